@@ -1,0 +1,36 @@
+// Types, lint and unit tests: the habit while working. `npm run check -- src/vault` reports that folder only.
+
+import { installBrowser } from './install-browser.mjs'
+import { installPackages } from './install-packages.mjs'
+import { run, runQuietly } from './run.mjs'
+
+await installPackages()
+await installBrowser()
+
+const folder = process.argv[2]?.replace(/\/$/, '')
+
+async function checkTypes() {
+  const results = await Promise.all(
+    ['tsconfig.json', 'tsconfig.node.json'].map((project) =>
+      runQuietly('npx', ['tsc', '--pretty', 'false', '-p', project]),
+    ),
+  )
+  const errors = results
+    .flatMap((result) => result.output.split(/\n(?=\S)/))
+    .filter((error) => error.trim() && (!folder || error.startsWith(`${folder}/`)))
+  for (const error of new Set(errors)) console.error(error.trimEnd())
+  return errors.length === 0
+}
+
+const lintAndFormat = async () =>
+  (await run('npx', ['biome', 'check', '--error-on-warnings', folder ?? '.'])) === 0
+
+const unitTests = async () =>
+  (await run('npx', ['vitest', 'run', '--passWithNoTests', ...(folder ? [folder] : [])])) === 0
+
+const steps = { Types: checkTypes, 'Lint and format': lintAndFormat, 'Unit tests': unitTests }
+const failed = []
+for (const [name, step] of Object.entries(steps)) if (!(await step())) failed.push(name)
+
+console.log(failed.length ? `\nFailed: ${failed.join(', ')}` : '\nAll checks passed')
+process.exit(failed.length ? 1 : 0)

@@ -1,0 +1,7 @@
+export type LocalePreference = 'auto' | 'en' | 'zh'
+export type Locale = 'en' | 'zh'
+
+export interface LocaleState {
+  preference: LocalePreference
+  resolved: Locale
+}

@@ -1,0 +1,9 @@
+/** Moves whole files between the data directory and a URL without passing them through the page. */
+export interface FileTransfer {
+  download(url: string, path: string, headers: Record<string, string>): Promise<void>
+  upload(
+    path: string,
+    url: string,
+    headers: Record<string, string>,
+  ): Promise<{ status: number; headers: Record<string, string> }>
+}
