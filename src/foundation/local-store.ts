@@ -1,0 +1,39 @@
+/** The browser's local storage, which may be missing, full or forbidden: none of these calls fails. */
+
+export function readLocal(key: string): string | null {
+  try {
+    return globalThis.localStorage?.getItem(key) ?? null
+  } catch {
+    return null
+  }
+}
+
+/** The parsed JSON value; undefined when there is none or it cannot be read. */
+export function readLocalJson(key: string): unknown {
+  const text = readLocal(key)
+  if (text === null) return undefined
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+/** Says whether the value is now stored. */
+export function writeLocal(key: string, value: string): boolean {
+  try {
+    if (!globalThis.localStorage) return false
+    globalThis.localStorage.setItem(key, value)
+    return true
+  } catch {
+    return false
+  }
+}
+
+export function removeLocal(key: string): void {
+  try {
+    globalThis.localStorage?.removeItem(key)
+  } catch {
+    // Nothing that could be removed is reachable either.
+  }
+}
