@@ -17,6 +17,11 @@ export const SERVER_URL = (
   'http://localhost:8787'
 ).replace(/\/+$/, '')
 
+/** Addresses, separated by blanks, that older versions saved for this server. */
+export const FORMER_SERVER_URLS = (settings.ORBEL_BUILD_FORMER_SERVER_URLS || '')
+  .split(/\s+/)
+  .filter(Boolean)
+
 /** The site with the terms, the privacy policy and the password help. */
 export const WEBSITE_URL = (settings.ORBEL_BUILD_WEBSITE_URL || SERVER_URL).replace(/\/+$/, '')
 

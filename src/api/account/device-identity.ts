@@ -1,0 +1,114 @@
+import { type PlatformName, platformName } from '@/platform/platform-name'
+import { withClientHeaders } from '../http/client-headers'
+
+const DEVICE_ID_KEY = 'orbel_device_id'
+const DEVICE_NAME_KEY = 'orbel_device_name'
+
+/** This installation, as the server knows it. */
+export interface DeviceInfo {
+  deviceId: string
+  platform: PlatformName
+  client: 'web' | 'mobile'
+  deviceName: string
+  appVersion?: string
+  osVersion?: string
+}
+
+/** Registers the installation as a device of the account; also part of the sign-in requests. */
+export type DeviceRegistration = Pick<DeviceInfo, 'deviceId' | 'platform' | 'client'> &
+  Partial<DeviceInfo>
+
+/** Tells the agent of a cloud turn where the user writes from. */
+export type ClientContext = Pick<DeviceInfo, 'platform' | 'client'> &
+  Partial<Pick<DeviceInfo, 'appVersion' | 'osVersion' | 'deviceName'>>
+
+let held: DeviceInfo | undefined
+
+/** Built by the first caller, then kept; a caller that knows the app's version puts it in. */
+export function getDeviceInfo(appVersion?: string): DeviceInfo {
+  held ??= detectDevice()
+  if (appVersion && appVersion !== held.appVersion) held = { ...held, appVersion }
+  return held
+}
+
+export function currentDeviceId(): string {
+  return getDeviceInfo().deviceId
+}
+
+export function toDeviceRegistration(device: DeviceInfo): DeviceRegistration {
+  const { deviceId, platform, client, deviceName, appVersion, osVersion } = device
+  return {
+    deviceId,
+    platform,
+    client,
+    ...(deviceName && { deviceName }),
+    ...(appVersion && { appVersion }),
+    ...(osVersion && { osVersion }),
+  }
+}
+
+export function currentDeviceRegistration(appVersion: string): DeviceRegistration {
+  return toDeviceRegistration(getDeviceInfo(appVersion))
+}
+
+export function toClientContext(device: DeviceInfo): ClientContext {
+  const appVersion = device.appVersion?.trim()
+  const osVersion = device.osVersion?.trim()
+  const deviceName = device.deviceName.trim()
+  return {
+    platform: device.platform,
+    client: device.client,
+    ...(appVersion && { appVersion }),
+    ...(osVersion && { osVersion }),
+    ...(deviceName && { deviceName }),
+  }
+}
+
+/** `deviceId` null leaves the device out. */
+export function withCurrentDeviceHeaders(
+  headers: Record<string, string>,
+  deviceId: string | null = currentDeviceId(),
+): Record<string, string> {
+  return withClientHeaders(headers, deviceId ?? undefined)
+}
+
+function detectDevice(): DeviceInfo {
+  const osVersion = globalThis.navigator?.userAgent
+  return {
+    deviceId: storedDeviceId(),
+    platform: platformName,
+    client: platformName === 'web' ? 'web' : 'mobile',
+    deviceName: normalizeDeviceName(readStored(DEVICE_NAME_KEY)) ?? defaultDeviceName(),
+    ...(osVersion && { osVersion }),
+  }
+}
+
+function storedDeviceId(): string {
+  const stored = readStored(DEVICE_ID_KEY)
+  if (stored) return stored
+  const created = crypto.randomUUID()
+  try {
+    localStorage.setItem(DEVICE_ID_KEY, created)
+  } catch {
+    // Without storage the id lives as long as the process.
+  }
+  return created
+}
+
+function defaultDeviceName(): string {
+  if (platformName === 'ios') return 'iOS Device'
+  if (platformName === 'android') return 'Android Device'
+  return normalizeDeviceName(globalThis.navigator?.platform) ?? 'Web Client'
+}
+
+function normalizeDeviceName(name: string | null | undefined): string | undefined {
+  return name?.trim().replace(/\.local$/i, '') || undefined
+}
+
+function readStored(key: string): string | null {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
