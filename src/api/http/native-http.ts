@@ -1,0 +1,81 @@
+import { getHost } from '@/platform/host'
+import { errorMessageOrNetworkError } from './fetch-errors'
+import { type HttpResult, isSuccessStatus, noAnswer, parseJson, resultOfBody } from './http-result'
+import { readBody, withJsonContentType } from './json-requests'
+
+type Headers = Record<string, string>
+
+/**
+ * Finite, so that a silent server cannot block the app, and longer than the 40 s for which the
+ * server holds a long poll. Both are alike because iOS knows a single limit.
+ */
+export const NATIVE_TIME_LIMITS = { connectTimeoutMs: 60_000, readTimeoutMs: 60_000 }
+
+/** For sign-in and account calls, whose answers may be empty. */
+export function nativePostJson(url: string, body: unknown, headers: Headers): Promise<HttpResult> {
+  return sendAccountRequest('POST', url, withJsonContentType(headers), body)
+}
+
+export function nativeGetJson(url: string, headers: Headers): Promise<HttpResult> {
+  return sendAccountRequest('GET', url, headers)
+}
+
+async function sendAccountRequest(
+  method: string,
+  url: string,
+  headers: Headers,
+  data?: unknown,
+): Promise<HttpResult> {
+  const http = getHost().http
+  try {
+    if (http) {
+      const answer = await http.request({ url, method, headers, data, ...NATIVE_TIME_LIMITS })
+      return resultOfBody(answer.status, answer.data ?? '', 'allowed')
+    }
+    const response = await fetch(url, { method, headers, body: JSON.stringify(data) })
+    return resultOfBody(response.status, await readBody(response), 'allowed')
+  } catch (error) {
+    return noAnswer(errorMessageOrNetworkError(error))
+  }
+}
+
+/** The part of a fetch answer that a request sent by the phone's system can offer. */
+export interface NativeFetchResponse {
+  ok: boolean
+  status: number
+  statusText: string
+  headers: { get(name: string): string | null }
+  text(): Promise<string>
+  json(): Promise<unknown>
+}
+
+export interface NativeFetchOptions {
+  method?: string
+  headers?: Headers
+  body?: string
+}
+
+/** A fetch that leaves the web view on a phone. There the answer comes whole, not streamed. */
+export async function nativeFetch(
+  url: string,
+  options: NativeFetchOptions = {},
+): Promise<NativeFetchResponse> {
+  const http = getHost().http
+  if (!http) return fetch(url, options)
+
+  const { method = 'POST', headers = {}, body } = options
+  const data = body === undefined ? undefined : (parseJson(body) ?? body)
+  const answer = await http.request({ url, method, headers, data, ...NATIVE_TIME_LIMITS })
+  const answerHeaders = new Map(
+    Object.entries(answer.headers).map(([name, value]) => [name.toLowerCase(), value]),
+  )
+  const text = typeof answer.data === 'string' ? answer.data : JSON.stringify(answer.data ?? {})
+  return {
+    ok: isSuccessStatus(answer.status),
+    status: answer.status,
+    statusText: answer.status === 200 ? 'OK' : `HTTP ${answer.status}`,
+    headers: { get: (name) => answerHeaders.get(name.toLowerCase()) ?? null },
+    text: async () => text,
+    json: async () => JSON.parse(text),
+  }
+}

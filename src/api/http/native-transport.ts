@@ -1,0 +1,49 @@
+import { getHost } from '@/platform/host'
+import type { NativeHttp } from '@/platform/native-http'
+import { errorMessageOrNetworkError } from './fetch-errors'
+import {
+  type HttpResult,
+  isSuccessStatus,
+  makeHttpResult,
+  NOT_JSON_ERROR,
+  noAnswer,
+  parseJson,
+} from './http-result'
+import { type JsonTransport, setJsonTransport, withJsonContentType } from './json-requests'
+import { NATIVE_TIME_LIMITS } from './native-http'
+
+type Headers = Record<string, string>
+
+/** Start-up calls this before the first request. In a browser, requests stay with fetch. */
+export function installNativeJsonTransport(): void {
+  const http = getHost().http
+  if (http) setJsonTransport(nativeJsonTransport(http))
+}
+
+function nativeJsonTransport(http: NativeHttp): JsonTransport {
+  const send = async (method: string, url: string, headers: Headers, data?: unknown) => {
+    try {
+      const answer = await http.request({ url, method, headers, data, ...NATIVE_TIME_LIMITS })
+      return normalizeNativeHttpResponse(answer.status, answer.data)
+    } catch (error) {
+      return noAnswer(errorMessageOrNetworkError(error))
+    }
+  }
+  return {
+    getJson: (url, headers) => send('GET', url, { ...headers }),
+    postJson: (url, body, headers) => send('POST', url, withJsonContentType(headers), body),
+    patchJson: (url, body, headers) => send('PATCH', url, withJsonContentType(headers), body),
+  }
+}
+
+export function normalizeNativeHttpResponse(status: number, rawData: unknown): HttpResult {
+  const isEmptyText = typeof rawData === 'string' && !rawData.trim()
+  const body = isEmptyText ? null : (rawData ?? null)
+  const data = typeof body === 'string' ? parseJson(body) : body
+  if (data === undefined) return noAnswer(NOT_JSON_ERROR)
+  const ok = isSuccessStatus(status)
+  if (ok && (typeof data !== 'object' || data === null)) {
+    return noAnswer('Network error: invalid JSON payload.')
+  }
+  return makeHttpResult(status, ok, data)
+}
