@@ -1,0 +1,167 @@
+import { createHash, randomBytes, randomUUID } from 'node:crypto'
+import { ApiError } from '../core/api-error.ts'
+import type { StateFolder, StateRecord } from '../core/state-folder.ts'
+import { hashPassword, isPasswordOf } from './password-hash.ts'
+
+const TOKEN_LIFETIME_MS = 90 * 24 * 60 * 60 * 1000
+
+export interface Credits {
+  monthly: number
+  permanent: number
+}
+
+export interface Account {
+  id: string
+  username: string
+  passwordHash: string
+  email?: string
+  phone?: string
+  /** `direct` accounts have local chats only. */
+  mode: 'proxy' | 'direct'
+  credits: Credits
+  createdAt: string
+}
+
+/** One device that signed in. Its secrets are kept as hashes only. */
+export interface Login {
+  accountId: string
+  deviceId: string
+  tokenHash: string
+  modelKeyHash: string
+  expiresAt: string
+}
+
+export interface LoginSecrets {
+  accessToken: string
+  accessTokenExpiresAt: string
+  modelKey: string
+}
+
+export interface NewAccount extends Pick<Account, 'username' | 'email' | 'phone'> {
+  password: string
+  mode?: Account['mode']
+}
+
+/** Adds a member to the answers of sign-in and refresh. */
+export type AccountFact = (account: Account) => unknown
+
+const hashOf = (secret: string) => createHash('sha256').update(secret).digest('hex')
+const newSecret = (prefix: string) => `${prefix}-${randomBytes(32).toString('base64url')}`
+const sameText = (a: string | undefined, b: string) => a?.toLowerCase() === b.toLowerCase()
+
+export class Accounts {
+  private readonly accounts: StateRecord<Account[]>
+  private readonly logins: StateRecord<Login[]>
+  private readonly facts = new Map<string, AccountFact>()
+
+  constructor(private readonly state: StateFolder) {
+    this.accounts = state.record<Account[]>('accounts', () => [])
+    this.logins = state.record<Login[]>('logins', () => [])
+  }
+
+  /** Areas tell here what they add to the account's record, such as `avatar` or `storage`. */
+  addFact(name: string, fact: AccountFact): void {
+    this.facts.set(name, fact)
+  }
+
+  factsOf(account: Account): Record<string, unknown> {
+    return Object.fromEntries([...this.facts].map(([name, fact]) => [name, fact(account)]))
+  }
+
+  all(): readonly Account[] {
+    return this.accounts.value
+  }
+
+  /** Finds an account by its username, e-mail address or phone number. */
+  find(name: string): Account | undefined {
+    return this.accounts.value.find(
+      (account) =>
+        sameText(account.username, name) || sameText(account.email, name) || account.phone === name,
+    )
+  }
+
+  async create({ password, mode = 'proxy', ...names }: NewAccount): Promise<Account> {
+    const passwordHash = await hashPassword(password)
+    for (const name of [names.username, names.email, names.phone]) {
+      if (name && this.find(name)) throw new ApiError(409, `"${name}" is taken`, 'ACCOUNT_EXISTS')
+    }
+    const account: Account = {
+      id: randomUUID(),
+      ...names,
+      passwordHash,
+      mode,
+      credits: { monthly: 500, permanent: 100 },
+      createdAt: new Date().toISOString(),
+    }
+    this.accounts.value.push(account)
+    this.accounts.save()
+    return account
+  }
+
+  async checkPassword(name: string, password: string): Promise<Account | undefined> {
+    const account = this.find(name)
+    return account && (await isPasswordOf(account.passwordHash, password)) ? account : undefined
+  }
+
+  changeCredits(account: Account, changes: Partial<Credits>): void {
+    for (const kind of ['monthly', 'permanent'] as const) {
+      const credits = account.credits[kind] + (changes[kind] ?? 0)
+      account.credits[kind] = Math.max(0, Math.round(credits * 100) / 100)
+    }
+    this.accounts.save()
+  }
+
+  /** Signs a device in; an earlier sign-in of the same device ends. */
+  signIn(account: Account, deviceId: string): LoginSecrets {
+    const accessToken = newSecret('orbel')
+    const modelKey = newSecret('sk')
+    const accessTokenExpiresAt = new Date(Date.now() + TOKEN_LIFETIME_MS).toISOString()
+    this.dropLogins((login) => login.accountId === account.id && login.deviceId === deviceId)
+    this.logins.value.push({
+      accountId: account.id,
+      deviceId,
+      tokenHash: hashOf(accessToken),
+      modelKeyHash: hashOf(modelKey),
+      expiresAt: accessTokenExpiresAt,
+    })
+    this.logins.save()
+    return { accessToken, accessTokenExpiresAt, modelKey }
+  }
+
+  /** The account and device of an access token. */
+  authenticate(token: string | undefined): { account: Account; login: Login } {
+    if (!token) throw new ApiError(401, 'Sign in first', 'AUTH_MISSING')
+    const hash = hashOf(token)
+    return this.admit(this.logins.value.find((login) => login.tokenHash === hash))
+  }
+
+  /** Like `authenticate`, for the model proxy, which takes the model key too. */
+  authenticateModelCall(secret: string | undefined): { account: Account; login: Login } {
+    const hash = hashOf(secret ?? '')
+    const login = this.logins.value.find((known) => known.modelKeyHash === hash)
+    return login ? this.admit(login) : this.authenticate(secret)
+  }
+
+  /** Removes the account with everything that is stored for it. */
+  remove(account: Account): void {
+    this.accounts.value.splice(this.accounts.value.indexOf(account), 1)
+    this.accounts.save()
+    this.dropLogins((login) => login.accountId === account.id)
+    this.state.remove(account.id)
+  }
+
+  private admit(login: Login | undefined): { account: Account; login: Login } {
+    const account = this.accounts.value.find(({ id }) => id === login?.accountId)
+    if (!login || !account) throw new ApiError(401, 'Sign in again', 'AUTH_INVALID')
+    if (Date.parse(login.expiresAt) < Date.now()) {
+      throw new ApiError(401, 'This sign-in has expired', 'AUTH_EXPIRED')
+    }
+    return { account, login }
+  }
+
+  private dropLogins(isDropped: (login: Login) => boolean): void {
+    const { value } = this.logins
+    value.splice(0, value.length, ...value.filter((login) => !isDropped(login)))
+    this.logins.save()
+  }
+}

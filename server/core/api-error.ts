@@ -1,0 +1,23 @@
+import type { Context } from 'hono'
+import type { ContentfulStatusCode } from 'hono/utils/http-status'
+
+/** Thrown by any route: the client receives `{ error, code, … }` with this status. */
+export class ApiError extends Error {
+  constructor(
+    readonly status: ContentfulStatusCode,
+    message: string,
+    readonly code?: string,
+    readonly details: Record<string, unknown> = {},
+  ) {
+    super(message)
+  }
+}
+
+export function answerError(error: Error, c: Context): Response {
+  if (error instanceof ApiError) {
+    const { status, message, code, details } = error
+    return c.json({ error: message, code, ...details }, status)
+  }
+  console.error(`${c.req.method} ${c.req.path} failed:`, error)
+  return c.json({ error: 'The server made a mistake; its console says more.' }, 500)
+}

@@ -1,0 +1,43 @@
+import { existsSync } from 'node:fs'
+import type { IncomingMessage, Server, ServerResponse } from 'node:http'
+import { serveStatic } from '@hono/node-server/serve-static'
+import type { OpenRoutes } from './server-core.ts'
+
+const FOLDER = 'dist'
+const START_PAGE = `${FOLDER}/index.html`
+const NOT_BUILT = 'The pages are not built yet. Start the server with "npm start".'
+
+/** The built app. Files under assets/ carry a hash in their name and never change. */
+export function serveBuiltPages(app: OpenRoutes): void {
+  app.use(
+    '/*',
+    serveStatic({
+      root: FOLDER,
+      onFound: (path, c) => {
+        const lasting = path.includes('/assets/')
+        c.header('Cache-Control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache')
+      },
+    }),
+  )
+  app.get('/*', async (c, next) => {
+    if (!existsSync(START_PAGE)) return c.text(NOT_BUILT, 503)
+    if (!c.req.header('accept')?.includes('text/html')) return c.notFound()
+    c.header('Cache-Control', 'no-cache')
+    return serveStatic({ path: START_PAGE })(c, next)
+  })
+}
+
+export interface DevelopmentPages {
+  handle(request: IncomingMessage, response: ServerResponse): void
+  close(): Promise<void>
+}
+
+/** The app straight from its sources; the open page follows every change. */
+export async function serveDevelopmentPages(server: Server): Promise<DevelopmentPages> {
+  const { createServer } = await import('vite')
+  const vite = await createServer({ server: { middlewareMode: true, hmr: { server } } })
+  return {
+    handle: (request, response) => vite.middlewares(request, response),
+    close: () => vite.close(),
+  }
+}

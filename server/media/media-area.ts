@@ -1,0 +1,4 @@
+import type { ServerCore } from '../core/server-core.ts'
+
+/** Avatars and media references. */
+export function registerMedia(_core: ServerCore): void {}

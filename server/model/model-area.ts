@@ -1,0 +1,4 @@
+import type { ServerCore } from '../core/server-core.ts'
+
+/** The chat-completions proxy for local chats. */
+export function registerModel(_core: ServerCore): void {}

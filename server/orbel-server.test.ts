@@ -1,0 +1,49 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { OrbelServer } from './orbel-server.ts'
+import { signInTo, startTestServer } from './test-server.ts'
+
+const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-state-'))
+let server: OrbelServer
+beforeAll(async () => {
+  server = await startTestServer({ stateFolder })
+})
+afterAll(async () => {
+  await server.stop()
+  rmSync(stateFolder, { recursive: true })
+})
+
+test('a sign-in outlives a restart', async () => {
+  const { accessToken } = await signInTo(server)
+  await server.stop()
+  server = await startTestServer({ stateFolder })
+  const me = await fetch(`${server.url}/api/client/me`, {
+    headers: { authorization: `Bearer ${accessToken}` },
+  })
+  expect(me.status).toBe(200)
+})
+
+test('only known paths ask for a sign-in', async () => {
+  const known = await fetch(`${server.url}/api/client/me`)
+  expect([known.status, (await known.json()).code]).toEqual([401, 'AUTH_MISSING'])
+  expect((await fetch(`${server.url}/api/client/nothing`)).status).toBe(404)
+})
+
+test('faults hit as many requests as asked, then the route answers again', async () => {
+  const { send } = await signInTo(server)
+  server.faults.add({ path: '/api/client/me', status: 503, body: { error: 'busy' }, times: 2 })
+  const answers = []
+  for (let i = 0; i < 3; i++) answers.push((await send('GET', '/api/client/me')).status)
+  expect(answers).toEqual([503, 503, 200])
+  server.faults.add({ path: '/api/client/me', dropAfterBytes: 1 })
+  await expect(send('GET', '/api/client/me')).rejects.toThrow()
+})
+
+test('a broken state file is named and left alone', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'orbel-state-'))
+  writeFileSync(join(folder, 'accounts.json'), '[{')
+  await expect(startTestServer({ stateFolder: folder })).rejects.toThrow(/accounts\.json/)
+  rmSync(folder, { recursive: true })
+})

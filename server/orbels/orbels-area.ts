@@ -1,0 +1,4 @@
+import type { ServerCore } from '../core/server-core.ts'
+
+/** Orbels, the butler, memory cards and timers. */
+export function registerOrbels(_core: ServerCore): void {}

@@ -1,0 +1,4 @@
+import type { ServerCore } from '../core/server-core.ts'
+
+/** Cloud secrets, paste warnings and secret requests. */
+export function registerSecrets(_core: ServerCore): void {}

@@ -1,0 +1,4 @@
+import type { ServerCore } from '../core/server-core.ts'
+
+/** The encrypted notes sync. */
+export function registerSync(_core: ServerCore): void {}
