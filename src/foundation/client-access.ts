@@ -7,6 +7,9 @@ export interface AppearanceClient {
   setLocale(preference: LocaleState['preference']): LocaleState
   onLocaleChanged(listener: (locale: LocaleState) => void): () => void
   getThemeSync(): ThemeState
+  getTheme(): Promise<ThemeState>
+  setTheme(preference: ThemeState['preference']): ThemeState
+  setColorPalette(palette: ThemeState['palette']): ThemeState
   onThemeChanged(listener: (theme: ThemeState) => void): () => void
 }
 
