@@ -1,3 +1,4 @@
+import { readLocal, writeLocal } from '@/foundation/local-store'
 import { type PlatformName, platformName } from '@/platform/platform-name'
 import { withClientHeaders } from '../http/client-headers'
 
@@ -78,20 +79,16 @@ function detectDevice(): DeviceInfo {
     deviceId: storedDeviceId(),
     platform: platformName,
     client: platformName === 'web' ? 'web' : 'mobile',
-    deviceName: normalizeDeviceName(readStored(DEVICE_NAME_KEY)) ?? defaultDeviceName(),
+    deviceName: normalizeDeviceName(readLocal(DEVICE_NAME_KEY)) ?? defaultDeviceName(),
     ...(osVersion && { osVersion }),
   }
 }
 
 function storedDeviceId(): string {
-  const stored = readStored(DEVICE_ID_KEY)
+  const stored = readLocal(DEVICE_ID_KEY)
   if (stored) return stored
   const created = crypto.randomUUID()
-  try {
-    localStorage.setItem(DEVICE_ID_KEY, created)
-  } catch {
-    // Without storage the id lives as long as the process.
-  }
+  writeLocal(DEVICE_ID_KEY, created)
   return created
 }
 
@@ -103,12 +100,4 @@ function defaultDeviceName(): string {
 
 function normalizeDeviceName(name: string | null | undefined): string | undefined {
   return name?.trim().replace(/\.local$/i, '') || undefined
-}
-
-function readStored(key: string): string | null {
-  try {
-    return localStorage.getItem(key)
-  } catch {
-    return null
-  }
 }
