@@ -1,4 +1,4 @@
-import { isJsonObject } from './json-object'
+import { isRecord } from '@/foundation/json-values'
 
 /** For example "TypeError: Failed to fetch". */
 export function errorNameAndMessage(error: unknown): string {
@@ -15,7 +15,7 @@ export function describeFetchError(error: unknown): string {
 
 /** The message alone; also understands the plain records that native plugins throw. */
 export function errorMessageOrNetworkError(error: unknown): string {
-  const message = error instanceof Error || isJsonObject(error) ? error.message : ''
+  const message = error instanceof Error || isRecord(error) ? error.message : ''
   return typeof message === 'string' && message ? message : 'Network error'
 }
 

@@ -1,4 +1,4 @@
-import { isJsonObject } from './json-object'
+import { isRecord } from '@/foundation/json-values'
 
 const AUTH_FAILURE_CODES = [
   'AUTH_MISSING',
@@ -68,12 +68,12 @@ export function parseJson(text: string): unknown {
 }
 
 function answerErrorText(status: number, data: unknown): string {
-  const texts = isJsonObject(data) ? [data.error, data.message] : []
+  const texts = isRecord(data) ? [data.error, data.message] : []
   return texts.find(isNonEmptyText) ?? `HTTP ${status}`
 }
 
 export function extractAuthFailure(data: unknown): AuthFailure | null {
-  if (!isJsonObject(data)) return null
+  if (!isRecord(data)) return null
   const code = AUTH_FAILURE_CODES.find((known) => known === data.code)
   if (!code) return null
   const message = [data.error, data.msg, data.message].find((text) => typeof text === 'string')
