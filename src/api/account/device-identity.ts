@@ -1,3 +1,4 @@
+import { nonEmptyTrimmed } from '@/foundation/json-values'
 import { readLocal, writeLocal } from '@/foundation/local-store'
 import { type PlatformName, platformName } from '@/platform/platform-name'
 import { withClientHeaders } from '../http/client-headers'
@@ -37,14 +38,11 @@ export function currentDeviceId(): string {
 }
 
 export function toDeviceRegistration(device: DeviceInfo): DeviceRegistration {
-  const { deviceId, platform, client, deviceName, appVersion, osVersion } = device
   return {
-    deviceId,
-    platform,
-    client,
-    ...(deviceName && { deviceName }),
-    ...(appVersion && { appVersion }),
-    ...(osVersion && { osVersion }),
+    ...device,
+    deviceName: device.deviceName || undefined,
+    appVersion: device.appVersion || undefined,
+    osVersion: device.osVersion || undefined,
   }
 }
 
@@ -53,15 +51,12 @@ export function currentDeviceRegistration(appVersion: string): DeviceRegistratio
 }
 
 export function toClientContext(device: DeviceInfo): ClientContext {
-  const appVersion = device.appVersion?.trim()
-  const osVersion = device.osVersion?.trim()
-  const deviceName = device.deviceName.trim()
   return {
     platform: device.platform,
     client: device.client,
-    ...(appVersion && { appVersion }),
-    ...(osVersion && { osVersion }),
-    ...(deviceName && { deviceName }),
+    appVersion: nonEmptyTrimmed(device.appVersion),
+    osVersion: nonEmptyTrimmed(device.osVersion),
+    deviceName: nonEmptyTrimmed(device.deviceName),
   }
 }
 
@@ -74,13 +69,12 @@ export function withCurrentDeviceHeaders(
 }
 
 function detectDevice(): DeviceInfo {
-  const osVersion = globalThis.navigator?.userAgent
   return {
     deviceId: storedDeviceId(),
     platform: platformName,
     client: platformName === 'web' ? 'web' : 'mobile',
     deviceName: normalizeDeviceName(readLocal(DEVICE_NAME_KEY)) ?? defaultDeviceName(),
-    ...(osVersion && { osVersion }),
+    osVersion: globalThis.navigator?.userAgent,
   }
 }
 

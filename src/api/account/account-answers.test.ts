@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { normalizeTimezoneSetting, resolveAllowRemoteAccess } from './account-answers'
+
+test.each([
+  [{ user: { features: { allowRemoteAccess: '0' } } }, false],
+  [{ allowRemoteAccess: { enabled: 1 } }, true],
+  [{ allowRemoteAccess: null, allow_remote_access: 'true' }, true],
+  [{ allowRemoteAccess: true, user: { allowRemoteAccess: false } }, true],
+  [{ allowRemoteAccess: 'perhaps', device: { allow_remote_access: 0 } }, false],
+  [{ account: {} }, null],
+  ['1', true],
+  [undefined, null],
+])('remote access of %j: %s', (answer, expected) => {
+  expect(resolveAllowRemoteAccess(answer)).toBe(expected)
+})
+
+test.each([
+  [
+    { timezone: ' Asia/Shanghai ', shareTimezoneWithModel: 1 },
+    { timezone: 'Asia/Shanghai', shareTimezoneWithModel: true },
+  ],
+  [{ timezone: ' ' }, { timezone: null, shareTimezoneWithModel: false }],
+  [[], null],
+  ['UTC', null],
+])('the timezone setting %j', (value, expected) => {
+  expect(normalizeTimezoneSetting(value)).toEqual(expected)
+})
