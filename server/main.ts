@@ -1,6 +1,6 @@
-import { BrokenStateError } from './core/state-folder.ts'
-import { startOrbelServer } from './orbel-server.ts'
-import { readSettings, SettingsError } from './settings.ts'
+import { BrokenStateError } from './core/state-folder'
+import { startOrbelServer } from './orbel-server'
+import { readSettings, SettingsError } from './settings'
 
 function explain(error: NodeJS.ErrnoException): string | undefined {
   if (error.code === 'EADDRINUSE') {

@@ -2,8 +2,8 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { OrbelServer } from './orbel-server.ts'
-import { signInTo, startTestServer } from './test-server.ts'
+import type { OrbelServer } from './orbel-server'
+import { signInTo, startTestServer } from './test-server'
 
 const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-state-'))
 let server: OrbelServer

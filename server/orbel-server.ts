@@ -4,15 +4,17 @@ import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
 import { matchedRoutes } from 'hono/route'
 import type { RouterRoute } from 'hono/types'
-import { Accounts } from './account/accounts.ts'
-import { registerAreas } from './areas.ts'
-import { answerError } from './core/api-error.ts'
-import { type Fault, Faults } from './core/faults.ts'
-import { type DevelopmentPages, serveBuiltPages, serveDevelopmentPages } from './core/pages.ts'
-import type { ServerCore } from './core/server-core.ts'
-import { SocketRoutes } from './core/socket-routes.ts'
-import { StateFolder } from './core/state-folder.ts'
-import type { Settings } from './settings.ts'
+import { Accounts } from './account/accounts'
+import { registerAreas } from './areas'
+import { ChatStore } from './chats/chat-store'
+import { answerError } from './core/api-error'
+import { type Fault, Faults } from './core/faults'
+import { MediaStore } from './core/media-store'
+import { type DevelopmentPages, serveBuiltPages, serveDevelopmentPages } from './core/pages'
+import type { ServerCore } from './core/server-core'
+import { SocketRoutes } from './core/socket-routes'
+import { StateFolder } from './core/state-folder'
+import type { Settings } from './settings'
 
 const LOOPBACK = '127.0.0.1'
 
@@ -28,10 +30,15 @@ export interface OrbelServer {
 /** Starts everything on one port: the pages, the requests under /api/ and the sockets. */
 export async function startOrbelServer(settings: Settings): Promise<OrbelServer> {
   const state = new StateFolder(settings.stateFolder)
+  const media = new MediaStore(state)
   const core: ServerCore = {
     settings,
     state,
     accounts: new Accounts(state),
+    media,
+    chats: new ChatStore(state, media),
+    tools: [],
+    instructions: [],
     open: new Hono(),
     signedIn: new Hono(),
     sockets: new SocketRoutes(),

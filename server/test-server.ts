@@ -1,8 +1,8 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { type OrbelServer, startOrbelServer } from './orbel-server.ts'
-import type { Settings } from './settings.ts'
+import { type OrbelServer, startOrbelServer } from './orbel-server'
+import type { Settings } from './settings'
 
 const DEMO_PASSWORD = 'demo-password'
 

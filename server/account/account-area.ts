@@ -1,7 +1,7 @@
-import { ApiError } from '../core/api-error.ts'
-import { readBody, requiredText } from '../core/request-body.ts'
-import type { ServerCore } from '../core/server-core.ts'
-import { createDemoAccounts } from './demo-accounts.ts'
+import { ApiError } from '../core/api-error'
+import { readBody, requiredText } from '../core/request-body'
+import type { ServerCore } from '../core/server-core'
+import { createDemoAccounts } from './demo-accounts'
 
 /** Sign-in, registration, the account record, models, devices and health. */
 export async function registerAccount(core: ServerCore): Promise<void> {

@@ -1,7 +1,7 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
-import { ApiError } from '../core/api-error.ts'
-import type { StateFolder, StateRecord } from '../core/state-folder.ts'
-import { hashPassword, isPasswordOf } from './password-hash.ts'
+import { ApiError } from '../core/api-error'
+import type { StateFolder, StateRecord } from '../core/state-folder'
+import { hashPassword, isPasswordOf } from './password-hash'
 
 const TOKEN_LIFETIME_MS = 90 * 24 * 60 * 60 * 1000
 

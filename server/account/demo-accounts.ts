@@ -1,4 +1,4 @@
-import type { ServerCore } from '../core/server-core.ts'
+import type { ServerCore } from '../core/server-core'
 
 /** The accounts that every new state folder begins with. */
 export async function createDemoAccounts({ accounts, settings }: ServerCore): Promise<void> {

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import { serveStatic } from '@hono/node-server/serve-static'
-import type { OpenRoutes } from './server-core.ts'
+import type { OpenRoutes } from './server-core'
 
 const FOLDER = 'dist'
 const START_PAGE = `${FOLDER}/index.html`

@@ -1,9 +1,13 @@
 import type { HttpBindings } from '@hono/node-server'
 import type { Hono } from 'hono'
-import type { Account, Accounts, Login } from '../account/accounts.ts'
-import type { Settings } from '../settings.ts'
-import type { SocketRoutes } from './socket-routes.ts'
-import type { StateFolder } from './state-folder.ts'
+import type { Account, Accounts, Login } from '../account/accounts'
+import type { AgentTool } from '../agent/agent-tool'
+import type { Chat } from '../chats/chat-record'
+import type { ChatStore } from '../chats/chat-store'
+import type { Settings } from '../settings'
+import type { MediaStore } from './media-store'
+import type { SocketRoutes } from './socket-routes'
+import type { StateFolder } from './state-folder'
 
 export type OpenRoutes = Hono<{ Bindings: HttpBindings }>
 
@@ -17,6 +21,12 @@ export interface ServerCore {
   settings: Settings
   state: StateFolder
   accounts: Accounts
+  media: MediaStore
+  chats: ChatStore
+  /** What the agent of cloud chats can do; areas add their own. */
+  tools: AgentTool[]
+  /** Texts for the agent's system prompt, such as the soul of the chat's orbel; areas add their own. */
+  instructions: ((chat: Chat) => string | undefined)[]
   /** Routes that anybody may call. */
   open: OpenRoutes
   /** Routes for signed-in devices: `c.var.account` and `c.var.login` are set. */

@@ -40,8 +40,11 @@ export class StateFolder {
 
   /** The record of this name, such as `accounts` or `{accountId}/secrets`; `initial` makes a new one. */
   record<T extends object>(name: string, initial: () => T): StateRecord<T> {
-    const known = this.records.get(name) ?? this.keep(name, initial())
-    return known as StateRecord<T>
+    return this.find<T>(name) ?? this.keep(name, initial())
+  }
+
+  find<T extends object>(name: string): StateRecord<T> | undefined {
+    return this.records.get(name) as StateRecord<T> | undefined
   }
 
   /** The names of all records that begin with `prefix`. */

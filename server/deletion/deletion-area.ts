@@ -1,4 +1,4 @@
-import type { ServerCore } from '../core/server-core.ts'
+import type { ServerCore } from '../core/server-core'
 
 /** Requests to delete the account. */
 export function registerDeletion(_core: ServerCore): void {}

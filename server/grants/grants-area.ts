@@ -1,4 +1,4 @@
-import type { ServerCore } from '../core/server-core.ts'
+import type { ServerCore } from '../core/server-core'
 
 /** Credit grants. */
 export function registerGrants(_core: ServerCore): void {}

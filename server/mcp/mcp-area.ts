@@ -1,4 +1,4 @@
-import type { ServerCore } from '../core/server-core.ts'
+import type { ServerCore } from '../core/server-core'
 
 /** Tools and search that the server offers to local chats. */
 export function registerMcp(_core: ServerCore): void {}

@@ -1,4 +1,4 @@
-import type { ServerCore } from '../core/server-core.ts'
+import type { ServerCore } from '../core/server-core'
 
 /** Orbels, the butler, memory cards and timers. */
 export function registerOrbels(_core: ServerCore): void {}

@@ -1,4 +1,4 @@
-import type { ServerCore } from '../core/server-core.ts'
+import type { ServerCore } from '../core/server-core'
 
 /** Cloud secrets, paste warnings and secret requests. */
 export function registerSecrets(_core: ServerCore): void {}

@@ -1,4 +1,4 @@
-import type { ServerCore } from '../core/server-core.ts'
+import type { ServerCore } from '../core/server-core'
 
 /** The encrypted notes sync. */
 export function registerSync(_core: ServerCore): void {}

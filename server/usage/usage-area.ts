@@ -1,4 +1,4 @@
-import type { ServerCore } from '../core/server-core.ts'
+import type { ServerCore } from '../core/server-core'
 
 /** Traffic reports. */
 export function registerUsage(_core: ServerCore): void {}

@@ -1,0 +1,35 @@
+import type { ChatMessage, SessionChatPrefs, TurnArtifact } from '@/foundation/records/chat-records'
+
+export interface StoredMessage extends ChatMessage {
+  ordinal: number
+  updatedAt: string
+  /** The chat's revision when this message last changed. */
+  revision: number
+}
+
+/** A cloud chat as the server keeps it. */
+export interface Chat extends SessionChatPrefs {
+  id: string
+  accountId: string
+  title: string
+  status: 'active' | 'archived'
+  createdAt: string
+  updatedAt: string
+  /** Goes up with every change of the transcript. */
+  revision: number
+  nextOrdinal: number
+  lastReadOrdinal: number
+  modelId: string
+  /** False: the user may not choose the model. */
+  modelSelection: boolean
+  orbelId?: string
+  /** Reached by its id only, such as the chat of a connector's channel. */
+  unlisted?: true
+  messages: StoredMessage[]
+  removed: { id: string; revision: number }[]
+  /** Messages written while a reply ran; each gets a reply of its own afterwards. */
+  unanswered: string[]
+  files: TurnArtifact[]
+}
+
+export const chatRef = (chat: Pick<Chat, 'id'>) => `orbel://private/v1/chat/${chat.id}`
