@@ -9,10 +9,12 @@ export interface DataEntry {
 }
 
 /**
- * Files of the app's private data directory. Paths use "/" and are relative to that directory.
- * A missing path fails with an error of code ENOENT whose text contains "no such file or directory".
+ * Files of the app's private data directory. Paths use "/" and are relative to that directory;
+ * the empty path is the directory itself. Whatever writes, moves or copies to a path creates the
+ * folders above it. A missing path fails with a `MissingPathError`.
  */
 export interface DataFiles {
+  /** The entries directly in a folder, sorted by name. */
   list(folder: string): Promise<DataEntry[]>
   stat(path: string): Promise<DataEntry>
   read(path: string): Promise<Uint8Array<ArrayBuffer>>
@@ -23,17 +25,32 @@ export interface DataFiles {
     chunkBytes: number,
     onChunk: (chunk: Uint8Array<ArrayBuffer>) => Promise<void> | void,
   ): Promise<void>
-  /** Replaces the whole file in one step, creating its folder: no reader ever sees half of it. */
+  /** Replaces the whole file in one step: no reader, and no later start, finds half of it. */
   write(path: string, content: Uint8Array<ArrayBuffer> | string): Promise<void>
   append(path: string, content: Uint8Array<ArrayBuffer>): Promise<void>
+  /** An existing folder is no error. */
   makeFolder(path: string): Promise<void>
+  /** Removes a file, never a folder. */
   removeFile(path: string): Promise<void>
   removeFolder(path: string, recursive: boolean): Promise<void>
-  /** Moves a file or a whole folder; an existing file at the destination is replaced in one step. */
+  /**
+   * Moves a file or a whole folder. A file replaces a file at the destination in one step;
+   * anything else in the way fails.
+   */
   rename(from: string, to: string): Promise<void>
+  /** Copies a file or a whole folder; what may be in the way is as for `rename`. */
   copy(from: string, to: string): Promise<void>
   /** A URL that the web view can show; an object URL in a browser, which its reader revokes. */
   displayUrl(path: string, mimeType: string): Promise<string>
   /** The system's own URI of a file, for other apps and native transfers; null in a browser. */
   nativeUri(path: string): Promise<string | null>
+}
+
+export class MissingPathError extends Error {
+  readonly code = 'ENOENT'
+
+  constructor(path: string) {
+    super(`ENOENT: no such file or directory, "${path}"`)
+    this.name = 'MissingPathError'
+  }
 }

@@ -2,7 +2,7 @@ export interface NativeHttpRequest {
   url: string
   method: string
   headers: Record<string, string>
-  /** An object is sent as JSON. */
+  /** Bytes are sent as they are, anything else as JSON or text, by its "Content-Type" header. */
   data?: unknown
   responseType?: 'json' | 'arraybuffer' | 'text'
   connectTimeoutMs?: number
@@ -12,7 +12,7 @@ export interface NativeHttpRequest {
 export interface NativeHttpAnswer {
   status: number
   headers: Record<string, string>
-  /** An object when the server declared JSON, base64 text for "arraybuffer", else text. */
+  /** A value when the server declared JSON, a `Uint8Array` for "arraybuffer", else text. */
   data: unknown
 }
 
