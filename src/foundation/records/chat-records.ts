@@ -65,6 +65,32 @@ export interface AskUserAnswer {
   otherText?: string
 }
 
+/** The agent asks the user to do something on its cloud computer's desktop. */
+export interface DesktopHandoff {
+  reason: string
+  instructions?: string
+  screenId: string
+  expiresAt: string
+}
+
+/** Questions that an agent waits for, raised by a local turn or adopted from a cloud turn. */
+export interface AskUserRequest {
+  id: string
+  sessionId: string
+  questions: AskUserQuestion[]
+  createdAt: string
+  /** Cloud requests only, as the next two. */
+  messageId?: string
+  deferrable?: boolean
+  handoff?: DesktopHandoff
+}
+
+export interface AskUserResponse {
+  requestId: string
+  cancelled: boolean
+  answers: AskUserAnswer[]
+}
+
 export type ChatInteractionStatus = 'pending' | 'answered' | 'cancelled' | 'expired'
 
 export interface SecretRequest {
