@@ -31,7 +31,7 @@ export function makeHttpResult(
   status: number,
   ok: boolean,
   data: unknown,
-  error = answerErrorText(status, data),
+  error = serverErrorText(data) ?? `HTTP ${status}`,
 ): HttpResult {
   if (ok) return { status, ok, data, authFailure: null }
   return { status, ok, data, error, authFailure: extractAuthFailure(data) }
@@ -67,9 +67,10 @@ export function parseJson(text: string): unknown {
   }
 }
 
-function answerErrorText(status: number, data: unknown): string {
+/** The server's own words about a failure, when it sent any. */
+export function serverErrorText(data: unknown): string | undefined {
   const texts = isRecord(data) ? [data.error, data.message] : []
-  return texts.find(isNonEmptyText) ?? `HTTP ${status}`
+  return texts.find(isNonEmptyText)
 }
 
 export function extractAuthFailure(data: unknown): AuthFailure | null {

@@ -1,4 +1,5 @@
 import { getHost } from '@/platform/host'
+import type { NativeHttp, NativeHttpAnswer } from '@/platform/native-http'
 import { errorMessageOrNetworkError } from './fetch-errors'
 import { type HttpResult, isSuccessStatus, noAnswer, parseJson, resultOfBody } from './http-result'
 import { readBody, withJsonContentType } from './json-requests'
@@ -10,6 +11,18 @@ type Headers = Record<string, string>
  * server holds a long poll. Both are alike because iOS knows a single limit.
  */
 export const NATIVE_TIME_LIMITS = { connectTimeoutMs: 60_000, readTimeoutMs: 60_000 }
+
+/** Sends what fetch would send: members of the body without a value are left out. */
+export function requestNatively(
+  http: NativeHttp,
+  method: string,
+  url: string,
+  headers: Headers,
+  body?: unknown,
+): Promise<NativeHttpAnswer> {
+  const data = body === undefined ? undefined : JSON.parse(JSON.stringify(body))
+  return http.request({ url, method, headers, data, ...NATIVE_TIME_LIMITS })
+}
 
 /** For sign-in and account calls, whose answers may be empty. */
 export function nativePostJson(url: string, body: unknown, headers: Headers): Promise<HttpResult> {
@@ -24,15 +37,15 @@ async function sendAccountRequest(
   method: string,
   url: string,
   headers: Headers,
-  data?: unknown,
+  body?: unknown,
 ): Promise<HttpResult> {
   const http = getHost().http
   try {
     if (http) {
-      const answer = await http.request({ url, method, headers, data, ...NATIVE_TIME_LIMITS })
+      const answer = await requestNatively(http, method, url, headers, body)
       return resultOfBody(answer.status, answer.data ?? '', 'allowed')
     }
-    const response = await fetch(url, { method, headers, body: JSON.stringify(data) })
+    const response = await fetch(url, { method, headers, body: JSON.stringify(body) })
     return resultOfBody(response.status, await readBody(response), 'allowed')
   } catch (error) {
     return noAnswer(errorMessageOrNetworkError(error))
@@ -65,7 +78,7 @@ export async function nativeFetch(
 
   const { method = 'POST', headers = {}, body } = options
   const data = body === undefined ? undefined : (parseJson(body) ?? body)
-  const answer = await http.request({ url, method, headers, data, ...NATIVE_TIME_LIMITS })
+  const answer = await requestNatively(http, method, url, headers, data)
   const answerHeaders = new Map(
     Object.entries(answer.headers).map(([name, value]) => [name.toLowerCase(), value]),
   )

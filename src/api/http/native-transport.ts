@@ -10,7 +10,7 @@ import {
   parseJson,
 } from './http-result'
 import { type JsonTransport, setJsonTransport, withJsonContentType } from './json-requests'
-import { NATIVE_TIME_LIMITS } from './native-http'
+import { requestNatively } from './native-http'
 
 type Headers = Record<string, string>
 
@@ -21,9 +21,9 @@ export function installNativeJsonTransport(): void {
 }
 
 function nativeJsonTransport(http: NativeHttp): JsonTransport {
-  const send = async (method: string, url: string, headers: Headers, data?: unknown) => {
+  const send = async (method: string, url: string, headers: Headers, body?: unknown) => {
     try {
-      const answer = await http.request({ url, method, headers, data, ...NATIVE_TIME_LIMITS })
+      const answer = await requestNatively(http, method, url, headers, body)
       return normalizeNativeHttpResponse(answer.status, answer.data)
     } catch (error) {
       return noAnswer(errorMessageOrNetworkError(error))

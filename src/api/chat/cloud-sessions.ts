@@ -1,0 +1,223 @@
+import { isRecord, nonEmptyTrimmed } from '@/foundation/json-values'
+import type { TurnArtifact } from '@/foundation/records/chat-records'
+import type { CloudAuth } from '../http/client-headers'
+import type {
+  CloudMessagesPage,
+  CloudSessionChanges,
+  CloudSessionDetail,
+  CloudSessionList,
+  CloudSessionStatus,
+  CloudSessionSummary,
+} from './cloud-chat-records'
+import { requestCloudChat, requireValid, sessionPath } from './cloud-chat-request'
+
+interface WindowOptions {
+  /** How many rows; without it the server decides. */
+  limit?: number
+  signal?: AbortSignal
+}
+
+const limitQuery = (limit?: number) => (limit ? `&limit=${limit}` : '')
+
+export function createCloudSession(
+  auth: CloudAuth,
+  title = '新对话',
+): Promise<{ id: string; llmSessionId?: string }> {
+  return requestCloudChat(auth, {
+    method: 'POST',
+    path: '/api/chat/sessions',
+    body: { kind: 'chat', title },
+    failure: 'Failed to create cloud session',
+  })
+}
+
+/** A listing of the wrong shape must fail: read as "no chats", it would clear the phone of them. */
+export async function listCloudSessions(
+  auth: CloudAuth,
+  { page = 1, pageSize = 50, status = 'active' } = {},
+): Promise<CloudSessionList> {
+  const list = await requestCloudChat<CloudSessionList>(auth, {
+    method: 'GET',
+    path: `/api/chat/sessions?page=${page}&pageSize=${pageSize}&status=${status}`,
+    failure: 'Failed to list cloud sessions',
+  })
+  requireValid(Array.isArray(list.sessions), 'cloud session list')
+  return list
+}
+
+export async function getCloudSession(
+  auth: CloudAuth,
+  sessionId: string,
+  { limit, signal }: WindowOptions = {},
+): Promise<CloudSessionDetail> {
+  const detail = await requestCloudChat<unknown>(auth, {
+    method: 'GET',
+    path: sessionPath(sessionId, `?window=tail${limitQuery(limit)}`),
+    signal,
+    failure: 'Failed to load cloud session',
+  })
+  requireSessionDetail(detail)
+  return detail
+}
+
+export function requireSessionDetail(value: unknown): asserts value is CloudSessionDetail {
+  requireValid(isSessionDetail(value), 'cloud session')
+}
+
+function isSessionDetail(value: unknown): value is CloudSessionDetail {
+  return isRecord(value) && !!nonEmptyTrimmed(value.id) && Array.isArray(value.messages)
+}
+
+export async function getCloudSessionStatus(
+  auth: CloudAuth,
+  sessionId: string,
+  signal?: AbortSignal,
+): Promise<CloudSessionStatus> {
+  const status = await requestCloudChat<CloudSessionStatus>(auth, {
+    method: 'GET',
+    path: sessionPath(sessionId, '/status'),
+    signal,
+    failure: 'Failed to load cloud session status',
+  })
+  requireValid(typeof status.revision === 'number', 'cloud session status')
+  return status
+}
+
+export async function getCloudSessionChanges(
+  auth: CloudAuth,
+  sessionId: string,
+  { sinceRevision, fromOrdinal }: { sinceRevision: number; fromOrdinal: number },
+  signal?: AbortSignal,
+): Promise<CloudSessionChanges> {
+  const changes = await requestCloudChat<CloudSessionChanges>(auth, {
+    method: 'GET',
+    path: sessionPath(
+      sessionId,
+      `/changes?sinceRevision=${sinceRevision}&fromOrdinal=${fromOrdinal}`,
+    ),
+    signal,
+    failure: 'Failed to load cloud session changes',
+  })
+  const hasRows = changes.reset
+    ? Array.isArray(changes.messages) && isRecord(changes.window)
+    : Array.isArray(changes.upserts) && Array.isArray(changes.deletes)
+  requireValid(
+    typeof changes.revision === 'number' && isRecord(changes.session) && hasRows,
+    'cloud session changes',
+  )
+  return changes
+}
+
+/** The rows before an ordinal, the newest of them. */
+export async function getCloudMessagesPage(
+  auth: CloudAuth,
+  sessionId: string,
+  beforeOrdinal: number,
+  { limit = 50, signal }: WindowOptions = {},
+): Promise<CloudMessagesPage> {
+  const page = await requestCloudChat<CloudMessagesPage>(auth, {
+    method: 'GET',
+    path: sessionPath(sessionId, `/messages?before=${beforeOrdinal}${limitQuery(limit)}`),
+    signal,
+    failure: 'Failed to load cloud messages page',
+  })
+  requireValid(
+    Array.isArray(page.messages) && isRecord(page.window) && typeof page.revision === 'number',
+    'cloud messages page',
+  )
+  return page
+}
+
+export async function listCloudArtifacts(
+  auth: CloudAuth,
+  sessionId: string,
+): Promise<{ enabled: boolean; artifacts: TurnArtifact[]; snapshots: unknown[] }> {
+  const answer = await requestCloudChat<{
+    enabled?: unknown
+    artifacts: TurnArtifact[]
+    snapshots?: unknown
+  }>(auth, {
+    method: 'GET',
+    path: sessionPath(sessionId, '/artifacts'),
+    failure: 'Failed to list cloud artifacts',
+  })
+  requireValid(Array.isArray(answer.artifacts), 'cloud artifacts')
+  return {
+    enabled: Boolean(answer.enabled),
+    artifacts: answer.artifacts,
+    snapshots: Array.isArray(answer.snapshots) ? answer.snapshots : [],
+  }
+}
+
+export async function postPackComments(
+  auth: CloudAuth,
+  sessionId: string,
+  pack: string,
+  comments: unknown,
+): Promise<{ artifact: TurnArtifact; appended?: number }> {
+  const answer = await requestCloudChat<{ artifact: TurnArtifact; appended?: number }>(auth, {
+    method: 'POST',
+    path: sessionPath(sessionId, '/packs/comments'),
+    body: { pack, comments },
+    failure: 'Failed to save comments',
+  })
+  requireValid(isRecord(answer.artifact), 'pack comments')
+  return answer
+}
+
+export async function deleteCloudSession(auth: CloudAuth, sessionId: string): Promise<void> {
+  await requestCloudChat(auth, {
+    method: 'DELETE',
+    path: sessionPath(sessionId),
+    failure: 'Failed to delete cloud session',
+  })
+}
+
+/** Without an ordinal everything counts as read. */
+export async function postSessionRead(
+  auth: CloudAuth,
+  sessionId: string,
+  lastReadOrdinal?: number,
+): Promise<CloudSessionSummary> {
+  const summary = await requestCloudChat<CloudSessionSummary>(auth, {
+    method: 'POST',
+    path: sessionPath(sessionId, '/read'),
+    body: { lastReadOrdinal },
+    failure: 'Failed to mark cloud session read',
+  })
+  requireValid(typeof summary.id === 'string', 'cloud session read')
+  return summary
+}
+
+export async function patchCloudSession(
+  auth: CloudAuth,
+  sessionId: string,
+  patch: Record<string, unknown>,
+): Promise<CloudSessionSummary> {
+  const summary = await requestCloudChat<CloudSessionSummary>(auth, {
+    method: 'PATCH',
+    path: sessionPath(sessionId),
+    body: patch,
+    failure: 'Failed to update cloud session',
+  })
+  requireValid(typeof summary.id === 'string', 'cloud session patch')
+  return summary
+}
+
+/** Removes a user message and all that follows. */
+export async function postSessionRewind(
+  auth: CloudAuth,
+  sessionId: string,
+  userMessageId: string,
+): Promise<{ removedMessageCount: number; detail: CloudSessionDetail | null }> {
+  const answer = await requestCloudChat<{ removedMessageCount: number }>(auth, {
+    method: 'POST',
+    path: sessionPath(sessionId, '/rewind?window=none'),
+    body: { userMessageId },
+    failure: 'Failed to rewind cloud session',
+  })
+  return {
+    removedMessageCount: answer.removedMessageCount,
+    detail: isSessionDetail(answer) ? answer : null,
+  }
+}
