@@ -1,0 +1,83 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { errorText } from './error-text'
+import { useLatest } from './use-latest'
+
+type Known<T> =
+  | { status: 'unknown'; data: undefined; error: null }
+  | { status: 'failed'; data: undefined; error: string }
+  /** With an error when the newest reload failed and `data` is what an earlier one brought. */
+  | { status: 'ready'; data: T; error: string | null }
+
+export type Loaded<T> = Known<T> & {
+  loading: boolean
+  /** Asks again, and keeps what is shown until the answer comes. */
+  reload: () => Promise<void>
+  /** Shows what is known already, such as the answer of a change; requests under way are dropped. */
+  setData: (data: T) => void
+}
+
+const UNKNOWN = { status: 'unknown', data: undefined, error: null } as const
+
+/**
+ * Loads what `key` names, at first and whenever the key changes. The newest request wins. An empty
+ * answer is `ready` like any other. A null key loads nothing.
+ */
+export function useLoad<T>(
+  key: string | null,
+  load: (signal: AbortSignal) => Promise<T>,
+): Loaded<T> {
+  const [shown, setShown] = useState<{ key: string | null; known: Known<T>; loading: boolean }>({
+    key,
+    known: UNKNOWN,
+    loading: key !== null,
+  })
+  const latestLoad = useLatest(load)
+  const request = useRef<AbortController>(undefined)
+
+  const reload = useCallback(async () => {
+    request.current?.abort()
+    if (key === null) {
+      setShown({ key, known: UNKNOWN, loading: false })
+      return
+    }
+    const current = new AbortController()
+    request.current = current
+
+    const keepKnown = (loading: boolean, next: (known: Known<T>) => Known<T>) =>
+      setShown((before) => ({
+        key,
+        known: next(before.key === key ? before.known : UNKNOWN),
+        loading,
+      }))
+
+    keepKnown(true, (known) => known)
+    try {
+      const data = await latestLoad.current(current.signal)
+      if (!current.signal.aborted) keepKnown(false, () => ({ status: 'ready', data, error: null }))
+    } catch (reason) {
+      if (current.signal.aborted) return
+      const error = errorText(reason)
+      keepKnown(false, (known) =>
+        known.status === 'ready'
+          ? { ...known, error }
+          : { status: 'failed', data: undefined, error },
+      )
+    }
+  }, [key, latestLoad])
+
+  const setData = useCallback(
+    (data: T) => {
+      request.current?.abort()
+      setShown({ key, known: { status: 'ready', data, error: null }, loading: false })
+    },
+    [key],
+  )
+
+  useEffect(() => {
+    void reload()
+    return () => request.current?.abort()
+  }, [reload])
+
+  const { known, loading } = shown.key === key ? shown : { known: UNKNOWN, loading: key !== null }
+  return { ...known, loading, reload, setData }
+}

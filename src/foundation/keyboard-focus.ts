@@ -1,0 +1,48 @@
+import type { FocusEvent } from 'react'
+
+type Subscriber = (focused: boolean) => void
+
+const subscribers = new Set<Subscriber>()
+
+/** For text fields that know better than the page whether the keyboard is open. */
+export function notifyKeyboardFocus(focused: boolean): void {
+  for (const subscriber of subscribers) subscriber(focused)
+}
+
+export function subscribeKeyboardFocus(subscriber: Subscriber): () => void {
+  subscribers.add(subscriber)
+  return () => subscribers.delete(subscriber)
+}
+
+const TEXT_INPUT_TYPES = ['text', 'search', 'email', 'password', 'url', 'tel', 'number']
+
+export function isTextEntryElement(element: Element | null): boolean {
+  return (
+    element instanceof HTMLTextAreaElement ||
+    (element instanceof HTMLInputElement && TEXT_INPUT_TYPES.includes(element.type))
+  )
+}
+
+/** Focus moves from field to field with a gap; the keyboard stays open across it. */
+const FOCUS_GAP_MS = 80
+
+interface FocusHandlers<T> {
+  onFocus?: (event: FocusEvent<T>) => void
+  onBlur?: (event: FocusEvent<T>) => void
+}
+
+/** The focus handlers of a text field that opens the keyboard. */
+export function keyboardFocusProps<T>({ onFocus, onBlur }: FocusHandlers<T> = {}) {
+  return {
+    onFocus(event: FocusEvent<T>) {
+      notifyKeyboardFocus(true)
+      onFocus?.(event)
+    },
+    onBlur(event: FocusEvent<T>) {
+      setTimeout(() => {
+        if (!isTextEntryElement(document.activeElement)) notifyKeyboardFocus(false)
+        onBlur?.(event)
+      }, FOCUS_GAP_MS)
+    },
+  }
+}

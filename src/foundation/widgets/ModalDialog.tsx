@@ -1,0 +1,93 @@
+import { type ReactNode, useId, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { useClosingAnimation } from './closing-animation'
+import { type ModalLevel, useModalLayer } from './modal-layer'
+import { useSheetDrag } from './sheet-drag'
+import { useVisibleArea } from './visible-area'
+
+interface ModalDialogProps {
+  /** Names the dialog: a title on top, or a label that only screen readers tell. */
+  title?: ReactNode
+  label?: string
+  /** `alert` for a question or a few words in the middle, `sheet` for anything longer. */
+  kind?: 'alert' | 'sheet'
+  /** What the user can do to leave it; without it, only the dialog's own buttons lead on. */
+  onClose?: () => void
+  /** While something runs that must not be left alone, nothing closes the dialog. */
+  busy?: boolean
+  ignoreBackdrop?: boolean
+  /** Beside the title of a sheet, such as a close button. */
+  titleEnd?: ReactNode
+  /** The buttons at its foot. */
+  actions?: ReactNode
+  level?: ModalLevel
+  className?: string
+  children?: ReactNode
+}
+
+/** A dialog over everything else, there as long as it is rendered. */
+export function ModalDialog({
+  title,
+  label,
+  kind = 'alert',
+  onClose,
+  busy = false,
+  ignoreBackdrop = false,
+  titleEnd,
+  actions,
+  level = 'dialog',
+  className = '',
+  children,
+}: ModalDialogProps) {
+  const backdrop = useRef<HTMLDivElement>(null)
+  const dialog = useRef<HTMLDivElement>(null)
+  const titleId = useId()
+
+  const askToClose = () => {
+    if (!busy) onClose?.()
+  }
+  useModalLayer(backdrop, level, askToClose)
+  useVisibleArea(backdrop)
+  useClosingAnimation(backdrop)
+  const dragHandlers = useSheetDrag(dialog, askToClose)
+  const draggable = kind === 'sheet' && onClose !== undefined && title !== undefined
+
+  return createPortal(
+    <div
+      ref={backdrop}
+      className={`m-backdrop is-${kind}`}
+      style={{ zIndex: `var(--m-layer-${level})` }}
+    >
+      <button
+        type="button"
+        className="m-scrim"
+        tabIndex={-1}
+        aria-hidden="true"
+        disabled={ignoreBackdrop}
+        onClick={askToClose}
+      />
+      <div
+        ref={dialog}
+        role="dialog"
+        aria-modal="true"
+        aria-label={title ? undefined : label}
+        aria-labelledby={title ? titleId : undefined}
+        aria-busy={busy}
+        tabIndex={-1}
+        className={`m-dialog ${draggable ? 'is-draggable' : ''} ${className}`}
+      >
+        {title && (
+          <div className="m-dialog-header" {...(draggable && dragHandlers)}>
+            <h2 id={titleId} className="m-dialog-title">
+              {title}
+            </h2>
+            {titleEnd}
+          </div>
+        )}
+        {children && <div className="m-dialog-body">{children}</div>}
+        {actions && <div className="m-dialog-actions">{actions}</div>}
+      </div>
+    </div>,
+    document.body,
+  )
+}

@@ -1,0 +1,88 @@
+import { type RefObject, useLayoutEffect, useState } from 'react'
+import { useLatest } from '../async/use-latest'
+import { pushOverlayBackHandler } from '../back-handlers'
+
+/** From the lowest to the highest. */
+const LEVELS = ['viewer', 'dialog', 'grant', 'permission'] as const
+
+export type ModalLevel = (typeof LEVELS)[number]
+
+interface OpenLayer {
+  element: HTMLElement
+  height: number
+  askToClose: () => void
+}
+
+const openLayers: OpenLayer[] = []
+
+/** The one that the user sees: the newest of the highest. */
+function topmostLayer(): OpenLayer | undefined {
+  const height = Math.max(...openLayers.map((layer) => layer.height))
+  return openLayers.findLast((layer) => layer.height === height)
+}
+
+/** Only the topmost layer, and what it opened itself, can be touched, focused and read out. */
+function shutOffWhatLiesBeneath(): void {
+  const top = topmostLayer()?.element
+  for (const child of document.body.children) {
+    if (!(child instanceof HTMLElement)) continue
+    const isOtherLayer = openLayers.some(({ element }) => element === child)
+    const isOlder = top && child.compareDocumentPosition(top) & Node.DOCUMENT_POSITION_FOLLOWING
+    child.inert = top !== undefined && child !== top && (isOtherLayer || Boolean(isOlder))
+  }
+}
+
+/**
+ * Makes an element, drawn into the document body, a modal layer for as long as it is there: the
+ * focus moves into it and back, and Escape and Back ask the topmost layer to close.
+ */
+export function useModalLayer(
+  ref: RefObject<HTMLElement | null>,
+  level: ModalLevel,
+  askToClose: () => void,
+): void {
+  const latestAskToClose = useLatest(askToClose)
+  const [focusedBefore] = useState(() => document.activeElement)
+
+  useLayoutEffect(() => {
+    const element = ref.current
+    if (!element) return
+    const layer: OpenLayer = {
+      element,
+      height: LEVELS.indexOf(level),
+      askToClose: () => latestAskToClose.current(),
+    }
+    openLayers.push(layer)
+    shutOffWhatLiesBeneath()
+    if (!element.contains(document.activeElement)) {
+      element.querySelector<HTMLElement>('[role="dialog"]')?.focus({ preventScroll: true })
+    }
+
+    const removeBackHandler = pushOverlayBackHandler(() => {
+      topmostLayer()?.askToClose()
+      return true
+    })
+    const closeOnEscape = (event: KeyboardEvent) => {
+      // While Chinese is being typed, Escape belongs to the input method.
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
+      if (topmostLayer() !== layer) return
+      event.preventDefault()
+      layer.askToClose()
+    }
+    document.addEventListener('keydown', closeOnEscape)
+
+    return () => {
+      openLayers.splice(openLayers.indexOf(layer), 1)
+      shutOffWhatLiesBeneath()
+      removeBackHandler()
+      document.removeEventListener('keydown', closeOnEscape)
+      // By then the element is gone, and the focus with it, unless something else took it.
+      queueMicrotask(() => {
+        const focusIsLost = document.activeElement === document.body
+        if (focusIsLost && focusedBefore instanceof HTMLElement) {
+          focusedBefore.focus({ preventScroll: true })
+        }
+      })
+    }
+  }, [ref, level, latestAskToClose, focusedBefore])
+}
