@@ -1,7 +1,13 @@
-/** The one form in which a path is kept; nothing outside the data directory has one. */
-export function cleanDataPath(path: string): string {
-  const segments = path.split('/').filter((segment) => segment && segment !== '.')
-  if (segments.includes('..')) throw new Error(`This path leaves its folder: ${path}`)
+/** The one form in which a path is kept, without "." and ".."; a path that leaves its folder fails. */
+export function resolvePath(path: string): string {
+  const segments: string[] = []
+  for (const segment of path.split('/')) {
+    if (segment === '..') {
+      if (!segments.pop()) throw new Error(`This path leaves its folder: ${path}`)
+    } else if (segment && segment !== '.') {
+      segments.push(segment)
+    }
+  }
   return segments.join('/')
 }
 

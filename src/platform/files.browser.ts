@@ -1,5 +1,5 @@
 import { type IDBPDatabase, openDB } from 'idb'
-import { cleanDataPath, nameOf } from './data-path'
+import { nameOf, resolvePath } from './data-path'
 import {
   appendPieces,
   type Change,
@@ -59,7 +59,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
   }
 
   async function read(path: string): Promise<Uint8Array<ArrayBuffer>> {
-    const clean = cleanDataPath(path)
+    const clean = resolvePath(path)
     const reading = (await opened).transaction(['entries', 'contents'])
     const entry = await reading.objectStore('entries').get(clean)
     if (!entry) throw new MissingPathError(clean)
@@ -69,7 +69,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
 
   return {
     async list(path) {
-      const folder = cleanDataPath(path)
+      const folder = resolvePath(path)
       const entries = await (await opened).getAllFromIndex('entries', 'parent', folder)
       if (!entries.length && folder && !(await find(folder)).isDirectory) {
         throw new Error(`This is no folder: ${folder}`)
@@ -78,7 +78,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
     },
 
     async stat(path) {
-      const clean = cleanDataPath(path)
+      const clean = resolvePath(path)
       return clean ? toEntry(await find(clean)) : ROOT
     },
 
@@ -97,7 +97,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
       const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content
       const pieces = cutIntoPieces(bytes)
       const file = {
-        path: cleanDataPath(path),
+        path: resolvePath(path),
         size: bytes.length,
         mtimeMs: Date.now(),
         contentId: newContentId(),
@@ -109,7 +109,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
     },
 
     async append(path, content) {
-      const clean = cleanDataPath(path)
+      const clean = resolvePath(path)
       const added = content.slice()
       await change(async (tx) => {
         const file = await tx.objectStore('entries').get(clean)
@@ -121,12 +121,12 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
     },
 
     async makeFolder(path) {
-      const folder = cleanDataPath(path)
+      const folder = resolvePath(path)
       await change((tx) => ensureFolder(tx, folder))
     },
 
     async removeFile(path) {
-      const clean = cleanDataPath(path)
+      const clean = resolvePath(path)
       await change(async (tx) => {
         const file = await existingEntry(tx, clean)
         if (file.isDirectory) throw new Error(`This is a folder: ${clean}`)
@@ -135,7 +135,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
     },
 
     async removeFolder(path, recursive) {
-      const clean = cleanDataPath(path)
+      const clean = resolvePath(path)
       await change(async (tx) => {
         const folder = await existingEntry(tx, clean)
         if (!folder.isDirectory) throw new Error(`This is no folder: ${clean}`)
@@ -146,7 +146,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
     },
 
     async rename(from, to) {
-      const [source, target] = [cleanDataPath(from), cleanDataPath(to)]
+      const [source, target] = [resolvePath(from), resolvePath(to)]
       await change(async (tx) => {
         const entries = tx.objectStore('entries')
         const moved = await existingEntry(tx, source)
@@ -163,7 +163,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
     },
 
     async copy(from, to) {
-      const [source, target] = [cleanDataPath(from), cleanDataPath(to)]
+      const [source, target] = [resolvePath(from), resolvePath(to)]
       await change(async (tx) => {
         const copied = await existingEntry(tx, source)
         const copies = copied.isDirectory
@@ -183,8 +183,6 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
 
     displayUrl: async (path, mimeType) =>
       URL.createObjectURL(new Blob([await read(path)], { type: mimeType })),
-
-    nativeUri: async () => null,
   }
 }
 

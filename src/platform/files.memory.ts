@@ -1,4 +1,4 @@
-import { cleanDataPath, folderOf, isInside, nameOf } from './data-path'
+import { folderOf, isInside, nameOf, resolvePath } from './data-path'
 import { type DataEntry, type DataFiles, MissingPathError } from './files'
 
 interface File {
@@ -63,17 +63,17 @@ export function createMemoryFiles(now: () => number = Date.now): DataFiles {
     findFolder(folderOf(path)).children.delete(nameOf(path))
   }
 
-  const read = async (path: string) => findFile(cleanDataPath(path)).bytes.slice()
+  const read = async (path: string) => findFile(resolvePath(path)).bytes.slice()
 
   return {
     async list(path) {
-      return [...findFolder(cleanDataPath(path)).children]
+      return [...findFolder(resolvePath(path)).children]
         .map(([name, node]) => toEntry(name, node))
         .sort((a, b) => (a.name < b.name ? -1 : 1))
     },
 
     async stat(path) {
-      const clean = cleanDataPath(path)
+      const clean = resolvePath(path)
       return toEntry(nameOf(clean), find(clean))
     },
 
@@ -91,11 +91,11 @@ export function createMemoryFiles(now: () => number = Date.now): DataFiles {
     async write(path, content) {
       const bytes =
         typeof content === 'string' ? new TextEncoder().encode(content) : content.slice()
-      put(cleanDataPath(path), { mtimeMs: now(), bytes })
+      put(resolvePath(path), { mtimeMs: now(), bytes })
     },
 
     async append(path, content) {
-      const clean = cleanDataPath(path)
+      const clean = resolvePath(path)
       const old = lookUp(clean) ? findFile(clean).bytes : new Uint8Array()
       const bytes = new Uint8Array(old.length + content.length)
       bytes.set(old)
@@ -104,17 +104,17 @@ export function createMemoryFiles(now: () => number = Date.now): DataFiles {
     },
 
     async makeFolder(path) {
-      makeFolder(cleanDataPath(path))
+      makeFolder(resolvePath(path))
     },
 
     async removeFile(path) {
-      const clean = cleanDataPath(path)
+      const clean = resolvePath(path)
       findFile(clean)
       remove(clean)
     },
 
     async removeFolder(path, recursive) {
-      const clean = cleanDataPath(path)
+      const clean = resolvePath(path)
       if (findFolder(clean).children.size && !recursive) {
         throw new Error(`This folder is not empty: ${clean}`)
       }
@@ -122,7 +122,7 @@ export function createMemoryFiles(now: () => number = Date.now): DataFiles {
     },
 
     async rename(from, to) {
-      const [source, target] = [cleanDataPath(from), cleanDataPath(to)]
+      const [source, target] = [resolvePath(from), resolvePath(to)]
       const node = find(source)
       if (source === target) return
       if (isInside(target, source)) throw new Error(`A folder cannot go into itself: ${source}`)
@@ -131,13 +131,11 @@ export function createMemoryFiles(now: () => number = Date.now): DataFiles {
     },
 
     async copy(from, to) {
-      put(cleanDataPath(to), copyOf(find(cleanDataPath(from)), now()))
+      put(resolvePath(to), copyOf(find(resolvePath(from)), now()))
     },
 
     displayUrl: async (path, mimeType) =>
       URL.createObjectURL(new Blob([await read(path)], { type: mimeType })),
-
-    nativeUri: async () => null,
   }
 }
 

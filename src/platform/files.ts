@@ -42,8 +42,6 @@ export interface DataFiles {
   copy(from: string, to: string): Promise<void>
   /** A URL that the web view can show; an object URL in a browser, which its reader revokes. */
   displayUrl(path: string, mimeType: string): Promise<string>
-  /** The system's own URI of a file, for other apps and native transfers; null in a browser. */
-  nativeUri(path: string): Promise<string | null>
 }
 
 export class MissingPathError extends Error {

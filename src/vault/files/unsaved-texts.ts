@@ -1,0 +1,41 @@
+/** What an open editor can do with text that it has not written to its note yet. */
+export interface UnsavedText {
+  save(): Promise<void>
+  drop(): void
+}
+
+/**
+ * Which notes hold text in an open editor that their files do not have yet. Whoever replaces,
+ * moves or deletes a note asks here first. A folder stands for all the notes below it, the empty
+ * path for all there are.
+ */
+export class UnsavedTexts {
+  private readonly texts = new Map<UnsavedText, string>()
+
+  /** Editors call this with the first change after a save, and the result once all is written. */
+  hold(path: string, text: UnsavedText): () => void {
+    this.texts.set(text, path)
+    return () => this.texts.delete(text)
+  }
+
+  has(path: string): boolean {
+    return this.at(path).length > 0
+  }
+
+  async save(path = ''): Promise<void> {
+    await Promise.all(this.at(path).map((text) => text.save()))
+  }
+
+  drop(path: string): void {
+    for (const text of this.at(path)) {
+      this.texts.delete(text)
+      text.drop()
+    }
+  }
+
+  private at(place: string): UnsavedText[] {
+    return [...this.texts]
+      .filter(([, path]) => !place || path === place || path.startsWith(`${place}/`))
+      .map(([text]) => text)
+  }
+}

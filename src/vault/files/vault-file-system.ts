@@ -1,0 +1,234 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex } from '@noble/hashes/utils.js'
+import { mimeTypeForPath } from '@/foundation/file-kinds'
+import { resolvePath } from '@/platform/data-path'
+import type { DataFiles } from '@/platform/files'
+import { getHost } from '@/platform/host'
+import { UnsavedTexts } from './unsaved-texts'
+import { downloadFile, type TransferHost, type UploadAnswer, uploadFile } from './url-transfer'
+
+export interface VaultEntry {
+  /** Relative to the root of the store. */
+  path: string
+  /** Bytes; 0 for folders. */
+  size: number
+  mtimeMs: number
+  isDirectory: boolean
+}
+
+export interface VaultDirUsage {
+  totalBytes: number
+  fileCount: number
+}
+
+export const VAULT_READ_CHUNK_BYTES = 1024 * 1024
+
+/**
+ * The files of the notes vault, or of the chat workspaces, below one root folder of the data
+ * directory. Which folder that is changes with the account. No path reaches outside of it.
+ */
+export class VaultFileSystem {
+  readonly unsavedTexts = new UnsavedTexts()
+  private rootDir = ''
+
+  constructor(
+    environment = 'dev',
+    readonly prefix: 'vault' | 'workspace' = 'vault',
+    private readonly host: TransferHost = getHost(),
+  ) {
+    this.setEnv(environment)
+  }
+
+  private get files(): DataFiles {
+    return this.host.files
+  }
+
+  /** An account keeps its folder; only the store's own name in it changes. */
+  setEnv(environment: string): void {
+    const leaf = environment === 'prod' ? this.prefix : `${this.prefix}-${environment}`
+    const [users, account, ...inside] = this.rootDir.split('/')
+    this.rootDir = users === 'users' && inside.length ? `users/${account}/${leaf}` : leaf
+  }
+
+  setRootDir(path: string): void {
+    this.rootDir = path.replace(/^\/+|\/+$/g, '')
+  }
+
+  getRootDir(): string {
+    return this.rootDir
+  }
+
+  /** The path in the data directory. */
+  vaultPath(path: string): string {
+    const inside = resolvePath(path)
+    return inside ? `${this.rootDir}/${inside}` : this.rootDir
+  }
+
+  async ensureRoot(): Promise<void> {
+    // What is written next reports what is wrong.
+    await this.files.makeFolder(this.rootDir).catch(() => undefined)
+  }
+
+  /** Folder before content, hidden names left out; a folder that cannot be read seems empty. */
+  async listFiles(folder = '', recursive = true): Promise<VaultEntry[]> {
+    return this.list(folder, recursive, () => undefined)
+  }
+
+  /**
+   * Like `listFiles`, but fails when any folder cannot be read: the sync must not take an unread
+   * folder for one whose notes were deleted.
+   */
+  async listAllFiles(): Promise<VaultEntry[]> {
+    return this.list('', true, (error) => {
+      throw error
+    })
+  }
+
+  private async list(
+    folder: string,
+    recursive: boolean,
+    onError: (error: unknown) => void,
+  ): Promise<VaultEntry[]> {
+    const found: VaultEntry[] = []
+    try {
+      const base = resolvePath(folder)
+      for (const { name, ...entry } of await this.files.list(this.vaultPath(base))) {
+        if (isSkippedName(name)) continue
+        const path = base ? `${base}/${name}` : name
+        found.push({ path, ...entry })
+        if (entry.isDirectory && recursive) found.push(...(await this.list(path, true, onError)))
+      }
+    } catch (error) {
+      onError(error)
+    }
+    return found
+  }
+
+  async sumDirUsage(folder = ''): Promise<VaultDirUsage> {
+    const files = (await this.listFiles(folder)).filter((entry) => !entry.isDirectory)
+    return {
+      totalBytes: files.reduce((sum, file) => sum + file.size, 0),
+      fileCount: files.length,
+    }
+  }
+
+  measureDiskUsage(): Promise<VaultDirUsage> {
+    return this.sumDirUsage()
+  }
+
+  async readFile(path: string): Promise<Uint8Array<ArrayBuffer>> {
+    return this.files.read(this.vaultPath(path))
+  }
+
+  async readFileText(path: string): Promise<string> {
+    return this.files.readText(this.vaultPath(path))
+  }
+
+  /** Hands the file over piece by piece, in order, waiting for each callback. */
+  async forEachChunk(
+    path: string,
+    onChunk: (chunk: Uint8Array<ArrayBuffer>) => Promise<void> | void,
+    chunkBytes = VAULT_READ_CHUNK_BYTES,
+  ): Promise<void> {
+    return this.files.readChunks(this.vaultPath(path), chunkBytes, onChunk)
+  }
+
+  /** SHA-256 in lower-case hexadecimal digits. */
+  async hashFile(path: string): Promise<string> {
+    const hash = sha256.create()
+    await this.forEachChunk(path, (chunk) => void hash.update(chunk))
+    return bytesToHex(hash.digest())
+  }
+
+  async writeFile(path: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> {
+    return this.files.write(this.vaultPath(path), bytes)
+  }
+
+  async writeFileText(path: string, text: string): Promise<void> {
+    return this.files.write(this.vaultPath(path), text)
+  }
+
+  /** No bytes create no file. */
+  async appendFile(path: string, bytes: Uint8Array<ArrayBuffer>): Promise<void> {
+    if (bytes.length) await this.files.append(this.vaultPath(path), bytes)
+  }
+
+  async downloadUrlToFile(path: string, url: string, headers = {}): Promise<void> {
+    return downloadFile(this.host, this.vaultPath(path), url, headers)
+  }
+
+  async uploadFileToUrl(path: string, url: string, headers = {}): Promise<UploadAnswer> {
+    return uploadFile(this.host, this.vaultPath(path), url, headers)
+  }
+
+  async stat(path: string): Promise<VaultEntry> {
+    const { size, mtimeMs, isDirectory } = await this.files.stat(this.vaultPath(path))
+    return { path, size, mtimeMs, isDirectory }
+  }
+
+  async exists(path: string): Promise<boolean> {
+    return this.stat(path).then(
+      () => true,
+      () => false,
+    )
+  }
+
+  async mkdir(path: string): Promise<void> {
+    return this.files.makeFolder(this.vaultPath(path))
+  }
+
+  /** Removes what is at the path: a file, or a folder with all that is in it. */
+  async deleteFile(path: string): Promise<void> {
+    const target = this.vaultPath(path)
+    await this.files.removeFile(target).catch(() => this.files.removeFolder(target, true))
+  }
+
+  async deleteDirectory(path: string, recursive = true): Promise<void> {
+    return this.files.removeFolder(this.vaultPath(path), recursive)
+  }
+
+  /** A file whose move the system refuses is copied and then deleted. */
+  async rename(from: string, to: string): Promise<void> {
+    try {
+      await this.files.rename(this.vaultPath(from), this.vaultPath(to))
+    } catch (error) {
+      const source = await this.stat(from).catch(() => null)
+      if (!source || source.isDirectory) throw error
+      await this.writeFile(to, await this.readFile(from))
+      await this.deleteFile(from)
+    }
+  }
+
+  /** Removes the folders above a path that hold nothing at all; gives them, the deepest first. */
+  async removeEmptyParentDirs(path: string): Promise<string[]> {
+    const removed: string[] = []
+    try {
+      const folders = resolvePath(path).split('/').slice(0, -1)
+      for (; folders.length; folders.pop()) {
+        const folder = folders.join('/')
+        if ((await this.files.list(this.vaultPath(folder))).length) break
+        await this.deleteDirectory(folder, false)
+        removed.push(folder)
+      }
+    } catch {
+      // A folder that cannot be read or removed stays, and so do those above it.
+    }
+    return removed
+  }
+
+  /** A URL that the web view can show. In a browser it is an object URL, which its reader revokes. */
+  async getMediaUrl(path: string): Promise<string> {
+    return this.files.displayUrl(this.vaultPath(path), mediaType(path))
+  }
+}
+
+/** The sync's unfinished downloads and uploads lie beside the notes they belong to. */
+function isSkippedName(name: string): boolean {
+  return name.startsWith('.') || name.endsWith('.sync-tmp') || name.endsWith('.sync-upload-tmp')
+}
+
+/** Notes embed .ogg files as videos, whose player plays sound alone as well. */
+function mediaType(path: string): string {
+  if (path.toLowerCase().endsWith('.ogg')) return 'video/ogg'
+  return mimeTypeForPath(path) ?? 'application/octet-stream'
+}
