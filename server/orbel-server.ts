@@ -14,6 +14,8 @@ import { type DevelopmentPages, serveBuiltPages, serveDevelopmentPages } from '.
 import type { ServerCore } from './core/server-core'
 import { SocketRoutes } from './core/socket-routes'
 import { StateFolder } from './core/state-folder'
+import { endpointModel } from './model/endpoint-model'
+import { scriptedModel } from './model/scripted-model'
 import type { Settings } from './settings'
 
 const LOOPBACK = '127.0.0.1'
@@ -37,6 +39,7 @@ export async function startOrbelServer(settings: Settings): Promise<OrbelServer>
     accounts: new Accounts(state),
     media,
     chats: new ChatStore(state, media),
+    model: settings.model ? endpointModel(settings.model) : scriptedModel(settings.modelPace),
     tools: [],
     instructions: [],
     open: new Hono(),

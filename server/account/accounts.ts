@@ -47,6 +47,7 @@ export type AccountFact = (account: Account) => unknown
 
 const hashOf = (secret: string) => createHash('sha256').update(secret).digest('hex')
 const newSecret = (prefix: string) => `${prefix}-${randomBytes(32).toString('base64url')}`
+const roundCredits = (credits: number) => Math.round(credits * 100) / 100
 const sameText = (a: string | undefined, b: string) => a?.toLowerCase() === b.toLowerCase()
 
 export class Accounts {
@@ -103,10 +104,18 @@ export class Accounts {
     return account && (await isPasswordOf(account.passwordHash, password)) ? account : undefined
   }
 
-  changeCredits(account: Account, changes: Partial<Credits>): void {
-    for (const kind of ['monthly', 'permanent'] as const) {
-      const credits = account.credits[kind] + (changes[kind] ?? 0)
-      account.credits[kind] = Math.max(0, Math.round(credits * 100) / 100)
+  addCredits(account: Account, kind: keyof Credits, amount: number): void {
+    account.credits[kind] = roundCredits(account.credits[kind] + amount)
+    this.accounts.save()
+  }
+
+  /** Monthly credits go first. An empty balance stops nobody here: the model is the user's own. */
+  spendCredits(account: Account, amount: number): void {
+    const { monthly, permanent } = account.credits
+    const fromMonthly = Math.min(monthly, amount)
+    account.credits = {
+      monthly: roundCredits(monthly - fromMonthly),
+      permanent: roundCredits(Math.max(0, permanent - (amount - fromMonthly))),
     }
     this.accounts.save()
   }

@@ -4,6 +4,7 @@ import type { Account, Accounts, Login } from '../account/accounts'
 import type { AgentTool } from '../agent/agent-tool'
 import type { Chat } from '../chats/chat-record'
 import type { ChatStore } from '../chats/chat-store'
+import type { LanguageModel } from '../model/completion'
 import type { Settings } from '../settings'
 import type { MediaStore } from './media-store'
 import type { SocketRoutes } from './socket-routes'
@@ -23,6 +24,7 @@ export interface ServerCore {
   accounts: Accounts
   media: MediaStore
   chats: ChatStore
+  model: LanguageModel
   /** What the agent of cloud chats can do; areas add their own. */
   tools: AgentTool[]
   /** Texts for the agent's system prompt, such as the soul of the chat's orbel; areas add their own. */

@@ -1,0 +1,128 @@
+import { createServer, type Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterEach, expect, test } from 'vitest'
+import type { OrbelServer } from '../orbel-server'
+import { signInTo, startTestServer } from '../test-server'
+
+const KNOWN_MEMBERS = ['model', 'messages', 'tools', 'stream', 'max_tokens', 'temperature']
+const ALLOWED_NAME = /^[a-zA-Z0-9_-]{1,64}$/
+
+const running: { stop(): unknown }[] = []
+afterEach(async () => {
+  for (const server of running.splice(0)) await server.stop()
+})
+
+/** An endpoint as strict as the strictest provider; it calls the first tool that it is offered. */
+async function startStrictEndpoint(received: Record<string, unknown>[]) {
+  const server: Server = createServer(async (request, response) => {
+    let text = ''
+    for await (const chunk of request) text += chunk
+    const body = JSON.parse(text)
+    const names = [
+      ...(body.tools ?? []).map((tool: { function: { name: string } }) => tool.function.name),
+      ...body.messages.flatMap((message: { tool_calls?: { function: { name: string } }[] }) =>
+        (message.tool_calls ?? []).map((call) => call.function.name),
+      ),
+      ...body.messages.flatMap((message: { name?: string }) => message.name ?? []),
+    ]
+    const wrong =
+      Object.keys(body).find((member) => !KNOWN_MEMBERS.includes(member)) ??
+      names.find((name: string) => !ALLOWED_NAME.test(name)) ??
+      (body.model === 'strict-1' ? undefined : 'model')
+    if (wrong || request.headers.authorization !== 'Bearer secret') {
+      response.writeHead(400).end(JSON.stringify({ error: { message: `Invalid: ${wrong}` } }))
+      return
+    }
+    received.push(body)
+    response.writeHead(200, { 'content-type': 'text/event-stream' })
+    const call = { index: 0, id: 'c1', function: { name: names[0], arguments: '{}' } }
+    const send = (choice: unknown) =>
+      response.write(`data: ${JSON.stringify({ choices: [choice] })}\n\n`)
+    send({ index: 0, delta: { content: 'Looking' }, finish_reason: null })
+    send({ index: 0, delta: { tool_calls: [call] }, finish_reason: 'tool_calls' })
+    response.end('data: [DONE]\n\n')
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  running.push({ stop: () => server.close() })
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`
+}
+
+function ask(server: OrbelServer, key: string, body: Record<string, unknown>) {
+  return fetch(`${server.url}/api/llm/v1/chat/completions`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${key}`, 'content-type': 'application/json' },
+    body: JSON.stringify(body),
+  })
+}
+
+const tool = (name: string) => ({ type: 'function', function: { name, parameters: {} } })
+
+test('a strict endpoint accepts what the app sends, and the app gets its own tool names back', async () => {
+  const received: Record<string, unknown>[] = []
+  const url = await startStrictEndpoint(received)
+  const server = await startTestServer({ model: { url, key: 'secret', name: 'strict-1' } })
+  running.push(server)
+  const { accessToken } = await signInTo(server)
+  const called = { id: 'c0', type: 'function', function: { name: 'time.now', arguments: '{}' } }
+  const response = await ask(server, accessToken, {
+    model: 'auto',
+    stream: true,
+    max_tokens: 16384,
+    metadata: { orbel_client: 'ios' },
+    // The second name is what the first one would become.
+    tools: [tool('time.now'), tool('time_now'), tool('ask.user')],
+    messages: [
+      { role: 'user', content: 'hello' },
+      { role: 'assistant', content: '', tool_calls: [called] },
+      { role: 'tool', tool_call_id: 'c0', name: 'time.now', content: 'noon' },
+    ],
+  })
+  const text = await response.text()
+  expect(text).toContain('"name":"time.now"')
+  expect(text.trim().endsWith('data: [DONE]')).toBe(true)
+  const [request] = received as { tools: { function: { name: string } }[]; messages: object[] }[]
+  expect(request?.tools.map(({ function: { name } }) => name)).toEqual([
+    'time_now_2',
+    'time_now',
+    'ask_user',
+  ])
+  expect(request?.messages[2]).toMatchObject({ name: 'time_now_2' })
+})
+
+test('an unreachable model is a clear failure, not a refused sign-in', async () => {
+  const model = { url: 'http://127.0.0.1:9/v1', key: '', name: 'none' }
+  const server = await startTestServer({ model })
+  running.push(server)
+  const { accessToken } = await signInTo(server)
+  const messages = [{ role: 'user', content: 'hello' }]
+  const response = await ask(server, accessToken, { messages, stream: true })
+  expect(response.status).toBe(502)
+  expect((await response.json()).error.message).toContain('ORBEL_LLM_URL')
+})
+
+test('the scripted model answers in the language of the question, and fails when asked to', async () => {
+  const server = await startTestServer()
+  running.push(server)
+  const { modelKey } = await signInTo(server, { username: 'local' })
+  const reply = async (content: string) => {
+    const response = await ask(server, modelKey, { messages: [{ role: 'user', content }] })
+    return {
+      status: response.status,
+      code: response.headers.get('x-orbel-error-code'),
+      body: await response.json(),
+    }
+  }
+  expect((await reply('Who are you?')).body.choices[0].message.content).toContain('scripted model')
+  expect((await reply('你是谁？')).body.choices[0].message.content).toContain('脚本模型')
+  expect(await reply('/play error credit')).toMatchObject({
+    status: 402,
+    code: 'CREDIT_BUDGET_EXCEEDED',
+  })
+})
+
+test('only signed-in accounts may use the proxy', async () => {
+  const server = await startTestServer()
+  running.push(server)
+  const messages = [{ role: 'user', content: 'hello' }]
+  expect((await ask(server, 'sk-guess', { messages })).status).toBe(401)
+})

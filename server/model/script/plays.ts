@@ -1,0 +1,50 @@
+import { cut, long, markdown, math, preview, think } from './play-texts'
+import { artifact, ask, job, note, pack, tools } from './play-tools'
+import type { Scene } from './scene'
+import type { Step } from './steps'
+
+interface Play {
+  about: [english: string, chinese: string]
+  /** The steps of one answer; asked again after each tool call. */
+  play(scene: Scene): Step[]
+}
+
+const FAILURES: Record<string, Step> = {
+  credit: { fail: 'Monthly credit limit reached', status: 402, code: 'CREDIT_BUDGET_EXCEEDED' },
+  quota: { fail: 'The provider has no capacity left', status: 503, code: 'MODEL_PROVIDER_QUOTA' },
+  rate: { fail: 'Too many requests', status: 429, code: 'MODEL_PROVIDER_RATE_LIMIT' },
+  filter: { fail: 'Content filtered', status: 400, code: 'CONTENT_FILTERED' },
+}
+
+const fail = ({ text, isChinese }: Scene): Step[] => {
+  const kind = Object.keys(FAILURES).find((name) => text.includes(name))
+  const failure = kind && FAILURES[kind]
+  if (failure) return [failure]
+  const beginning = isChinese ? '我先写一点，然后' : 'I will write a little and then'
+  return [{ say: beginning }, { fail: 'The scripted model failed, as you asked.', status: 500 }]
+}
+
+export const PLAYS: Record<string, Play> = {
+  markdown: { about: ['headings, lists, a table, code', '标题、列表、表格、代码'], play: markdown },
+  math: { about: ['formulas', '公式'], play: math },
+  preview: { about: ['SVG and HTML shown in place', '直接显示的 SVG 和 HTML'], play: preview },
+  think: { about: ['reasoning before the answer', '先思考再回答'], play: think },
+  tools: { about: ['several tools in a row', '连续使用几个工具'], play: tools },
+  ask: { about: ['questions with options', '带选项的提问'], play: ask },
+  artifact: { about: ['a delivered file', '交付一个文件'], play: artifact },
+  pack: { about: ['a folder to look through', '可以翻看的文件夹'], play: pack },
+  note: { about: ['a note, after your permission', '经你同意后写一篇笔记'], play: note },
+  job: { about: ['work in the background', '后台任务'], play: job },
+  long: {
+    about: ['much text; `/play long 40` sets how much', '长文；`/play long 40` 指定段数'],
+    play: long,
+  },
+  cut: { about: ['an answer cut off by its limit', '写到上限被截断的回答'], play: cut },
+  error: {
+    about: [
+      'a failure; also `error credit`, `quota`, `rate`, `filter`',
+      '出错；还可加 credit、quota、rate、filter',
+    ],
+    play: fail,
+  },
+}

@@ -1,0 +1,82 @@
+import { randomUUID } from 'node:crypto'
+import { setTimeout as delay } from 'node:timers/promises'
+import {
+  type CompletionChoice,
+  type CompletionChunk,
+  type LanguageModel,
+  ModelError,
+} from './completion'
+import { answer } from './script/answer'
+import { readScene } from './script/scene'
+import { answerSideTask } from './script/side-tasks'
+import type { Step } from './script/steps'
+
+const FIRST_WORD_MS = 600
+const PIECE_MS = 28
+const SLOWLY = 5
+
+/** Models write in pieces of a few letters. */
+const PIECES = /\p{Script=Han}{1,3}|\s*[^\s\p{Script=Han}]{1,8}|\s+/gu
+
+/** Answers from a script, at the pace of a real model: 1 is lifelike, 0 at once. */
+export function scriptedModel(pace: number): LanguageModel {
+  return {
+    async complete(request, signal) {
+      const scene = readScene(request)
+      const sideTask = answerSideTask(request)
+      const steps = sideTask === undefined ? answer(scene) : [{ say: sideTask }]
+      const tempo = pace * (/\bslow\b/.test(scene.text) ? SLOWLY : 1)
+      if (tempo > 0) await delay(FIRST_WORD_MS * tempo, undefined, { signal })
+      const [first] = steps
+      if (first && 'fail' in first) throw failure(first)
+      return play(steps, tempo, signal)
+    },
+  }
+}
+
+async function* play(steps: Step[], tempo: number, signal?: AbortSignal) {
+  let calls = 0
+  let finish = 'stop'
+  for (const step of steps) {
+    if ('fail' in step) throw failure(step)
+    if ('cutOff' in step) finish = 'length'
+    for (const delta of deltasOf(step, calls)) {
+      if (tempo > 0) await delay(PIECE_MS * tempo, undefined, { signal })
+      signal?.throwIfAborted()
+      yield chunk(delta, null)
+    }
+    if ('call' in step) {
+      calls += 1
+      finish = 'tool_calls'
+    }
+  }
+  yield chunk({}, finish)
+}
+
+function* deltasOf(step: Step, index: number): Generator<CompletionChoice['delta']> {
+  if ('think' in step) for (const piece of pieces(step.think)) yield { reasoning_content: piece }
+  if ('say' in step) for (const piece of pieces(step.say)) yield { content: piece }
+  if (!('call' in step)) return
+  const name = step.call
+  yield {
+    tool_calls: [
+      { index, id: `call_${randomUUID()}`, type: 'function', function: { name, arguments: '' } },
+    ],
+  }
+  for (const piece of pieces(JSON.stringify(step.with))) {
+    yield { tool_calls: [{ index, function: { arguments: piece } }] }
+  }
+}
+
+const pieces = (text: string) => text.match(PIECES) ?? []
+
+const chunk = (
+  delta: CompletionChoice['delta'],
+  finish_reason: string | null,
+): CompletionChunk => ({
+  model: 'orbel-script',
+  choices: [{ index: 0, delta, finish_reason }],
+})
+
+const failure = ({ fail, status, code }: Extract<Step, { fail: string }>) =>
+  new ModelError(fail, status, code)
