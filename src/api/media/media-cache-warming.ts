@@ -1,0 +1,75 @@
+import type { MessageImage } from '@/foundation/records/chat-records'
+import { getHost } from '@/platform/host'
+import { isSuccessStatus } from '../http/http-result'
+import { NATIVE_TIME_LIMITS } from '../http/native-http'
+import { cacheControlForbidsStore } from './cache-control'
+import { hasCachedImage, storeCachedImage } from './media-image-cache'
+import { isMediaRefUncacheable } from './media-url-cache'
+
+/** Keeps an offline copy of a chat image that was just shown from `shownUrl`. */
+export async function warmChatImageCache(
+  image: Partial<MessageImage>,
+  shownUrl: string,
+): Promise<void> {
+  const ref = image.ref?.trim()
+  if (!ref || isMediaRefUncacheable(ref)) return
+  await keepCopy('[media-cache]', ref, shownUrl, image.mimeType)
+}
+
+export async function warmAvatarCache(cacheKey: string, shownUrl: string): Promise<void> {
+  await keepCopy('[avatar-cache]', cacheKey, shownUrl)
+}
+
+const underWay = new Set<string>()
+
+async function keepCopy(
+  logTag: string,
+  key: string,
+  shownUrl: string,
+  mimeType?: string,
+): Promise<void> {
+  const url = shownUrl.trim()
+  const isLocal = /^(?:blob|data):/.test(url)
+  if (!url || isLocal || underWay.has(key)) return
+  underWay.add(key)
+  try {
+    if (await hasCachedImage(key)) return
+    const { blob, cacheControl } = await downloadImage(url)
+    if (cacheControlForbidsStore(cacheControl)) return
+    await storeCachedImage(key, blob, mimeType || blob.type || 'image/jpeg')
+  } catch (error) {
+    console.warn(`${logTag} warm failed:`, key, error)
+  } finally {
+    underWay.delete(key)
+  }
+}
+
+interface DownloadedImage {
+  blob: Blob
+  cacheControl: string | null
+}
+
+async function downloadImage(url: string): Promise<DownloadedImage> {
+  const http = getHost().http
+  if (!http) {
+    const response = await fetch(url)
+    refuseFailure(response.status)
+    return { blob: await response.blob(), cacheControl: response.headers.get('Cache-Control') }
+  }
+  const answer = await http.request({
+    url,
+    method: 'GET',
+    headers: {},
+    responseType: 'arraybuffer',
+    ...NATIVE_TIME_LIMITS,
+  })
+  refuseFailure(answer.status)
+  const headers = new Headers(answer.headers)
+  const bytes = Uint8Array.from(atob(String(answer.data)), (char) => char.charCodeAt(0))
+  const type = headers.get('Content-Type') ?? 'image/jpeg'
+  return { blob: new Blob([bytes], { type }), cacheControl: headers.get('Cache-Control') }
+}
+
+function refuseFailure(status: number): void {
+  if (!isSuccessStatus(status)) throw new Error(`Image download failed (${status})`)
+}
