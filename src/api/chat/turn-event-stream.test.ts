@@ -1,0 +1,157 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import type { CloudAuth } from '../http/client-headers'
+import { type CloudTurnEvent, streamCloudTurnEvents } from './turn-event-stream'
+
+let answer: (request: IncomingMessage, response: ServerResponse) => void
+const server = createServer((request, response) => answer(request, response))
+let auth: CloudAuth
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const { port } = server.address() as AddressInfo
+  auth = { webUrl: `http://127.0.0.1:${port}/`, accessToken: 'token', deviceId: 'phone' }
+})
+afterAll(() => {
+  server.closeAllConnections()
+  server.close()
+})
+
+/** Follows a turn to the end of one subscription; gives its events and its error. */
+function follow(afterSeq = 0): Promise<{ events: CloudTurnEvent[]; error?: unknown }> {
+  const events: CloudTurnEvent[] = []
+  return new Promise((resolve) => {
+    streamCloudTurnEvents(
+      auth,
+      'turn 1',
+      afterSeq,
+      (event) => {
+        events.push(event)
+        if (event.type === 'done' || event.type === 'error') resolve({ events })
+      },
+      (error) => resolve({ events, error }),
+    )
+  })
+}
+
+const frame = (event: object) => `data: ${JSON.stringify(event)}\n\n`
+
+it('asks for what comes after the last event and drops what it knows', async () => {
+  let asked: unknown[] = []
+  answer = (request, response) => {
+    asked = [request.url, request.headers.accept, request.headers.authorization]
+    const events = [11, 12, 13, 13].map((seq) => frame({ type: 'delta', seq }))
+    response.end(`${events.join('')}data: [DONE]\n\n`)
+  }
+  expect((await follow(12)).events).toEqual([
+    { type: 'delta', seq: 13 },
+    {
+      type: 'done',
+      seq: 14,
+      turnId: 'turn 1',
+      streamId: 'turn 1',
+      sessionId: '',
+      messageId: '',
+      turnOutcome: 'complete',
+    },
+  ])
+  expect(asked).toEqual([
+    '/api/chat/turns/turn%201/events?after_seq=12',
+    'text/event-stream',
+    'Bearer token',
+  ])
+})
+
+it('counts events that the server did not number', async () => {
+  answer = (_, response) =>
+    response.end(
+      frame({ type: 'delta', seq: 3 }) + frame({ type: 'delta' }) + frame({ type: 'done' }),
+    )
+  expect((await follow()).events.map((event) => event.seq)).toEqual([3, 4, 5])
+})
+
+it('takes a last frame that no blank line follows', async () => {
+  answer = (_, response) => response.end('event: error\ndata: {"error":"Out of credits"}')
+  expect(await follow()).toEqual({
+    events: [{ type: 'error', error: 'Out of credits', seq: 1 }],
+  })
+})
+
+it('reports a refusal, and an end without a last event', async () => {
+  answer = (_, response) => response.writeHead(404).end()
+  expect((await follow()).error).toMatchObject({ name: 'CloudTurnStreamHttpError', status: 404 })
+  answer = (_, response) => response.end(frame({ type: 'delta', seq: 1 }))
+  expect(await follow()).toMatchObject({
+    events: [{ type: 'delta', seq: 1 }],
+    error: { name: 'CloudTurnStreamClosedError' },
+  })
+})
+
+it('is silent once the caller has left', async () => {
+  const onEvent = vi.fn()
+  const onError = vi.fn()
+  const closed = new Promise<void>((resolve) => {
+    answer = (_, response) => {
+      response.on('close', resolve)
+      response.write(frame({ type: 'delta', seq: 1 }) + frame({ type: 'delta', seq: 2 }))
+    }
+  })
+  const leave = streamCloudTurnEvents(
+    auth,
+    't',
+    0,
+    onEvent.mockImplementation(() => leave()),
+    onError,
+  )
+  await closed
+  expect(onEvent).toHaveBeenCalledTimes(1)
+  expect(onError).not.toHaveBeenCalled()
+})
+
+/** A small generator of repeatable random numbers in [0, 1). */
+function seededRandom(seed: number): () => number {
+  let state = seed
+  return () => {
+    state = (state * 1664525 + 1013904223) >>> 0
+    return state / 2 ** 32
+  }
+}
+
+it('delivers each event once and in order, wherever text, frames and connections are cut', async () => {
+  const texts = ['你好，世界', '👩‍💻 ok', 'plain', 'line\nbreak\r\n', '\u2028 data: [DONE]']
+  for (let seed = 1; seed <= 100; seed++) {
+    const random = seededRandom(seed)
+    const below = (limit: number) => Math.floor(random() * limit)
+    const turn = Array.from({ length: 20 }, (_, index) => ({
+      type: index === 19 ? 'done' : 'delta',
+      seq: index + 1,
+      delta: texts[below(texts.length)],
+    }))
+
+    answer = (request, response) => {
+      const afterSeq = Number(new URL(request.url ?? '', 'http://x').searchParams.get('after_seq'))
+      const lineEnd = random() < 0.5 ? '\n' : '\r\n'
+      const resent = below(3)
+      const text = turn
+        .slice(Math.max(0, afterSeq - resent))
+        .map((event) => `: ping${lineEnd}data: ${JSON.stringify(event)}${lineEnd}${lineEnd}`)
+        .join('')
+      let rest = Buffer.from(text)
+      if (random() < 0.7) rest = rest.subarray(0, below(rest.length))
+      while (rest.length > 0) {
+        const size = 1 + below(60)
+        response.write(rest.subarray(0, size))
+        rest = rest.subarray(size)
+      }
+      if (random() < 0.5) response.end()
+      else setImmediate(() => response.destroy())
+    }
+
+    const received: CloudTurnEvent[] = []
+    while (received.at(-1)?.type !== 'done') {
+      received.push(...(await follow(received.length)).events)
+    }
+    expect(received, `seed ${seed}`).toEqual(turn)
+  }
+}, 20_000)
