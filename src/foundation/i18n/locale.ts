@@ -5,3 +5,7 @@ export interface LocaleState {
   preference: LocalePreference
   resolved: Locale
 }
+
+export function isLocalePreference(value: unknown): value is LocalePreference {
+  return value === 'auto' || value === 'en' || value === 'zh'
+}
