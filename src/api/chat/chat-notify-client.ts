@@ -152,8 +152,8 @@ export class ChatNotifyClient {
   private startPinging(): void {
     clearInterval(this.pingTimer)
     this.pingTimer = setInterval(() => {
-      if (this.socket?.readyState === WebSocket.OPEN)
-        this.socket.send(JSON.stringify({ op: 'ping' }))
+      const { socket } = this
+      if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify({ op: 'ping' }))
     }, PING_MS)
   }
 
