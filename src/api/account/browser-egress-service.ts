@@ -1,0 +1,82 @@
+import { asList, asPlainObject, asText, isRecord, type JsonObject } from '@/foundation/json-values'
+import { ApiCallError, answerOrThrow } from '../http/api-call-error'
+import { type CloudAuth, cloudAuthHeaders, cloudJsonHeaders } from '../http/client-headers'
+import { errorMessageOrNetworkError } from '../http/fetch-errors'
+import { httpGetJson, httpSendJson } from '../http/json-requests'
+import { joinServerUrl } from '../http/server-url'
+
+/** A computer of the user through which the cloud browser can reach the web. */
+export interface EgressDevice {
+  deviceId: string
+  name: string
+  /** This device. */
+  current: boolean
+  enabled: boolean
+  active: boolean
+}
+
+/** Through which exit the browser of the user's cloud desktop reaches the web. */
+export interface EgressOverview {
+  available: boolean
+  /** Why it isn't available. */
+  reason: string | null
+  /** The exit used unless the user's own computer is chosen. */
+  platformDefault: 'worker' | 'upstream' | 'web' | null
+  route: 'device' | 'default'
+  /** When the chosen computer can't be reached: use the default exit, or load nothing meanwhile. */
+  failPolicy: 'default' | 'wait'
+  devices: EgressDevice[]
+  status: {
+    effective: string | null
+    activeDeviceId: string | null
+    since: string | null
+    desktopRunning: boolean
+    deviceConnected: boolean
+  }
+}
+
+export type EgressSettings = Partial<Pick<EgressOverview, 'route' | 'failPolicy'>>
+
+export class BrowserEgressApiError extends ApiCallError {
+  override readonly name = 'BrowserEgressApiError'
+}
+
+const egressUrl = (auth: CloudAuth) => joinServerUrl(auth.webUrl, '/api/client/egress')
+
+export async function fetchEgressOverview(auth: CloudAuth): Promise<EgressOverview> {
+  const result = await httpGetJson(egressUrl(auth), cloudAuthHeaders(auth))
+  return normalizeEgressOverview(answerOrThrow(result, BrowserEgressApiError))
+}
+
+export async function updateEgressSettings(
+  auth: CloudAuth,
+  settings: EgressSettings,
+): Promise<EgressOverview> {
+  const result = await httpSendJson(
+    'PUT',
+    egressUrl(auth),
+    cloudJsonHeaders(auth),
+    settings,
+    errorMessageOrNetworkError,
+  )
+  const answer = answerOrThrow(result, BrowserEgressApiError)
+  if (isRecord(result.data)) return normalizeEgressOverview(answer)
+  throw new BrowserEgressApiError('The server did not confirm the change.', result.status)
+}
+
+function normalizeEgressOverview(answer: JsonObject): EgressOverview {
+  const status = asPlainObject(answer.status)
+  return {
+    ...(answer as unknown as EgressOverview),
+    reason: asText(answer.reason) ?? null,
+    platformDefault: (answer.platformDefault ?? null) as EgressOverview['platformDefault'],
+    devices: asList(answer.devices) as EgressDevice[],
+    status: {
+      effective: asText(status?.effective) ?? null,
+      activeDeviceId: asText(status?.activeDeviceId) ?? null,
+      since: asText(status?.since) ?? null,
+      desktopRunning: status?.desktopRunning === true,
+      deviceConnected: status?.deviceConnected === true,
+    },
+  }
+}

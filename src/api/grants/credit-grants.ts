@@ -1,0 +1,59 @@
+import { asPlainObject } from '@/foundation/json-values'
+import { type CloudAuth, cloudAuthHeaders, cloudJsonHeaders } from '../http/client-headers'
+import { fetchJson } from '../http/fetch-json'
+import { joinServerUrl } from '../http/server-url'
+import {
+  type CreditGrantClaimResult,
+  type CreditGrantDetail,
+  type CreditGrantList,
+  normalizeCreditGrantClaim,
+  normalizeCreditGrantDetail,
+  normalizeCreditGrantList,
+} from './credit-grant-records'
+
+function grantsUrl(auth: CloudAuth, id?: string, action = ''): string {
+  const grant = id === undefined ? '' : `/${encodeURIComponent(id)}${action}`
+  return joinServerUrl(auth.webUrl, `/api/client/credit-grants${grant}`)
+}
+
+/** Null when the server refuses; these calls throw when it can't be reached. */
+export async function fetchCreditGrants(
+  auth: CloudAuth,
+  { includeDismissed = false } = {},
+): Promise<CreditGrantList | null> {
+  const url = grantsUrl(auth) + (includeDismissed ? '?includeDismissed=1' : '')
+  const { ok, data } = await fetchJson(url, { headers: cloudAuthHeaders(auth) })
+  const list = ok ? normalizeCreditGrantList(data) : null
+  return list && { ...list, count: list.items.length }
+}
+
+export async function fetchCreditGrantDetail(
+  auth: CloudAuth,
+  id: string,
+): Promise<CreditGrantDetail | null> {
+  const { ok, data } = await fetchJson(grantsUrl(auth, id), { headers: cloudAuthHeaders(auth) })
+  return ok ? normalizeCreditGrantDetail(data) : null
+}
+
+export async function postCreditGrantClaim(
+  auth: CloudAuth,
+  id: string,
+): Promise<CreditGrantClaimResult> {
+  const request = { method: 'POST', headers: cloudAuthHeaders(auth) }
+  const { status, data } = await fetchJson(grantsUrl(auth, id, '/claim'), request)
+  return normalizeCreditGrantClaim(data, status)
+}
+
+/** Asks never to be reminded of the grant again, and tells whether that is settled. */
+export async function postCreditGrantDismiss(
+  auth: CloudAuth,
+  id: string,
+  action = 'never_remind',
+): Promise<boolean> {
+  const { ok, data } = await fetchJson(grantsUrl(auth, id, '/dismiss'), {
+    method: 'POST',
+    headers: cloudJsonHeaders(auth),
+    body: JSON.stringify({ action, deviceId: auth.deviceId }),
+  })
+  return ok && asPlainObject(data)?.success === true
+}
