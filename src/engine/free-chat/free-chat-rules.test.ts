@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import {
+  classifyFreeChatInterrupt,
+  findFreeChatReplyDebt,
+  normalizeInterruptDecision,
+} from './free-chat-rules'
+
+const thinking = '<think>Let me see'
+const early = 'a'.repeat(99)
+
+test.each([
+  ['停！', early, 'interrupt', 'strong-signal', true],
+  ['Hold on…', thinking, 'interrupt', 'strong-signal', true],
+  ['停一下', thinking, 'interrupt', 'rule', true],
+  ['继续', thinking, 'continue', 'rule', true],
+  ['帮我继续写第二个部分', thinking, 'continue', 'rule', true],
+  [`继续${'写'.repeat(19)}`, thinking, 'interrupt', 'rule', true],
+  ['👍👍', thinking, 'continue', 'rule', false],
+  ['❤️ ❤️!', thinking, 'continue', 'rule', false],
+  ['ok!!', thinking, 'continue', 'rule', false],
+  ['ok thanks', thinking, 'interrupt', 'rule', true],
+  ['Thanks.', early, 'continue', 'rule', false],
+  ['What about the second one?', early, 'continue', 'rule', true],
+  ['What about the second one?', '', 'interrupt', 'rule', true],
+])('%j during %j: %s', (newUserMessage, content, action, source, valuableFollowUp) => {
+  const moment = { newUserMessage, assistantCanonicalContent: content, hasRunningTool: false }
+  const decision = classifyFreeChatInterrupt(moment)
+  expect(decision).toMatchObject({ action, source, valuableFollowUp })
+})
+
+test('a running tool is never interrupted by a rule', () => {
+  const moment = { assistantCanonicalContent: thinking, hasRunningTool: true }
+  const question = classifyFreeChatInterrupt({ ...moment, newUserMessage: 'And the second one?' })
+  expect(question).toMatchObject({ action: 'continue', phase: 'tool', valuableFollowUp: true })
+  const thumb = classifyFreeChatInterrupt({ ...moment, newUserMessage: '👍' })
+  expect(thumb).toMatchObject({ action: 'continue', phase: 'tool', valuableFollowUp: false })
+})
+
+test.each([
+  ['', 'empty'],
+  ['<orbel-tool>{}</orbel-tool>', 'empty'],
+  [thinking, 'thinking'],
+  [early, 'body_early'],
+  [`${early}a`, 'body'],
+])('a reply of %j', (assistantCanonicalContent, phase) => {
+  const moment = { newUserMessage: 'Hi', assistantCanonicalContent, hasRunningTool: false }
+  expect(classifyFreeChatInterrupt(moment).phase).toBe(phase)
+})
+
+test.each([
+  [
+    { action: 'interrupt_discard', source: 'model', phase: 'body', valuableFollowUp: 1 },
+    { action: 'interrupt', reason: '', valuableFollowUp: true, source: 'rule', phase: 'body' },
+  ],
+  [
+    { action: 'wait', reason: 'r', source: 'aux' },
+    { action: 'continue', reason: 'r', valuableFollowUp: false, source: 'aux', phase: 'empty' },
+  ],
+  [
+    null,
+    { action: 'continue', reason: '', valuableFollowUp: false, source: 'rule', phase: 'empty' },
+  ],
+])('the server decides %j', (answer, decision) => {
+  expect(normalizeInterruptDecision(answer)).toEqual({
+    ...decision,
+    shouldMergeIntoNewReply: false,
+  })
+})
+
+test.each([
+  ['a reply answers the message before it', {}, ['u1']],
+  ['or those that it names', { replyToMessageIds: ['u1', 'u2'] }, []],
+  ['a failed reply answers nothing', { turnOutcome: 'error' as const }, ['u1', 'u2']],
+  ['nor does one still being written', { turnOutcome: undefined }, ['u1', 'u2']],
+  ['nor a blank one', { content: '<think>Hm</think> ' }, ['u1', 'u2']],
+  ['a stopped one does', { turnOutcome: 'stopped' as const }, ['u1']],
+])('%s', (_, change, debt) => {
+  const said = (id: string): ChatMessage => ({ id, role: 'user', content: 'Hi', createdAt: '' })
+  const reply: ChatMessage = { ...said('a'), role: 'assistant', turnOutcome: 'complete', ...change }
+  expect(findFreeChatReplyDebt([said('u1'), said('u2'), reply])).toEqual(debt)
+})

@@ -1,0 +1,126 @@
+import { asText, isRecord, oneOf } from '@/foundation/json-values'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { splitThinking, stripThinking } from '../reply/thinking-text'
+import { isAcknowledgement, isContinueIntent, isStopIntent } from './message-signals'
+
+const REPLY_PHASES = ['tool', 'empty', 'thinking', 'body_early', 'body'] as const
+const DECISION_SOURCES = ['strong-signal', 'rule', 'aux'] as const
+
+/** How far a running reply has come. */
+export type ReplyPhase = (typeof REPLY_PHASES)[number]
+
+/** What a message that arrives during a reply does to it. */
+export interface InterruptDecision {
+  action: 'interrupt' | 'continue'
+  reason: string
+  /** The message deserves an answer of its own. */
+  valuableFollowUp: boolean
+  shouldMergeIntoNewReply: false
+  /** "aux" comes from servers only. */
+  source: (typeof DECISION_SOURCES)[number]
+  phase: ReplyPhase
+}
+
+const EARLY_BODY_CHARS = 100
+
+function classifyReplyPhase(text: string, hasRunningTool: boolean): ReplyPhase {
+  if (hasRunningTool) return 'tool'
+  const { body, thinking, partial } = splitThinking(text)
+  if (!body) return thinking || partial ? 'thinking' : 'empty'
+  return body.length < EARLY_BODY_CHARS ? 'body_early' : 'body'
+}
+
+export interface FreeChatMoment {
+  newUserMessage: string
+  /** The text of the running reply. */
+  assistantCanonicalContent: string
+  hasRunningTool: boolean
+}
+
+/** Decides for a local chat; servers decide for theirs. */
+export function classifyFreeChatInterrupt({
+  newUserMessage,
+  assistantCanonicalContent,
+  hasRunningTool,
+}: FreeChatMoment): InterruptDecision {
+  const phase = classifyReplyPhase(assistantCanonicalContent, hasRunningTool)
+  const isTrivial = isAcknowledgement(newUserMessage)
+  const decide = (
+    action: InterruptDecision['action'],
+    reason: string,
+    valuableFollowUp: boolean,
+    source: InterruptDecision['source'] = 'rule',
+  ): InterruptDecision => ({
+    action,
+    reason,
+    valuableFollowUp,
+    shouldMergeIntoNewReply: false,
+    source,
+    phase,
+  })
+
+  if (isStopIntent(newUserMessage)) {
+    return decide('interrupt', 'Strong interrupt / stop signal from user', true, 'strong-signal')
+  }
+  if (isContinueIntent(newUserMessage)) {
+    const reason = 'Continue-intent follow-up — keep current reply; repay afterward'
+    return decide('continue', reason, true)
+  }
+  if (phase === 'tool') {
+    return decide('continue', 'Tool call in progress — do not interrupt', !isTrivial)
+  }
+  if (phase === 'body' || phase === 'body_early') {
+    const reason = 'Assistant body already started — keep writing; new message is reply debt'
+    return decide('continue', reason, !isTrivial)
+  }
+  if (isTrivial) return decide('continue', 'Trivial ack / emoji — keep current answer', false)
+  const reason =
+    'Valuable follow-up while still thinking — stop and keep partial; repay new debt next'
+  return decide('interrupt', reason, true)
+}
+
+/** The decision of a server, whose actions have more names. */
+export function normalizeInterruptDecision(answer: unknown): InterruptDecision {
+  const decision = isRecord(answer) ? answer : {}
+  const isInterrupt = decision.action === 'interrupt' || decision.action === 'interrupt_discard'
+  return {
+    action: isInterrupt ? 'interrupt' : 'continue',
+    reason: asText(decision.reason) ?? '',
+    valuableFollowUp: Boolean(decision.valuableFollowUp),
+    shouldMergeIntoNewReply: false,
+    source: oneOf(decision.source, DECISION_SOURCES) ?? 'rule',
+    phase: oneOf(decision.phase, REPLY_PHASES) ?? 'empty',
+  }
+}
+
+/** A reply without anything to show but, perhaps, its reasoning. */
+export function isBlankAssistantReply(message: ChatMessage): boolean {
+  return (
+    message.role === 'assistant' &&
+    !message.images?.length &&
+    !message.toolExecutions?.length &&
+    !message.silentToolFailure &&
+    !message.streamError?.trim() &&
+    stripThinking(message.content) === ''
+  )
+}
+
+const ANSWERING_OUTCOMES: readonly unknown[] = ['complete', 'interrupted', 'stopped']
+
+/** The ids of the user messages that no finished reply answers, in their order. */
+export function findFreeChatReplyDebt(messages: readonly ChatMessage[]): string[] {
+  const answered = new Set<string>()
+  let lastUserMessageId: string | undefined
+  for (const message of messages) {
+    if (message.role === 'user') lastUserMessageId = message.id
+    else if (ANSWERING_OUTCOMES.includes(message.turnOutcome) && !isBlankAssistantReply(message)) {
+      const ids = message.replyToMessageIds?.length
+        ? message.replyToMessageIds
+        : [lastUserMessageId]
+      for (const id of ids) if (id) answered.add(id)
+    }
+  }
+  return messages
+    .filter((message) => message.role === 'user' && !answered.has(message.id))
+    .map((message) => message.id)
+}

@@ -1,0 +1,136 @@
+import { isRecord, type JsonObject } from '@/foundation/json-values'
+import { partialTagSuffixLength } from '../reply/thinking-text'
+import { parseToolMarker } from './tool-markers'
+
+export type MarkerStreamEvent =
+  | { type: 'canonical-text'; delta: string }
+  | { type: 'orbel-tool-marker'; marker: string; name: string; arguments: JsonObject }
+  | { type: 'artifact-marker'; marker: string; artifactId?: string }
+  | { type: 'referenced-result-id'; id: string }
+
+type BlockKind = 'artifact' | 'tool' | 'foreign' | 'result'
+
+interface Block {
+  kind: BlockKind
+  open: string
+  close: string
+}
+
+/** A block whose end has not come yet, perhaps a long file. Only its tail is searched again. */
+interface UnfinishedBlock extends Block {
+  text: string
+  tail: string
+}
+
+/** What never reaches the reader of a reply. The opening of a result goes on with attributes. */
+const BLOCKS: readonly Block[] = [
+  { kind: 'artifact', open: '<orbel-artifact>', close: '</orbel-artifact>' },
+  { kind: 'tool', open: '<orbel-tool>', close: '</orbel-tool>' },
+  { kind: 'foreign', open: '<tool_call>', close: '</tool_call>' },
+  { kind: 'foreign', open: '<function_calls>', close: '</function_calls>' },
+  { kind: 'foreign', open: '<|FunctionCallBegin|>', close: '<|FunctionCallEnd|>' },
+  { kind: 'result', open: '<orbel-tool-result', close: '</orbel-tool-result>' },
+]
+
+const THINK = '<think>'
+const THINK_END = '</think>'
+
+/** So much text waits, because an opening tag may have begun in it. */
+const HELD_BACK_CHARS = Math.max(...BLOCKS.map((block) => block.open.length)) - 1
+
+function findBlock(text: string): { block: Block; index: number } | undefined {
+  return BLOCKS.map((block) => ({ block, index: text.indexOf(block.open) }))
+    .filter(({ index }) => index >= 0)
+    .sort((a, b) => a.index - b.index)[0]
+}
+
+/** How much of a text without blocks can be shown now. */
+function showableLength(text: string): number {
+  if (THINK.startsWith(text)) return text === THINK ? text.length : 0
+  if (!text.startsWith(THINK)) return Math.max(0, text.length - HELD_BACK_CHARS)
+  const end = text.indexOf(THINK_END)
+  if (end >= 0) return end + THINK_END.length
+  return text.length - partialTagSuffixLength(text, THINK_END)
+}
+
+/** The id in `{"artifactId": "…"}`, which only charts may extend by their type. */
+function parseArtifactMarkerBody(body: string): string | undefined {
+  try {
+    const value: unknown = JSON.parse(body)
+    if (!isRecord(value)) return undefined
+    const { artifactId, type = 'chart', ...others } = value
+    const isReference = type === 'chart' && Object.keys(others).length === 0
+    return isReference && typeof artifactId === 'string' ? artifactId : undefined
+  } catch {
+    return undefined
+  }
+}
+
+/** Takes markers out of a model's text while it streams. One parser serves one answer. */
+export class MarkerStreamParser {
+  /** Of the results that the model wrote itself; an empty text for one without an id. */
+  readonly referencedResultIds: string[] = []
+
+  #buffer = ''
+  #unfinished: UnfinishedBlock | null = null
+
+  push(delta: string): MarkerStreamEvent[] {
+    const events: MarkerStreamEvent[] = []
+    this.#buffer = this.#unfinished
+      ? this.#readBlock(this.#unfinished, delta, events)
+      : this.#buffer + delta
+    while (this.#buffer) {
+      const found = findBlock(this.#buffer)
+      const length = found ? found.index : showableLength(this.#buffer)
+      if (!found && length === 0) break
+      this.#show(length, events)
+      if (!found) continue
+      const block = { ...found.block, text: '', tail: '' }
+      this.#buffer = this.#readBlock(block, this.#buffer, events)
+    }
+    return events
+  }
+
+  /** Gives what was held back. A block that never ended stays hidden. */
+  flush(): MarkerStreamEvent[] {
+    const events: MarkerStreamEvent[] = []
+    this.#show(this.#buffer.length, events)
+    return events
+  }
+
+  #show(length: number, events: MarkerStreamEvent[]): void {
+    if (length > 0) events.push({ type: 'canonical-text', delta: this.#buffer.slice(0, length) })
+    this.#buffer = this.#buffer.slice(length)
+  }
+
+  /** Adds to the block and returns the text after it: nothing while it goes on. */
+  #readBlock(block: UnfinishedBlock, text: string, events: MarkerStreamEvent[]): string {
+    const searched = block.tail + text
+    const closeAt = searched.indexOf(block.close)
+    block.text += text
+    if (closeAt < 0) {
+      block.tail = searched.slice(1 - block.close.length)
+      this.#unfinished = block
+      return ''
+    }
+    this.#unfinished = null
+    const length = block.text.length - searched.length + closeAt + block.close.length
+    this.#finishBlock(block, block.text.slice(0, length), events)
+    return block.text.slice(length)
+  }
+
+  #finishBlock({ kind, open, close }: Block, marker: string, events: MarkerStreamEvent[]): void {
+    if (kind === 'artifact') {
+      const artifactId = parseArtifactMarkerBody(marker.slice(open.length, -close.length))
+      events.push({ type: 'artifact-marker', marker, artifactId })
+    } else if (kind === 'tool') {
+      const parsed = parseToolMarker(marker)
+      if (parsed.kind === 'call') events.push({ type: 'orbel-tool-marker', marker, ...parsed.call })
+    } else if (kind === 'result') {
+      const openingTag = marker.slice(0, marker.indexOf('>'))
+      const id = /\sid="([^"]*)"/.exec(openingTag)?.[1] ?? ''
+      this.referencedResultIds.push(id)
+      events.push({ type: 'referenced-result-id', id })
+    }
+  }
+}

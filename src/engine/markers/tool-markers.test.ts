@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest'
+import {
+  findNamedToolMarkers,
+  parseToolMarker,
+  writeNamedToolMarker,
+  writeToolResultBlock,
+} from './tool-markers'
+
+const marker = (body: string) => `Text <orbel-tool>${body}</orbel-tool> more`
+
+test.each([
+  ['with arguments', '{"name":"a","arguments":{"b":1},"c":2}', 'a', { b: 1 }],
+  [
+    'with its arguments beside the name',
+    '{"name":"file.read","path":"a.md"}',
+    'file.read',
+    { path: 'a.md' },
+  ],
+  [
+    'with quotes and line breaks that break the JSON',
+    '{"name":"file.write","arguments":{"path":"a.md","content":"say "hi"\\nand \\"bye\\""}}',
+    'file.write',
+    { path: 'a.md', content: 'say "hi"\nand "bye"' },
+  ],
+  [
+    'with broken JSON around encoded content',
+    '{"name":"kb.write","path":"a","encoding":"base64",,"content":"QQ\\n"}',
+    'kb.write',
+    { path: 'a', encoding: 'base64', content: 'QQ\\n' },
+  ],
+  [
+    'of a program',
+    '{"name": "python.run", "code": "print("a")"}',
+    'python.run',
+    { code: 'print("a")' },
+  ],
+])('a call %s', (_, body, name, args) => {
+  expect(parseToolMarker(marker(body))).toEqual({ kind: 'call', call: { name, arguments: args } })
+})
+
+test.each([
+  [marker('[]'), 'The tool marker is not a JSON object.'],
+  [marker('{"path":"a"}'), 'The tool marker requires a name string.'],
+  [marker('{"name":"a","arguments":[]}'), 'The tool arguments must be a JSON object.'],
+  [marker('{"name":"file.read",'), 'The tool marker contains invalid JSON.'],
+  [marker('{"name":"file.write","content":"a",,}'), 'The tool marker contains invalid JSON.'],
+  ['Nothing here', 'No tool marker found.'],
+  [
+    '<orbel-tool>{"name":',
+    'Tool marker truncated: the model output hit its token limit before the marker closed. ' +
+      'Reduce the content size of the tool call.',
+  ],
+])('no call: %s', (text, reason) => {
+  expect(parseToolMarker(text)).toEqual({ kind: 'invalid', reason })
+})
+
+test('a model may say that it needs no tool', () => {
+  expect(parseToolMarker(' no_tool ')).toEqual({ kind: 'none' })
+})
+
+test('calls that name their tool in the tag are found in order', () => {
+  const call = { name: 'kb.read', arguments: { path: 'a.md' } }
+  const broken = "<ORBEL-TOOL name=' x '>{oops}</orbel-tool>"
+  expect(findNamedToolMarkers(`${writeNamedToolMarker(call)}\nThen ${broken}`)).toEqual([
+    call,
+    { name: 'x', arguments: {} },
+  ])
+})
+
+test('the model is shown results as blocks', () => {
+  const tool = { id: 't1', toolName: 'kb.read', status: 'success' as const }
+  expect(writeToolResultBlock(tool, 'OK')).toBe(
+    '<orbel-tool-result id="t1" name="kb.read" status="success">\nOK\n</orbel-tool-result>',
+  )
+  expect(writeToolResultBlock({ ...tool, id: '' }, '')).toMatch(/^<orbel-tool-result name=/)
+})

@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { isNetworkErrorText } from './network-errors'
+
+test.each([
+  ['TypeError: Failed to fetch', true],
+  ['The request timed out.', true],
+  ['Network error: invalid cloud session payload.', true],
+  ['getaddrinfo EAI_AGAIN', true],
+  ['HTTP 500', false],
+  ['Invalid password', false],
+])('%s', (text, aboutNetwork) => {
+  expect(isNetworkErrorText(text)).toBe(aboutNetwork)
+})

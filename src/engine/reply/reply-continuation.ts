@@ -1,0 +1,100 @@
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { hasCutOffNotice } from './cut-off-notice'
+
+/** What the user is taken to say when a cloud reply is to go on. */
+export const CONTINUE_TURN_USER_TEXT = '继续'
+
+/** Whether the reply was cut off. `busy`: a turn of the chat is running. */
+export function canContinueReply(message: ChatMessage, busy = false): boolean {
+  const { turnOutcome, content } = message
+  if (busy || message.role !== 'assistant' || turnOutcome === 'interrupted') return false
+  if (hasCutOffNotice(content)) return true
+  if (turnOutcome === 'complete') return false
+  return (
+    turnOutcome === 'stopped' ||
+    turnOutcome === 'error' ||
+    Boolean(message.toolExecutions?.some((tool) => tool.status === 'running')) ||
+    (!turnOutcome && !message.finishTime && content.trim() !== '')
+  )
+}
+
+export function canRetryReply(message: ChatMessage, busy = false): boolean {
+  const hasFailed = message.turnOutcome === 'error' || Boolean(message.streamError?.trim())
+  return !busy && message.role === 'assistant' && hasFailed
+}
+
+/** A reply of which nothing has arrived yet. */
+function isPendingReplyPlaceholder(message: ChatMessage): boolean {
+  return (
+    message.role === 'assistant' &&
+    !message.turnOutcome &&
+    !message.finishTime &&
+    !message.streamError &&
+    !message.toolExecutions?.length &&
+    message.content.trim() === ''
+  )
+}
+
+/** The last reply of a conversation, if the user can still do something about it. */
+function findLastReply(
+  messages: readonly ChatMessage[],
+  busy: boolean,
+  isWanted: (reply: ChatMessage) => boolean,
+): ChatMessage | undefined {
+  if (busy || !messages.some((message) => message.role === 'user')) return undefined
+  const last = messages.findLast((message) => !isPendingReplyPlaceholder(message))
+  return last && isWanted(last) ? last : undefined
+}
+
+export function findContinuableReply(
+  messages: readonly ChatMessage[],
+  busy = false,
+): ChatMessage | undefined {
+  return findLastReply(messages, busy, (reply) => canContinueReply(reply))
+}
+
+export function findRetryableReply(
+  messages: readonly ChatMessage[],
+  busy = false,
+): ChatMessage | undefined {
+  return findLastReply(messages, busy, (reply) => canRetryReply(reply))
+}
+
+/** The continuable reply, when it says itself that it was cut off. */
+export function findCutOffReply(
+  messages: readonly ChatMessage[],
+  busy = false,
+): ChatMessage | undefined {
+  const reply = findContinuableReply(messages, busy)
+  return reply && hasCutOffNotice(reply.content) ? reply : undefined
+}
+
+/** Makes an ended reply one that is being written. */
+export function resetTurnOutcome(message: ChatMessage): void {
+  delete message.turnOutcome
+  delete message.finishTime
+  delete message.streamError
+  delete message.streamErrorCode
+  delete message.latency
+}
+
+export interface ReplyStreamError {
+  error: string
+  code?: string
+}
+
+export function replyStreamError(message: ChatMessage): ReplyStreamError | null {
+  const error = message.streamError?.trim()
+  if (!error) return null
+  return message.streamErrorCode ? { error, code: message.streamErrorCode } : { error }
+}
+
+/** The newest failure among the replies since the user last wrote. */
+export function findLastStreamError(
+  messages: readonly ChatMessage[],
+): (ReplyStreamError & { messageId: string }) | null {
+  const lastOther = messages.findLastIndex((message) => message.role !== 'assistant')
+  const failed = messages.slice(lastOther + 1).findLast((reply) => replyStreamError(reply))
+  const error = failed && replyStreamError(failed)
+  return error ? { messageId: failed.id, ...error } : null
+}
