@@ -10,7 +10,7 @@ export interface SentRequest {
 }
 
 /** An object is sent as JSON, a text as it is, an error breaks the connection. */
-type Answer = [status: number, body?: unknown] | Error
+type Answer = [status: number, body?: object | string | null] | Error
 
 /** For tests: puts these answers, one for each request, in the server's place. */
 export function answerFetch(...answers: Answer[]): SentRequest[] {
