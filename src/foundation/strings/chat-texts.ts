@@ -131,7 +131,7 @@ export const CHAT_TEXTS = {
   'chat.reaction.add': ['Add reaction', '添加表情'],
   'chat.reaction.by_you': ['You', '你'],
   'chat.reaction.by_agent': ['Agent', '奥贝'],
-  'chat.reaction.failed': ['Could not add the reaction', '表情没能加上'],
+  'chat.reaction.failed': ['Could not add the reaction', '表情添加失败'],
   'chat.consumed_credits': ['{n} credits used', '共消耗 {n} 积分'],
 
   'chat.thinking.active': ['Thinking…', '思考中…'],
@@ -179,7 +179,7 @@ export const CHAT_TEXTS = {
   ],
   'chat.error.model_provider_quota': [
     'This model is unavailable right now because its provider is out of capacity or quota. Please switch models.',
-    '当前模型因上游厂商容量或额度不足，暂时不可用，请换一个模型再试。',
+    '模型厂商的容量或额度不足，这个模型暂时不可用，请换一个再试。',
   ],
   'chat.error.model_provider_rate_limit': [
     'The model service is busy. Please try again in a moment.',
@@ -241,4 +241,4 @@ export const CHAT_TEXTS = {
     "You've used up this month's voice input. Try again next month.",
     '本月的语音输入额度已用完，请下月再试。',
   ],
-} as const satisfies TextTable
+} satisfies TextTable

@@ -49,4 +49,4 @@ export const COMMON_TEXTS = {
   'panel.screen.disconnect': ['Disconnect', '断开'],
   'panel.screen.refresh': ['Refresh', '刷新'],
   'panel.screen.open_computer': ['Open cloud desktop', '打开云端桌面'],
-} as const satisfies TextTable
+} satisfies TextTable

@@ -5,7 +5,7 @@ export const JOB_TEXTS = {
   'cloud_jobs.section': ['Background tasks', '后台任务'],
   'cloud_jobs.default_label': ['Background task', '后台任务'],
   'cloud_jobs.kind.vm_command': ['Command', '命令'],
-  'cloud_jobs.status.working': ['{name} is on it', '{name}正在处理'],
+  'cloud_jobs.status.working': ['{name} is on it', '{name} 正在处理'],
   'cloud_jobs.queued': ['Queued', '排队中'],
   'cloud_jobs.running': ['Running', '运行中'],
   'cloud_jobs.command_running': ['Command is running', '命令运行中'],
@@ -48,7 +48,7 @@ export const JOB_TEXTS = {
     '到此为止，保留已完成的部分',
   ],
   'cloud_jobs.cancel_confirm': [
-    'End “{name}”? It can’t be continued, and your Orbel will be told.',
+    "End “{name}”? It can't be continued, and your Orbel will be told.",
     '结束「{name}」？结束后无法继续，奥贝会收到通知。',
   ],
   'cloud_jobs.review_cancel_confirm': [
@@ -95,4 +95,4 @@ export const JOB_TEXTS = {
   'automation.weekday.4': ['Thursday', '周四'],
   'automation.weekday.5': ['Friday', '周五'],
   'automation.weekday.6': ['Saturday', '周六'],
-} as const satisfies TextTable
+} satisfies TextTable

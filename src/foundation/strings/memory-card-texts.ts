@@ -56,7 +56,7 @@ export const MEMORY_CARD_TEXTS = {
   'memory_cards.suggestions.title': ['Worth a look', '值得看看'],
   'memory_cards.suggestions.conflict': [
     'Your Orbels noted different values for “{key}”:',
-    '关于「{key}」，几个奥贝记的不一样：',
+    '关于「{key}」，几个奥贝的记录不一致：',
   ],
   'memory_cards.suggestions.duplicate': [
     'Several Orbels noted the same thing:',
@@ -68,7 +68,7 @@ export const MEMORY_CARD_TEXTS = {
   ],
   'memory_cards.suggestions.full': [
     '{name} already has {count} cards under “{block}” and will tidy them at its next dreaming.',
-    '{name}的「{block}」已有 {count} 张卡片，会在下次做梦时整理。',
+    '{name} 的「{block}」已有 {count} 张卡片，会在下次做梦时整理。',
   ],
 
   'memory_cards.action.add': ['Added by Orbel', '奥贝添加'],
@@ -102,4 +102,4 @@ export const MEMORY_CARD_TEXTS = {
   'memory_cards.chip.undone': ['Memory changes undone.', '已撤销记忆改动。'],
   'memory_cards.chip.nothing': ['There was nothing to undo.', '没有可撤销的改动。'],
   'memory_cards.chip.failed': ["Couldn't undo the changes.", '撤销失败。'],
-} as const satisfies TextTable
+} satisfies TextTable

@@ -9,7 +9,7 @@ export const MESSENGER_TEXTS = {
   'im.wechat.title': ['WeChat', '微信'],
   'im.wechat.intro': [
     'Scan with your WeChat to chat with {name} there and send it files. Only you can talk to it. It acts as you and reads your memory without changing it; the chats enter its memory at its next nap.',
-    '用你的微信扫码，就能在微信里和{name}聊天、发文件。只有你能和它对话。它以你的身份行事，可以读取你的记忆但不会修改；聊天内容会在下次小憩时进入它的记忆。',
+    '用你的微信扫码，就能在微信里和「{name}」聊天、发文件。只有你能和它对话。它以你的身份行事，可以读取你的记忆但不会修改；聊天内容会在下次小憩时进入它的记忆。',
   ],
   'im.wechat.disabled': ["This server doesn't offer WeChat yet.", '服务器暂不支持绑定微信。'],
   'im.wechat.requirements': [
@@ -48,12 +48,12 @@ export const MESSENGER_TEXTS = {
     'The WeChat sign-in has lapsed. Scan again to go on; your earlier chats are kept.',
     '微信登录已失效，请重新扫码。之前的聊天都还在。',
   ],
-  'im.wechat.bot': ['Bot {hint}', '机器人 {hint}'],
+  'im.wechat.bot': ['Bot: {hint}', '机器人：{hint}'],
   'im.wechat.activity': [
     'Last received {inbound} · last sent {outbound}',
     '最近收到 {inbound} · 最近发出 {outbound}',
   ],
-  'im.wechat.last_error': ['Last error {time}: {error}', '最近的错误 {time}：{error}'],
+  'im.wechat.last_error': ['Last error: {error} {time}', '最近的错误：{error} {time}'],
   'im.wechat.open_lane': ['Open the WeChat chat', '查看微信里的对话'],
   'im.wechat.owner_hint': [
     'In WeChat, you write first and your Orbel replies. Reminders and other messages it starts still come to this app.',
@@ -65,7 +65,7 @@ export const MESSENGER_TEXTS = {
   'im.feishu.title': ['Feishu', '飞书'],
   'im.feishu.intro': [
     "Connect your own Feishu app's bot to {name}, then chat with it privately in Feishu, just as here, and send it files. It acts as you and reads your memory without changing it. Anyone else who writes to it gets a one-line note.",
-    '把你自己的飞书应用机器人连接到{name}，就能在飞书里和它私聊、发文件，和在这里一样。它以你的身份行事，可以读取你的记忆但不会修改。其他人私聊它，只会收到一句说明。',
+    '把你自己的飞书应用机器人连接到「{name}」，就能像在这里一样，在飞书里和它私聊、发文件。它以你的身份行事，可以读取你的记忆但不会修改。其他人私聊它，只会收到一句说明。',
   ],
   'im.feishu.disabled': ["This server doesn't offer Feishu yet.", '服务器暂不支持连接飞书。'],
   'im.feishu.requirements': [
@@ -90,7 +90,7 @@ export const MESSENGER_TEXTS = {
     "In Feishu's developer console, switch event delivery to the long connection, save, and publish a version that is available to you.",
     '请在飞书开发者后台把事件订阅方式设为「长连接」，保存后发布一个对你可用的版本。',
   ],
-  'im.feishu.bot': ['{name} ({appId})', '{name}（{appId}）'],
+  'im.feishu.bot': ['Bot: {name} {appId}', '机器人：{name} {appId}'],
   'im.feishu.bind_steps': [
     'In Feishu, search for the bot “{name}” and send it these digits in a private chat. Whoever sends them becomes the owner.',
     '在飞书中搜索机器人「{name}」，私聊发送下面的数字。谁发送，谁就是主人。',
@@ -106,7 +106,7 @@ export const MESSENGER_TEXTS = {
     'Last received {inbound} · last sent {outbound}',
     '最近收到 {inbound} · 最近发出 {outbound}',
   ],
-  'im.feishu.last_error': ['Last error {time}: {error}', '最近的错误 {time}：{error}'],
+  'im.feishu.last_error': ['Last error: {error} {time}', '最近的错误：{error} {time}'],
   'im.feishu.open_lane': ['Open the Feishu chat', '查看飞书里的对话'],
   'im.feishu.owner_hint': [
     'Only the owner can chat with this Orbel in Feishu.',
@@ -146,4 +146,4 @@ export const MESSENGER_TEXTS = {
     '把机器人加进群里即可使用。飞书应用有读取全部群消息的权限时，它才能看到每条消息，否则只能看到 @ 它的消息。它以你的助理身份发言，不带你的私人记忆和笔记。每个群有各自的记忆卡片，机器人首次进群会自我介绍。每群每天最多回复 60 条。选择「主动发言」时，会用小模型判断是否开口，并按次消耗积分。',
   ],
   'im.caps.err_save': ["Couldn't save the change.", '保存失败。'],
-} as const satisfies TextTable
+} satisfies TextTable

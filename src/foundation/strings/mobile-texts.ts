@@ -4,11 +4,11 @@ export const MOBILE_TEXTS = {
   'mobile.back_again_to_exit': ['Press back again to exit', '再按一次返回键退出'],
   'mobile.cloud_chat_toggle': [
     'Cloud chat (keeps running on the server when the app is in the background)',
-    '云端聊天（应用在后台时，仍在服务器上继续）',
+    '云端聊天（切到后台也会在服务器上继续）',
   ],
   'mobile.cloud_chat_local_hint': [
     'Local chat: switching the app to the background will pause the chat.',
-    '本地聊天：应用切到后台后，回复会暂停。',
+    '本地聊天：应用切到后台时，聊天会暂停。',
   ],
 
   'mobile.chat_panel.title': ['Chat details', '对话详情'],
@@ -42,7 +42,7 @@ export const MOBILE_TEXTS = {
   'mobile.artifact.inline_preview': ['{kind} preview', '{kind} 预览'],
   'mobile.artifact.load_preview': ['Load preview', '加载预览'],
   'mobile.artifact.open_fullscreen': ['Open full screen', '全屏打开'],
-  'mobile.artifact.tap_to_load': ['Tap to load preview', '点按加载预览'],
+  'mobile.artifact.tap_to_load': ['Tap to load preview', '点击加载预览'],
   'mobile.artifact.open_ppt_failed': [
     "Couldn't open this presentation with a system app.",
     '无法用系统应用打开此演示文稿。',
@@ -56,7 +56,7 @@ export const MOBILE_TEXTS = {
   'mobile.composer.instant': ['Instant', '极速'],
   'mobile.composer.instant_hint': [
     'Instant: quick replies with thinking and tool steps hidden. Tap to toggle.',
-    '极速：更快回复，隐藏思考和工具步骤。点按切换。',
+    '极速：更快回复，隐藏思考和工具步骤。点击切换。',
   ],
 
   'mobile.pdf.loading': ['Loading PDF…', '正在加载 PDF…'],
@@ -104,7 +104,7 @@ export const MOBILE_TEXTS = {
   'mobile.cloud_suggest.accept': ['Use cloud chat', '使用云端聊天'],
   'mobile.cloud_interrupt.body': [
     'The last reply stopped when the app went to the background. Turn on cloud chat when starting a new chat.',
-    '应用切到后台后，上一条回复停下了。新建对话时可以开启云端聊天。',
+    '应用切到后台时，上一条回复中断了。下次新建对话时可以开启云端聊天。',
   ],
   'mobile.cloud_interrupt.ok': ['Got it', '知道了'],
 
@@ -116,12 +116,12 @@ export const MOBILE_TEXTS = {
     '删除文件夹「{name}」和里面的所有内容？',
   ],
   'mobile.vault.delete_confirm': ['Delete "{name}"?', '删除「{name}」？'],
-  'mobile.vault.sync_open_settings': ['Tap to open settings', '点按打开设置'],
-  'mobile.vault.tap_to_sync': ['Tap to sync now', '点按立即同步'],
+  'mobile.vault.sync_open_settings': ['Tap to open settings', '点击打开设置'],
+  'mobile.vault.tap_to_sync': ['Tap to sync now', '点击立即同步'],
   'mobile.vault.refresh': ['Refresh and sync', '刷新并同步'],
   'mobile.vault.empty_folder': [
     'This folder is empty. Create a note or folder.',
-    '这个文件夹是空的，新建一篇笔记或一个文件夹吧。',
+    '这个文件夹是空的，新建笔记或文件夹吧。',
   ],
   'mobile.vault.enable_sync': [
     'Turn on sync to download your Notes.',
@@ -173,10 +173,10 @@ export const MOBILE_TEXTS = {
   'mobile.chat.preparing': ['Preparing the chat…', '正在准备对话…'],
   'mobile.chat.busy': [
     'This chat is still replying. Wait a moment before sending.',
-    '这个对话还在回复，请稍等再发送。',
+    '这个对话还在回复，请稍后再发送。',
   ],
   'mobile.chat.cloud_type_ahead': [
     'Replying — keep typing, send when it finishes…',
     '正在回复，可以先写，结束后再发送…',
   ],
-} as const satisfies TextTable
+} satisfies TextTable

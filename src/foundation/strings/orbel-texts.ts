@@ -20,7 +20,7 @@ export const ORBEL_TEXTS = {
   'orbels.cloud.empty': ['Summon a cloud Orbel', '召唤云端奥贝'],
   'orbels.cloud.empty_hint': [
     'Works on Mobile / Web / Desktop with the same identity.',
-    '在手机、网页和桌面端都是同一个它。',
+    '手机、网页和桌面端都能用，始终是同一个它。',
   ],
   'orbels.cloud.unavailable': [
     'Cloud Orbels need a signed-in Orbel account.',
@@ -59,7 +59,7 @@ export const ORBEL_TEXTS = {
   'orbels.butler.enable': ['Enable Orbel', '启用奥贝'],
   'orbels.butler.enable_hint': [
     'Your default Orbel across Desktop, Web and Mobile. Summon more for specialist roles.',
-    '在桌面端、网页和手机上陪着你的默认奥贝。需要专人专事时，可以再召唤更多。',
+    '你的默认奥贝，桌面端、网页和手机通用。需要专业分工时，可以再召唤更多。',
   ],
   'orbels.butler.details_hint': [
     'Default Orbel: name, SOUL and skills are platform-owned. Everyday chat uses your credits; system pushes are platform-billed.',
@@ -97,7 +97,7 @@ export const ORBEL_TEXTS = {
   'orbels.creator.style': ['Style', '风格'],
   'orbels.creator.style_hint': [
     'Drag towards the side that fits; the middle is balanced.',
-    '拖向更贴切的一边，中间为均衡。',
+    '往更贴切的一边拖，中间为均衡。',
   ],
   'orbels.creator.abilities': ['Abilities', '能力'],
   'orbels.creator.abilities_hint': ['Choose what this Orbel can do.', '选择这个奥贝会做的事。'],
@@ -214,7 +214,7 @@ export const ORBEL_TEXTS = {
   ],
   'orbels.details.memory.group_memory': ['MEMORY.md', 'MEMORY.md'],
   'orbels.details.memory.group_journal': ['Journal', '日记'],
-  'orbels.details.memory.group_side': ['Side memory', '旁支记忆'],
+  'orbels.details.memory.group_side': ['Side memory', '支线记忆'],
   'orbels.details.memory.group_scratch': ['Scratch', '草稿'],
   'orbels.details.memory.empty': ['No memory yet.', '还没有记忆。'],
   'orbels.details.memory.preview': ['Preview', '预览'],
@@ -235,7 +235,7 @@ export const ORBEL_TEXTS = {
   'orbels.details.dreaming.status': ['Recent activity', '近期情况'],
   'orbels.details.dreaming.last_nap': ['Last nap', '上次小憩'],
   'orbels.details.dreaming.last_dream': ['Last dreaming attempt', '上次尝试做梦'],
-  'orbels.details.dreaming.last_success_day': ['Last successful dream', '上次成功做梦'],
+  'orbels.details.dreaming.last_success_day': ['Last successful dream', '上次做梦成功'],
   'orbels.details.actions': ['Run now', '立即执行'],
   'orbels.details.actions.nap': ['Start a nap', '小憩一下'],
   'orbels.details.actions.dreaming': ['Start dreaming', '开始做梦'],
@@ -259,4 +259,4 @@ export const ORBEL_TEXTS = {
     '主对话正忙，请稍后再试。',
   ],
   'orbels.details.actions.cancelled': ['Tidying stopped.', '已停止整理。'],
-} as const satisfies TextTable
+} satisfies TextTable

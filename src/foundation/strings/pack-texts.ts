@@ -6,7 +6,7 @@ export const PACK_TEXTS = {
   'pack.files': ['{count} files', '{count} 个文件'],
   'pack.comments_count': ['{count} comments', '{count} 条批注'],
   'pack.overview': ['Overview', '概览'],
-  'pack.tree': ['Outline', '目录'],
+  'pack.tree': ['Outline', '大纲'],
   'pack.prev': ['Previous', '上一个'],
   'pack.next': ['Next', '下一个'],
   'pack.position': ['{index} / {total}', '{index} / {total}'],
@@ -52,8 +52,8 @@ export const PACK_TEXTS = {
   'pack.comment_saved': ['Comments saved.', '批注已保存。'],
   'pack.comment_failed': ["Couldn't save: {error}", '保存失败：{error}'],
   'pack.comment_unavailable': [
-    'Comments need a cloud chat and a signed-in account.',
-    '登录后，可在云端聊天中添加批注。',
+    'Comments need a signed-in cloud chat.',
+    '仅登录后的云端聊天支持批注。',
   ],
   'pack.handoff_draft': [
     'I left {count} comment(s) on “{title}” (in {path}). Please read them and revise accordingly.',
@@ -73,4 +73,4 @@ export const PACK_TEXTS = {
     'The user looked at the pack and left no new comments in {path}. Please continue.',
     '用户已看过资料包，{path} 里没有新的批注。请继续。',
   ],
-} as const satisfies TextTable
+} satisfies TextTable

@@ -4,27 +4,27 @@ export const PAPERCLIP_TEXTS = {
   'paperclip.nav': ['Paperclip', 'Paperclip'],
   'paperclip.title': ['Paperclip', 'Paperclip'],
   'paperclip.intro': [
-    'Connect your own Paperclip to this Orbel. It joins your workspace as an agent: people and agents there can assign it issues or mention it, and it answers with comments, within the limits below. We don’t host Paperclip for you.',
+    "Connect your own Paperclip to this Orbel. It joins your workspace as an agent: people and agents there can assign it issues or mention it, and it answers with comments, within the limits below. We don't host Paperclip for you.",
     '把你自己的 Paperclip 连接到这个奥贝。它会作为一名 Agent 加入你的工作空间：那里的人和 Agent 可以给它分配 Issue 或 @ 它，它会在下面的限制内用评论回复。我们不提供 Paperclip 托管服务。',
   ],
   'paperclip.err_generic': ['Something went wrong. Please try again.', '出了点问题，请重试。'],
   'paperclip.status_unknown': [
-    'This connector is in a state that this app doesn’t know ({status}). Update the app or remove the connector.',
+    "This connector is in a state that this app doesn't know ({status}). Update the app or remove the connector.",
     '连接处于此应用无法识别的状态（{status}）。请更新应用，或移除这个连接。',
   ],
   'paperclip.origin_blocked': [
-    'The address {origin} is not on this server’s allowlist, so nothing is sent or received. Ask the administrator to add it.',
+    "The address {origin} is not on this server's allowlist, so nothing is sent or received. Ask the administrator to add it.",
     '地址 {origin} 不在服务器的允许列表中，连接已停止收发。请联系管理员添加。',
   ],
   'paperclip.base_url': ['Paperclip address', 'Paperclip 地址'],
   'paperclip.base_url_hint': [
-    'The address of your own Paperclip, as you open it in the browser. The server’s administrator must have allowed it, and public addresses must use https.',
+    "The address of your own Paperclip, as you open it in the browser. The server's administrator must have allowed it, and public addresses must use https.",
     '你在浏览器中打开自己的 Paperclip 时用的地址。需由服务器管理员加入允许列表，公网地址必须使用 https。',
   ],
   'paperclip.connect': ['Connect', '连接'],
   'paperclip.connect_hint': [
     'Opens your Paperclip, where you approve once. We then create an agent for {name} with its own API key, and hand the approval key back right away.',
-    '将打开你的 Paperclip，批准一次即可。随后会为{name}创建一个 Agent 和专用的 API 密钥，并立即归还批准用的密钥。',
+    '将打开你的 Paperclip，批准一次即可。随后会为「{name}」创建一个 Agent 和专用的 API 密钥，并立即归还批准用的密钥。',
   ],
   'paperclip.working': ['Working…', '处理中…'],
   'paperclip.copy': ['Copy', '复制'],
@@ -67,7 +67,7 @@ export const PAPERCLIP_TEXTS = {
     '生成新令牌？Paperclip 首次使用新令牌后，或 24 小时后，旧令牌失效；在此之前两个都可用。',
   ],
   'paperclip.token.issued': [
-    'This is the only time the new token is shown. Update the header in the agent’s adapter in Paperclip, then tap “I’ve set it up”.',
+    "This is the only time the new token is shown. Update the header in the agent's adapter in Paperclip, then tap “I've set it up”.",
     '新令牌只显示这一次。请在 Paperclip 中更新 Agent 适配器的请求头，然后点「我已配置好」。',
   ],
   'paperclip.token.grace': [
@@ -76,11 +76,11 @@ export const PAPERCLIP_TEXTS = {
   ],
   'paperclip.token.howto_title': ['How to set it up in Paperclip', '如何在 Paperclip 中配置'],
   'paperclip.token.howto': [
-    '1. As a board user, open the agent’s configuration in Paperclip (adapter: http).\n2. Set the URL to the webhook address and the method to POST.\n3. Add the header Authorization with the value “Bearer”, a space, and the token.\n4. Save, then assign the agent an issue or mention it. “Last wake-up” here updates.\n\nAnyone who can read that configuration can wake your Orbel. When in doubt, renew the token.',
-    '1. 以董事会用户身份在 Paperclip 中打开该 Agent 的配置（适配器选 http）。\n2. URL 填 Webhook 地址，方法选 POST。\n3. 添加请求头 Authorization，值为「Bearer」加一个空格，再加令牌。\n4. 保存后，给这个 Agent 分配一个 Issue 或 @ 它，这里的「上次唤醒」就会更新。\n\n能看到这份配置的人都能唤醒你的奥贝。如有疑虑，请更换令牌。',
+    "1. As a board user, open the agent's configuration in Paperclip (adapter: http).\n2. Set the URL to the webhook address and the method to POST.\n3. Add the header Authorization with the value “Bearer”, a space, and the token.\n4. Save, then assign the agent an issue or mention it. “Last wake-up” here updates.\n\nAnyone who can read that configuration can wake your Orbel. When in doubt, renew the token.",
+    '1. 以董事会成员身份在 Paperclip 中打开该 Agent 的配置（适配器选 http）。\n2. URL 填 Webhook 地址，方法选 POST。\n3. 添加请求头 Authorization，值为「Bearer」加一个空格，再加令牌。\n4. 保存后，给这个 Agent 分配一个 Issue 或 @ 它，这里的「上次唤醒」就会更新。\n\n能看到这份配置的人都能唤醒你的奥贝。如有疑虑，请更换令牌。',
   ],
 
-  'paperclip.manual.toggle': ['Use an existing agent’s key', '使用已有 Agent 的密钥'],
+  'paperclip.manual.toggle': ["Use an existing agent's key", '使用已有 Agent 的密钥'],
   'paperclip.manual.key': ['Paperclip agent API key', 'Paperclip Agent API 密钥'],
   'paperclip.manual.key_hint': [
     'Stored encrypted. Afterwards only its last four characters are shown.',
@@ -88,7 +88,7 @@ export const PAPERCLIP_TEXTS = {
   ],
   'paperclip.manual.connect': ['Connect', '连接'],
   'paperclip.manual.issued': [
-    'Connected. Now set the agent’s adapter in Paperclip to the configuration below, so that its heartbeats reach us. The token is shown only this once.',
+    "Connected. Now set the agent's adapter in Paperclip to the configuration below, so that its heartbeats reach us. The token is shown only this once.",
     '已连接。请在 Paperclip 中把 Agent 的适配器设为下面的配置，心跳才能送达。令牌只显示这一次。',
   ],
   'paperclip.manual.done': ["I've set it up", '我已配置好'],
@@ -96,13 +96,13 @@ export const PAPERCLIP_TEXTS = {
   'paperclip.join.toggle': ['Join with an invite link', '用邀请链接加入'],
   'paperclip.join.url': ['Invite link', '邀请链接'],
   'paperclip.join.url_hint': [
-    'In Paperclip’s company settings, create an invite that lets agents join and paste its link here. Or send the link to {name}, who can join on its own. The address must be on this server’s allowlist.',
-    '在 Paperclip 的公司设置中创建允许 Agent 加入的邀请，把链接粘贴到这里；也可以把链接发给{name}，让它自己加入。该地址需在服务器的允许列表中。',
+    "In Paperclip's company settings, create an invite that lets agents join and paste its link here. Or send the link to {name}, who can join on its own. The address must be on this server's allowlist.",
+    '在 Paperclip 的公司设置中创建允许 Agent 加入的邀请，把链接粘贴到这里；也可以把链接发给「{name}」，让它自己加入。该地址需在服务器的允许列表中。',
   ],
   'paperclip.join.submit': ['Ask to join', '申请加入'],
   'paperclip.join.pending': [
-    'Asked to join {company} as “{name}”. Once a board user approves it under join requests in Paperclip’s inbox, the connection completes by itself.',
-    '已申请以「{name}」的身份加入 {company}。董事会用户在 Paperclip 收件箱的加入申请中批准后，连接会自动完成。',
+    "Asked to join {company} as “{name}”. Once a board user approves it under join requests in Paperclip's inbox, the connection completes by itself.",
+    '已申请以「{name}」的身份加入 {company}。董事会成员在 Paperclip 收件箱的加入申请中批准后，连接会自动完成。',
   ],
   'paperclip.join.pending_hint': [
     'This page checks every few seconds. The request is valid until {time}.',
@@ -118,12 +118,12 @@ export const PAPERCLIP_TEXTS = {
   ],
   'paperclip.join.cancel_confirm': [
     'Stop waiting? The request stays in Paperclip until a board user rejects it.',
-    '不再等待？申请会留在 Paperclip 中，直到董事会用户拒绝它。',
+    '不再等待？申请会留在 Paperclip 中，直到董事会成员拒绝它。',
   ],
 
   'paperclip.pending.notice': [
     'Waiting for approval. Sign in to Paperclip as a board user and approve the request.',
-    '等待批准。请以董事会用户身份登录 Paperclip 并批准申请。',
+    '等待批准。请以董事会成员身份登录 Paperclip 并批准申请。',
   ],
   'paperclip.pending.hint': [
     'This page checks every few seconds. The request expires after a few minutes.',
@@ -162,7 +162,7 @@ export const PAPERCLIP_TEXTS = {
   'paperclip.disposition.label': ['After it replies to an issue', '回复 Issue 后'],
   'paperclip.disposition.done': [
     'Mark it done; a new comment reopens it and wakes the Orbel',
-    '标记为完成；有新评论时重新打开并唤醒奥贝',
+    '标记为完成（有新评论时会重新打开并唤醒奥贝）',
   ],
   'paperclip.disposition.handback': ['Hand it back to its creator for review', '交还给创建人审核'],
   'paperclip.disposition.hint': [
@@ -182,7 +182,7 @@ export const PAPERCLIP_TEXTS = {
   ],
   'paperclip.limit.daily_actions': ['Own actions per day', '每天主动操作次数'],
   'paperclip.limit.daily_actions_hint': [
-    'Comments and new issues; replies to a wake-up don’t count',
+    "Comments and new issues; replies to a wake-up don't count",
     '包括评论和新建 Issue，对唤醒的回复不计入',
   ],
   'paperclip.limit.comment_chars': ['Characters per item', '单条字数上限'],
@@ -335,4 +335,4 @@ export const PAPERCLIP_TEXTS = {
     "The server reaches only the configured address. Private addresses need the administrator's allowlist, and redirects are not followed.",
     '服务器只访问配置的地址；内网地址需管理员加入允许列表，且不跟随重定向。',
   ],
-} as const satisfies TextTable
+} satisfies TextTable

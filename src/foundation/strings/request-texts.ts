@@ -25,7 +25,7 @@ export const REQUEST_TEXTS = {
   ],
   'permission.exec_hint': [
     'This runs with your full access, outside the sandbox: no file or network restrictions apply.',
-    '它会在沙箱外以你的全部权限运行，不受文件和网络限制。',
+    '这条命令会在沙箱外以你的全部权限运行，不受文件和网络限制。',
   ],
   'permission.exec_unavailable_hint': [
     'The sandbox is not available on this machine, so this command would run with your full access.',
@@ -60,7 +60,7 @@ export const REQUEST_TEXTS = {
   'permissions.center.entire_vault': ['Entire Notes library', '整个笔记库'],
 
   'ask_user.title': ['Question', '提问'],
-  'ask_user.heading': ['The agent needs your choice to continue', '需要你做个选择才能继续'],
+  'ask_user.heading': ['The agent needs your choice to continue', '需要你选择后才能继续'],
   'ask_user.other': ['Other', '其他'],
   'ask_user.other_placeholder': ['Type your own answer…', '输入你自己的回答…'],
   'ask_user.cancel': ['Cancel', '取消'],
@@ -70,9 +70,9 @@ export const REQUEST_TEXTS = {
   'ask_user.status_expired': ['Expired', '已过期'],
   'ask_user.status_superseded': [
     'You replied in a later message; you can ignore this',
-    '你已在后面的消息里回复，可忽略',
+    '你已在后面的消息里回复过，可以忽略',
   ],
   'ask_user.answer_anyway': ['Answer anyway', '仍要回答'],
   'ask_user.error_resolved': ['This question was already handled.', '这个提问已经处理过了。'],
   'ask_user.error_expired': ['This question is no longer open.', '这个提问已经失效。'],
-} as const satisfies TextTable
+} satisfies TextTable

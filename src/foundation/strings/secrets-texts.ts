@@ -193,4 +193,4 @@ export const SECRETS_TEXTS = {
     'The file changed since this card was posted. Ask your Orbel to import it again.',
     '文件在这张卡片发出后有改动，请让奥贝重新导入。',
   ],
-} as const satisfies TextTable
+} satisfies TextTable

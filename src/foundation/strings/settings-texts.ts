@@ -28,7 +28,7 @@ export const SETTINGS_TEXTS = {
   'settings.terms': ['Terms of Service', '服务条款'],
   'settings.terms.coming_soon': ['Coming soon', '即将上线'],
   'settings.permissions': ['Permissions', '权限'],
-  'settings.permissions.empty': ['No active permissions', '没有已授予的权限'],
+  'settings.permissions.empty': ['No active permissions', '还没有权限规则'],
   'settings.permissions.allow': ['Allow', '允许'],
   'settings.permissions.deny': ['Deny', '拒绝'],
 
@@ -41,7 +41,7 @@ export const SETTINGS_TEXTS = {
   'settings.harness.max_tool_calls': ['Tool calls per turn', '每轮工具调用次数'],
   'settings.harness.max_tool_calls_desc': [
     'Maximum tool calls in one user turn. Injected into every model call so the model writes a reply before the limit.',
-    '一轮对话中最多调用工具的次数。每次调用模型时都会告知，让模型在到达上限前写出回复。',
+    '每轮对话最多调用工具的次数。模型会知道这个上限，并在到达之前写出回复。',
   ],
   'settings.orbel_memory.dreaming_window': [
     'Default dreaming window (local)',
@@ -88,7 +88,7 @@ export const SETTINGS_TEXTS = {
   'settings.sync.off': ['Off', '已关闭'],
   'settings.sync.syncing': ['Syncing…', '同步中…'],
   'settings.sync.error': ['Error', '出错'],
-  'settings.sync.synced': ['Synced {time}', '已同步 {time}'],
+  'settings.sync.synced': ['Synced {time}', '{time} 已同步'],
   'settings.vault.sync': ['Sync', '同步'],
   'settings.vault.private_sync': ['Private Sync', '私密同步'],
   'settings.vault.private_sync_desc': ['End-to-end encrypted', '端到端加密'],
@@ -124,4 +124,4 @@ export const SETTINGS_TEXTS = {
     'Restored {restored} files ({failed} failed, {skipped} skipped)',
     '已恢复 {restored} 个文件（{failed} 个失败，{skipped} 个跳过）',
   ],
-} as const satisfies TextTable
+} satisfies TextTable

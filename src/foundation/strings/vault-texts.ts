@@ -95,9 +95,9 @@ export const VAULT_TEXTS = {
     'Remove the image from these notes too, or only delete the file and remove it from this note?',
     '要同时从这些笔记里移除，还是只删除文件并从当前笔记移除？',
   ],
-  'vault.image_link_confirm.only_current': ['Only this note', '只改当前笔记'],
+  'vault.image_link_confirm.only_current': ['Only this note', '仅当前笔记'],
   'vault.image_link_confirm.file_only': ['Only the file', '只改文件名'],
-  'vault.image_link_confirm.update_all': ['All of these notes', '全部更新'],
+  'vault.image_link_confirm.update_all': ['These notes too', '这些笔记也更新'],
 
   'vault.move_dialog.eyebrow_note': ['Move note', '移动笔记'],
   'vault.move_dialog.eyebrow_file': ['Move file', '移动文件'],
@@ -146,7 +146,7 @@ export const VAULT_TEXTS = {
   'vault.sync.on_idle_hint': ['Changes sync automatically', '有改动时会自动同步'],
   'vault.sync.cellular_paused': ['Waiting for Wi‑Fi', '等待 Wi‑Fi'],
   'vault.sync.cellular_paused_hint': ['Sync is paused on cellular data', '使用移动数据时暂停同步'],
-  'vault.sync.last_synced': ['Synced {time}', '已同步 {time}'],
+  'vault.sync.last_synced': ['Synced {time}', '{time} 已同步'],
   'vault.sync.policy.recommended': [
     'Update the app for more stable sync.',
     '建议更新应用，同步会更稳定。',
@@ -197,7 +197,7 @@ export const VAULT_TEXTS = {
   ],
   'vault.claim.count': ['The old Notes hold {count} item(s).', '旧笔记里有 {count} 项内容。'],
   'vault.claim.accept': ['Move them here', '移入当前账号'],
-  'vault.claim.skip': ['Start with empty Notes', '不用，从空白开始'],
+  'vault.claim.skip': ['Skip and start empty', '跳过，从空白开始'],
   'vault.claim.working': ['Moving…', '正在移动…'],
   'vault.claim.skipping': ['Preparing empty Notes…', '正在准备空白笔记库…'],
   'vault.claim.error': ["Couldn't move the notes: {message}", '移动失败：{message}'],
@@ -208,4 +208,4 @@ export const VAULT_TEXTS = {
     '正在移动文件… {done}/{total}',
   ],
   'vault.claim.phase.finishing': ['Finishing…', '即将完成…'],
-} as const satisfies TextTable
+} satisfies TextTable
