@@ -1,0 +1,105 @@
+import { isRecord } from '@/foundation/json-values'
+import type { ChatMessage, CompactionRecord } from '@/foundation/records/chat-records'
+import {
+  type ContextLimits,
+  compactionBudget,
+  estimateMessageTokens,
+  estimateRequestTokens,
+} from './context-budget'
+
+const MIN_USER_TURNS = 2
+/** So many of the last replies stay whole, and all that follows the first of them. */
+const FULL_REPLIES = 6
+const TOOL_RESULT_CHARS = 400
+const MESSAGE_CHARS = 1200
+
+export type Compaction = Pick<
+  CompactionRecord,
+  'strategy' | 'sourceTurnRange' | 'tokenBefore' | 'tokenAfter'
+> & {
+  messages: ChatMessage[]
+  applied: boolean
+  /** The place of the first message that stays whole. */
+  compactBeforeIndex: number
+}
+
+function cutText(text: string, limit: number): string {
+  if (text.length <= limit) return text
+  const withoutHalfCharacter = text.slice(0, limit).replace(/[\ud800-\udbff]$/, '')
+  return `${withoutHalfCharacter}… [truncated for compaction]`
+}
+
+const TOOL_RESULT_BLOCK = /(<orbel-tool-result[^>]*>\n)([\s\S]*?)(\n<\/orbel-tool-result>)/g
+
+function cutToolResults(text: string): string {
+  return text.replace(
+    TOOL_RESULT_BLOCK,
+    (_, opening: string, body: string, closing: string) =>
+      opening + cutText(body, TOOL_RESULT_CHARS) + closing,
+  )
+}
+
+function shortenMessage(message: ChatMessage): ChatMessage {
+  const content = cutText(cutToolResults(message.content), MESSAGE_CHARS)
+  const toolCalls = message.toolCalls?.map((call) =>
+    isRecord(call) && typeof call.result === 'string'
+      ? { ...call, result: cutText(call.result, TOOL_RESULT_CHARS) }
+      : call,
+  )
+  return toolCalls ? { ...message, content, toolCalls } : { ...message, content }
+}
+
+/** Shortens the old part of a history that is too long for the model, where that helps. */
+export function applyHarnessTrim(messages: ChatMessage[], limits: ContextLimits): Compaction {
+  const tokenBefore = estimateRequestTokens(messages, limits)
+  const unchanged: Compaction = {
+    messages,
+    applied: false,
+    strategy: 'harness-trim',
+    tokenBefore,
+    tokenAfter: tokenBefore,
+    sourceTurnRange: [0, 0],
+    compactBeforeIndex: 0,
+  }
+  const userTurns = messages.filter((message) => message.role === 'user').length
+  const fits = estimateMessageTokens(messages) <= compactionBudget(limits)
+  if (userTurns < MIN_USER_TURNS || fits) return unchanged
+
+  const replies = messages.flatMap((message, index) => (message.role === 'assistant' ? index : []))
+  const firstOld = replies[0]
+  const lastOld = replies.at(-FULL_REPLIES - 1)
+  const cut = replies.at(-FULL_REPLIES)
+  if (firstOld === undefined || lastOld === undefined || cut === undefined) return unchanged
+
+  const trimmed = [...messages.slice(0, cut).map(shortenMessage), ...messages.slice(cut)]
+  const tokenAfter = estimateRequestTokens(trimmed, limits)
+  if (tokenAfter >= tokenBefore) return unchanged
+  return {
+    ...unchanged,
+    messages: trimmed,
+    applied: true,
+    tokenAfter,
+    sourceTurnRange: [firstOld, lastOld],
+    compactBeforeIndex: cut,
+  }
+}
+
+/** What a model is asked for when trimming is not enough. */
+export const COMPACTION_SUMMARY_PROMPT = `Summarize the earlier part of this conversation for context continuation.
+Include: user goals, decisions made, key file paths, unfinished tasks, and important tool outcomes.
+Output plain text only — no quotes or preamble.`
+
+/** Stands in a history for the messages that it sums up. */
+export function buildCompactionSummaryMessage(
+  summary: string,
+  generationId: string,
+  createdAt = new Date().toISOString(),
+): ChatMessage {
+  const heading = `[Earlier conversation summary — compaction-generation-id=${generationId}]`
+  return {
+    id: `compaction-${generationId}`,
+    role: 'user',
+    content: `${heading}\n${summary.trim()}`,
+    createdAt,
+  }
+}
