@@ -1,0 +1,29 @@
+import type { TextTable } from './text-table'
+
+/** Said where a module of the app is still to come. */
+export const COMING_TEXTS = {
+  'mobile.coming.notes': [
+    'Your notes will be here, to read, write and search.',
+    '你的笔记会在这里，可阅读、书写和搜索。',
+  ],
+  'mobile.coming.miniprog': [
+    'The mini programs that your orbels build will be here.',
+    '奥贝为你做的小程序会在这里。',
+  ],
+  'mobile.coming.computer': [
+    'Chats with the agent on your computer will be here.',
+    '与你电脑上的智能体的对话会在这里。',
+  ],
+  'mobile.coming.about_me': [
+    'What your orbels remember about you will be here.',
+    '奥贝记住的关于你的事会在这里。',
+  ],
+  'mobile.coming.reminders': [
+    'The reminders that your orbels keep for you will be here.',
+    '奥贝替你记着的提醒会在这里。',
+  ],
+  'mobile.coming.cloud_desktop': [
+    'The settings of your cloud desktop will be here.',
+    '云端桌面的设置会在这里。',
+  ],
+} satisfies TextTable

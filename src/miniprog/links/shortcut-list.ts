@@ -1,0 +1,58 @@
+import { asList, asPlainObject, nonEmptyTrimmed } from '@/foundation/json-values'
+import { readLocalJson, writeLocal } from '@/foundation/local-store'
+
+export const MAX_MINIPROG_SHORTCUTS = 4
+
+export interface MiniprogShortcut {
+  pkg: string
+  name: string
+}
+
+const storageKey = (userKey: string) => `orbel.mobile.miniprog.shortcuts.v1:${userKey}`
+
+const listeners = new Set<() => void>()
+
+/** Called after a change of any user's list. */
+export function onMiniprogShortcutsChanged(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => listeners.delete(listener)
+}
+
+/** `userKey` is null while nobody is signed in; then there are no shortcuts. */
+export function readMiniprogShortcuts(userKey: string | null): MiniprogShortcut[] {
+  if (!userKey) return []
+  const shortcuts = new Map<string, MiniprogShortcut>()
+  for (const entry of asList(readLocalJson(storageKey(userKey)))) {
+    const pkg = nonEmptyTrimmed(asPlainObject(entry)?.pkg)
+    if (!pkg || shortcuts.has(pkg)) continue
+    shortcuts.set(pkg, { pkg, name: nonEmptyTrimmed(asPlainObject(entry)?.name) ?? pkg })
+    if (shortcuts.size === MAX_MINIPROG_SHORTCUTS) break
+  }
+  return [...shortcuts.values()]
+}
+
+export function writeMiniprogShortcuts(
+  userKey: string | null,
+  shortcuts: MiniprogShortcut[],
+): MiniprogShortcut[] {
+  if (!userKey) return []
+  const kept = shortcuts.slice(0, MAX_MINIPROG_SHORTCUTS)
+  writeLocal(storageKey(userKey), JSON.stringify(kept))
+  for (const listener of listeners) listener()
+  return kept
+}
+
+export function toggleMiniprogShortcut(
+  userKey: string | null,
+  { pkg, name }: MiniprogShortcut,
+): { items: MiniprogShortcut[]; added: boolean; limitReached: boolean } {
+  const items = readMiniprogShortcuts(userKey)
+  const others = items.filter((shortcut) => shortcut.pkg !== pkg)
+  if (others.length < items.length) {
+    const left = writeMiniprogShortcuts(userKey, others)
+    return { items: left, added: false, limitReached: false }
+  }
+  if (items.length >= MAX_MINIPROG_SHORTCUTS) return { items, added: false, limitReached: true }
+  const extended = writeMiniprogShortcuts(userKey, [...items, { pkg, name: name || pkg }])
+  return { items: extended, added: extended.length > 0, limitReached: false }
+}
