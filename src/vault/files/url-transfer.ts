@@ -1,15 +1,10 @@
-import type { FileTransfer } from '@/platform/file-transfer'
+import { downloadRefused, type FileTransfer, type UploadAnswer } from '@/platform/file-transfer'
 import type { Host } from '@/platform/host'
 
 /** Where files are kept, and how they travel: by the phone's system where there is one. */
 export interface TransferHost extends Pick<Host, 'files' | 'transfer'> {
   /** Stands in for the web view's own requests. */
   fetch?: typeof fetch
-}
-
-export interface UploadAnswer {
-  status: number
-  headers: Record<string, string>
 }
 
 export async function downloadFile(
@@ -24,8 +19,7 @@ export async function downloadFile(
   if (byPhone) return
   const response = await (host.fetch ?? fetch)(url, { headers })
   if (!response.ok) {
-    const body = await response.text().catch(() => '')
-    throw new Error(`HTTP download failed: ${response.status} ${body}`.trimEnd())
+    throw downloadRefused(response.status, await response.text().catch(() => ''))
   }
   await host.files.write(path, new Uint8Array(await response.arrayBuffer()))
 }

@@ -2,10 +2,11 @@ import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import { mimeTypeForPath } from '@/foundation/file-kinds'
 import { resolvePath } from '@/platform/data-path'
+import type { UploadAnswer } from '@/platform/file-transfer'
 import type { DataFiles } from '@/platform/files'
 import { getHost } from '@/platform/host'
 import { UnsavedTexts } from './unsaved-texts'
-import { downloadFile, type TransferHost, type UploadAnswer, uploadFile } from './url-transfer'
+import { downloadFile, type TransferHost, uploadFile } from './url-transfer'
 
 export interface VaultEntry {
   /** Relative to the root of the store. */

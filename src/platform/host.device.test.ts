@@ -1,0 +1,142 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { toBase64 } from './base64'
+import { createMemoryFiles } from './files.memory'
+import type { Host } from './host'
+import { openHost } from './open-host'
+import { stubPhoneFilesystem } from './phone-filesystem.stub'
+import { replacePlatform } from './platform-name'
+
+const plugins = vi.hoisted(() => ({
+  filesystem: {} as object,
+  getLaunchUrl: vi.fn(),
+  request: vi.fn(),
+  downloadFile: vi.fn(),
+  uploadFile: vi.fn(),
+  openDocument: vi.fn(),
+  addListener: vi.fn(),
+}))
+
+vi.mock('@capacitor/filesystem', async (original) => ({
+  ...(await original<object>()),
+  Filesystem: new Proxy({}, { get: (_, name) => Reflect.get(plugins.filesystem, name) }),
+}))
+vi.mock('@capacitor/app', () => ({
+  App: { getLaunchUrl: plugins.getLaunchUrl, addListener: plugins.addListener },
+}))
+vi.mock('@capacitor/core', async (original) => ({
+  ...(await original<object>()),
+  CapacitorHttp: { request: plugins.request },
+}))
+vi.mock('@capacitor/file-transfer', () => ({
+  FileTransfer: { downloadFile: plugins.downloadFile, uploadFile: plugins.uploadFile },
+}))
+vi.mock('@capacitor/file-viewer', () => ({
+  FileViewer: { openDocumentFromLocalPath: plugins.openDocument },
+}))
+
+let disk = createMemoryFiles()
+let host: Host
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  disk = createMemoryFiles()
+  plugins.filesystem = stubPhoneFilesystem(disk)
+  const session = new Map<string, string>()
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => session.get(key) ?? null,
+    setItem: (key: string, value: string) => session.set(key, value),
+  })
+  replacePlatform('android')
+  host = await openHost()
+})
+
+describe('app', () => {
+  it('gives the link that started it once, also when the page is loaded again', async () => {
+    plugins.getLaunchUrl.mockResolvedValue({ url: 'orbel://miniprog/notes' })
+    expect(await host.app.takeLaunchUrl()).toBe('orbel://miniprog/notes')
+    expect(await (await openHost()).app.takeLaunchUrl()).toBeNull()
+    plugins.getLaunchUrl.mockResolvedValue(undefined)
+    expect(await host.app.takeLaunchUrl()).toBeNull()
+  })
+
+  it('tells nothing to a listener that left before the plugin had registered it', async () => {
+    const remove = vi.fn()
+    plugins.addListener.mockResolvedValue({ remove })
+    const heard: string[] = []
+    const leave = host.app.onUrlOpen((url) => heard.push(url))
+    const tell = plugins.addListener.mock.calls[0]![1]
+    tell({ url: 'first' })
+    leave()
+    tell({ url: 'second' })
+    expect(heard).toEqual(['first'])
+    await vi.waitFor(() => expect(remove).toHaveBeenCalledOnce())
+  })
+})
+
+describe('requests', () => {
+  const bytes = new Uint8Array([0, 200, 13, 255])
+  const post = () =>
+    host.http!.request({
+      url: 'https://s/sync',
+      method: 'POST',
+      headers: { 'Content-Type': 'application/octet-stream' },
+      data: bytes,
+      responseType: 'arraybuffer',
+    })
+
+  it('carry bytes both ways', async () => {
+    plugins.request.mockResolvedValue({ status: 200, headers: {}, data: toBase64(bytes) })
+    expect((await post()).data).toEqual(bytes)
+    expect(plugins.request.mock.calls[0]![0]).toMatchObject({
+      data: toBase64(bytes),
+      dataType: 'file',
+    })
+  })
+
+  it.each([
+    ['android', 'not base64!', 'not base64!'],
+    ['ios', btoa('refused'), 'refused'],
+  ] as const)('give the bytes of a refusal on %s', async (platform, data, text) => {
+    replacePlatform(platform)
+    plugins.request.mockResolvedValue({ status: 502, headers: {}, data })
+    expect(new TextDecoder().decode((await post()).data as Uint8Array)).toBe(text)
+  })
+
+  it('leave a declared JSON answer as it is', async () => {
+    plugins.request.mockResolvedValue({ status: 401, headers: {}, data: { code: 'AUTH_EXPIRED' } })
+    expect((await post()).data).toEqual({ code: 'AUTH_EXPIRED' })
+  })
+})
+
+describe('files and other apps', () => {
+  it('a download takes the place of a file only when all of it is there', async () => {
+    await host.files.write('vault/a.md', 'old')
+    plugins.downloadFile.mockRejectedValueOnce({ data: { httpStatus: 404, body: 'gone' } })
+    const refused = host.transfer!.download('https://s/a', 'vault/a.md', {})
+    await expect(refused).rejects.toThrow('HTTP download failed: 404 gone')
+    expect(await host.files.readText('vault/a.md')).toBe('old')
+
+    plugins.downloadFile.mockImplementationOnce(async ({ path }: { path: string }) => {
+      await disk.write(path.replace(/^.*\/files\//, ''), 'new')
+    })
+    await host.transfer!.download('https://s/a', 'vault/a.md', {})
+    expect(await host.files.readText('vault/a.md')).toBe('new')
+  })
+
+  it('an upload answers with the status, also when the server refuses', async () => {
+    plugins.uploadFile.mockResolvedValueOnce({ responseCode: '200', headers: { ETag: '"e"' } })
+    const upload = () => host.transfer!.upload('vault/a.md', 'https://s/a', {})
+    expect(await upload()).toEqual({ status: 200, headers: { ETag: '"e"' } })
+    plugins.uploadFile.mockRejectedValueOnce({ data: { httpStatus: 413 } })
+    expect(await upload()).toEqual({ status: 413, headers: {} })
+    plugins.uploadFile.mockRejectedValueOnce(new Error('no connection'))
+    await expect(upload()).rejects.toThrow('no connection')
+  })
+
+  it('the viewer gets the path as the system knows it', async () => {
+    await host.outside.openFile('vault/我的 slides.pptx', 'application/vnd.ms-powerpoint')
+    expect(plugins.openDocument).toHaveBeenCalledWith({
+      path: '/data/user/0/app.orbel/files/vault/我的 slides.pptx',
+    })
+  })
+})
