@@ -11,11 +11,11 @@ export function upsertToolExecution(
     kind === 'tool-start'
       ? list.filter((entry) => !(entry.preparing && entry.id.startsWith('pending-')))
       : [...list]
-  const index = tools.findIndex((entry) => entry.id === tool.id)
-  const current = tools[index]
+  const current = tools.find((entry) => entry.id === tool.id)
   if (!current) return [...tools, tool]
   // Late news of its input must not turn a running tool back into a preview.
-  return kind === 'tool-input' && !current.preparing ? tools : tools.with(index, tool)
+  if (kind === 'tool-input' && !current.preparing) return tools
+  return tools.map((entry) => (entry === current ? tool : entry))
 }
 
 /** The same list when nothing is being prepared. */
