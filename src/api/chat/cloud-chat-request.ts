@@ -28,11 +28,19 @@ export async function requestCloudChat<Answer>(
   request: CloudChatRequest,
 ): Promise<Answer> {
   const result = await send(auth, request)
-  if (result.ok) return result.data as Answer
-  const { code, maxImages } = isRecord(result.data) ? result.data : {}
-  throw new CloudChatApiError(
-    result.error || `${request.failure} (${result.status})`,
-    result.status,
+  if (!result.ok) throw cloudChatFailure(result, request.failure)
+  return result.data as Answer
+}
+
+/** `text` serves when the failure itself has none. */
+export function cloudChatFailure(
+  { status, error, data }: HttpResult,
+  text: string,
+): CloudChatApiError {
+  const { code, maxImages } = isRecord(data) ? data : {}
+  return new CloudChatApiError(
+    error || `${text} (${status})`,
+    status,
     nonEmptyTrimmed(code),
     finiteNumber(maxImages),
   )
