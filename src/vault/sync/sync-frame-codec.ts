@@ -1,0 +1,194 @@
+import { md5 } from '@noble/hashes/legacy.js'
+import { deflateSync, inflateSync, unzlibSync, zlibSync } from 'fflate'
+
+export const SyncPayloadType = {
+  ControlRequest: 1,
+  ControlResponse: 2,
+  ProxyUploadChunk: 3,
+  ProxyDownloadChunk: 4,
+  ProxyUploadCommit: 5,
+} as const
+
+export type SyncPayloadType = (typeof SyncPayloadType)[keyof typeof SyncPayloadType]
+
+type Bytes = Uint8Array<ArrayBuffer>
+
+export interface SyncFrame {
+  magic: number
+  version: number
+  flags: number
+  payloadType: number
+  totalLength: number
+  requestId: number
+  sessionToken: Bytes
+  keyId: number
+  nonce: Bytes
+  authTagLen: number
+  payload: Bytes
+}
+
+export interface FrameCrypto {
+  subtle: Pick<SubtleCrypto, 'importKey' | 'deriveBits' | 'encrypt' | 'decrypt'>
+  getRandomValues(bytes: Bytes): Bytes
+}
+
+/** Client and server must agree on the first two. */
+export interface SyncFrameSettings {
+  keyLabel: string
+  compression: 'zlib' | 'raw'
+  crypto?: FrameCrypto
+}
+
+const MAGIC = 0x4f53
+const VERSION = 1
+const COMPRESSED = 1
+const ENCRYPTED = 2
+
+// Layout of the header; everything before the nonce is authenticated with the payload.
+const SESSION_TOKEN_AT = 12
+const KEY_ID_AT = 28
+const NONCE_AT = 29
+const TAG_LENGTH_AT = 41
+const BODY_AT = 42
+const TAG_BYTES = 16
+
+const COMPRESSORS = {
+  zlib: { compress: zlibSync, decompress: unzlibSync },
+  raw: { compress: deflateSync, decompress: inflateSync },
+}
+
+/** Packs the messages of the notes sync into encrypted frames, under a key made from one access token. */
+export class SyncFrameCodec {
+  private readonly crypto: FrameCrypto
+  private initPromise: Promise<void> | undefined
+  private encryptionKey: CryptoKey | undefined
+  private sessionToken: Bytes | undefined
+
+  constructor(
+    private readonly apiKey: string,
+    private readonly settings: SyncFrameSettings,
+  ) {
+    this.crypto = settings.crypto ?? crypto
+  }
+
+  init(): Promise<void> {
+    this.initPromise ??= this.deriveKeys().catch((error) => {
+      this.initPromise = undefined
+      throw error
+    })
+    return this.initPromise
+  }
+
+  getSessionToken(): Bytes {
+    return this.initialised(this.sessionToken)
+  }
+
+  /** Bytes and text are taken as they are, any other value as JSON. */
+  async pack(
+    payload: unknown,
+    payloadType: SyncPayloadType,
+    requestId: number,
+    keyId = 1,
+  ): Promise<Bytes> {
+    await this.init()
+    const { compress } = COMPRESSORS[this.settings.compression]
+    const body = compress(toBytes(payload))
+
+    const frame = new Uint8Array(BODY_AT + body.length + TAG_BYTES)
+    const view = new DataView(frame.buffer)
+    view.setUint16(0, MAGIC)
+    view.setUint8(2, (VERSION << 4) | COMPRESSED | ENCRYPTED)
+    view.setUint8(3, payloadType)
+    view.setUint32(4, frame.length)
+    view.setUint32(8, requestId)
+    frame.set(this.getSessionToken(), SESSION_TOKEN_AT)
+    view.setUint8(KEY_ID_AT, keyId)
+    frame.set(this.crypto.getRandomValues(new Uint8Array(TAG_LENGTH_AT - NONCE_AT)), NONCE_AT)
+    view.setUint8(TAG_LENGTH_AT, TAG_BYTES)
+
+    const cipher = cipherOf(frame, TAG_BYTES)
+    const key = this.initialised(this.encryptionKey)
+    frame.set(new Uint8Array(await this.crypto.subtle.encrypt(cipher, key, body)), BODY_AT)
+    return frame
+  }
+
+  async unpack(frame: Bytes): Promise<SyncFrame> {
+    await this.init()
+    if (frame.length < BODY_AT) throw new Error(`Frame too small (${frame.length} < ${BODY_AT})`)
+    const view = new DataView(frame.buffer, frame.byteOffset, frame.byteLength)
+    const magic = view.getUint16(0)
+    if (magic !== MAGIC) throw new Error(`Invalid magic: 0x${magic.toString(16)}`)
+    const totalLength = view.getUint32(4)
+    if (totalLength !== frame.length) {
+      throw new Error(`Length mismatch: expected ${totalLength}, got ${frame.length}`)
+    }
+    const flags = view.getUint8(2) & 0x0f
+    const authTagLen = view.getUint8(TAG_LENGTH_AT)
+    const body = await this.readBody(frame, flags, authTagLen)
+    return {
+      magic,
+      version: view.getUint8(2) >> 4,
+      flags,
+      payloadType: view.getUint8(3),
+      totalLength,
+      requestId: view.getUint32(8),
+      sessionToken: frame.slice(SESSION_TOKEN_AT, KEY_ID_AT),
+      keyId: view.getUint8(KEY_ID_AT),
+      nonce: frame.slice(NONCE_AT, TAG_LENGTH_AT),
+      authTagLen,
+      payload: body,
+    }
+  }
+
+  private async readBody(frame: Bytes, flags: number, authTagLen: number): Promise<Bytes> {
+    const body = frame.subarray(BODY_AT)
+    const plain =
+      flags & ENCRYPTED
+        ? new Uint8Array(
+            await this.crypto.subtle.decrypt(
+              cipherOf(frame, authTagLen),
+              this.initialised(this.encryptionKey),
+              body,
+            ),
+          )
+        : body.slice(0, body.length - authTagLen)
+    return flags & COMPRESSED ? COMPRESSORS[this.settings.compression].decompress(plain) : plain
+  }
+
+  private async deriveKeys(): Promise<void> {
+    const { subtle } = this.crypto
+    const secret = toBytes(this.apiKey)
+    const material = await subtle.importKey('raw', secret, 'HKDF', false, ['deriveBits'])
+    const derivation = {
+      name: 'HKDF',
+      hash: 'SHA-256',
+      salt: new Uint8Array(),
+      info: toBytes(this.settings.keyLabel),
+    }
+    const bits = await subtle.deriveBits(derivation, material, 256)
+    this.encryptionKey = await subtle.importKey('raw', bits, 'AES-GCM', false, [
+      'encrypt',
+      'decrypt',
+    ])
+    this.sessionToken = new Uint8Array(md5(secret))
+  }
+
+  private initialised<Value>(value: Value | undefined): Value {
+    if (value === undefined) throw new Error('Codec not initialised — call init() first')
+    return value
+  }
+}
+
+function cipherOf(frame: Bytes, tagBytes: number): AesGcmParams {
+  return {
+    name: 'AES-GCM',
+    iv: frame.slice(NONCE_AT, TAG_LENGTH_AT),
+    additionalData: frame.slice(0, NONCE_AT),
+    tagLength: tagBytes * 8,
+  }
+}
+
+function toBytes(payload: unknown): Bytes {
+  if (payload instanceof Uint8Array) return new Uint8Array(payload)
+  return new TextEncoder().encode(typeof payload === 'string' ? payload : JSON.stringify(payload))
+}

@@ -1,0 +1,274 @@
+import type { DataFiles } from '@/platform/files'
+import { getHost } from '@/platform/host'
+import { writeDataTextFile } from '../files/data-text-files'
+import {
+  newVaultMetadata,
+  parseMetadataDocument,
+  type SyncMetadataDocument,
+  type VaultSyncMetadata,
+} from './sync-metadata-document'
+import { readMetadataSources } from './sync-metadata-sources'
+
+/** The state in which a path was last synced. */
+export interface SyncFileState {
+  /** SHA-256 of the content; empty when the entry was made without content. */
+  hash: string
+  size: number
+  /** The local file's time when it held that content. */
+  mtimeMs: number
+  /** The server's version of that content; empty when there is none. */
+  versionId: string
+  /** The path is gone, or is to be uploaded afresh. */
+  deleted: boolean
+  /** The server has lost the content of this version. */
+  remoteMissing: boolean
+  remoteMissingAt?: number
+  /** The server is known to hold the content of this version. */
+  blobVerified: boolean
+  /** The server has not been told of the deletion yet. */
+  pendingRemoteDelete?: boolean
+  /** The user chose this text over the server's: the next upload says so. */
+  replaceCanonical?: boolean
+}
+
+/** A run of failures in private mode. */
+export interface PrivateSyncFailure {
+  failedAt: number
+  lastAttemptAt: number
+}
+
+type LocalContent = Pick<SyncFileState, 'hash' | 'size' | 'mtimeMs'>
+
+const NO_CONTENT: LocalContent = { hash: '', size: 0, mtimeMs: 0 }
+
+/** What the sync knows about every path between cycles and starts, in one file for each account. */
+export class SyncMetadataStore {
+  private db: SyncMetadataDocument = { vaults: {} }
+  /** Where `db` is kept; unknown until it has been read. */
+  private filePath: string | undefined
+  private accountId: string | null = null
+  private hydrateGeneration = 0
+  private readyPromise: Promise<void>
+  private writeQueue: Promise<void> = Promise.resolve()
+  /** The document whose newest state the next write in the queue will take. */
+  private awaitingWrite: SyncMetadataDocument | undefined
+
+  constructor(
+    private env = 'dev',
+    private readonly files: DataFiles = getHost().files,
+    private readonly now: () => number = Date.now,
+  ) {
+    this.readyPromise = this.hydrate()
+  }
+
+  /** Resolves once the metadata of the current account are in memory. */
+  async whenReady(): Promise<void> {
+    let latest: Promise<void>
+    do {
+      latest = this.readyPromise
+      await latest
+    } while (latest !== this.readyPromise)
+  }
+
+  setEnv(env: string): void {
+    if (env === this.env) return
+    this.env = env
+    this.readyPromise = this.hydrate()
+  }
+
+  setAccount(accountId: string | null): void {
+    if (accountId === this.accountId) return
+    this.accountId = accountId
+    this.readyPromise = this.hydrate()
+  }
+
+  /** The account takes over the notes of an earlier build, and so what was known about them. */
+  adoptLegacyMetadata(accountId: string): void {
+    this.accountId = accountId
+    this.readyPromise = this.hydrate({ adoptLeftovers: true })
+  }
+
+  getSyncSeq(vaultId: string): number {
+    return this.vault(vaultId).syncSeq
+  }
+
+  setSyncSeq(vaultId: string, syncSeq: number): void {
+    this.vault(vaultId).syncSeq = syncSeq
+    this.save()
+  }
+
+  getFileState(vaultId: string, path: string): SyncFileState | undefined {
+    return this.vault(vaultId).files[path]
+  }
+
+  /** By path; the live record, not a copy. */
+  getAllFiles(vaultId: string): Readonly<Record<string, SyncFileState>> {
+    return this.vault(vaultId).files
+  }
+
+  /** Replaces the whole entry: marks that are not given are gone. */
+  updateFileState(
+    vaultId: string,
+    path: string,
+    state: LocalContent & Partial<SyncFileState>,
+  ): void {
+    const { remoteMissing = false, blobVerified = false } = state
+    this.vault(vaultId).files[path] = {
+      versionId: '',
+      deleted: false,
+      ...state,
+      remoteMissing,
+      remoteMissingAt: remoteMissing ? (state.remoteMissingAt ?? this.now()) : undefined,
+      blobVerified: blobVerified && !remoteMissing,
+    }
+    this.save()
+  }
+
+  removeFileState(vaultId: string, path: string): void {
+    delete this.vault(vaultId).files[path]
+    this.save()
+  }
+
+  markFileDeleted(
+    vaultId: string,
+    path: string,
+    versionId?: string,
+    { pendingRemoteDelete = false } = {},
+  ): void {
+    const { files } = this.vault(vaultId)
+    const known = files[path] ?? newEntry()
+    files[path] = {
+      ...known,
+      versionId: versionId ?? known.versionId,
+      deleted: true,
+      pendingRemoteDelete: pendingRemoteDelete || undefined,
+    }
+    this.save()
+  }
+
+  /** The server has lost what it held of a file that is still here. */
+  markRemoteMissing(vaultId: string, path: string, versionId: string, content: LocalContent): void {
+    this.updateFileState(vaultId, path, { ...content, versionId, remoteMissing: true })
+  }
+
+  /** The server has lost a file that is not here either. */
+  markRemoteGhost(vaultId: string, path: string, versionId: string): void {
+    this.markRemoteMissing(vaultId, path, versionId, NO_CONTENT)
+  }
+
+  markBlobVerified(vaultId: string, path: string): void {
+    this.change(vaultId, path, { blobVerified: true, ...REMOTE_FOUND })
+  }
+
+  clearRemoteMissing(vaultId: string, path: string): void {
+    this.change(vaultId, path, REMOTE_FOUND)
+  }
+
+  /** The next cycle uploads the local file again. */
+  markForReupload(vaultId: string, path: string): void {
+    this.change(vaultId, path, { deleted: true, ...REMOTE_FOUND })
+  }
+
+  getPrivateFailure(vaultId: string): PrivateSyncFailure | undefined {
+    return this.vault(vaultId).privateFailure
+  }
+
+  setPrivateFailure(vaultId: string, failure: PrivateSyncFailure | undefined): void {
+    this.vault(vaultId).privateFailure = failure
+    this.save()
+  }
+
+  resetVault(vaultId: string): void {
+    this.db.vaults[vaultId] = newVaultMetadata()
+    this.save()
+  }
+
+  clear(): void {
+    this.db.vaults = {}
+    this.save()
+  }
+
+  /** One write serves all changes made before it begins: the document can be megabytes long. */
+  save(): void {
+    const { db, filePath } = this
+    if (!filePath || this.awaitingWrite === db) return
+    this.awaitingWrite = db
+    void this.write(filePath, db)
+  }
+
+  /** Writes land in the order of asking. Resolves to whether this one did. */
+  private write(filePath: string, db: SyncMetadataDocument): Promise<boolean> {
+    const written = this.writeQueue.then(async () => {
+      if (this.awaitingWrite === db) this.awaitingWrite = undefined
+      try {
+        await writeDataTextFile(filePath, JSON.stringify(db), this.files)
+        return true
+      } catch (error) {
+        console.warn('[sync-metadata] save failed:', error)
+        return false
+      }
+    })
+    this.writeQueue = written.then(() => undefined)
+    return written
+  }
+
+  /** Reads the metadata of the current account; a later call makes this one void. */
+  private async hydrate({ adoptLeftovers = false } = {}): Promise<void> {
+    const generation = ++this.hydrateGeneration
+    const isStale = () => generation !== this.hydrateGeneration
+    const { accountId, env } = this
+    const about = { accountId, env, adoptLeftovers, generation }
+    console.info('[sync-metadata:migrate] hydrate begin', about)
+    this.db = { vaults: {} }
+    this.filePath = undefined
+
+    await this.writeQueue
+    const sources = await readMetadataSources({ accountId, env, adoptLeftovers }, this.files)
+    if (isStale()) {
+      console.warn('[sync-metadata:migrate] hydrate aborted (stale generation)', about)
+      return
+    }
+    const document = parseMetadataDocument(sources.merged)
+    this.filePath = sources.filePath
+    if (!document) {
+      if (sources.merged === null) {
+        console.info('[sync-metadata:migrate] hydrate empty (no sources)', about)
+      } else {
+        console.warn('[sync-metadata:migrate] ignoring corrupt metadata payload', about)
+      }
+      return
+    }
+    this.db = document
+    const isNews = sources.merged !== sources.current
+    const isSafe = !isNews || (await this.write(sources.filePath, document))
+    if (isStale()) {
+      console.warn('[sync-metadata:migrate] write done but generation stale; skip LS cleanup')
+      return
+    }
+    if (isSafe) await sources.removeLegacy()
+    console.info('[sync-metadata:migrate] hydrate ok', about)
+  }
+
+  private vault(vaultId: string): VaultSyncMetadata {
+    this.db.vaults[vaultId] ??= newVaultMetadata()
+    return this.db.vaults[vaultId]
+  }
+
+  private change(vaultId: string, path: string, changes: Partial<SyncFileState>): void {
+    const { files } = this.vault(vaultId)
+    if (files[path]) files[path] = { ...files[path], ...changes }
+    this.save()
+  }
+}
+
+const REMOTE_FOUND = { remoteMissing: false, remoteMissingAt: undefined }
+
+function newEntry(): SyncFileState {
+  return {
+    ...NO_CONTENT,
+    versionId: '',
+    deleted: false,
+    remoteMissing: false,
+    blobVerified: false,
+  }
+}
