@@ -2,25 +2,14 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
-import { matchedRoutes } from 'hono/route'
-import type { RouterRoute } from 'hono/types'
-import { Accounts } from './account/accounts'
 import { registerAreas } from './areas'
-import { ChatStore } from './chats/chat-store'
 import { answerError } from './core/api-error'
+import { createCore } from './core/create-core'
 import { type Fault, Faults } from './core/faults'
-import { MediaStore } from './core/media-store'
 import { type DevelopmentPages, serveBuiltPages, serveDevelopmentPages } from './core/pages'
-import type { ServerCore } from './core/server-core'
-import { SocketRoutes } from './core/socket-routes'
-import { StateFolder } from './core/state-folder'
-import { endpointModel } from './model/endpoint-model'
-import { scriptedModel } from './model/scripted-model'
 import type { Settings } from './settings'
 
 const LOOPBACK = '127.0.0.1'
-
-const isEndpoint = ({ path, method }: RouterRoute) => path.startsWith('/api/') && method !== 'ALL'
 
 export interface OrbelServer {
   url: string
@@ -31,30 +20,7 @@ export interface OrbelServer {
 
 /** Starts everything on one port: the pages, the requests under /api/ and the sockets. */
 export async function startOrbelServer(settings: Settings): Promise<OrbelServer> {
-  const state = new StateFolder(settings.stateFolder)
-  const media = new MediaStore(state)
-  const core: ServerCore = {
-    settings,
-    state,
-    accounts: new Accounts(state),
-    media,
-    chats: new ChatStore(state, media),
-    model: settings.model ? endpointModel(settings.model) : scriptedModel(settings.modelPace),
-    tools: [],
-    instructions: [],
-    open: new Hono(),
-    signedIn: new Hono(),
-    sockets: new SocketRoutes(),
-  }
-  core.signedIn.use('/api/*', async (c, next) => {
-    // Unknown paths answer 404 to everybody.
-    if (!matchedRoutes(c).some(isEndpoint)) return next()
-    const token = c.req.header('authorization')?.replace(/^Bearer\s+/i, '')
-    const { account, login } = core.accounts.authenticate(token)
-    c.set('account', account)
-    c.set('login', login)
-    await next()
-  })
+  const core = createCore(settings)
   await registerAreas(core)
 
   const faults = new Faults()
@@ -93,7 +59,7 @@ export async function startOrbelServer(settings: Settings): Promise<OrbelServer>
       const closed = new Promise((resolve) => server.close(resolve))
       server.closeAllConnections()
       await Promise.all([closed, pages?.close()])
-      state.flush()
+      core.state.flush()
     },
   }
 }

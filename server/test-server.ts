@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { CloudAuth } from '@/api/http/client-headers'
 import { type OrbelServer, startOrbelServer } from './orbel-server'
 import type { Settings } from './settings'
 
@@ -27,8 +28,7 @@ export async function startTestServer(changes: Partial<Settings> = {}): Promise<
   }
 }
 
-export interface SignedInDevice {
-  accessToken: string
+export interface SignedInDevice extends CloudAuth {
   modelKey: string
   /** Sends a request with the device's token; resolves to the answer's status and JSON. */
   send(method: string, path: string, body?: unknown): Promise<{ status: number; data: unknown }>
@@ -51,7 +51,9 @@ export async function signInTo(
   const credentials = { username, password: DEMO_PASSWORD, deviceId }
   const { data } = await request('POST', '/api/client/login', credentials)
   return {
+    webUrl: server.url,
     accessToken: data.accessToken,
+    deviceId,
     modelKey: data.liteLlmKey,
     send: (method, path, body) =>
       request(method, path, body, { authorization: `Bearer ${data.accessToken}` }),

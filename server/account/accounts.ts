@@ -1,4 +1,5 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
+import { resolveTimezoneOffset } from '@/foundation/time/zoned-time'
 import { ApiError } from '../core/api-error'
 import type { StateFolder, StateRecord } from '../core/state-folder'
 import { hashPassword, isPasswordOf } from './password-hash'
@@ -19,6 +20,8 @@ export interface Account {
   /** `direct` accounts have local chats only. */
   mode: 'proxy' | 'direct'
   credits: Credits
+  /** Where the account's devices were last seen, such as `Asia/Shanghai`. */
+  timezone?: string
   createdAt: string
 }
 
@@ -149,6 +152,12 @@ export class Accounts {
     const hash = hashOf(secret ?? '')
     const login = this.logins.value.find((known) => known.modelKeyHash === hash)
     return login ? this.admit(login) : this.authenticate(secret)
+  }
+
+  noteTimezone(account: Account, timezone: string | undefined): void {
+    if (!timezone || timezone === account.timezone) return
+    account.timezone = resolveTimezoneOffset(timezone).tz
+    this.accounts.save()
   }
 
   /** Removes the account with everything that is stored for it. */

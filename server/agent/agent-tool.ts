@@ -1,13 +1,16 @@
 import type { JsonObject } from '@/foundation/json-values'
 import type { Account } from '../account/accounts'
-import type { Chat, StoredMessage } from '../chats/chat-record'
+import type { Chat } from '../chats/chat-record'
+import type { AgentVoice } from './agent-voice'
+import type { Turn } from './turn'
 
 export interface ToolContext {
   account: Account
-  /** Only in cloud chats: the chat and the reply that called the tool. */
-  chat?: Chat
-  reply?: StoredMessage
-  signal?: AbortSignal
+  chat: Chat
+  /** The reply that the tool was called in; background tasks have none. */
+  turn?: Turn
+  voice: AgentVoice
+  signal: AbortSignal
 }
 
 export interface ToolAnswer {

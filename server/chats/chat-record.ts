@@ -1,4 +1,5 @@
 import type { ChatMessage, SessionChatPrefs, TurnArtifact } from '@/foundation/records/chat-records'
+import type { BackgroundTask } from '../agent/background-tasks'
 
 export interface StoredMessage extends ChatMessage {
   ordinal: number
@@ -30,6 +31,7 @@ export interface Chat extends SessionChatPrefs {
   /** Messages written while a reply ran; each gets a reply of its own afterwards. */
   unanswered: string[]
   files: TurnArtifact[]
+  tasks?: BackgroundTask[]
 }
 
 export const chatRef = (chat: Pick<Chat, 'id'>) => `orbel://private/v1/chat/${chat.id}`

@@ -59,8 +59,7 @@ export class ChatStore {
     return chat
   }
 
-  /** Adds a message at the end, or right after another one. */
-  add(chat: Chat, message: NewMessage, afterId?: string): StoredMessage {
+  add(chat: Chat, message: NewMessage): StoredMessage {
     const now = new Date().toISOString()
     const stored: StoredMessage = {
       id: randomUUID(),
@@ -70,13 +69,17 @@ export class ChatStore {
       ordinal: chat.nextOrdinal++,
       revision: 0,
     }
-    const index = chat.messages.findIndex(({ id }) => id === afterId)
-    chat.messages.splice(index < 0 ? chat.messages.length : index + 1, 0, stored)
+    chat.messages.push(stored)
     this.changed(chat, stored)
     return stored
   }
 
-  /** To be called after every change of a chat, with the messages that changed. */
+  /** Keeps a change that is not part of the transcript. */
+  save(chat: Chat): void {
+    this.state.find(nameOf(chat))?.save()
+  }
+
+  /** Keeps a change of the transcript, with the messages that changed. */
   changed(chat: Chat, ...messages: StoredMessage[]): void {
     const now = new Date().toISOString()
     chat.revision += 1
@@ -85,10 +88,10 @@ export class ChatStore {
       message.revision = chat.revision
       message.updatedAt = now
     }
-    this.state.find(nameOf(chat))?.save()
+    this.save(chat)
   }
 
-  /** Removes a message and all after it; resolves to how many went. */
+  /** Removes a message and all after it; tells how many went. */
   rewind(chat: Chat, messageId: string): number {
     const index = chat.messages.findIndex(({ id }) => id === messageId)
     if (index < 0) throw new ApiError(404, 'That message is not in this chat', 'MESSAGE_NOT_FOUND')

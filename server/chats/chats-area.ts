@@ -1,4 +1,38 @@
+import { BackgroundTasks } from '../agent/background-tasks'
+import { timeTool } from '../agent/time-tool'
+import { workspaceTools } from '../agent/workspace-tools'
 import type { ServerCore } from '../core/server-core'
+import { registerFiles } from './file-routes'
+import { registerFreeChat } from './free-chat-routes'
+import { registerInteractions } from './interaction-routes'
+import { registerNotifySocket } from './notify-socket'
+import { registerSessions } from './session-routes'
+import { registerTasks } from './task-routes'
+import { registerTurns } from './turn-routes'
 
-/** Cloud chats: sessions, turns with their event streams, and the chat-notify socket. */
-export function registerChats(_core: ServerCore): void {}
+/** Cloud chats: their transcripts, replies, questions, files and background tasks. */
+export function registerChats(core: ServerCore): void {
+  const tasks = new BackgroundTasks(core)
+  core.tools.push(timeTool, core.questions.tool, ...workspaceTools(core.workspace), tasks.tool)
+  settleBrokenOff(core, tasks)
+
+  registerSessions(core, tasks)
+  registerTurns(core)
+  registerFreeChat(core)
+  registerInteractions(core)
+  registerFiles(core)
+  registerTasks(core, tasks)
+  registerNotifySocket(core)
+}
+
+/** What ran when the server ended can't go on: replies count as stopped, tasks may be resumed. */
+function settleBrokenOff({ accounts, chats }: ServerCore, tasks: BackgroundTasks): void {
+  for (const chat of accounts.all().flatMap(({ id }) => chats.all(id))) {
+    tasks.markBrokenOff(chat)
+    const open = chat.messages.filter(
+      ({ role, turnOutcome }) => role === 'assistant' && !turnOutcome,
+    )
+    for (const reply of open) reply.turnOutcome = 'stopped'
+    if (open.length > 0) chats.changed(chat, ...open)
+  }
+}

@@ -2,8 +2,11 @@ import type { HttpBindings } from '@hono/node-server'
 import type { Hono } from 'hono'
 import type { Account, Accounts, Login } from '../account/accounts'
 import type { AgentTool } from '../agent/agent-tool'
+import type { Questions } from '../agent/questions'
+import type { Turns } from '../agent/turns'
 import type { Chat } from '../chats/chat-record'
 import type { ChatStore } from '../chats/chat-store'
+import type { Workspace } from '../chats/workspace'
 import type { LanguageModel } from '../model/completion'
 import type { Settings } from '../settings'
 import type { MediaStore } from './media-store'
@@ -24,6 +27,12 @@ export interface ServerCore {
   accounts: Accounts
   media: MediaStore
   chats: ChatStore
+  /** The files that agents deliver into their chats. */
+  workspace: Workspace
+  /** What agents ask the user. */
+  questions: Questions
+  /** The running replies; any area may start one. */
+  turns: Turns
   model: LanguageModel
   /** What the agent of cloud chats can do; areas add their own. */
   tools: AgentTool[]

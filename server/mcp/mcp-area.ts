@@ -1,4 +1,79 @@
+import { randomUUID } from 'node:crypto'
+import { isRecord, type JsonObject } from '@/foundation/json-values'
+import type { Account } from '../account/accounts'
+import { ApiError } from '../core/api-error'
+import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
+import { type ServerTool, serverTools } from './server-tools'
 
-/** Tools and search that the server offers to local chats. */
-export function registerMcp(_core: ServerCore): void {}
+const PROTOCOL_VERSION = '2024-11-05'
+
+class RpcError extends Error {
+  constructor(
+    readonly code: number,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+/** Tools that the server offers to local chats, over the Model Context Protocol. */
+export function registerMcp({ signedIn, chats, tools }: ServerCore): void {
+  const offered = serverTools(chats)
+  tools.push(...offered)
+
+  signedIn.post('/api/mcp', async (c) => {
+    const { id, method, params } = await readBody(c)
+    // Notifications have no id and want no answer.
+    if (id === undefined) return c.json({}, 202)
+    if (method === 'initialize') c.header('Mcp-Session-Id', randomUUID())
+    try {
+      const result = answer(offered, c.var.account, method, isRecord(params) ? params : {})
+      return c.json({ jsonrpc: '2.0', id, result })
+    } catch (error) {
+      if (!(error instanceof RpcError)) throw error
+      return c.json({ jsonrpc: '2.0', id, error: { code: error.code, message: error.message } })
+    }
+  })
+
+  signedIn.post('/api/client/search', () => {
+    const text = 'This local server cannot search the web. Tell the user so instead of guessing.'
+    throw new ApiError(503, text, 'SEARCH_UNAVAILABLE')
+  })
+}
+
+function answer(tools: ServerTool[], account: Account, method: unknown, params: JsonObject) {
+  switch (method) {
+    case 'initialize':
+      return {
+        protocolVersion: PROTOCOL_VERSION,
+        capabilities: { tools: {} },
+        serverInfo: { name: 'orbel-local', version: '1' },
+      }
+    case 'ping':
+      return {}
+    case 'tools/list':
+      return {
+        tools: tools.map(({ name, description, parameters }) => ({
+          name,
+          description,
+          inputSchema: parameters,
+        })),
+      }
+    case 'tools/call':
+      return call(tools, account, params)
+    default:
+      throw new RpcError(-32601, `Method not found: ${method}`)
+  }
+}
+
+function call(tools: ServerTool[], account: Account, params: JsonObject) {
+  const tool = tools.find(({ name }) => name === params.name)
+  if (!tool) throw new RpcError(-32602, `Unknown tool: ${params.name}`)
+  try {
+    const { text } = tool.run(isRecord(params.arguments) ? params.arguments : {}, { account })
+    return { content: [{ type: 'text', text }], isError: false }
+  } catch (error) {
+    return { content: [{ type: 'text', text: (error as Error).message }], isError: true }
+  }
+}

@@ -153,7 +153,7 @@ export function ask(scene: Scene): Step[] {
   ]
 }
 
-/** Starts work that goes on after the reply. */
+/** Starts work that goes on after the reply; `/play job pack` waits for a review at its end. */
 export function job(scene: Scene): Step[] {
   const zh = scene.isChinese
   if (!scene.has('task.start')) {
@@ -162,8 +162,14 @@ export function job(scene: Scene): Step[] {
     ]
   }
   if (scene.round === 0) {
-    const summary = zh ? '整理行程报告' : 'Write up the trip report'
-    return [{ call: 'task.start', with: { summary, instructions: '/play tools' } }]
+    const isPack = scene.text.includes('pack')
+    const report = zh ? '整理行程报告' : 'Write up the trip report'
+    const postcards = zh ? '画几张明信片' : 'Sketch some postcards'
+    const work = {
+      summary: isPack ? postcards : report,
+      instructions: `/play ${isPack ? 'pack' : 'tools'}`,
+    }
+    return [{ call: 'task.start', with: work }]
   }
   const text = zh
     ? '任务已在后台开始，做完后我会在这里告诉你。'

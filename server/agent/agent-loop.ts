@@ -1,0 +1,102 @@
+import { randomUUID } from 'node:crypto'
+import { OUTPUT_LIMIT_NOTICE, toolRoundsNotice } from '@/engine/reply/cut-off-notice'
+import { isRecord, type JsonObject } from '@/foundation/json-values'
+import type { ToolExecution } from '@/foundation/records/chat-records'
+import { ToolCallCollector } from '../model/collected-completion'
+import type { CompletionRequest, LanguageModel, ModelMessage, ToolCall } from '../model/completion'
+import type { AgentTool, ToolContext } from './agent-tool'
+import { QuestionDeferred } from './questions'
+
+export const MAX_ROUNDS = 25
+
+export interface AgentTask {
+  model: LanguageModel
+  request: CompletionRequest
+  tools: AgentTool[]
+  context: ToolContext
+  /** Called between two rounds; a background task may be held here. */
+  betweenRounds?: () => Promise<void>
+}
+
+/** Asks the model, runs the tools it calls and asks again, until it calls none. */
+export async function runAgent(task: AgentTask): Promise<void> {
+  const { request, context } = task
+  const { voice } = context
+  const messages = [...request.messages]
+  for (let round = 0; round < MAX_ROUNDS; round++) {
+    if (round > 0) await task.betweenRounds?.()
+    context.signal.throwIfAborted()
+    const { text, calls } = await readAnswer(task, messages)
+    if (calls.length === 0) return
+    voice.settleNarration()
+    messages.push({ role: 'assistant', content: text, tool_calls: calls })
+    for (const call of calls) messages.push(await runTool(task, call))
+  }
+  voice.say(`\n\n${toolRoundsNotice(MAX_ROUNDS)}`)
+}
+
+async function readAnswer({ model, request, tools, context }: AgentTask, messages: ModelMessage[]) {
+  const { voice, signal } = context
+  voice.beginRound()
+  const definitions = tools.map(({ name, description, parameters }) => ({
+    type: 'function' as const,
+    function: { name, description, parameters },
+  }))
+  const chunks = await model.complete(
+    { ...request, messages, ...(definitions.length > 0 && { tools: definitions }) },
+    signal,
+  )
+  const collector = new ToolCallCollector()
+  let text = ''
+  for await (const { choices } of chunks) {
+    const [choice] = choices
+    if (!choice) continue
+    const { content, reasoning_content: reasoning, tool_calls: pieces = [] } = choice.delta
+    if (reasoning) voice.think(reasoning)
+    if (content) voice.say(content)
+    text += content ?? ''
+    for (const piece of pieces) {
+      const { id, function: called } = collector.add(piece)
+      const { name: toolName, arguments: input } = called
+      if (toolName) voice.prepareTool({ id, toolName, status: 'running', arguments: input })
+    }
+    if (choice.finish_reason === 'length') voice.say(`\n\n${OUTPUT_LIMIT_NOTICE}`)
+  }
+  return { text, calls: collector.inOrder() }
+}
+
+/** A failure is the tool's answer: the model reads it and may try something else. */
+async function runTool({ tools, context }: AgentTask, call: ToolCall): Promise<ModelMessage> {
+  const { voice, signal } = context
+  const { name, arguments: input } = call.function
+  const startedAt = Date.now()
+  const execution: ToolExecution = {
+    id: call.id || randomUUID(),
+    toolName: name,
+    status: 'running',
+    arguments: input,
+  }
+  voice.startTool(execution)
+  const tool = tools.find((candidate) => candidate.name === name)
+  const end = (result: Partial<ToolExecution>) =>
+    voice.endTool({ ...execution, durationMs: Date.now() - startedAt, ...result })
+  try {
+    if (!tool) throw new Error(`Unknown tool: ${name}`)
+    const { text, summary } = await tool.run(readArguments(input), context)
+    end({ status: 'success', summary })
+    return { role: 'tool', tool_call_id: call.id, name, content: text }
+  } catch (error) {
+    if (error instanceof QuestionDeferred) end({ status: 'success' })
+    if (error instanceof QuestionDeferred || signal.aborted) throw error
+    const { message } = error as Error
+    end({ status: 'error', error: message })
+    return { role: 'tool', tool_call_id: call.id, name, content: `Error: ${message}` }
+  }
+}
+
+function readArguments(text: string): JsonObject {
+  if (!text.trim()) return {}
+  const value: unknown = JSON.parse(text)
+  if (isRecord(value)) return value
+  throw new Error('The arguments must be a JSON object.')
+}

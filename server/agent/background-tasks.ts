@@ -1,0 +1,191 @@
+import { randomUUID } from 'node:crypto'
+import type { CloudAgentActivity, CloudJob } from '@/api/chat/cloud-chat-records'
+import type { Account } from '../account/accounts'
+import type { Chat } from '../chats/chat-record'
+import { ApiError } from '../core/api-error'
+import { requiredText } from '../core/request-body'
+import type { ServerCore } from '../core/server-core'
+import { MAX_ROUNDS, runAgent } from './agent-loop'
+import type { AgentTool } from './agent-tool'
+import { systemPrompt } from './system-prompt'
+import { TaskVoice } from './task-voice'
+
+/** A task as its chat keeps it. */
+export interface BackgroundTask extends CloudJob {
+  instructions: string
+}
+
+const MAX_RECENT = 10
+const RUNNING = ['queued', 'running']
+
+interface Run {
+  abort: AbortController
+  /** Set while the task is paused; calling it lets the task go on. */
+  goOn?: () => void
+}
+
+/** Work of an agent that goes on after its reply. The result comes as a message of its own. */
+export class BackgroundTasks {
+  private readonly runs = new Map<string, Run>()
+
+  constructor(private readonly core: ServerCore) {}
+
+  readonly tool: AgentTool = {
+    name: 'task.start',
+    description:
+      'Start longer work in the background. The user can go on chatting and gets the result as a new message.',
+    parameters: {
+      type: 'object',
+      required: ['summary', 'instructions'],
+      properties: {
+        summary: { type: 'string', description: 'A few words for the user' },
+        instructions: { type: 'string', description: 'All that the task needs to know' },
+      },
+    },
+    run: (args, { account, chat }) => {
+      const summary = requiredText(args, 'summary')
+      const task: BackgroundTask = {
+        id: randomUUID(),
+        kind: 'agent',
+        summary,
+        instructions: requiredText(args, 'instructions'),
+        status: 'queued',
+        createdAt: new Date().toISOString(),
+      }
+      chat.tasks = [...(chat.tasks ?? []), task]
+      void this.run(account, chat, task)
+      return { text: `Started task ${task.id}`, summary }
+    },
+  }
+
+  activityOf({ tasks = [] }: Chat): Pick<CloudAgentActivity, 'backgroundJobs' | 'recentJobs'> {
+    const shown = tasks.map(({ instructions: _, ...job }) => job)
+    return {
+      backgroundJobs: shown.filter(({ status }) => RUNNING.includes(status)),
+      recentJobs: shown.filter(({ status }) => !RUNNING.includes(status)).slice(-MAX_RECENT),
+    }
+  }
+
+  control(account: Account, chat: Chat, taskId: string, action: string): BackgroundTask {
+    const task = this.find(chat, taskId)
+    const run = this.runs.get(task.id)
+    if (action === 'pause' && task.status === 'running') {
+      this.change(chat, task, { pendingControl: 'pause', controlActor: 'user' })
+    } else if (action === 'start' && task.status === 'paused') {
+      this.change(chat, task, { status: 'running', controlActor: undefined })
+      if (run?.goOn) run.goOn()
+      else void this.run(account, chat, task)
+    } else if (action === 'cancel' && task.status !== 'ok' && task.status !== 'cancelled') {
+      this.change(chat, task, {
+        status: 'cancelled',
+        controlActor: 'user',
+        finishedAt: now(),
+        canResume: false,
+      })
+      run?.abort.abort()
+    } else {
+      throw new ApiError(409, `A task that is "${task.status}" can't take "${action}"`)
+    }
+    return task
+  }
+
+  /** Goes on with a task that broke off or waits for the user's review. */
+  resume(account: Account, chat: Chat, taskId: string, note?: string): BackgroundTask {
+    const task = this.find(chat, taskId)
+    if (!task.canResume) throw new ApiError(409, "This task can't go on")
+    const instructions = note ? `${task.instructions}\n\n${note}` : task.instructions
+    this.change(chat, task, {
+      instructions,
+      canResume: false,
+      reviewPacks: undefined,
+      finishedAt: undefined,
+    })
+    void this.run(account, chat, task, true)
+    return task
+  }
+
+  cancelAll(chat: Chat): void {
+    for (const task of chat.tasks ?? []) this.runs.get(task.id)?.abort.abort()
+  }
+
+  /** Tasks that ran when the server ended. */
+  markBrokenOff(chat: Chat): void {
+    for (const task of chat.tasks ?? []) {
+      if (!RUNNING.includes(task.status)) continue
+      this.change(chat, task, { status: 'incomplete', stopReason: 'restart', canResume: true })
+    }
+  }
+
+  private async run(account: Account, chat: Chat, task: BackgroundTask, isReviewed = false) {
+    const { model, tools, instructions, chats } = this.core
+    const run: Run = { abort: new AbortController() }
+    this.runs.set(task.id, run)
+    this.change(chat, task, { status: 'running', startedAt: now() })
+    const voice = new TaskVoice((step, round) => {
+      task.progress = { round, maxRounds: MAX_ROUNDS, step }
+    })
+    const told = instructions.flatMap((instruction) => instruction(chat) ?? [])
+    const { signal } = run.abort
+    try {
+      await runAgent({
+        model,
+        tools: tools.filter((tool) => tool !== this.tool),
+        context: { account, chat, voice, signal },
+        betweenRounds: () => this.pauseIfAsked(chat, task, run),
+        request: {
+          messages: [
+            { role: 'system', content: systemPrompt(chat, told) },
+            { role: 'user', content: task.instructions },
+          ],
+        },
+      })
+      const needsReview = voice.packs.length > 0 && !isReviewed
+      const result = chats.add(chat, {
+        role: 'assistant',
+        content: voice.result,
+        origin: 'background-task',
+        turnOutcome: 'complete',
+        finishTime: now(),
+      })
+      this.change(chat, task, {
+        status: needsReview ? 'review' : 'ok',
+        canResume: needsReview,
+        reviewPacks: needsReview ? voice.packs : undefined,
+        totalRounds: voice.rounds,
+        resultMessageId: result.id,
+        finishedAt: now(),
+      })
+    } catch (error) {
+      if (!signal.aborted) {
+        const errorLabel = (error as Error).message
+        this.change(chat, task, { status: 'failed', errorLabel, finishedAt: now() })
+      }
+    } finally {
+      this.runs.delete(task.id)
+    }
+  }
+
+  private async pauseIfAsked(chat: Chat, task: BackgroundTask, run: Run): Promise<void> {
+    if (task.pendingControl !== 'pause') return
+    this.change(chat, task, { status: 'paused', pendingControl: undefined })
+    await new Promise<void>((resolve) => {
+      run.goOn = resolve
+      run.abort.signal.addEventListener('abort', () => resolve())
+    })
+    run.goOn = undefined
+  }
+
+  private change(chat: Chat, task: BackgroundTask, changes: Partial<BackgroundTask>): void {
+    Object.assign(task, changes)
+    this.core.chats.changed(chat)
+    this.core.chats.announce({ chat, reason: 'background-task' })
+  }
+
+  private find({ tasks = [] }: Chat, taskId: string): BackgroundTask {
+    const task = tasks.find(({ id }) => id === taskId)
+    if (task) return task
+    throw new ApiError(404, 'There is no such task', 'TASK_NOT_FOUND')
+  }
+}
+
+const now = () => new Date().toISOString()

@@ -1,0 +1,115 @@
+import { randomUUID } from 'node:crypto'
+import {
+  formatAskAnswersForModel,
+  parseAskUserQuestions,
+} from '@/foundation/records/ask-user-questions'
+import { upsertInteraction } from '@/foundation/records/chat-interactions'
+import type { AskUserAnswer, ChatInteraction } from '@/foundation/records/chat-records'
+import type { Chat, StoredMessage } from '../chats/chat-record'
+import type { ChatStore } from '../chats/chat-store'
+import type { AgentTool, ToolAnswer } from './agent-tool'
+
+/** A turn ends with this when the user puts a question off. */
+export class QuestionDeferred extends Error {}
+
+type Answer = { answers: AskUserAnswer[] } | { cancelled: true } | { deferred: true }
+
+/** Questions of agents: each is kept with its message, and some have a turn waiting for them. */
+export class Questions {
+  private readonly waiting = new Map<string, (answer: Answer) => void>()
+
+  constructor(private readonly chats: ChatStore) {}
+
+  /** Asks the user and waits, for as long as they take. */
+  readonly tool: AgentTool = {
+    name: 'ask.user',
+    description:
+      'Ask the user one or more multiple-choice questions and wait for the answers. Only for decisions that change what you do next; never for secrets.',
+    parameters: {
+      type: 'object',
+      required: ['questions'],
+      properties: {
+        questions: {
+          type: 'array',
+          description: '1 to 8 questions; a single decisive one is best.',
+          items: {
+            type: 'object',
+            required: ['prompt', 'options'],
+            properties: {
+              id: { type: 'string' },
+              prompt: { type: 'string' },
+              allowMultiple: { type: 'boolean' },
+              allowOther: { type: 'boolean' },
+              options: {
+                type: 'array',
+                description: '2 to 6 options',
+                items: {
+                  type: 'object',
+                  required: ['id', 'label'],
+                  properties: {
+                    id: { type: 'string' },
+                    label: { type: 'string' },
+                    description: { type: 'string' },
+                  },
+                },
+              },
+            },
+          },
+        },
+      },
+    },
+    run: async (args, { chat, turn, signal }): Promise<ToolAnswer> => {
+      if (!turn) throw new Error('Nobody is there to answer: this runs in the background.')
+      const interaction: ChatInteraction = {
+        id: randomUUID(),
+        kind: 'ask',
+        status: 'pending',
+        deferrable: true,
+        turnId: turn.id,
+        createdAt: new Date().toISOString(),
+        questions: parseAskUserQuestions(args),
+      }
+      const { reply } = turn
+      this.keep(chat, reply, interaction)
+      const { id, questions, createdAt } = interaction
+      turn.question = {
+        id,
+        questions,
+        createdAt,
+        sessionId: chat.id,
+        messageId: reply.id,
+        deferrable: true,
+      }
+      turn.emit({ type: 'ask-user', request: turn.question })
+      try {
+        const answer = await this.waitFor(id, signal)
+        if ('deferred' in answer) throw new QuestionDeferred()
+        if ('cancelled' in answer) throw new Error('User cancelled the question.')
+        return { text: formatAskAnswersForModel(answer.answers) }
+      } finally {
+        turn.question = undefined
+        turn.emit({ type: 'ask-user-resolved', requestId: id })
+      }
+    },
+  }
+
+  /** Writes the interaction into its message. */
+  keep(chat: Chat, message: StoredMessage, interaction: ChatInteraction): void {
+    message.interactions = upsertInteraction(message.interactions, interaction)
+    this.chats.changed(chat, message)
+  }
+
+  /** Hands the answer to the turn that waits for it; false when none does. */
+  resolve(interactionId: string, answer: Answer): boolean {
+    const resolve = this.waiting.get(interactionId)
+    resolve?.(answer)
+    return resolve !== undefined
+  }
+
+  private waitFor(id: string, signal: AbortSignal): Promise<Answer> {
+    return new Promise<Answer>((resolve, reject) => {
+      this.waiting.set(id, resolve)
+      signal.addEventListener('abort', () => reject(signal.reason), { once: true })
+    }).finally(() => this.waiting.delete(id))
+  }
+}

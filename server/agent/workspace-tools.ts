@@ -1,0 +1,59 @@
+import type { JsonObject } from '@/foundation/json-values'
+import type { Workspace } from '../chats/workspace'
+import { requiredText } from '../core/request-body'
+import type { AgentTool } from './agent-tool'
+
+const path = { type: 'string', description: 'Such as report.md or site/index.html' }
+
+const schema = (properties: JsonObject, required = Object.keys(properties)): JsonObject => ({
+  type: 'object',
+  properties,
+  required,
+})
+
+/** The chat's own files; what is written here is delivered to the user. */
+export function workspaceTools(workspace: Workspace): AgentTool[] {
+  return [
+    {
+      name: 'workspace.write',
+      description: 'Write a text file into the workspace of this chat and deliver it to the user.',
+      parameters: schema({ path, content: { type: 'string' } }),
+      run(args, { chat, voice }) {
+        const content = typeof args.content === 'string' ? args.content : ''
+        const file = workspace.write(chat, requiredText(args, 'path'), content)
+        voice.deliver(file)
+        return { text: `Saved ${file.path} (${file.bytes} bytes)`, summary: file.path }
+      },
+    },
+    {
+      name: 'workspace.read',
+      description: 'Read a text file of the workspace.',
+      parameters: schema({ path }),
+      run(args, { chat }) {
+        const text = workspace.read(chat, requiredText(args, 'path'))
+        if (text === undefined) throw new Error('There is no such file.')
+        return { text, summary: String(args.path) }
+      },
+    },
+    {
+      name: 'workspace.list',
+      description: 'List the files of the workspace.',
+      parameters: schema({}),
+      run: (_, { chat }) => ({
+        text: chat.files.map((file) => file.path).join('\n') || '(no files)',
+      }),
+    },
+    {
+      name: 'workspace.delete',
+      description: 'Delete a file of the workspace.',
+      parameters: schema({ path }),
+      run(args, { chat, voice }) {
+        const file = workspace.find(chat, requiredText(args, 'path'))
+        if (!file) throw new Error('There is no such file.')
+        workspace.remove(chat, file)
+        voice.retract(file)
+        return { text: `Deleted ${file.path}`, summary: file.path }
+      },
+    },
+  ]
+}

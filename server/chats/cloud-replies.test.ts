@@ -1,0 +1,128 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import {
+  getCloudSession,
+  listCloudArtifacts,
+  patchCloudSession,
+  postPackComments,
+} from '@/api/chat/cloud-sessions'
+import {
+  answerChatInteraction,
+  cancelCloudTurn,
+  postAskUserDefer,
+  postFreeChatInsert,
+  postFreeChatInterrupt,
+  submitCloudTurn,
+} from '@/api/chat/cloud-turns'
+import type { OrbelServer } from '../orbel-server'
+import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { converse, followTurn, say } from './chat-test-device'
+
+let server: OrbelServer
+let device: SignedInDevice
+beforeAll(async () => {
+  server = await startTestServer()
+  device = await signInTo(server)
+})
+afterAll(() => server.stop())
+
+const messagesOf = async (chatId: string) => (await getCloudSession(device, chatId)).messages
+const textOf = (events: { type: string; delta?: unknown }[]) =>
+  events.map(({ delta }) => delta ?? '').join('')
+
+test('the events of a reply add up to its message, from wherever they are taken up', async () => {
+  const { chatId, turn, events } = await converse(device, '/play think')
+  const [, reply] = await messagesOf(chatId)
+  expect(reply).toMatchObject({ turnOutcome: 'complete', consumedCredits: 0.5 })
+  expect(textOf(events)).toBe(reply?.content)
+  expect(reply?.content).toMatch(/^<think>.+<\/think>.+/s)
+  const half = Math.floor(events.length / 2)
+  const rest = await followTurn(device, turn.turnId, { afterSeq: half })
+  expect(rest).toEqual(events.slice(half))
+})
+
+test('the files of a reply are delivered, listed and open to comments', async () => {
+  const { chatId, events } = await converse(device, '/play pack')
+  const delivered = events.filter(({ type }) => type === 'artifact-upsert').length
+  const { artifacts } = await listCloudArtifacts(device, chatId)
+  expect(artifacts).toHaveLength(delivered)
+  const comments = [{ file: '01-dawn.svg', text: 'Warmer, please' }]
+  const answer = await postPackComments(device, chatId, '/workspace/postcards', comments)
+  expect(answer.appended).toMatch(/^## .+ · demo · 01-dawn\.svg\n\nWarmer, please\n$/)
+  await expect(postPackComments(device, chatId, '/workspace/../../x', comments)).rejects.toThrow()
+})
+
+test('a question holds the reply until it is answered', async () => {
+  const { chatId, turn } = await say(device, '/play ask')
+  const events = await followTurn(device, turn.turnId, { until: ({ type }) => type === 'ask-user' })
+  const { activeTurn, messages } = await getCloudSession(device, chatId)
+  const question = messages[1]?.interactions as [{ id: string }]
+  expect(activeTurn?.pendingAskUser).toMatchObject({ id: question[0].id, deferrable: true })
+  const answers = [{ questionId: 'route', selectedOptionIds: ['river'] }]
+  const outcome = await answerChatInteraction(device, chatId, question[0].id, { answers })
+  expect(outcome).toMatchObject({ ok: true, mode: 'live' })
+  const rest = await followTurn(device, turn.turnId, { afterSeq: events.length })
+  expect(textOf(rest)).toContain('selected=[river]')
+  const again = answerChatInteraction(device, chatId, question[0].id, { answers })
+  await expect(again).rejects.toMatchObject({ code: 'ASK_USER_ALREADY_RESOLVED' })
+})
+
+test('a question that was put off can be answered later, with a message and a reply of its own', async () => {
+  const { chatId, turn } = await say(device, '/play ask')
+  await followTurn(device, turn.turnId, { until: ({ type }) => type === 'ask-user' })
+  await postAskUserDefer(device, chatId)
+  expect((await followTurn(device, turn.turnId)).at(-1)).toMatchObject({ turnOutcome: 'complete' })
+  const [, asking] = await messagesOf(chatId)
+  const [question] = asking!.interactions as [{ id: string }]
+  const answers = [{ questionId: 'route', selectedOptionIds: ['ridge'] }]
+  const outcome = await answerChatInteraction(device, chatId, question.id, { answers })
+  expect(outcome).toMatchObject({ mode: 'deferred', status: 'answered' })
+  const { messages, activeTurn } = await getCloudSession(device, chatId)
+  expect(messages[2]).toMatchObject({ id: outcome.answerMessageId, role: 'user' })
+  expect(messages[2]?.content).toContain('The ridge path')
+  expect(activeTurn ?? messages[3]).toBeTruthy()
+})
+
+test('what is written during a free-chat reply gets its own reply afterwards', async () => {
+  const { chatId, turn } = await say(device, '/play ask')
+  await followTurn(device, turn.turnId, { until: ({ type }) => type === 'ask-user' })
+  const second = () => submitCloudTurn(device, chatId, 'And the weather?')
+  await expect(second()).rejects.toMatchObject({ code: 'TURN_CONCURRENT_LIMIT' })
+  await patchCloudSession(device, chatId, { freeChat: true })
+  await expect(second()).rejects.toMatchObject({ code: 'USE_FREE_CHAT_INSERT' })
+  const { userMessageId } = await postFreeChatInsert(device, chatId, 'And the weather?')
+  const verdict = await postFreeChatInterrupt(device, chatId, 'stop')
+  expect(verdict).toMatchObject({ interrupted: true, interrupt: { action: 'interrupt' } })
+  expect((await messagesOf(chatId))[1]).toMatchObject({ turnOutcome: 'interrupted' })
+  await expect
+    .poll(async () => (await messagesOf(chatId)).at(-1), { timeout: 5000 })
+    .toMatchObject({ turnOutcome: 'complete', replyToMessageIds: [userMessageId] })
+})
+
+test('a stopped reply keeps its text; an edited message takes the place of what followed it', async () => {
+  const { chatId, turn } = await say(device, '/play ask')
+  await followTurn(device, turn.turnId, { until: ({ type }) => type === 'ask-user' })
+  await cancelCloudTurn(device, turn.turnId)
+  const [question, reply] = await messagesOf(chatId)
+  expect(reply).toMatchObject({
+    turnOutcome: 'stopped',
+    content: expect.stringContaining('decide'),
+  })
+  const edited = await submitCloudTurn(device, chatId, 'Hello', {
+    rewindFromMessageId: question?.id,
+  })
+  await followTurn(device, edited.turnId)
+  expect((await messagesOf(chatId)).map(({ id }) => id)).toEqual([
+    edited.userMessageId,
+    edited.assistantMessageId,
+  ])
+})
+
+test('an account runs three replies at once, and a failed one tells its reason', async () => {
+  const asking = []
+  for (let i = 0; i < 3; i++) asking.push(await say(device, '/play ask'))
+  await expect(say(device, 'Hello')).rejects.toMatchObject({ code: 'TURN_CONCURRENT_LIMIT' })
+  for (const { turn } of asking) await cancelCloudTurn(device, turn.turnId)
+  const { chatId, events } = await converse(device, '/play error quota')
+  expect(events.at(-1)).toMatchObject({ type: 'error', code: 'MODEL_PROVIDER_QUOTA' })
+  expect((await messagesOf(chatId))[1]).toMatchObject({ turnOutcome: 'error' })
+})

@@ -1,0 +1,130 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import type { ChatNotifySessionUpdate } from '@/api/chat/chat-notify-client'
+import { ChatNotifyClient } from '@/api/chat/chat-notify-client'
+import {
+  createCloudSession,
+  deleteCloudSession,
+  getCloudSession,
+  listCloudSessions,
+  postSessionRead,
+  postSessionRewind,
+} from '@/api/chat/cloud-sessions'
+import { fetchOlderTranscriptPage, loadCloudTranscript } from '@/api/chat/cloud-transcript'
+import { postMessageReaction, postSubagentJobResume, submitCloudTurn } from '@/api/chat/cloud-turns'
+import type { OrbelServer } from '../orbel-server'
+import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { converse, followTurn, say } from './chat-test-device'
+
+const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-chats-'))
+let server: OrbelServer
+let device: SignedInDevice
+beforeAll(async () => {
+  server = await startTestServer({ stateFolder })
+  device = await signInTo(server)
+})
+afterEach(() => vi.unstubAllGlobals())
+afterAll(async () => {
+  await server.stop()
+  rmSync(stateFolder, { recursive: true })
+})
+
+test('a device catches up with only what changed since it last looked', async () => {
+  const { chatId } = await converse(device, 'Hello')
+  const { cursor } = await loadCloudTranscript(device, chatId)
+  const [question, answer] = (await getCloudSession(device, chatId)).messages
+  await postMessageReaction(device, chatId, answer!.id, '🎉', true)
+  const reacted = await loadCloudTranscript(device, chatId, cursor)
+  expect(reacted.delta?.upserts).toMatchObject([{ id: answer?.id, reactions: [{ emoji: '🎉' }] }])
+  await postSessionRewind(device, chatId, question!.id)
+  const { delta } = await loadCloudTranscript(device, chatId, reacted.cursor)
+  expect(delta).toEqual({ upserts: [], deletes: [{ id: question?.id }, { id: answer?.id }] })
+})
+
+test('long chats come in pages that join without a gap', async () => {
+  const { chatId } = await converse(device, 'Hello')
+  for (let i = 0; i < 30; i++) {
+    await followTurn(device, (await submitCloudTurn(device, chatId, `Message ${i}`)).turnId)
+  }
+  const { detail, cursor } = await loadCloudTranscript(device, chatId)
+  expect(detail.messages).toHaveLength(50)
+  const page = await fetchOlderTranscriptPage(device, chatId, cursor!)
+  const ordinals = [...page!.messages, ...detail.messages].map(({ ordinal }) => ordinal)
+  expect(ordinals).toEqual(Array.from({ length: 62 }, (_, index) => index + 1))
+  expect(page?.window.hasOlder).toBe(false)
+})
+
+test('a reply is unread until it is read; a deleted chat is gone for every device', async () => {
+  const { chatId } = await converse(device, 'Hello')
+  const listed = async () =>
+    (await listCloudSessions(device)).sessions.find(({ id }) => id === chatId)
+  expect(await listed()).toMatchObject({ hasUnread: true, title: 'Hello' })
+  expect(await postSessionRead(device, chatId)).toMatchObject({ hasUnread: false })
+  await deleteCloudSession(device, chatId)
+  expect(await listed()).toBeUndefined()
+  await expect(getCloudSession(device, chatId)).rejects.toMatchObject({ status: 404 })
+})
+
+test("nobody reaches another account's chat or reply", async () => {
+  const { chatId, turn } = await converse(device, 'Hello')
+  const stranger = await signInTo(server, { username: 'local' })
+  await expect(getCloudSession(stranger, chatId)).rejects.toMatchObject({ status: 404 })
+  await expect(followTurn(stranger, turn.turnId)).rejects.toMatchObject({ status: 404 })
+})
+
+test('other devices hear of a reply; a second socket of the same device replaces the first', async () => {
+  vi.stubGlobal('WebSocket', WebSocket)
+  const updates: ChatNotifySessionUpdate[] = []
+  const listen = (accessToken = device.accessToken) => {
+    const client = new ChatNotifyClient({
+      getAuth: () => ({ ...device, accessToken }),
+      onSessionUpdated: (update) => updates.push(update),
+    })
+    client.start()
+    return client
+  }
+  const first = listen()
+  await expect.poll(() => first.getStatus()).toBe('ready')
+  const { chatId } = await converse(device, 'Hello')
+  await expect
+    .poll(() => updates)
+    .toContainEqual(expect.objectContaining({ sessionId: chatId, reason: 'turn-done' }))
+  const second = listen()
+  await expect.poll(() => first.getStatus()).toBe('replaced')
+  const stranger = listen('guess')
+  await expect.poll(() => stranger.getStatus()).toBe('auth-rejected')
+  for (const client of [first, second, stranger]) client.stop()
+})
+
+test('a reply that ran when the server ended counts as stopped', async () => {
+  const asking = await say(device, '/play ask')
+  await followTurn(device, asking.turn.turnId, { until: ({ type }) => type === 'ask-user' })
+  await server.stop()
+  server = await startTestServer({ stateFolder })
+  device = { ...device, webUrl: server.url }
+  const { messages, activeTurn } = await getCloudSession(device, asking.chatId)
+  expect([messages[1]?.turnOutcome, activeTurn]).toEqual(['stopped', null])
+})
+
+test('a background task posts its result; one with files to look through waits for the user', async () => {
+  const { chatId } = await converse(device, '/play job pack')
+  const job = async () => (await getCloudSession(device, chatId)).agentActivity?.recentJobs?.[0]
+  await expect.poll(job).toMatchObject({ status: 'review', reviewPacks: ['/workspace/postcards'] })
+  const { id, resultMessageId } = (await job())!
+  const { messages } = await getCloudSession(device, chatId)
+  expect(messages.at(-1)).toMatchObject({ id: resultMessageId, turnOutcome: 'complete' })
+  await postSubagentJobResume(device, chatId, id, 'Warmer, please')
+  await expect.poll(job).toMatchObject({ status: 'ok' })
+  await expect(postSubagentJobResume(device, chatId, id)).rejects.toMatchObject({ status: 409 })
+})
+
+test('an empty chat has a window too', async () => {
+  const { id } = await createCloudSession(device)
+  const { cursor } = await loadCloudTranscript(device, id)
+  await followTurn(device, (await submitCloudTurn(device, id, 'Hello')).turnId)
+  const { delta } = await loadCloudTranscript(device, id, cursor)
+  expect(delta?.upserts).toHaveLength(2)
+})

@@ -1,0 +1,46 @@
+import { classifyFreeChatInterrupt } from '@/engine/free-chat/free-chat-rules'
+import { nonEmptyTrimmed } from '@/foundation/json-values'
+import type { ToolExecution } from '@/foundation/records/chat-records'
+import { ApiError } from '../core/api-error'
+import { readBody, requiredText } from '../core/request-body'
+import type { ServerCore } from '../core/server-core'
+import { keepImages } from './message-images'
+
+const isRunning = ({ status }: ToolExecution) => status === 'running'
+
+/** Free chat: the user writes on while a reply runs. */
+export function registerFreeChat({ signedIn, chats, turns, media }: ServerCore): void {
+  signedIn.post('/api/chat/sessions/:id/free-chat/insert', async (c) => {
+    const { account } = c.var
+    const chat = chats.get(account.id, c.req.param('id'))
+    const body = await readBody(c)
+    const content = nonEmptyTrimmed(body.content) ?? ''
+    const images = keepImages(chat, body.images, media)
+    if (!content && images.length === 0) throw new ApiError(400, 'A message is required.')
+    chat.freeChat = true
+    const message = chats.add(chat, {
+      role: 'user',
+      content,
+      origin: 'free-chat-insert',
+      quoteMessageId: nonEmptyTrimmed(body.quoteMessageId),
+      ...(images.length > 0 && { images }),
+    })
+    chat.unanswered.push(message.id)
+    chats.save(chat)
+    turns.answerNext(account, chat)
+    return c.json({ userMessageId: message.id })
+  })
+
+  signedIn.post('/api/chat/sessions/:id/free-chat/interrupt', async (c) => {
+    const chat = chats.get(c.var.account.id, c.req.param('id'))
+    const turn = turns.of(chat)
+    const interrupt = classifyFreeChatInterrupt({
+      newUserMessage: requiredText(await readBody(c), 'content'),
+      assistantCanonicalContent: turn?.reply.content ?? '',
+      hasRunningTool: turn?.reply.toolExecutions?.some(isRunning) ?? false,
+    })
+    const interrupted = turn !== undefined && interrupt.action === 'interrupt'
+    if (interrupted) await turns.end(chat, 'interrupted')
+    return c.json({ interrupt, interrupted })
+  })
+}

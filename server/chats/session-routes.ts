@@ -1,0 +1,114 @@
+import { asBoolean, nonEmptyTrimmed, wholeCount } from '@/foundation/json-values'
+import { applySessionChatPrefs } from '@/foundation/records/session-chat-prefs'
+import type { BackgroundTasks } from '../agent/background-tasks'
+import { readBody, requiredText } from '../core/request-body'
+import type { ServerCore } from '../core/server-core'
+import {
+  type ChatActivity,
+  changesSince,
+  detailOf,
+  pageBefore,
+  statusOf,
+  summaryOf,
+} from './chat-answers'
+import type { Chat } from './chat-record'
+
+const S = '/api/chat/sessions'
+
+/** Chats as records: list, transcript, preferences, read marks, deletion. */
+export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void {
+  const { signedIn, chats, turns } = core
+  const activityOf = (chat: Chat): ChatActivity => ({
+    turn: turns.of(chat),
+    jobs: tasks.activityOf(chat),
+  })
+
+  signedIn.get(S, (c) => {
+    const page = Math.max(1, Number(c.req.query('page')) || 1)
+    const pageSize = Math.min(Math.max(1, Number(c.req.query('pageSize')) || 50), 200)
+    const status = c.req.query('status') ?? 'active'
+    const listed = chats
+      .all(c.var.account.id)
+      .filter((chat) => !chat.unlisted && chat.status === status)
+      .sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
+    return c.json({
+      sessions: listed.slice((page - 1) * pageSize, page * pageSize).map(summaryOf),
+      totalPages: Math.max(1, Math.ceil(listed.length / pageSize)),
+    })
+  })
+
+  signedIn.post(S, async (c) => {
+    const title = nonEmptyTrimmed((await readBody(c)).title) ?? 'New Chat'
+    return c.json(summaryOf(chats.create(c.var.account.id, { title: title.slice(0, 200) })))
+  })
+
+  signedIn.get(`${S}/:id`, (c) => {
+    const chat = chats.get(c.var.account.id, c.req.param('id'))
+    return c.json(detailOf(chat, activityOf(chat), Number(c.req.query('limit'))))
+  })
+
+  signedIn.get(`${S}/:id/status`, (c) => {
+    const chat = chats.get(c.var.account.id, c.req.param('id'))
+    return c.json(statusOf(chat, activityOf(chat)))
+  })
+
+  signedIn.get(`${S}/:id/changes`, (c) => {
+    const chat = chats.get(c.var.account.id, c.req.param('id'))
+    const revision = Number(c.req.query('sinceRevision')) || 0
+    const fromOrdinal = Number(c.req.query('fromOrdinal')) || 0
+    return c.json(changesSince(chat, activityOf(chat), { revision, fromOrdinal }))
+  })
+
+  signedIn.get(`${S}/:id/messages`, (c) => {
+    const chat = chats.get(c.var.account.id, c.req.param('id'))
+    const before = Number(c.req.query('before')) || chat.nextOrdinal
+    return c.json(pageBefore(chat, before, Number(c.req.query('limit'))))
+  })
+
+  signedIn.patch(`${S}/:id`, async (c) => {
+    const chat = chats.get(c.var.account.id, c.req.param('id'))
+    const patch = await readBody(c)
+    const freeChat = asBoolean(patch.freeChat)
+    if (freeChat !== undefined && freeChat !== Boolean(chat.freeChat)) {
+      const cut = {
+        at: new Date().toISOString(),
+        freeChat,
+        afterMessageId: chat.messages.at(-1)?.id,
+      }
+      chat.freeChatCuts = [...(chat.freeChatCuts ?? []), cut]
+    }
+    const { freeChatCuts: _, ...prefs } = patch
+    applySessionChatPrefs(chat, prefs)
+    chat.title = nonEmptyTrimmed(patch.title)?.slice(0, 200) ?? chat.title
+    chats.save(chat)
+    return c.json(summaryOf(chat))
+  })
+
+  signedIn.delete(`${S}/:id`, (c) => {
+    const chat = chats.get(c.var.account.id, c.req.param('id'))
+    turns.of(chat)?.stop('stopped')
+    tasks.cancelAll(chat)
+    chats.remove(chat)
+    return c.json({ id: chat.id })
+  })
+
+  signedIn.post(`${S}/:id/read`, async (c) => {
+    const chat = chats.get(c.var.account.id, c.req.param('id'))
+    const last = chat.messages.at(-1)?.ordinal ?? 0
+    const wanted = wholeCount((await readBody(c)).lastReadOrdinal) ?? last
+    const isNew = wanted > chat.lastReadOrdinal
+    chat.lastReadOrdinal = Math.min(last, Math.max(chat.lastReadOrdinal, wanted))
+    chats.save(chat)
+    if (isNew) chats.announce({ chat, reason: 'read' })
+    return c.json(summaryOf(chat))
+  })
+
+  signedIn.post(`${S}/:id/rewind`, async (c) => {
+    const chat = chats.get(c.var.account.id, c.req.param('id'))
+    const messageId = requiredText(await readBody(c), 'userMessageId')
+    await turns.end(chat, 'stopped')
+    const removedMessageCount = chats.rewind(chat, messageId)
+    const detail = c.req.query('window') === 'none' ? {} : detailOf(chat, activityOf(chat))
+    return c.json({ removedMessageCount, ...detail })
+  })
+}

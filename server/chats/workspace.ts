@@ -1,0 +1,71 @@
+import { randomUUID } from 'node:crypto'
+import { posix } from 'node:path'
+import { mimeTypeForPath } from '@/foundation/file-kinds'
+import type { TurnArtifact } from '@/foundation/records/chat-records'
+import type { MediaStore } from '../core/media-store'
+import { type Chat, chatRef } from './chat-record'
+import type { ChatStore } from './chat-store'
+
+const ROOT = '/workspace'
+const SYSTEM_FOLDER = `${ROOT}/.orbel`
+
+/** `report.md`, `workspace/report.md` and `/workspace/report.md` are the same file. */
+export function workspacePath(path: string): string {
+  const inner = path
+    .trim()
+    .replaceAll('\\', '/')
+    .replace(/^\/?workspace(?=\/|$)/, '')
+  const full = posix.join(ROOT, posix.normalize(`/${inner}`)).replace(/\/$/, '')
+  if (full === SYSTEM_FOLDER || full.startsWith(`${SYSTEM_FOLDER}/`)) {
+    throw new Error('That folder belongs to the system.')
+  }
+  return full
+}
+
+/** The files that the agent of a chat delivers. */
+export class Workspace {
+  constructor(
+    private readonly chats: ChatStore,
+    private readonly media: MediaStore,
+  ) {}
+
+  find(chat: Chat, path: string): TurnArtifact | undefined {
+    const wanted = workspacePath(path)
+    return chat.files.find((file) => file.path === wanted)
+  }
+
+  read(chat: Chat, path: string): string | undefined {
+    const file = this.find(chat, path)
+    const content = file && this.media.find(chat.accountId, file.ref)
+    return content && new TextDecoder().decode(content.bytes)
+  }
+
+  write(chat: Chat, path: string, text: string, source = 'agent'): TurnArtifact {
+    const fullPath = workspacePath(path)
+    if (fullPath === ROOT) throw new Error('The path must name a file.')
+    const known = this.find(chat, fullPath)
+    const now = new Date().toISOString()
+    const id = known?.id ?? randomUUID()
+    const bytes = new TextEncoder().encode(text)
+    const file: TurnArtifact = {
+      id,
+      path: fullPath,
+      ref: `${chatRef(chat)}/artifacts/${id}`,
+      mimeType: mimeTypeForPath(fullPath) ?? 'text/plain',
+      bytes: bytes.length,
+      source,
+      createdAt: known?.createdAt ?? now,
+      updatedAt: now,
+    }
+    this.media.put(chat.accountId, file.ref, { bytes, mimeType: file.mimeType })
+    chat.files = [...chat.files.filter((other) => other.id !== id), file]
+    this.chats.changed(chat)
+    return file
+  }
+
+  remove(chat: Chat, file: TurnArtifact): void {
+    this.media.remove(chat.accountId, file.ref)
+    chat.files = chat.files.filter(({ id }) => id !== file.id)
+    this.chats.changed(chat)
+  }
+}

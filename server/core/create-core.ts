@@ -1,0 +1,55 @@
+import { Hono } from 'hono'
+import { matchedRoutes } from 'hono/route'
+import type { RouterRoute } from 'hono/types'
+import { Accounts } from '../account/accounts'
+import { Questions } from '../agent/questions'
+import { Turns } from '../agent/turns'
+import { ChatStore } from '../chats/chat-store'
+import { Workspace } from '../chats/workspace'
+import { endpointModel } from '../model/endpoint-model'
+import { scriptedModel } from '../model/scripted-model'
+import type { Settings } from '../settings'
+import { MediaStore } from './media-store'
+import type { ServerCore, SignedInRoutes } from './server-core'
+import { SocketRoutes } from './socket-routes'
+import { StateFolder } from './state-folder'
+
+const isEndpoint = ({ path, method }: RouterRoute) => path.startsWith('/api/') && method !== 'ALL'
+
+function signedInRoutes(accounts: Accounts): SignedInRoutes {
+  const routes: SignedInRoutes = new Hono()
+  routes.use('/api/*', async (c, next) => {
+    // Unknown paths answer 404 to everybody.
+    if (!matchedRoutes(c).some(isEndpoint)) return next()
+    const token = c.req.header('authorization')?.replace(/^Bearer\s+/i, '')
+    const { account, login } = accounts.authenticate(token)
+    accounts.noteTimezone(account, c.req.header('x-orbel-timezone'))
+    c.set('account', account)
+    c.set('login', login)
+    await next()
+  })
+  return routes
+}
+
+export function createCore(settings: Settings): ServerCore {
+  const state = new StateFolder(settings.stateFolder)
+  const accounts = new Accounts(state)
+  const media = new MediaStore(state)
+  const chats = new ChatStore(state, media)
+  const base = {
+    settings,
+    state,
+    accounts,
+    media,
+    chats,
+    workspace: new Workspace(chats, media),
+    questions: new Questions(chats),
+    model: settings.model ? endpointModel(settings.model) : scriptedModel(settings.modelPace),
+    tools: [],
+    instructions: [],
+    open: new Hono() as ServerCore['open'],
+    signedIn: signedInRoutes(accounts),
+    sockets: new SocketRoutes(),
+  }
+  return { ...base, turns: new Turns(base) }
+}
