@@ -1,0 +1,107 @@
+import type { Locale } from '../i18n/locale'
+
+/** A date, milliseconds, or a text of the server such as 2026-05-01T09:30:00Z. */
+export type TimeValue = Date | number | string | null | undefined
+
+interface ClockOptions {
+  seconds?: boolean
+}
+
+const MINUTE_MS = 60_000
+const HOUR_MS = 60 * MINUTE_MS
+const DAY_MS = 24 * HOUR_MS
+
+const MISSING = '—'
+const JUST_NOW_LABELS: Record<Locale, string> = { en: 'Just now', zh: '刚刚' }
+const LANGUAGE_TAGS: Record<Locale, string> = { en: 'en-US', zh: 'zh-CN' }
+
+const DAY_AND_MONTH = { month: 'short', day: 'numeric' } as const
+const FULL_DATE = { year: 'numeric', ...DAY_AND_MONTH } as const
+const CLOCK = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
+
+/** Making a formatter is slow, and lists format a time for each row: every one is made once. */
+function madeOnce<T>(make: (locale: Locale, options: Intl.DateTimeFormatOptions) => T) {
+  const made = new Map<string, T>()
+  return (locale: Locale, options: Intl.DateTimeFormatOptions = {}): T => {
+    const key = locale + JSON.stringify(options)
+    const formatter = made.get(key) ?? make(locale, options)
+    made.set(key, formatter)
+    return formatter
+  }
+}
+
+const dateTimeFormat = madeOnce(
+  (locale, options) => new Intl.DateTimeFormat(LANGUAGE_TAGS[locale], options),
+)
+
+const relativeTimeFormat = madeOnce(
+  (locale) =>
+    new Intl.RelativeTimeFormat(LANGUAGE_TAGS[locale], { numeric: 'auto', style: 'narrow' }),
+)
+
+function toValidDate(value: TimeValue): Date | null {
+  if (value === null || value === undefined || value === '') return null
+  const date = new Date(value)
+  return Number.isNaN(date.getTime()) ? null : date
+}
+
+const startOfDay = (date: Date): number => new Date(date).setHours(0, 0, 0, 0)
+
+/** Whole calendar days; rounded, for a day may have 23 or 25 hours. */
+const daysBetween = (earlier: Date, later: Date): number =>
+  Math.round((startOfDay(later) - startOfDay(earlier)) / DAY_MS)
+
+const capitalized = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
+
+/** For lists: minutes or hours ago, yesterday, a weekday, a date. */
+export function formatRelativeTime(value: TimeValue, locale: Locale, now = Date.now()): string {
+  const date = toValidDate(value)
+  if (!date) return MISSING
+  const elapsed = Math.max(0, now - date.getTime())
+  if (elapsed < MINUTE_MS) return JUST_NOW_LABELS[locale]
+
+  const relative = relativeTimeFormat(locale)
+  if (elapsed < HOUR_MS) return relative.format(-Math.floor(elapsed / MINUTE_MS), 'minute')
+
+  const today = new Date(now)
+  const days = daysBetween(date, today)
+  if (days === 0) return relative.format(-Math.floor(elapsed / HOUR_MS), 'hour')
+  if (days === 1) return capitalized(relative.format(-1, 'day'))
+  if (days < 7) return dateTimeFormat(locale, { weekday: 'short' }).format(date)
+  const sameYear = date.getFullYear() === today.getFullYear()
+  return dateTimeFormat(locale, sameYear ? DAY_AND_MONTH : FULL_DATE).format(date)
+}
+
+const clockOptions = ({ seconds }: ClockOptions): Intl.DateTimeFormatOptions =>
+  seconds ? { ...CLOCK, second: '2-digit' } : CLOCK
+
+/** Date and time of day, with the year only when it is another one. */
+export function formatDateTime(
+  value: TimeValue,
+  locale: Locale,
+  options: ClockOptions = {},
+  now = Date.now(),
+): string {
+  const date = toValidDate(value)
+  if (!date) return MISSING
+  const sameYear = date.getFullYear() === new Date(now).getFullYear()
+  const day = sameYear ? DAY_AND_MONTH : FULL_DATE
+  return dateTimeFormat(locale, { ...day, ...clockOptions(options) }).format(date)
+}
+
+export function formatClock(value: TimeValue, locale: Locale, options: ClockOptions = {}): string {
+  const date = toValidDate(value)
+  return date ? dateTimeFormat(locale, clockOptions(options)).format(date) : MISSING
+}
+
+/** For messages: the clock today, date and time before. */
+export function formatSmartTime(value: TimeValue, locale: Locale, now = Date.now()): string {
+  const date = toValidDate(value)
+  const isToday = date !== null && daysBetween(date, new Date(now)) === 0
+  return isToday ? formatClock(date, locale) : formatDateTime(date, locale, {}, now)
+}
+
+export function formatDate(value: TimeValue, locale: Locale): string {
+  const date = toValidDate(value)
+  return date ? dateTimeFormat(locale, FULL_DATE).format(date) : MISSING
+}
