@@ -1,11 +1,18 @@
 import { expect, it } from 'vitest'
 import { resolveCloudActivityChip } from './cloud-activity-chip'
+import type { CloudAgentActivity } from './cloud-chat-records'
 
 const job = { id: 'j', status: 'running' }
 const lane = { kind: 'paperclip' }
 const working = { state: 'working', foregroundTurn: { turnId: 't' } }
 
-it.each([
+interface Situation {
+  activity?: CloudAgentActivity
+  streaming?: boolean
+  pendingAskUser?: boolean
+}
+
+it.each<[string, Situation]>([
   ['hidden', { activity: { ...working, backgroundJobs: [job] }, streaming: true }],
   ['background', { activity: { ...working, backgroundJobs: [job] } }],
   ['background', { activity: { backgroundLanes: [lane] }, pendingAskUser: true }],

@@ -1,4 +1,5 @@
 import type { ToolExecution } from '@/foundation/records/chat-records'
+import { ApiCallError } from '../http/api-call-error'
 
 /**
  * The server's records of cloud chats. Their fields are the server's word: what the client relies
@@ -151,19 +152,16 @@ export interface CloudTurnSubmitResult {
   userMessageId?: string
 }
 
-/** A call about a cloud chat failed. */
-export class CloudChatApiError extends Error {
+export class CloudChatApiError extends ApiCallError {
   override readonly name = 'CloudChatApiError'
 
   constructor(
     message: string,
-    /** 0 when there was no answer, or one of the wrong shape. */
-    readonly status: number,
-    /** The server's code for the reason. */
-    readonly code?: string,
+    status: number,
+    code?: string,
     /** How many images the server takes, when it refused a message with more. */
     readonly maxImages?: number,
   ) {
-    super(message)
+    super(message, status, code)
   }
 }
