@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest'
 import { type Host, setHost } from '@/platform/host'
-import type { NativeHttp } from '@/platform/native-http'
+import { stubNativeHttp } from '@/platform/native-http.stub'
 import { describeFetchError } from './fetch-errors'
 import {
   httpGetJson,
@@ -31,22 +31,8 @@ afterAll(() => {
   server.close()
 })
 
-/** Answers as a phone's system does: parsed data when the server declares JSON, else text. */
-const phoneHttp: NativeHttp = {
-  async request({ url, method, headers, data }) {
-    const response = await fetch(url, { method, headers, body: JSON.stringify(data) })
-    const text = await response.text()
-    const isJson = response.headers.get('content-type')?.includes('json') && text !== ''
-    return {
-      status: response.status,
-      headers: Object.fromEntries(response.headers),
-      data: isJson ? JSON.parse(text) : text,
-    }
-  },
-}
-
 function actAs(form: 'browser' | 'phone') {
-  setHost({ http: form === 'phone' ? phoneHttp : null } as Host)
+  setHost({ http: form === 'phone' ? stubNativeHttp : null } as Host)
   setJsonTransport(null)
   installNativeJsonTransport()
 }
