@@ -1,26 +1,10 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { CloudAuth } from '../http/client-headers'
+import { afterEach, describe, expect, it, vi } from 'vitest'
+import { answerFetch, TEST_AUTH as auth } from '../http/answered-fetch'
 import { CloudChatApiError } from './cloud-chat-records'
 import * as sessions from './cloud-sessions'
 import * as turns from './cloud-turns'
 
-const auth: CloudAuth = { webUrl: 'https://server/', accessToken: 'token', deviceId: 'phone' }
-const fetchMock = vi.fn<typeof fetch>()
-
-beforeEach(() => vi.stubGlobal('fetch', fetchMock))
-afterEach(() => {
-  vi.unstubAllGlobals()
-  fetchMock.mockReset()
-})
-
-function serverAnswers(body: unknown, status = 200) {
-  fetchMock.mockImplementation(async () => new Response(JSON.stringify(body), { status }))
-}
-
-function lastRequest() {
-  const [url, init] = fetchMock.mock.lastCall ?? []
-  return { url: String(url), method: init?.method, body: JSON.parse(String(init?.body ?? 'null')) }
-}
+afterEach(() => vi.unstubAllGlobals())
 
 async function failureOf(call: Promise<unknown>): Promise<CloudChatApiError> {
   const error = await call.then(
@@ -32,51 +16,48 @@ async function failureOf(call: Promise<unknown>): Promise<CloudChatApiError> {
 }
 
 it('asks for a window of the transcript', async () => {
-  serverAnswers({ id: 's', messages: [] })
+  const detail = { id: 's', messages: [] }
+  const sent = answerFetch([200, detail], [200, detail])
   await sessions.getCloudSession(auth, 'a/b', { limit: 50 })
-  expect(lastRequest().url).toBe('https://server/api/chat/sessions/a%2Fb?window=tail&limit=50')
   await sessions.getCloudSession(auth, 's', { limit: 0 })
-  expect(lastRequest().url).toBe('https://server/api/chat/sessions/s?window=tail')
+  expect(sent.map(({ path }) => path)).toEqual([
+    '/api/chat/sessions/a%2Fb?window=tail&limit=50',
+    '/api/chat/sessions/s?window=tail',
+  ])
 })
 
-it('sends of a turn only what was given', async () => {
-  serverAnswers({ turnId: 't' })
+it('sends only what was given', async () => {
+  const sent = answerFetch([200, { turnId: 't' }], [200, {}], [200, {}])
   await turns.submitCloudTurn(auth, 's', 'hello', {
     quoteMessageId: ' q ',
     reasoningEffort: '  ',
     images: [{ mimeType: 'image/png', base64: '', ref: 'r', caption: '' }],
   })
-  expect(lastRequest()).toEqual({
-    url: 'https://server/api/chat/sessions/s/turns',
-    method: 'POST',
-    body: {
-      content: 'hello',
-      modelId: 'auto',
-      quoteMessageId: 'q',
-      images: [{ mimeType: 'image/png', base64: '', ref: 'r' }],
-    },
-  })
   await turns.postSubagentJobResume(auth, 's', 'j', ' ')
-  expect(lastRequest().body).toEqual({})
   await turns.postSubagentJobResume(auth, 's', 'j', ' go on ')
-  expect(lastRequest().body).toEqual({ note: ' go on ' })
+  const images = [{ mimeType: 'image/png', base64: '', ref: 'r' }]
+  expect(sent.map(({ body }) => body)).toEqual([
+    { content: 'hello', modelId: 'auto', quoteMessageId: 'q', images },
+    {},
+    { note: ' go on ' },
+  ])
 })
 
 it("carries the server's text, status, code and image limit in a failure", async () => {
-  serverAnswers({ error: 'Too many images', code: 'TOO_MANY_IMAGES', maxImages: 4 }, 400)
+  answerFetch(
+    [400, { error: 'Too many images', code: 'TOO_MANY_IMAGES', maxImages: 4 }],
+    [429, { error: 'Busy', code: 'TURN_CONCURRENT_LIMIT' }],
+    [500, {}],
+  )
   expect(await failureOf(turns.submitCloudTurn(auth, 's', 'hello'))).toMatchObject({
     message: 'Too many images',
     status: 400,
     code: 'TOO_MANY_IMAGES',
     maxImages: 4,
   })
-
-  serverAnswers({ error: 'Busy', code: 'TURN_CONCURRENT_LIMIT' }, 429)
   const busy = await failureOf(turns.submitCloudTurn(auth, 's', 'hello'))
   expect(turns.isTurnConcurrentLimitError(busy)).toBe(true)
   expect(turns.isUseFreeChatInsertError(busy)).toBe(false)
-
-  serverAnswers({}, 500)
   expect(await failureOf(sessions.deleteCloudSession(auth, 's'))).toMatchObject({
     message: 'HTTP 500',
     status: 500,
@@ -87,7 +68,7 @@ it("carries the server's text, status, code and image limit in a failure", async
 describe('an answer of the wrong shape is a failure', () => {
   const range = { sinceRevision: 3, fromOrdinal: 7 }
   const changes = { revision: 4, session: { id: 's' } }
-  const cases: [string, unknown, () => Promise<unknown>][] = [
+  const cases: [string, object, () => Promise<unknown>][] = [
     ['cloud session list', {}, () => sessions.listCloudSessions(auth)],
     ['cloud session', { id: ' ', messages: [] }, () => sessions.getCloudSession(auth, 's')],
     ['cloud session', { id: 's' }, () => sessions.getCloudSession(auth, 's')],
@@ -115,7 +96,7 @@ describe('an answer of the wrong shape is a failure', () => {
     ],
   ]
   it.each(cases)('%s %j', async (what, answer, call) => {
-    serverAnswers(answer)
+    answerFetch([200, answer])
     expect(await failureOf(call())).toMatchObject({
       message: `Network error: invalid ${what} payload.`,
       status: 0,
@@ -124,13 +105,12 @@ describe('an answer of the wrong shape is a failure', () => {
 })
 
 it('accepts an answer that leaves out what the caller can do without', async () => {
-  serverAnswers({ id: 's', removedMessageCount: 2 })
+  answerFetch([200, { id: 's', removedMessageCount: 2 }], [200, {}], [200, { artifacts: [] }])
   expect(await sessions.postSessionRewind(auth, 's', 'm')).toEqual({
     removedMessageCount: 2,
     detail: null,
   })
   expect(await turns.postMessageReaction(auth, 's', 'm', '👍', true)).toEqual([])
-  serverAnswers({ artifacts: [] })
   expect(await sessions.listCloudArtifacts(auth, 's')).toEqual({
     enabled: false,
     artifacts: [],
