@@ -1,29 +1,40 @@
-import { ApiError } from '../core/api-error'
-import { readBody, requiredText } from '../core/request-body'
+import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
+import { modelList } from '../model/model-list'
 import { createDemoAccounts } from './demo-accounts'
+import { readDevice } from './device'
+import { registerEmailRegistration } from './email-registration'
+import { accountAnswer } from './sign-in-answer'
+import { registerSignIn } from './sign-in-routes'
+import { SmsCodes } from './sms-codes'
+
+const SERVER_VERSION = '0.34.0'
 
 /** Sign-in, registration, the account record, models, devices and health. */
 export async function registerAccount(core: ServerCore): Promise<void> {
-  const { accounts, open, signedIn } = core
+  const { accounts, open, signedIn, settings } = core
   await createDemoAccounts(core)
+  registerSignIn(core, new SmsCodes())
+  registerEmailRegistration(core)
 
-  open.post('/api/client/login', async (c) => {
-    const body = await readBody(c)
-    const account = await accounts.checkPassword(
-      requiredText(body, 'username'),
-      requiredText(body, 'password'),
-    )
-    if (!account) throw new ApiError(401, 'Wrong username or password', 'INVALID_CREDENTIALS')
-    const { modelKey, ...secrets } = accounts.signIn(account, requiredText(body, 'deviceId'))
-    return c.json({
-      user: { id: account.id, username: account.username, isAdmin: false },
-      ...secrets,
-      mode: account.mode,
-      liteLlmKey: modelKey,
-      ...accounts.factsOf(account),
-    })
+  signedIn.get('/api/client/me', (c) => c.json(accountAnswer(core, c.var.account)))
+
+  signedIn.get('/api/client/models', (c) =>
+    c.json({ models: modelList(settings), searchProviders: [] }),
+  )
+
+  signedIn.post('/api/client/devices', async (c) => {
+    const { login } = c.var
+    const device = readDevice({ ...(await readBody(c)), deviceId: login.deviceId })
+    accounts.describeDevice(login, device)
+    return c.json(device)
   })
 
-  signedIn.get('/api/client/me', (c) => c.json(accounts.factsOf(c.var.account)))
+  open.get('/api/health', (c) => {
+    c.header('X-Orbel-Version', SERVER_VERSION)
+    return c.json({ ok: true })
+  })
+
+  // The pages come from this very server, so there is never a newer version.
+  open.get('/api/client/updates/check', (c) => c.json({ update: null }))
 }

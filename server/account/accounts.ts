@@ -1,4 +1,5 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
+import type { DeviceRegistration } from '@/api/account/device-identity'
 import { resolveTimezoneOffset } from '@/foundation/time/zoned-time'
 import { ApiError } from '../core/api-error'
 import type { StateFolder, StateRecord } from '../core/state-folder'
@@ -20,6 +21,8 @@ export interface Account {
   /** `direct` accounts have local chats only. */
   mode: 'proxy' | 'direct'
   credits: Credits
+  /** The owner of the e-mail address has not opened the link yet. */
+  needsActivation?: true
   /** Where the account's devices were last seen, such as `Asia/Shanghai`. */
   timezone?: string
   createdAt: string
@@ -32,6 +35,7 @@ export interface Login {
   tokenHash: string
   modelKeyHash: string
   expiresAt: string
+  device: DeviceRegistration
 }
 
 export interface LoginSecrets {
@@ -40,7 +44,8 @@ export interface LoginSecrets {
   modelKey: string
 }
 
-export interface NewAccount extends Pick<Account, 'username' | 'email' | 'phone'> {
+export interface NewAccount
+  extends Pick<Account, 'username' | 'email' | 'phone' | 'needsActivation'> {
   password: string
   mode?: Account['mode']
 }
@@ -84,14 +89,14 @@ export class Accounts {
     )
   }
 
-  async create({ password, mode = 'proxy', ...names }: NewAccount): Promise<Account> {
+  async create({ password, mode = 'proxy', ...about }: NewAccount): Promise<Account> {
     const passwordHash = await hashPassword(password)
-    for (const name of [names.username, names.email, names.phone]) {
+    for (const name of [about.username, about.email, about.phone]) {
       if (name && this.find(name)) throw new ApiError(409, `"${name}" is taken`, 'ACCOUNT_EXISTS')
     }
     const account: Account = {
       id: randomUUID(),
-      ...names,
+      ...about,
       passwordHash,
       mode,
       credits: { monthly: 500, permanent: 100 },
@@ -105,6 +110,11 @@ export class Accounts {
   async checkPassword(name: string, password: string): Promise<Account | undefined> {
     const account = this.find(name)
     return account && (await isPasswordOf(account.passwordHash, password)) ? account : undefined
+  }
+
+  activate(account: Account): void {
+    delete account.needsActivation
+    this.accounts.save()
   }
 
   addCredits(account: Account, kind: keyof Credits, amount: number): void {
@@ -124,7 +134,8 @@ export class Accounts {
   }
 
   /** Signs a device in; an earlier sign-in of the same device ends. */
-  signIn(account: Account, deviceId: string): LoginSecrets {
+  signIn(account: Account, device: DeviceRegistration): LoginSecrets {
+    const { deviceId } = device
     const accessToken = newSecret('orbel')
     const modelKey = newSecret('sk')
     const accessTokenExpiresAt = new Date(Date.now() + TOKEN_LIFETIME_MS).toISOString()
@@ -132,6 +143,7 @@ export class Accounts {
     this.logins.value.push({
       accountId: account.id,
       deviceId,
+      device,
       tokenHash: hashOf(accessToken),
       modelKeyHash: hashOf(modelKey),
       expiresAt: accessTokenExpiresAt,
@@ -152,6 +164,11 @@ export class Accounts {
     const hash = hashOf(secret ?? '')
     const login = this.logins.value.find((known) => known.modelKeyHash === hash)
     return login ? this.admit(login) : this.authenticate(secret)
+  }
+
+  describeDevice(login: Login, device: DeviceRegistration): void {
+    login.device = device
+    this.logins.save()
   }
 
   noteTimezone(account: Account, timezone: string | undefined): void {

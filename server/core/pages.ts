@@ -9,6 +9,10 @@ const NOT_BUILT = 'The pages are not built yet. Start the server with "npm start
 
 /** The built app. Files under assets/ carry a hash in their name and never change. */
 export function serveBuiltPages(app: OpenRoutes): void {
+  if (!existsSync(START_PAGE)) {
+    app.get('/*', (c) => c.text(NOT_BUILT, 503))
+    return
+  }
   app.use(
     '/*',
     serveStatic({
@@ -20,7 +24,6 @@ export function serveBuiltPages(app: OpenRoutes): void {
     }),
   )
   app.get('/*', async (c, next) => {
-    if (!existsSync(START_PAGE)) return c.text(NOT_BUILT, 503)
     if (!c.req.header('accept')?.includes('text/html')) return c.notFound()
     c.header('Cache-Control', 'no-cache')
     return serveStatic({ path: START_PAGE })(c, next)

@@ -6,11 +6,15 @@ import type { ServerCore } from '../core/server-core'
 import { collectCompletion } from './collected-completion'
 import { type CompletionRequest, ModelError } from './completion'
 import { creditsFor } from './credits'
+import { registerLlmSessions } from './llm-sessions'
 
 const UNEXPECTED = "The model failed. The server's console says more."
 
-/** The chat-completions proxy for local chats. */
-export function registerModel({ open, accounts, model }: ServerCore): void {
+/** The chat-completions proxy for local chats, and the records of those chats. */
+export function registerModel(core: ServerCore): void {
+  const { open, accounts, model } = core
+  registerLlmSessions(core)
+
   open.post('/api/llm/v1/chat/completions', async (c) => {
     const secret = c.req.header('authorization')?.replace(/^Bearer\s+/i, '')
     const { account } = accounts.authenticateModelCall(secret)

@@ -1,0 +1,80 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { isRecord } from '@/foundation/json-values'
+import type { OrbelServer } from '../orbel-server'
+import { signInTo, startTestServer } from '../test-server'
+
+let server: OrbelServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterEach(() => vi.restoreAllMocks())
+afterAll(() => server.stop())
+
+async function post(path: string, body: object, headers = {}) {
+  const response = await fetch(server.url + path, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json', ...headers },
+    body: JSON.stringify({ deviceId: 'd1', ...body }),
+  })
+  const data = await response.json()
+  return { status: response.status, ...(isRecord(data) && data) }
+}
+
+/** What the server prints instead of sending it, such as a code. */
+async function printed(pattern: RegExp, action: () => Promise<unknown>): Promise<string> {
+  const log = vi.spyOn(console, 'log').mockReturnValue()
+  await action()
+  return pattern.exec(log.mock.calls.flat().join('\n'))?.[0] ?? ''
+}
+
+test('a sign-in tells where to go on, and the account refreshes with the same members', async () => {
+  const login = { username: 'DEMO@orbel.test', password: 'demo-password' }
+  const answer = await post('/api/client/login', login)
+  expect(answer).toMatchObject({
+    status: 200,
+    mode: 'proxy',
+    webUrl: server.url,
+    litellmUrl: `${server.url}/api/llm/v1`,
+    user: { username: 'demo', credits: { total: 600 } },
+    availableModels: [{ name: 'online:auto' }, { name: 'online:orbel-script' }],
+  })
+  const { send } = await signInTo(server)
+  const { data } = await send('GET', '/api/client/me')
+  expect(data).toMatchObject({ credit: { total: 600 }, globalSettings: { chatMaxImages: 6 } })
+})
+
+test('a wrong password is refused in the language of the app', async () => {
+  const login = { username: 'demo', password: 'guess' }
+  const answer = await post('/api/client/login', login, { 'accept-language': 'zh-CN' })
+  expect(answer).toMatchObject({ status: 401, error: '用户名或密码错误' })
+})
+
+test('a new phone account signs in with a code; each code opens once and not for long', async () => {
+  const phone = '13912345678'
+  const unknown = await post('/api/auth/sms/send', { phone, purpose: 'login' })
+  expect(unknown).toMatchObject({ status: 400, code: 'PHONE_NOT_REGISTERED' })
+
+  const ask = (purpose: string) => () => post('/api/auth/sms/send', { phone, purpose })
+  const code = await printed(/\d{6}$/, ask('register'))
+  expect(await ask('register')()).toMatchObject({ status: 429 })
+  const account = { phone, username: 'mei', password: 'long enough' }
+  expect(await post('/api/auth/register/phone', { ...account, code: '000' })).toMatchObject({
+    status: 400,
+  })
+  expect(await post('/api/auth/register/phone', { ...account, code })).toMatchObject({
+    status: 200,
+  })
+
+  const login = { phone, code: await printed(/\d{6}$/, ask('login')) }
+  expect(await post('/api/client/login/sms', login)).toMatchObject({ user: { username: 'mei' } })
+  expect(await post('/api/client/login/sms', login)).toMatchObject({ status: 400 })
+})
+
+test('an e-mail account opens with its link', async () => {
+  const account = { username: 'ada', email: 'ada@example.com', password: 'long enough' }
+  const link = await printed(/http\S+/, () => post('/api/auth/register', account))
+  expect(await post('/api/client/login', account)).toMatchObject({ code: 'ACCOUNT_NOT_ACTIVATED' })
+  expect((await fetch(link)).status).toBe(200)
+  expect(await post('/api/client/login', account)).toMatchObject({ status: 200 })
+  expect(await post('/api/auth/register', account)).toMatchObject({ status: 409 })
+})

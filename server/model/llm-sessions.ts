@@ -1,0 +1,47 @@
+import { randomUUID } from 'node:crypto'
+import { nonEmptyTrimmed } from '@/foundation/json-values'
+import { ApiError } from '../core/api-error'
+import { readBody } from '../core/request-body'
+import type { ServerCore } from '../core/server-core'
+
+interface LlmSession {
+  id: string
+  kind: string
+  title?: string
+  status: string
+  deviceId: string
+  createdAt: string
+}
+
+/** A local chat registers here once, so that its calls of the model can be told apart. */
+export function registerLlmSessions({ signedIn, state }: ServerCore): void {
+  const sessionsOf = (accountId: string) =>
+    state.record<Record<string, LlmSession>>(`${accountId}/llm-sessions`, () => ({}))
+
+  signedIn.post('/api/client/llm-sessions', async (c) => {
+    const { kind, title } = await readBody(c)
+    const session: LlmSession = {
+      id: randomUUID(),
+      kind: nonEmptyTrimmed(kind) ?? 'chat',
+      title: nonEmptyTrimmed(title),
+      status: 'active',
+      deviceId: c.var.login.deviceId,
+      createdAt: new Date().toISOString(),
+    }
+    const sessions = sessionsOf(c.var.account.id)
+    sessions.value[session.id] = session
+    sessions.save()
+    return c.json(session)
+  })
+
+  signedIn.patch('/api/client/llm-sessions/:id', async (c) => {
+    const sessions = sessionsOf(c.var.account.id)
+    const session = sessions.value[c.req.param('id')]
+    if (!session) throw new ApiError(404, 'There is no such session')
+    const { title, status } = await readBody(c)
+    session.title = nonEmptyTrimmed(title) ?? session.title
+    session.status = nonEmptyTrimmed(status) ?? session.status
+    sessions.save()
+    return c.json(session)
+  })
+}
