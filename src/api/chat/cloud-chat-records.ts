@@ -36,7 +36,7 @@ export interface CloudSessionList {
   totalPages?: number
 }
 
-export interface CloudMessageImage {
+interface CloudMessageImage {
   mimeType?: string
   base64?: string
   id?: string

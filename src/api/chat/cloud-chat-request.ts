@@ -13,7 +13,7 @@ export function turnPath(turnId: string, rest: string): string {
   return `/api/chat/turns/${encodeURIComponent(turnId)}${rest}`
 }
 
-export interface CloudChatRequest {
+interface CloudChatRequest {
   method: 'GET' | 'POST' | 'PATCH' | 'DELETE'
   path: string
   body?: unknown

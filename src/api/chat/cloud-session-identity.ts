@@ -19,7 +19,7 @@ export function findSessionByAnyId(
   return [...sessions].find((session) => sessionIdentityIds(session).includes(wanted))
 }
 
-export interface DedupedSessions {
+interface DedupedSessions {
   sessions: ChatSession[]
   removedIds: string[]
   /** From each removed id to the id of the record that stays. */

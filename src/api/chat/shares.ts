@@ -76,7 +76,7 @@ export function canForkShare({ canFork, isOwner, allowFork }: ShareRecord): bool
   return canFork ?? (!isOwner && allowFork === true)
 }
 
-export interface ShareForkResult {
+interface ShareForkResult {
   /** The new cloud chat. */
   sessionId: string
   target: 'cloud'

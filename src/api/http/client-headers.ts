@@ -10,7 +10,7 @@ export interface CloudAuth {
 /** The server reads only "UTC" and names such as "Asia/Shanghai" or "Etc/GMT+8". */
 const TIMEZONE = /^(?:UTC|[A-Za-z][\w+-]*(?:\/[\w+-]+)+)$/
 
-export function detectTimezone(): string | undefined {
+function detectTimezone(): string | undefined {
   try {
     const { timeZone } = new Intl.DateTimeFormat().resolvedOptions()
     return TIMEZONE.test(timeZone) ? timeZone : undefined

@@ -11,7 +11,7 @@ export interface JsonTransport {
   patchJson(url: string, body: unknown, headers: Headers): Promise<HttpResult | undefined>
 }
 
-export const HTTP_GET_TIMEOUT_MS = 15_000
+const HTTP_GET_TIMEOUT_MS = 15_000
 
 let transport: JsonTransport | null = null
 

@@ -36,7 +36,7 @@ function nativeJsonTransport(http: NativeHttp): JsonTransport {
   }
 }
 
-export function normalizeNativeHttpResponse(status: number, rawData: unknown): HttpResult {
+function normalizeNativeHttpResponse(status: number, rawData: unknown): HttpResult {
   const isEmptyText = typeof rawData === 'string' && !rawData.trim()
   const body = isEmptyText ? null : (rawData ?? null)
   const data = typeof body === 'string' ? parseJson(body) : body

@@ -1,4 +1,4 @@
-export interface RequestTimeout {
+interface RequestTimeout {
   signal: AbortSignal
   timedOut(): boolean
   /** Ends the limit: a long body may take its time. */
