@@ -1,9 +1,8 @@
 import { asList, asPlainObject, asText, isRecord, type JsonObject } from '@/foundation/json-values'
 import { ApiCallError, answerOrThrow } from '../http/api-call-error'
-import { type CloudAuth, cloudAuthHeaders, cloudJsonHeaders } from '../http/client-headers'
+import type { CloudAuth } from '../http/client-headers'
+import { requestCloud } from '../http/cloud-request'
 import { errorMessageOrNetworkError } from '../http/fetch-errors'
-import { httpGetJson, httpSendJson } from '../http/json-requests'
-import { joinServerUrl } from '../http/server-url'
 
 /** A computer of the user through which the cloud browser can reach the web. */
 export interface EgressDevice {
@@ -41,10 +40,10 @@ export class BrowserEgressApiError extends ApiCallError {
   override readonly name = 'BrowserEgressApiError'
 }
 
-const egressUrl = (auth: CloudAuth) => joinServerUrl(auth.webUrl, '/api/client/egress')
+const EGRESS_PATH = '/api/client/egress'
 
 export async function fetchEgressOverview(auth: CloudAuth): Promise<EgressOverview> {
-  const result = await httpGetJson(egressUrl(auth), cloudAuthHeaders(auth))
+  const result = await requestCloud(auth, 'GET', EGRESS_PATH)
   return normalizeEgressOverview(answerOrThrow(result, BrowserEgressApiError))
 }
 
@@ -52,13 +51,8 @@ export async function updateEgressSettings(
   auth: CloudAuth,
   settings: EgressSettings,
 ): Promise<EgressOverview> {
-  const result = await httpSendJson(
-    'PUT',
-    egressUrl(auth),
-    cloudJsonHeaders(auth),
-    settings,
-    errorMessageOrNetworkError,
-  )
+  const describeFailure = errorMessageOrNetworkError
+  const result = await requestCloud(auth, 'PUT', EGRESS_PATH, settings, { describeFailure })
   const answer = answerOrThrow(result, BrowserEgressApiError)
   if (isRecord(result.data)) return normalizeEgressOverview(answer)
   throw new BrowserEgressApiError('The server did not confirm the change.', result.status)

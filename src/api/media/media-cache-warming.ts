@@ -1,4 +1,5 @@
 import type { MessageImage } from '@/foundation/records/chat-records'
+import { fromBase64 } from '@/platform/base64'
 import { getHost } from '@/platform/host'
 import { isSuccessStatus } from '../http/http-result'
 import { NATIVE_TIME_LIMITS } from '../http/native-http'
@@ -65,9 +66,11 @@ async function downloadImage(url: string): Promise<DownloadedImage> {
   })
   refuseFailure(answer.status)
   const headers = new Headers(answer.headers)
-  const bytes = Uint8Array.from(atob(String(answer.data)), (char) => char.charCodeAt(0))
   const type = headers.get('Content-Type') ?? 'image/jpeg'
-  return { blob: new Blob([bytes], { type }), cacheControl: headers.get('Cache-Control') }
+  return {
+    blob: new Blob([fromBase64(String(answer.data))], { type }),
+    cacheControl: headers.get('Cache-Control'),
+  }
 }
 
 function refuseFailure(status: number): void {

@@ -1,0 +1,29 @@
+import { asPlainObject, type JsonObject } from '@/foundation/json-values'
+import { answerOrThrow } from '../http/api-call-error'
+import type { CloudAuth } from '../http/client-headers'
+import { type Method, requestCloud } from '../http/cloud-request'
+import { errorMessageOrNetworkError } from '../http/fetch-errors'
+import { CloudOrbelApiError, orbelsPath } from '../orbels/cloud-orbel-request'
+
+/** A request about one of the outside channels of an orbel. */
+export async function requestConnector(
+  auth: CloudAuth,
+  method: Method,
+  orbelId: string,
+  path: string,
+  body?: object,
+  timeLimitMs?: number,
+): Promise<JsonObject> {
+  const result = await requestCloud(auth, method, orbelsPath(orbelId, path), body, {
+    timeLimitMs,
+    describeFailure: errorMessageOrNetworkError,
+  })
+  return answerOrThrow(result, CloudOrbelApiError)
+}
+
+/** A record that the answer has to hold; it passes through as the server sends it. */
+export function requiredRecord<Data>(answer: JsonObject, member: string, what: string): Data {
+  const record = asPlainObject(answer[member])
+  if (record) return record as Data
+  throw new CloudOrbelApiError(`Invalid ${what} response.`, 0)
+}

@@ -1,0 +1,153 @@
+import { asList, type JsonObject } from '@/foundation/json-values'
+import { ApiCallError, answerOrThrow } from '../http/api-call-error'
+import type { CloudAuth } from '../http/client-headers'
+import { type Method, requestCloud } from '../http/cloud-request'
+import { orbelsPath } from '../orbels/cloud-orbel-request'
+
+/** What a card about the user can be the answer to; there is one card for each. */
+export const ABOUT_ME_PROFILE_KEYS = [
+  'name',
+  'language',
+  'timezone',
+  'location',
+  'occupation',
+  'birthday',
+] as const
+
+/** A short fact that the server keeps about the user. */
+export interface MemoryCardItem {
+  id: string
+  content: string
+  key?: string
+  visibility: 'private' | 'shared'
+  /** What an orbel noted about the user, or what both agreed on. */
+  block: 'peer' | 'agreement'
+  /** "inferred" when the orbel concluded it by itself. */
+  origin: string
+  sensitive: boolean
+  /** The user edited it: no orbel may change it back. */
+  lockedByUser: boolean
+  updatedAt: string
+  /** Absent on what the user wrote for all orbels. */
+  orbelId?: string
+  authorName?: string
+}
+
+export interface MemoryCardEvent {
+  id: string
+  action: string
+  createdAt: string
+  content?: string
+  after?: { content?: string }
+  /** No later change has overwritten it. */
+  undoable?: boolean
+}
+
+/** Something among the cards that the user may want to tidy. */
+export interface MemoryCardSuggestion {
+  type: 'full' | 'conflict' | 'duplicate' | 'stale'
+  orbelId?: string
+  count?: number
+  block?: string
+  key?: string
+  itemIds?: string[]
+}
+
+export interface MemorySharingSettings {
+  peerSharingMode: 'own' | 'shared'
+  contributeShared: boolean
+}
+
+export class MemoryCardApiError extends ApiCallError {
+  override readonly name = 'MemoryCardApiError'
+}
+
+async function requestMemory(
+  auth: CloudAuth,
+  method: Method,
+  path: string,
+  body?: object,
+): Promise<JsonObject> {
+  const result = await requestCloud(auth, method, `/api/client/memory${path}`, body)
+  return answerOrThrow(result, MemoryCardApiError)
+}
+
+const itemPath = (id: string) => `/items/${encodeURIComponent(id)}`
+
+export interface MemoryCardFilter {
+  /** The word "user" stands for the cards that the user wrote for all orbels. */
+  orbelId?: string
+  block?: string
+  includeInactive?: boolean
+}
+
+export async function fetchMemoryCardItems(
+  auth: CloudAuth,
+  { orbelId, block, includeInactive }: MemoryCardFilter = {},
+): Promise<MemoryCardItem[]> {
+  const query = new URLSearchParams()
+  if (orbelId) query.set('orbelId', orbelId)
+  if (block) query.set('block', block)
+  if (includeInactive) query.set('includeInactive', '1')
+  const answer = await requestMemory(auth, 'GET', `/items?${query}`.replace(/\?$/, ''))
+  return asList(answer.items) as MemoryCardItem[]
+}
+
+export async function postMemoryCardItem(
+  auth: CloudAuth,
+  item: { content: string; key?: string },
+): Promise<MemoryCardItem> {
+  return (await requestMemory(auth, 'POST', '/items', item)).item as MemoryCardItem
+}
+
+export async function patchMemoryCardItem(
+  auth: CloudAuth,
+  id: string,
+  patch: Partial<MemoryCardItem>,
+): Promise<MemoryCardItem> {
+  return (await requestMemory(auth, 'PATCH', itemPath(id), patch)).item as MemoryCardItem
+}
+
+export async function removeMemoryCardItem(auth: CloudAuth, id: string): Promise<void> {
+  await requestMemory(auth, 'DELETE', itemPath(id))
+}
+
+export async function fetchMemoryCardItemEvents(
+  auth: CloudAuth,
+  id: string,
+): Promise<MemoryCardEvent[]> {
+  const answer = await requestMemory(auth, 'GET', `${itemPath(id)}/events`)
+  return asList(answer.events) as MemoryCardEvent[]
+}
+
+export async function fetchMemoryEvents(
+  auth: CloudAuth,
+  selector: { turnId: string } | { sessionId: string },
+  limit = 100,
+): Promise<MemoryCardEvent[]> {
+  const query = new URLSearchParams({ ...selector, limit: String(limit) })
+  return asList((await requestMemory(auth, 'GET', `/events?${query}`)).events) as MemoryCardEvent[]
+}
+
+export async function postMemoryEventUndo(auth: CloudAuth, eventId: string): Promise<void> {
+  await requestMemory(auth, 'POST', `/events/${encodeURIComponent(eventId)}/undo`, {})
+}
+
+export async function fetchMemoryCardSuggestions(auth: CloudAuth): Promise<MemoryCardSuggestion[]> {
+  const answer = await requestMemory(auth, 'GET', '/suggestions')
+  return asList(answer.suggestions) as MemoryCardSuggestion[]
+}
+
+/** Changes what an orbel shares with the others; the settings are part of its record. */
+export async function patchMemorySharing(
+  auth: CloudAuth,
+  orbelId: string,
+  settings: Partial<MemorySharingSettings>,
+): Promise<MemorySharingSettings> {
+  const result = await requestCloud(auth, 'PATCH', orbelsPath(orbelId), settings)
+  const orbel = answerOrThrow(result, MemoryCardApiError)
+  return {
+    peerSharingMode: orbel.peerSharingMode === 'own' ? 'own' : 'shared',
+    contributeShared: orbel.contributeShared !== false,
+  }
+}
