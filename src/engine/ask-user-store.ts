@@ -1,0 +1,92 @@
+import { Listeners } from '@/foundation/listeners'
+import type {
+  AskUserQuestion,
+  AskUserRequest,
+  AskUserResponse,
+} from '@/foundation/records/chat-records'
+
+interface LocalRequest {
+  request: AskUserRequest
+  resolve: (response: AskUserResponse) => void
+}
+
+interface CloudRequest {
+  request: AskUserRequest
+  turnId: string
+}
+
+/**
+ * The questions that agents wait for. Local turns wait here themselves; cloud turns wait on the
+ * server, to which the answer goes.
+ */
+export class AskUserStore {
+  readonly #local = new Map<string, LocalRequest>()
+  readonly #cloud = new Map<string, CloudRequest>()
+  readonly #requestListeners = new Listeners<AskUserRequest>()
+  readonly #clearedListeners = new Listeners<string>()
+
+  readonly onRequest = this.#requestListeners.add
+  /** Hears the ids of cloud requests that need no answer any more. */
+  readonly onCleared = this.#clearedListeners.add
+
+  requestAnswers(
+    sessionId: string,
+    questions: AskUserQuestion[],
+  ): { request: AskUserRequest; promise: Promise<AskUserResponse> } {
+    const createdAt = new Date().toISOString()
+    const request = { id: crypto.randomUUID(), sessionId, questions, createdAt }
+    const promise = new Promise<AskUserResponse>((resolve) => {
+      this.#local.set(request.id, { request, resolve })
+    })
+    this.#announce(request)
+    return { request, promise }
+  }
+
+  respond(response: AskUserResponse): void {
+    const waiting = this.#local.get(response.requestId)
+    this.#local.delete(response.requestId)
+    waiting?.resolve(response)
+  }
+
+  cancelSession(sessionId: string): void {
+    for (const { request } of [...this.#local.values()]) {
+      if (request.sessionId !== sessionId) continue
+      this.respond({ requestId: request.id, cancelled: true, answers: [] })
+    }
+    this.clearCloudSession(sessionId)
+  }
+
+  adoptCloudRequest(request: AskUserRequest, turnId: string): void {
+    if (!turnId.trim() || !request.id || !request.questions?.length) return
+    this.#cloud.set(request.id, { request, turnId })
+    this.#announce(request)
+  }
+
+  clearCloudRequest(requestId: string): void {
+    if (!this.#cloud.delete(requestId)) return
+    this.#clearedListeners.notifyEach(requestId, logListenerFailure)
+  }
+
+  clearCloudSession(sessionId: string): void {
+    for (const { request } of [...this.#cloud.values()]) {
+      if (request.sessionId === sessionId) this.clearCloudRequest(request.id)
+    }
+  }
+
+  /** Nothing for a local or unknown request. */
+  getCloudTurnId(requestId: string): string | undefined {
+    return this.#cloud.get(requestId)?.turnId
+  }
+
+  /** Local requests come first. */
+  getSummary(): { pendingRequests: AskUserRequest[] } {
+    const pending = [...this.#local.values(), ...this.#cloud.values()]
+    return { pendingRequests: pending.map(({ request }) => request) }
+  }
+
+  #announce(request: AskUserRequest): void {
+    this.#requestListeners.notifyEach(request, logListenerFailure)
+  }
+}
+
+const logListenerFailure = (error: unknown) => console.error('[AskUser] A listener failed:', error)
