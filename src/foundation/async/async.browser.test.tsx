@@ -1,0 +1,127 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { renderHook } from 'vitest-browser-react'
+import { useAction } from './use-action'
+import { useLoad } from './use-load'
+import { usePolling } from './use-polling'
+
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+/** A task whose runs the test ends one by one. */
+function controlledTask() {
+  const runs: { resolve: (value: string) => void; reject: (error: Error) => void }[] = []
+  const task = vi.fn(
+    (_signal: AbortSignal) =>
+      new Promise<string>((resolve, reject) => {
+        runs.push({ resolve, reject })
+      }),
+  )
+  return { runs, task }
+}
+
+test('loading shows the newest answer, and keeps it while reloading and after a failure', async () => {
+  const { runs, task } = controlledTask()
+  const { result, act } = await renderHook(() => useLoad('chats', task))
+  expect(result.current).toMatchObject({ status: 'unknown', loading: true })
+
+  await act(async () => void result.current.reload())
+  expect(task.mock.calls[0]![0].aborted).toBe(true)
+  await act(async () => runs[1]!.resolve('new'))
+  await act(async () => runs[0]!.resolve('old'))
+  expect(result.current).toMatchObject({ status: 'ready', data: 'new', loading: false })
+
+  await act(async () => void result.current.reload())
+  expect(result.current).toMatchObject({ data: 'new', loading: true })
+  await act(async () => runs[2]!.reject(new Error('Offline')))
+  expect(result.current).toMatchObject({ status: 'ready', data: 'new', error: 'Offline' })
+})
+
+test('a first load that fails says so, and what a change brought is not overwritten', async () => {
+  const { runs, task } = controlledTask()
+  const { result, act } = await renderHook(() => useLoad('chats', task))
+  await act(async () => runs[0]!.reject(new Error('Offline')))
+  expect(result.current).toMatchObject({ status: 'failed', error: 'Offline', loading: false })
+
+  await act(async () => void result.current.reload())
+  await act(async () => result.current.setData('renamed'))
+  await act(async () => runs[1]!.resolve('as it was'))
+  expect(result.current).toMatchObject({ status: 'ready', data: 'renamed', loading: false })
+})
+
+test('another key forgets what the former one brought, also after a pause', async () => {
+  const { runs, task } = controlledTask()
+  const { result, act, rerender } = await renderHook((key?: string | null) =>
+    useLoad(key ?? null, task),
+  )
+  expect(result.current).toMatchObject({ status: 'unknown', loading: false })
+  expect(task).not.toHaveBeenCalled()
+
+  await rerender('account 1')
+  await act(async () => runs[0]!.resolve('secrets of account 1'))
+  await rerender('account 2')
+  expect(result.current).toMatchObject({ status: 'unknown', data: undefined, loading: true })
+  await act(async () => runs[1]!.resolve('secrets of account 2'))
+
+  await rerender(null)
+  await rerender('account 2')
+  expect(result.current.data).toBeUndefined()
+})
+
+test('an action runs once at a time and tells how it ended', async () => {
+  const { runs, task } = controlledTask()
+  const { result, act } = await renderHook(() => useAction(task))
+  const { signal } = new AbortController()
+
+  const outcomes: boolean[] = []
+  const run = () =>
+    act(async () => void result.current.run(signal).then((done) => outcomes.push(done)))
+  await run()
+  await run()
+  expect(task).toHaveBeenCalledOnce()
+  expect(result.current).toMatchObject({ busy: true, done: false })
+
+  await act(async () => runs[0]!.reject(new Error('Name taken')))
+  expect(result.current).toMatchObject({ busy: false, done: false, error: 'Name taken' })
+  await run()
+  expect(result.current).toMatchObject({ busy: true, error: null })
+  await act(async () => runs[1]!.resolve('saved'))
+  expect(result.current).toMatchObject({ busy: false, done: true, error: null })
+  expect(outcomes).toEqual([false, false, true])
+})
+
+test('polling waits for its own runs, rests while the page is hidden and ends with its owner', async () => {
+  vi.useFakeTimers()
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(false)
+  const turnPage = (away: boolean) => {
+    hidden.mockReturnValue(away)
+    document.dispatchEvent(new Event('visibilitychange'))
+  }
+  const { runs, task } = controlledTask()
+  const { unmount } = await renderHook(() => usePolling(task, 1000))
+
+  await vi.advanceTimersByTimeAsync(999)
+  expect(task).toHaveBeenCalledTimes(0)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(task).toHaveBeenCalledTimes(1)
+  turnPage(false)
+  expect(task).toHaveBeenCalledTimes(1)
+
+  runs[0]!.reject(new Error('Offline'))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(task).toHaveBeenCalledTimes(2)
+
+  runs[1]!.resolve('')
+  turnPage(true)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(task).toHaveBeenCalledTimes(2)
+  turnPage(false)
+  expect(task).toHaveBeenCalledTimes(3)
+
+  await unmount()
+  expect(task.mock.calls[2]![0].aborted).toBe(true)
+  runs[2]!.resolve('')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(task).toHaveBeenCalledTimes(3)
+})

@@ -1,0 +1,85 @@
+import { useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import '../styles/index.css'
+import { SWIPE_ROW_LONG_PRESS_MS, SwipeReveal } from './SwipeReveal'
+
+const tapped = vi.fn()
+const deleted = vi.fn()
+
+function Chat() {
+  const [open, setOpen] = useState(false)
+  const actions = (['pin', 'archive', 'delete'] as const).map((tone) => ({
+    key: tone,
+    tone,
+    label: tone,
+    onClick: tone === 'delete' ? deleted : () => {},
+  }))
+  return (
+    <SwipeReveal open={open} onOpenChange={setOpen} actions={actions} openOnLongPress>
+      <button type="button" style={{ width: '100%', height: 60 }} onClick={tapped}>
+        Chat
+      </button>
+    </SwipeReveal>
+  )
+}
+
+const chat = () => page.getByRole('button', { name: 'Chat' }).element()
+const deleteButton = () => page.getByRole('button', { name: 'delete' })
+
+type Step = [dx: number, dy: number]
+
+/** A press at (300, 30) that moves by the given steps and lets go. */
+async function drag(...steps: Step[]) {
+  const send = (type: string, [dx, dy] = [0, 0]) =>
+    chat().dispatchEvent(
+      new PointerEvent(type, {
+        bubbles: true,
+        cancelable: true,
+        pointerId: 1,
+        clientX: 300 + dx,
+        clientY: 30 + dy,
+      }),
+    )
+  // The browser lets only real pointers be captured.
+  vi.spyOn(Element.prototype, 'setPointerCapture').mockImplementation(() => {})
+  send('pointerdown')
+  for (const step of steps) send('pointermove', step)
+  send('pointerup', steps.at(-1))
+  chat().dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
+  await new Promise((resolve) => setTimeout(resolve))
+}
+
+test.each<[name: string, opens: boolean, ...steps: Step[]]>([
+  ['just far enough', true, [-82, 0]],
+  ['not far enough', false, [-81, 0]],
+  ['there and back', false, [-150, 0], [-20, 0]],
+  ['to the right', false, [90, 0]],
+  ['down the list', false, [-6, 6], [-150, 6]],
+])('a drag %s', async (_name, opens, ...steps) => {
+  await render(<Chat />)
+  await drag(...steps)
+  if (opens) await expect.element(deleteButton()).toBeVisible()
+  else await expect.element(deleteButton()).not.toBeInTheDocument()
+})
+
+test('a drag is no tap; a tap closes an open row, and then the row takes taps again', async () => {
+  tapped.mockClear()
+  await render(<Chat />)
+  await drag([-150, 0])
+  await drag()
+  expect(tapped).not.toHaveBeenCalled()
+  await expect.element(deleteButton()).not.toBeInTheDocument()
+  await drag()
+  expect(tapped).toHaveBeenCalledOnce()
+})
+
+test('a long press opens the row, and an action runs once and closes it', async () => {
+  await render(<Chat />)
+  chat().dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, pointerId: 1 }))
+  await expect.element(deleteButton(), { timeout: 2 * SWIPE_ROW_LONG_PRESS_MS }).toBeVisible()
+  await deleteButton().click()
+  expect(deleted).toHaveBeenCalledOnce()
+  await expect.element(deleteButton()).not.toBeInTheDocument()
+})
