@@ -2,6 +2,7 @@ import { registerAccount } from './account/account-area'
 import { registerChats } from './chats/chats-area'
 import type { ServerCore } from './core/server-core'
 import { registerDeletion } from './deletion/deletion-area'
+import { createDemoAccounts } from './demo/demo-accounts'
 import { registerGrants } from './grants/grants-area'
 import { registerMcp } from './mcp/mcp-area'
 import { registerMedia } from './media/media-area'
@@ -14,7 +15,7 @@ import { registerUsage } from './usage/usage-area'
 
 /** All that the server offers, area by area. */
 export async function registerAreas(core: ServerCore): Promise<void> {
-  await registerAccount(core)
+  registerAccount(core)
   registerChats(core)
   registerModel(core)
   registerMcp(core)
@@ -26,4 +27,5 @@ export async function registerAreas(core: ServerCore): Promise<void> {
   registerUsage(core)
   registerDeletion(core)
   registerSync(core)
+  await createDemoAccounts(core)
 }

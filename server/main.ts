@@ -1,15 +1,15 @@
 import { BrokenStateError } from './core/state-folder'
+import { warnWhenUnreachable } from './model/endpoint-model'
 import { startOrbelServer } from './orbel-server'
 import { readSettings, SettingsError } from './settings'
 
 function explain(error: NodeJS.ErrnoException): string | undefined {
   if (error.code === 'EADDRINUSE') {
-    return 'The port is in use, perhaps by another Orbel. Stop it, or choose another: PORT=8788 npm start'
+    return 'The port is in use, perhaps by another Orbel. Stop it, or choose another port: PORT=8788 npm start'
   }
   if (error.code === 'EACCES') return `Access was refused: ${error.message}`
-  return error instanceof SettingsError || error instanceof BrokenStateError
-    ? error.message
-    : undefined
+  const isExpected = error instanceof SettingsError || error instanceof BrokenStateError
+  return isExpected ? error.message : undefined
 }
 
 try {
@@ -18,15 +18,16 @@ try {
   const end = () => void server.stop().finally(() => process.exit(0))
   process.once('SIGINT', end)
   process.once('SIGTERM', end)
+  process.once('exit', server.save)
 
   console.log(`
   Orbel is running at ${server.url}
 
   Sign in as "demo" with the password "${settings.demoPassword}".
-  The answers come from ${settings.model?.name ?? 'a built-in scripted model (send it /play)'}.
+  The answers come from ${settings.model?.name ?? 'a built-in script; send it /play'}.
 `)
+  if (settings.model) void warnWhenUnreachable(settings.model)
 } catch (error) {
-  const message = explain(error as NodeJS.ErrnoException)
-  console.error(message ?? error)
+  console.error(explain(error as NodeJS.ErrnoException) ?? error)
   process.exit(1)
 }

@@ -1,4 +1,4 @@
-import { createServer } from 'node:http'
+import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
@@ -6,7 +6,8 @@ import { registerAreas } from './areas'
 import { answerError } from './core/api-error'
 import { createCore } from './core/create-core'
 import { type Fault, Faults } from './core/faults'
-import { type DevelopmentPages, serveBuiltPages, serveDevelopmentPages } from './core/pages'
+import { serveBuiltPages, serveDevelopmentPages } from './core/pages'
+import type { ServerCore } from './core/server-core'
 import type { Settings } from './settings'
 
 const LOOPBACK = '127.0.0.1'
@@ -14,19 +15,53 @@ const LOOPBACK = '127.0.0.1'
 export interface OrbelServer {
   url: string
   faults: Faults
+  /** Writes the state at once. */
+  save(): void
   /** Cuts all connections and writes the state. */
   stop(): Promise<void>
 }
 
 /** Starts everything on one port: the pages, the requests under /api/ and the sockets. */
 export async function startOrbelServer(settings: Settings): Promise<OrbelServer> {
-  const core = createCore(settings)
-  await registerAreas(core)
+  // The port comes first: a second server must not touch the state of the one that runs.
+  let answer: RequestListener = (_, response) => response.writeHead(503).end()
+  const server = createServer((request, response) => answer(request, response))
+  await listen(server, settings.port)
 
-  const faults = new Faults()
+  try {
+    const core = createCore(settings)
+    await registerAreas(core)
+    const faults = new Faults()
+    answer = getRequestListener(routesOf(core, faults).fetch)
+    core.sockets.attach(server)
+    const pages = settings.pages === 'dev' ? await serveDevelopmentPages(server) : undefined
+    if (pages) {
+      const answerRequest = answer
+      answer = (request, response) => {
+        if (request.url?.startsWith('/api/')) answerRequest(request, response)
+        else pages.handle(request, response)
+      }
+    }
+    return {
+      url: `http://localhost:${(server.address() as AddressInfo).port}`,
+      faults,
+      save: () => core.state.flush(),
+      async stop() {
+        core.sockets.close()
+        await Promise.all([close(server), pages?.close()])
+        core.state.flush()
+      },
+    }
+  } catch (error) {
+    await close(server)
+    throw error
+  }
+}
+
+function routesOf(core: ServerCore, faults: Faults): Hono<{ Bindings: HttpBindings }> {
   const app = new Hono<{ Bindings: HttpBindings }>()
   app.onError(answerError)
-  if (settings.faults) {
+  if (core.settings.faults) {
     app.post('/api/faults', async (c) => {
       faults.add(await c.req.json<Fault>())
       return c.json({})
@@ -36,30 +71,19 @@ export async function startOrbelServer(settings: Settings): Promise<OrbelServer>
   app.route('/', core.open)
   app.route('/', core.signedIn)
   app.all('/api/*', (c) => c.json({ error: `${c.req.method} ${c.req.path} is not offered` }, 404))
-  if (settings.pages === 'built') serveBuiltPages(app)
+  if (core.settings.pages === 'built') serveBuiltPages(app)
+  return app
+}
 
-  let pages: DevelopmentPages | undefined
-  const answer = getRequestListener(app.fetch)
-  const server = createServer((request, response) => {
-    if (pages && !request.url?.startsWith('/api/')) pages.handle(request, response)
-    else void answer(request, response)
-  })
-  core.sockets.attach(server)
-  await new Promise<void>((resolve, reject) => {
+function listen(server: Server, port: number): Promise<void> {
+  return new Promise((resolve, reject) => {
     server.once('error', reject)
-    server.listen(settings.port, LOOPBACK, resolve)
+    server.listen(port, LOOPBACK, resolve)
   })
-  if (settings.pages === 'dev') pages = await serveDevelopmentPages(server)
+}
 
-  return {
-    url: `http://localhost:${(server.address() as AddressInfo).port}`,
-    faults,
-    async stop() {
-      core.sockets.close()
-      const closed = new Promise((resolve) => server.close(resolve))
-      server.closeAllConnections()
-      await Promise.all([closed, pages?.close()])
-      core.state.flush()
-    },
-  }
+function close(server: Server): Promise<void> {
+  const closed = new Promise<void>((resolve) => server.close(() => resolve()))
+  server.closeAllConnections()
+  return closed
 }

@@ -1,7 +1,6 @@
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { modelList } from '../model/model-list'
-import { createDemoAccounts } from './demo-accounts'
 import { readDevice } from './device'
 import { registerEmailRegistration } from './email-registration'
 import { accountAnswer } from './sign-in-answer'
@@ -11,9 +10,8 @@ import { SmsCodes } from './sms-codes'
 const SERVER_VERSION = '0.34.0'
 
 /** Sign-in, registration, the account record, models, devices and health. */
-export async function registerAccount(core: ServerCore): Promise<void> {
+export function registerAccount(core: ServerCore): void {
   const { accounts, open, signedIn, settings } = core
-  await createDemoAccounts(core)
   registerSignIn(core, new SmsCodes())
   registerEmailRegistration(core)
 

@@ -30,6 +30,16 @@ export function endpointModel(endpoint: Endpoint): LanguageModel {
   }
 }
 
+const unreachable = (url: string) =>
+  `The model at ${url} can't be reached. Check ORBEL_LLM_URL and the network.`
+
+/** Better heard at the start than with the first message. Any answer will do. */
+export async function warnWhenUnreachable({ url }: Endpoint): Promise<void> {
+  await fetch(`${url}/models`, { signal: AbortSignal.timeout(10_000) }).catch(() =>
+    console.warn(unreachable(url)),
+  )
+}
+
 async function send(
   { url, key }: Endpoint,
   body: CompletionRequest,
@@ -45,7 +55,7 @@ async function send(
     signal,
   }).catch((error: Error) => {
     if (signal?.aborted) throw error
-    const text = `The model at ${url} can't be reached. Check ORBEL_LLM_URL and the network.`
+    const text = unreachable(url)
     console.error(text)
     throw new ModelError(text, 502)
   })

@@ -63,9 +63,9 @@ $$
 M = P \\cdot \\frac{r(1+r)^n}{(1+r)^n - 1}
 $$
 
-For $P = 12\\,000$, $r = 0.004$ and $n = 36$ that gives $M \\approx 358.45$, so the interest is
+For $P = 12\\,000$, $r = 0.004$ and $n = 36$ that gives $M \\approx 358.57$, so the interest is
 
-\\[ 36 \\cdot 358.45 - 12\\,000 \\approx 904 \\]`
+\\[ 36 \\cdot 358.57 - 12\\,000 \\approx 909 \\]`
 
 const MATH_ZH = `贷款 $P$ 元、月利率 $r$、共 $n$ 个月，每月还款为
 
@@ -73,9 +73,9 @@ $$
 M = P \\cdot \\frac{r(1+r)^n}{(1+r)^n - 1}
 $$
 
-当 $P = 12\\,000$、$r = 0.004$、$n = 36$ 时，$M \\approx 358.45$，总利息为
+当 $P = 12\\,000$、$r = 0.004$、$n = 36$ 时，$M \\approx 358.57$，总利息为
 
-\\[ 36 \\cdot 358.45 - 12\\,000 \\approx 904 \\]`
+\\[ 36 \\cdot 358.57 - 12\\,000 \\approx 909 \\]`
 
 const PREVIEW = `A small clock face, drawn as SVG:
 
