@@ -1,0 +1,179 @@
+import { readLocal, removeLocal } from '@/foundation/local-store'
+import type { DataFiles } from '@/platform/files'
+import { getHost } from '@/platform/host'
+import { legacySessionsKey, sessionsFilePath } from './accounts/account-storage-layout'
+import { readDataTextFile, writeDataTextFile } from './files/data-text-files'
+import { mergeSessionLists } from './session-list-merge'
+
+/** Where builds that knew only one account kept the chats. */
+const DEVICE_SESSIONS_KEY = 'orbel_sessions'
+
+interface WaitingWrite {
+  generation: number
+  text: string
+  mayBeEmpty: boolean
+  written: Promise<void>
+}
+
+/**
+ * The chats of the current profile, all in one file. Each write replaces the whole list, so an
+ * empty one replaces stored chats only when the caller says that the user deleted the last of them.
+ */
+export class SessionPersistence {
+  private profileId = 'anonymous'
+  /** Raised by every change of profile; work begun before it is dropped. */
+  private generation = 0
+  private ready: Promise<void> = Promise.resolve()
+  /** The chats as text, from loading until the client has read them. */
+  private hydratedPayload: string | null = null
+  private holdsSessions = false
+  /** The file holds something that is no list of chats, and is not to be written over. */
+  private isUnreadable = false
+  private lastWrite: Promise<void> = Promise.resolve()
+  private waiting: WaitingWrite | null = null
+
+  constructor(private readonly files: DataFiles = getHost().files) {}
+
+  /** Ends when the profile's chats are loaded. */
+  setProfile(profileId: string | null): Promise<void> {
+    this.profileId = profileId || 'anonymous'
+    this.ready = this.hydrate()
+    return this.ready
+  }
+
+  async loadSessionsJson(): Promise<string | null> {
+    await this.ready
+    return this.hydratedPayload ?? readDataTextFile(this.filePath, this.files)
+  }
+
+  /** The client has read the list, which can be large. */
+  releaseHydratedPayload(): void {
+    this.hydratedPayload = null
+  }
+
+  /**
+   * Writes the whole list. Calls that come while a write waits for its turn join it, and the newest
+   * text is written. After a change of profile nothing from before it is written any more.
+   */
+  persistSessionsJson(text: string, { mayBeEmpty = false } = {}): Promise<void> {
+    if (this.waiting?.generation === this.generation) {
+      this.waiting.text = text
+      this.waiting.mayBeEmpty ||= mayBeEmpty
+      return this.waiting.written
+    }
+    const write: WaitingWrite = {
+      generation: this.generation,
+      text,
+      mayBeEmpty,
+      written: this.whenWritten().then(() => this.write(write)),
+    }
+    this.waiting = write
+    this.lastWrite = write.written
+    return write.written
+  }
+
+  /** Ends when everything asked for so far is in the file, or has failed to get there. */
+  async whenWritten(): Promise<void> {
+    await this.lastWrite.catch(() => undefined)
+  }
+
+  private async write(write: WaitingWrite): Promise<void> {
+    if (this.waiting === write) this.waiting = null
+    const isStale = () => write.generation !== this.generation
+    if (isStale()) return
+    await this.ready
+    const isEmpty = /^\s*\[\s*\]\s*$/.test(write.text)
+    const isRefused = isEmpty && !write.mayBeEmpty && (await this.refusesEmptyList())
+    if (isRefused || isStale()) return
+    await this.replaceFile(this.filePath, write.text)
+    if (isStale()) return
+    this.hydratedPayload = null
+    this.holdsSessions = !isEmpty
+  }
+
+  /** A list that was never loaded looks like one without chats. */
+  private async refusesEmptyList(): Promise<boolean> {
+    const path = this.filePath
+    if (this.holdsSessions) {
+      console.warn('[sessions:migrate] refuse empty persist over hydrated sessions', { path })
+      return true
+    }
+    if (parseSessions(await readDataTextFile(path, this.files))?.length) {
+      console.warn('[sessions:migrate] refuse empty persist over non-empty file', { path })
+      return true
+    }
+    const key = this.legacyKeys().find((legacyKey) => parseSessions(readLocal(legacyKey))?.length)
+    if (!key) return false
+    console.warn(
+      '[sessions:migrate] refuse empty persist while legacy localStorage still has sessions',
+      { key },
+    )
+    return true
+  }
+
+  private async replaceFile(path: string, text: string): Promise<void> {
+    if (this.isUnreadable) {
+      this.isUnreadable = false
+      await this.files.rename(path, `${path}.bad`)
+    }
+    await writeDataTextFile(path, text, this.files)
+  }
+
+  private get filePath(): string {
+    return sessionsFilePath(this.profileId)
+  }
+
+  private legacyKeys(): string[] {
+    return [legacySessionsKey(this.profileId), DEVICE_SESSIONS_KEY]
+  }
+
+  /** Loads the file, together with what earlier builds left in local storage. */
+  private async hydrate(): Promise<void> {
+    this.generation += 1
+    const { generation, filePath: path } = this
+    this.hydratedPayload = null
+    this.holdsSessions = false
+    this.isUnreadable = false
+    try {
+      // A write under way may be of the same file.
+      await this.whenWritten()
+      const stored = await readDataTextFile(path, this.files)
+      const isThere = stored !== null || (await this.sizeOf(path)) > 0
+      if (generation !== this.generation) return
+
+      const inFile = parseSessions(stored)
+      this.isUnreadable = isThere && !inFile
+      const legacy = this.legacyKeys().map((key) => ({ key, text: readLocal(key) }))
+      const merged = mergeSessionLists([inFile, ...legacy.map(({ text }) => parseSessions(text))])
+      const isNews = legacy.some(({ text }) => text) || merged.length !== (inFile?.length ?? 0)
+      const payload = merged.length && isNews ? JSON.stringify(merged) : stored
+      if (payload !== null && payload !== stored) await this.replaceFile(path, payload)
+      if (generation !== this.generation) return
+
+      for (const { key, text } of legacy) if (merged.length || text === '[]') removeLocal(key)
+      this.hydratedPayload = payload
+      this.holdsSessions = merged.length > 0
+      console.debug('[sessions:migrate] hydrate ok', { path, sessions: merged.length })
+    } catch (error) {
+      if (generation !== this.generation) return
+      console.warn('[sessions:migrate] hydrate failed', { path, error })
+    }
+  }
+
+  private async sizeOf(path: string): Promise<number> {
+    return this.files.stat(path).then(
+      (file) => file.size,
+      () => 0,
+    )
+  }
+}
+
+/** Null for a text that is no list. */
+function parseSessions(text: string | null): unknown[] | null {
+  try {
+    const sessions: unknown = JSON.parse(text ?? '')
+    return Array.isArray(sessions) ? sessions : null
+  } catch {
+    return null
+  }
+}
