@@ -48,7 +48,7 @@ export function Rows() {
   const forward = <IconChevronRight />
 
   return (
-    <div className="gallery-stack">
+    <>
       <Section title={text('Appearance & language', '外观与语言')}>
         <div className="m-row is-stacked">
           <span className="m-row-title">{text('Appearance', '外观')}</span>
@@ -122,7 +122,7 @@ export function Rows() {
         />
         <Row danger title={text('Delete Account', '注销账号')} end={forward} onClick={() => {}} />
       </Section>
-    </div>
+    </>
   )
 }
 

@@ -31,8 +31,8 @@ function Gallery() {
 
   return (
     <LanguageContext value={language}>
-      <main className="gallery">
-        <div className="gallery-choices">
+      <main className="m-page">
+        <div className="gallery-stack">
           <SegmentedControl
             label="Theme"
             options={options(['light', 'dark'])}

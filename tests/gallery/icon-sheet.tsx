@@ -12,25 +12,23 @@ const FILE_KINDS = ['note', 'text', 'pdf', 'image', 'video', 'audio', 'other'] a
 
 /** Each icon as the app shows it, and large enough to judge its drawing. */
 export const Icons = () => (
-  <div className="gallery-all">
-    <Section title={`${ALL.length} icons`}>
-      <div className="gallery-icons">
-        {ALL.map(([name, Icon]) => (
-          <div key={name} className="gallery-icon">
-            <Icon size={44} />
-            <Icon />
-            {name.slice(4)}
-          </div>
-        ))}
-        {FILE_KINDS.map((kind) => (
-          <div key={kind} className="gallery-icon">
-            <icons.IconFile kind={kind} size={44} />
-            <icons.IconFile kind={kind} />
-            {kind}
-          </div>
-        ))}
-        <BrandMark className="gallery-mark" />
-      </div>
-    </Section>
-  </div>
+  <Section title={`${ALL.length} icons`}>
+    <div className="gallery-icons">
+      {ALL.map(([name, Icon]) => (
+        <div key={name} className="gallery-icon">
+          <Icon size={44} />
+          <Icon />
+          {name.slice(4)}
+        </div>
+      ))}
+      {FILE_KINDS.map((kind) => (
+        <div key={kind} className="gallery-icon">
+          <icons.IconFile kind={kind} size={44} />
+          <icons.IconFile kind={kind} />
+          {kind}
+        </div>
+      ))}
+      <BrandMark className="gallery-mark" />
+    </div>
+  </Section>
 )
