@@ -51,7 +51,7 @@ interface TurnIdentity {
 /** Of a server's questions only the id is certain. */
 export type TurnQuestions = Partial<AskUserRequest> & { id: string }
 
-type TurnEventFields =
+export type TurnEventFields =
   | { type: 'session-preparing' | 'response-started' }
   | { type: 'delta'; delta: string; toolExecutions?: ToolExecution[] }
   | { type: 'content-snapshot'; content: string }

@@ -1,0 +1,38 @@
+import type { TurnLatency } from './turn-host'
+
+/** Measures where the time of a turn goes. */
+export class TurnClock {
+  readonly #startedAt = Date.now()
+  #requestedAt: Date | undefined
+  #firstTokenAt: Date | undefined
+  #rounds = 0
+  #tools = 0
+  #toolMs = 0
+
+  noteRequest(): void {
+    this.#rounds++
+    this.#requestedAt ??= new Date()
+  }
+
+  noteToken(): void {
+    this.#firstTokenAt ??= new Date()
+  }
+
+  noteTool(durationMs: number): void {
+    this.#tools++
+    this.#toolMs += durationMs
+  }
+
+  latency(): TurnLatency {
+    const [requested, first] = [this.#requestedAt, this.#firstTokenAt]
+    return {
+      llmRequestStartedAt: requested?.toISOString(),
+      firstTokenAt: first?.toISOString(),
+      llmTtftMs: requested && first && Math.max(0, first.getTime() - requested.getTime()),
+      llmRoundCount: this.#rounds,
+      toolCount: this.#tools,
+      toolMsSum: this.#toolMs,
+      engineMs: Date.now() - this.#startedAt,
+    }
+  }
+}

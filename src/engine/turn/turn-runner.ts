@@ -1,0 +1,294 @@
+import type { TurnEventFields } from '@/api/chat/turn-events'
+import { errorText } from '@/foundation/async/error-text'
+import type { NarrationPolicy, ToolExecution } from '@/foundation/records/chat-records'
+import {
+  type DeliveryMode,
+  normalizeDeliveryMode,
+  normalizeNarrationPolicy,
+  shouldCommitIterationScratch,
+  shouldFlushDeliveryChunk,
+  visibleBodyFromScratch,
+} from './narration'
+import { ReplyDraft } from './reply-draft'
+import {
+  type ModelToolCall,
+  mergeToolCallChunks,
+  type ToolCallChunks,
+  toolChunksToOpenAiCalls,
+} from './tool-call-chunks'
+import {
+  buildToolIterationLimitHint,
+  hasToolIterationLimitHint,
+  normalizeMaxToolIterations,
+} from './tool-iterations'
+import { TurnClock } from './turn-clock'
+import { isAbortError, outcomeFromError } from './turn-errors'
+import type {
+  CompletionChunk,
+  ToolOutcome,
+  TurnCapabilities,
+  TurnHost,
+  TurnLatency,
+  TurnMessage,
+  TurnRunContext,
+  TurnRunResult,
+  TurnToolContext,
+} from './turn-host'
+
+const ASK_USER_TOOL_NAME = 'ask.user'
+
+const DEFAULT_CAPABILITIES: TurnCapabilities = {
+  vault: false,
+  sandbox: false,
+  mcp: false,
+  askUser: true,
+  headless: false,
+}
+
+/** Runs one turn of an agent: rounds of model output and tools, until a round calls none. */
+export function runTurn(host: TurnHost, context: TurnRunContext): Promise<TurnRunResult> {
+  return new TurnRun(host, context).run()
+}
+
+class TurnRun {
+  readonly #host: TurnHost
+  readonly #context: TurnRunContext
+  readonly #capabilities: TurnCapabilities
+  readonly #maxRounds: number
+  readonly #narrationPolicy: NarrationPolicy
+  readonly #deliveryMode: DeliveryMode
+  readonly #clock = new TurnClock()
+  readonly #messages: TurnMessage[]
+
+  /** The message that is being written; a long reply may go through several. */
+  #messageId: string
+  #draft: ReplyDraft
+  #tools: ToolExecution[]
+  #modelId: string | undefined
+  #hitToolIterationLimit = false
+
+  constructor(host: TurnHost, context: TurnRunContext) {
+    this.#host = host
+    this.#context = context
+    this.#capabilities = { ...DEFAULT_CAPABILITIES, ...host.capabilities }
+    this.#maxRounds = normalizeMaxToolIterations(host.config?.maxToolIterations)
+    this.#narrationPolicy = normalizeNarrationPolicy(host.config?.narrationPolicy)
+    this.#deliveryMode = normalizeDeliveryMode(host.config?.deliveryMode)
+    this.#messages = [...context.messages]
+    this.#messageId = context.messageId
+    this.#draft = new ReplyDraft(context.initialAssistantContent, context.initialRawContent)
+    this.#tools = [...(context.initialToolExecutions ?? [])]
+  }
+
+  async run(): Promise<TurnRunResult> {
+    try {
+      this.#hitToolIterationLimit = await this.#work()
+    } catch (error) {
+      return this.#end(outcomeFromError(error, this.#context.signal.aborted), errorText(error))
+    }
+    return this.#end('complete')
+  }
+
+  /** Says whether the tools had to be cut off. */
+  async #work(): Promise<boolean> {
+    this.#checkCancelled()
+    await this.#emit({ type: 'session-preparing' })
+    await this.#addHostContext()
+    const tools = await this.#host.tools.listTools(this.#toolContext())
+    for (let round = 1; round <= this.#maxRounds; round++) {
+      const calls = await this.#streamRound(tools)
+      if (calls.length === 0) {
+        this.#draft.commit()
+        return false
+      }
+      const content = (await this.#settleNarration()) || null
+      this.#messages.push({ role: 'assistant', content, tool_calls: calls })
+      for (const call of calls) await this.#runTool(call)
+    }
+    await this.#endWithoutTools()
+    return true
+  }
+
+  async #addHostContext(): Promise<void> {
+    const text = await this.#host.memory?.buildContext?.(this.#toolContext())
+    if (!text) return
+    const [first] = this.#messages
+    if (first?.role === 'system') {
+      this.#messages[0] = { ...first, content: `${first.content}\n\n${text}` }
+    } else this.#messages.unshift({ role: 'system', content: text })
+  }
+
+  async #streamRound(tools: unknown[]): Promise<ModelToolCall[]> {
+    this.#checkCancelled()
+    await this.#emit({ type: 'response-started' })
+    this.#clock.noteRequest()
+    const { signal, modelId, reasoningEffort } = this.#context
+    const calls: ToolCallChunks = new Map()
+    const stream = this.#host.llm.streamCompletion({
+      messages: this.#messages,
+      tools: tools.length > 0 ? tools : undefined,
+      signal,
+      modelId,
+      reasoningEffort,
+    })
+    for await (const chunk of stream) {
+      this.#checkCancelled()
+      await this.#takeChunk(chunk, calls)
+    }
+    await this.#show(this.#draft.endRound())
+    return toolChunksToOpenAiCalls(calls)
+  }
+
+  async #takeChunk(chunk: CompletionChunk, calls: ToolCallChunks): Promise<void> {
+    if (chunk.kind === 'usage') {
+      this.#modelId = chunk.actualModel || this.#modelId
+      return
+    }
+    this.#clock.noteToken()
+    if (chunk.kind === 'tool-call') mergeToolCallChunks(calls, chunk)
+    else if (chunk.kind === 'reasoning') await this.#show(this.#draft.reason(chunk.delta))
+    else if (chunk.kind === 'text') await this.#show(this.#draft.write(chunk.delta))
+    else if (chunk.kind === 'artifact') {
+      const { artifact, marker } = chunk
+      await this.#emit({ type: 'inline-artifact', artifact, marker })
+      await this.#show(this.#draft.write(marker))
+    }
+  }
+
+  /** Keeps or drops what the model said before its tool calls, and returns what it reads of it. */
+  async #settleNarration(): Promise<string> {
+    const { scratch } = this.#draft
+    if (shouldFlushDeliveryChunk(scratch, this.#deliveryMode)) {
+      await this.#sealChunk()
+      return visibleBodyFromScratch(scratch)
+    }
+    if (shouldCommitIterationScratch(scratch, this.#narrationPolicy)) {
+      this.#draft.commit()
+      return visibleBodyFromScratch(this.#draft.committed)
+    }
+    this.#draft.discard()
+    if (scratch) await this.#emit({ type: 'content-snapshot', content: this.#draft.committed })
+    return ''
+  }
+
+  /** Ends the current message; the reply goes on in a new one, if the host opens it. */
+  async #sealChunk(): Promise<void> {
+    this.#draft.commit()
+    const previousMessageId = this.#messageId
+    const sealedContent = this.#draft.content
+    const next = await this.#host.delivery?.openNextChunk?.({
+      previousMessageId,
+      sealedContent,
+      sealedRawContent: this.#draft.raw,
+    })
+    if (!next) return
+    this.#messageId = next.messageId
+    this.#draft = new ReplyDraft()
+    this.#tools = []
+    const { chunkIndex } = next
+    await this.#emit({ type: 'assistant-chunk', previousMessageId, chunkIndex, sealedContent })
+  }
+
+  async #runTool(call: ModelToolCall): Promise<void> {
+    this.#checkCancelled()
+    const { name } = call.function
+    const running: ToolExecution = {
+      id: call.id,
+      toolName: name,
+      status: 'running',
+      arguments: call.function.arguments,
+      summary: name,
+    }
+    this.#setTool(running)
+    await this.#emit({ type: 'tool-start', tool: running })
+    const startedAt = Date.now()
+    const { text, askUserRequest, followUpMessages = [], ...shown } = await this.#callTool(call)
+    if (askUserRequest) await this.#emit({ type: 'ask-user', request: askUserRequest })
+    const durationMs = Date.now() - startedAt
+    this.#clock.noteTool(durationMs)
+    const status = shown.error ? 'error' : 'success'
+    const summary = shown.summary ?? running.summary
+    const finished: ToolExecution = { ...running, ...shown, status, summary, durationMs }
+    this.#setTool(finished)
+    await this.#emit({ type: 'tool-complete', tool: finished })
+    this.#messages.push({ role: 'tool', tool_call_id: call.id, content: text }, ...followUpMessages)
+  }
+
+  /** A tool that fails tells the model why; only a stopped turn fails here. */
+  async #callTool(call: ModelToolCall): Promise<ToolOutcome> {
+    const { askUser, headless } = this.#capabilities
+    if (call.function.name === ASK_USER_TOOL_NAME && (headless || !askUser)) {
+      const text = 'ask.user is unavailable in headless mode.'
+      return { text, error: text, summary: 'ask.user blocked (headless)' }
+    }
+    try {
+      const outcome = await this.#host.tools.executeTool(call, this.#toolContext())
+      const { error, text } = outcome
+      return error ? { ...outcome, text: `Error: ${error}\n${text}` } : outcome
+    } catch (reason) {
+      if (this.#context.signal.aborted || isAbortError(reason)) throw reason
+      const error = errorText(reason)
+      return { text: `Error: ${error}`, error }
+    }
+  }
+
+  #setTool(tool: ToolExecution): void {
+    this.#tools = [...this.#tools.filter((entry) => entry.id !== tool.id), tool]
+  }
+
+  /** After the last round of tools: one more answer, or a notice that the reply can go on. */
+  async #endWithoutTools(): Promise<void> {
+    if (this.#host.config?.toolBudgetExhaustedMode === 'final-completion') {
+      await this.#streamRound([])
+    } else if (!hasToolIterationLimitHint(this.#draft.committed)) {
+      await this.#show(this.#draft.notice(buildToolIterationLimitHint(this.#maxRounds)))
+    }
+    this.#draft.commit()
+  }
+
+  async #end(outcome: TurnRunResult['outcome'], error?: string): Promise<TurnRunResult> {
+    const result: TurnRunResult = {
+      outcome,
+      content: this.#draft.content,
+      rawContent: this.#draft.raw,
+      toolExecutions: this.#tools,
+      modelId: this.#modelId,
+      hitToolIterationLimit: this.#hitToolIterationLimit,
+      error,
+      latency: this.#clock.latency(),
+    }
+    const { content, rawContent, toolExecutions, modelId, latency } = result
+    const shared = { turnOutcome: outcome, content, toolExecutions, latency }
+    if (outcome === 'error') {
+      await this.#emit({ ...shared, type: 'error', error: error ?? '' })
+    } else {
+      const finishTime = new Date().toISOString()
+      await this.#emit({ ...shared, type: 'done', rawContent, modelId, finishTime })
+    }
+    return result
+  }
+
+  async #show(piece: string): Promise<void> {
+    if (piece) {
+      await this.#emit({ type: 'delta', delta: piece, toolExecutions: [...this.#tools] })
+    }
+  }
+
+  async #emit(fields: TurnEventFields & { latency?: TurnLatency }): Promise<void> {
+    const { turnId, streamId, sessionId } = this.#context
+    const messageId = this.#messageId
+    await this.#host.persistence.emit({ turnId, streamId, sessionId, messageId, ...fields })
+  }
+
+  #toolContext(): TurnToolContext {
+    const { turnId, streamId, sessionId, signal } = this.#context
+    const capabilities = this.#capabilities
+    return { turnId, streamId, sessionId, messageId: this.#messageId, signal, capabilities }
+  }
+
+  #checkCancelled(): void {
+    if (this.#context.signal.aborted) {
+      throw new DOMException('The chat request was cancelled.', 'AbortError')
+    }
+  }
+}
