@@ -15,7 +15,7 @@ export function registerAccount(core: ServerCore): void {
   registerSignIn(core, new SmsCodes())
   registerEmailRegistration(core)
 
-  signedIn.get('/api/client/me', (c) => c.json(accountAnswer(core, c.var.account)))
+  signedIn.get('/api/client/me', (c) => c.json(accountAnswer(core, c, c.var.account)))
 
   signedIn.get('/api/client/models', (c) =>
     c.json({ models: modelList(settings), searchProviders: [] }),

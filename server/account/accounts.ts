@@ -1,4 +1,5 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
+import type { Context } from 'hono'
 import type { DeviceRegistration } from '@/api/account/device-identity'
 import { resolveTimezoneOffset } from '@/foundation/time/zoned-time'
 import { ApiError } from '../core/api-error'
@@ -51,7 +52,7 @@ export interface NewAccount
 }
 
 /** Adds a member to the answers of sign-in and refresh. */
-export type AccountFact = (account: Account) => unknown
+export type AccountFact = (account: Account, c: Context) => unknown
 
 const hashOf = (secret: string) => createHash('sha256').update(secret).digest('hex')
 const newSecret = (prefix: string) => `${prefix}-${randomBytes(32).toString('base64url')}`
@@ -73,8 +74,8 @@ export class Accounts {
     this.facts.set(name, fact)
   }
 
-  factsOf(account: Account): Record<string, unknown> {
-    return Object.fromEntries([...this.facts].map(([name, fact]) => [name, fact(account)]))
+  factsOf(account: Account, c: Context): Record<string, unknown> {
+    return Object.fromEntries([...this.facts].map(([name, fact]) => [name, fact(account, c)]))
   }
 
   all(): readonly Account[] {
