@@ -18,6 +18,7 @@ test.each([
   [`继续${'写'.repeat(19)}`, thinking, 'interrupt', 'rule', true],
   ['👍👍', thinking, 'continue', 'rule', false],
   ['❤️ ❤️!', thinking, 'continue', 'rule', false],
+  [`${'🎉'.repeat(40)} so`, thinking, 'interrupt', 'rule', true],
   ['ok!!', thinking, 'continue', 'rule', false],
   ['ok thanks', thinking, 'interrupt', 'rule', true],
   ['Thanks.', early, 'continue', 'rule', false],

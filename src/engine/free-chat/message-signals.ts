@@ -15,9 +15,9 @@ const LONGEST_CONTINUE_WISH = 20
 
 const ACKNOWLEDGEMENT =
   /^(ok|okay|嗯+|好|好的|收到|谢谢|thanks?|thx|👍|🙏|哈{2,}|haha+|lol|继续|go on|go ahead)[.!?…。！？]*$/iu
-/** Emoji may contain a variation selector or a joiner. */
-const EMOJI_ONLY =
-  /^(\p{Emoji_Presentation}|\p{Extended_Pictographic}|\u{fe0f}|\u{200d}|[\s.!?…。！？,~，、])*$/u
+const EMOJI_ONLY = /^[\p{Emoji_Presentation}\p{Extended_Pictographic}\s.!?…。！？,~，、]*$/u
+/** Invisible parts of an emoji: a variation selector, a joiner. */
+const EMOJI_JOINTS = /\u{fe0f}|\u{200d}/gu
 
 export function isStopIntent(message: string): boolean {
   return STOP.test(message.trim())
@@ -32,5 +32,9 @@ export function isContinueIntent(message: string): boolean {
 /** Needs no answer of its own. */
 export function isAcknowledgement(message: string): boolean {
   const text = message.trim()
-  return text.length <= 2 || ACKNOWLEDGEMENT.test(text) || EMOJI_ONLY.test(text)
+  return (
+    text.length <= 2 ||
+    ACKNOWLEDGEMENT.test(text) ||
+    EMOJI_ONLY.test(text.replace(EMOJI_JOINTS, ''))
+  )
 }
