@@ -140,7 +140,11 @@ export class Accounts {
     const accessToken = newSecret('orbel')
     const modelKey = newSecret('sk')
     const accessTokenExpiresAt = new Date(Date.now() + TOKEN_LIFETIME_MS).toISOString()
-    this.dropLogins((login) => login.accountId === account.id && login.deviceId === deviceId)
+    const now = new Date().toISOString()
+    this.dropLogins(
+      (login) =>
+        login.expiresAt < now || (login.accountId === account.id && login.deviceId === deviceId),
+    )
     this.logins.value.push({
       accountId: account.id,
       deviceId,

@@ -3,7 +3,13 @@ import { OUTPUT_LIMIT_NOTICE, toolRoundsNotice } from '@/engine/reply/cut-off-no
 import { isRecord, type JsonObject } from '@/foundation/json-values'
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import { ToolCallCollector } from '../model/collected-completion'
-import type { CompletionRequest, LanguageModel, ModelMessage, ToolCall } from '../model/completion'
+import type {
+  CompletionOptions,
+  CompletionRequest,
+  LanguageModel,
+  ModelMessage,
+  ToolCall,
+} from '../model/completion'
 import type { AgentTool, ToolContext } from './agent-tool'
 import { QuestionDeferred } from './questions'
 
@@ -14,6 +20,7 @@ export interface AgentTask {
   request: CompletionRequest
   tools: AgentTool[]
   context: ToolContext
+  language?: CompletionOptions['language']
   /** Called between two rounds; a background task may be held here. */
   betweenRounds?: () => Promise<void>
 }
@@ -35,7 +42,8 @@ export async function runAgent(task: AgentTask): Promise<void> {
   voice.say(`\n\n${toolRoundsNotice(MAX_ROUNDS)}`)
 }
 
-async function readAnswer({ model, request, tools, context }: AgentTask, messages: ModelMessage[]) {
+async function readAnswer(task: AgentTask, messages: ModelMessage[]) {
+  const { model, request, tools, context, language } = task
   const { voice, signal } = context
   voice.beginRound()
   const definitions = tools.map(({ name, description, parameters }) => ({
@@ -44,7 +52,7 @@ async function readAnswer({ model, request, tools, context }: AgentTask, message
   }))
   const chunks = await model.complete(
     { ...request, messages, ...(definitions.length > 0 && { tools: definitions }) },
-    signal,
+    { signal, language },
   )
   const collector = new ToolCallCollector()
   let text = ''

@@ -3,10 +3,11 @@ import type { Account } from '../account/accounts'
 import type { Chat, StoredMessage } from '../chats/chat-record'
 import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
-import { ModelError } from '../model/completion'
+import { type CompletionOptions, ModelError } from '../model/completion'
 import { creditsFor } from '../model/credits'
 import { modelName } from '../model/model-list'
 import { runAgent } from './agent-loop'
+import type { AgentVoice } from './agent-voice'
 import { modelHistory } from './model-history'
 import { QuestionDeferred } from './questions'
 import { ReplyWriter } from './reply-writer'
@@ -22,7 +23,11 @@ const KEEP_ENDED_MS = 10 * 60_000
 const AFTER_INTERRUPTION_MS = 1500
 
 export interface TurnOptions {
+  /** The message to answer. */
+  question: StoredMessage
   reasoningEffort?: string
+  /** The language of the app. */
+  language?: CompletionOptions['language']
 }
 
 /** The running replies of all cloud chats: at most one for each chat. */
@@ -53,7 +58,8 @@ export class Turns {
   }
 
   /** Begins a reply to the message; it goes on by itself. */
-  start(account: Account, chat: Chat, question: StoredMessage, options: TurnOptions = {}): Turn {
+  start(account: Account, chat: Chat, options: TurnOptions): Turn {
+    const { question } = options
     const { chats } = this.core
     chat.unanswered = chat.unanswered.filter((id) => id !== question.id)
     const reply = chats.add(chat, {
@@ -75,29 +81,20 @@ export class Turns {
     await turn?.finished
   }
 
-  private async run(account: Account, turn: Turn, { reasoningEffort }: TurnOptions): Promise<void> {
-    const { accounts, chats, media, model, tools, instructions, settings } = this.core
-    const { chat, signal } = turn
+  private async run(account: Account, turn: Turn, options: TurnOptions): Promise<void> {
+    const { accounts, chats, settings } = this.core
     const voice = new ReplyWriter(turn, chats)
-    const told = instructions.flatMap((instruction) => instruction(chat) ?? [])
-    const request = {
-      messages: [
-        { role: 'system' as const, content: systemPrompt(chat, told) },
-        ...modelHistory(chat, turn.reply, media),
-      ],
-      ...(reasoningEffort && { reasoning_effort: reasoningEffort }),
-    }
     const finish = (outcome: 'complete' | 'stopped' | 'interrupted') => {
-      const credits = creditsFor(request, turn.reply.content)
+      const credits = creditsFor(options.question.content, turn.reply.content)
       accounts.spendCredits(account, credits)
       voice.finish(outcome, modelName(settings), credits)
     }
     turn.emit({ type: 'session-preparing' })
     try {
-      await runAgent({ model, request, tools, context: { account, chat, turn, voice, signal } })
+      await this.reply(account, turn, voice, options)
       finish('complete')
     } catch (error) {
-      if (signal.aborted) finish(signal.reason)
+      if (turn.signal.aborted) finish(turn.signal.reason)
       else if (error instanceof QuestionDeferred) finish('complete')
       else if (error instanceof ModelError) voice.fail(error.message, error.code)
       else {
@@ -106,6 +103,26 @@ export class Turns {
       }
     }
     this.afterEnd(account, turn)
+  }
+
+  private reply(
+    account: Account,
+    turn: Turn,
+    voice: AgentVoice,
+    { reasoningEffort, language }: TurnOptions,
+  ): Promise<void> {
+    const { media, model, tools, instructions } = this.core
+    const { chat, signal } = turn
+    const told = instructions.flatMap((instruction) => instruction(chat) ?? [])
+    const request = {
+      messages: [
+        { role: 'system' as const, content: systemPrompt(chat, told) },
+        ...modelHistory(chat, turn.reply, media),
+      ],
+      ...(reasoningEffort && { reasoning_effort: reasoningEffort }),
+    }
+    const context = { account, chat, turn, voice, signal }
+    return runAgent({ model, request, tools, context, language })
   }
 
   private afterEnd(account: Account, turn: Turn): void {
@@ -121,6 +138,6 @@ export class Turns {
   /** Messages written meanwhile get their replies one by one, the oldest first. */
   answerNext(account: Account, chat: Chat): void {
     const next = chat.messages.find(({ id }) => chat.unanswered.includes(id))
-    if (next && !this.of(chat)) this.start(account, chat, next)
+    if (next && !this.of(chat)) this.start(account, chat, { question: next })
   }
 }

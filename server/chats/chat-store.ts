@@ -104,6 +104,7 @@ export class ChatStore {
 
   /** Deletes the chat with its images and files. */
   remove(chat: Chat): void {
+    chat.unanswered = []
     this.state.remove(nameOf(chat))
     this.media.remove(chat.accountId, chatRef(chat))
   }

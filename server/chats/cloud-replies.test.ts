@@ -13,6 +13,7 @@ import {
   postFreeChatInterrupt,
   submitCloudTurn,
 } from '@/api/chat/cloud-turns'
+import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/chat/turn-event-stream'
 import type { OrbelServer } from '../orbel-server'
 import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 import { converse, followTurn, say } from './chat-test-device'
@@ -38,6 +39,27 @@ test('the events of a reply add up to its message, from wherever they are taken 
   const half = Math.floor(events.length / 2)
   const rest = await followTurn(device, turn.turnId, { afterSeq: half })
   expect(rest).toEqual(events.slice(half))
+})
+
+test('a stream that breaks can be taken up where it broke', async () => {
+  const { chatId, turn } = await say(device, '/play markdown')
+  await followTurn(device, turn.turnId)
+  const received: CloudTurnEvent[] = []
+  let breaks = 0
+  while (received.at(-1)?.type !== 'done') {
+    server.faults.add({ path: '/api/chat/turns/', dropAfterBytes: 5000 })
+    await new Promise((resolve) => {
+      const afterSeq = received.at(-1)?.seq ?? 0
+      const onEvent = (event: CloudTurnEvent) => {
+        received.push(event)
+        if (event.type === 'done') resolve(undefined)
+      }
+      const onBreak = () => resolve(breaks++)
+      streamCloudTurnEvents(device, turn.turnId, afterSeq, onEvent, onBreak)
+    })
+  }
+  expect(breaks).toBeGreaterThan(3)
+  expect(textOf(received)).toBe((await messagesOf(chatId))[1]?.content)
 })
 
 test('the files of a reply are delivered, listed and open to comments', async () => {

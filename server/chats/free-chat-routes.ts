@@ -39,6 +39,8 @@ export function registerFreeChat({ signedIn, chats, turns, media }: ServerCore):
       assistantCanonicalContent: turn?.reply.content ?? '',
       hasRunningTool: turn?.reply.toolExecutions?.some(isRunning) ?? false,
     })
+    // A mere "ok" or an emoji needs no answer.
+    if (!interrupt.valuableFollowUp) chat.unanswered.pop()
     const interrupted = turn !== undefined && interrupt.action === 'interrupt'
     if (interrupted) await turns.end(chat, 'interrupted')
     return c.json({ interrupt, interrupted })

@@ -1,5 +1,5 @@
 import { streamSSE } from 'hono/streaming'
-import { nonEmptyTrimmed } from '@/foundation/json-values'
+import { nonEmptyTrimmed, oneOf } from '@/foundation/json-values'
 import { ApiError } from '../core/api-error'
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
@@ -41,8 +41,11 @@ export function registerTurns(core: ServerCore): void {
     })
     chat.lastReadOrdinal = message.ordinal
     void nameChat(core, chat, message)
-    const reasoningEffort = nonEmptyTrimmed(body.reasoningEffort)
-    const turn = turns.start(account, chat, message, { reasoningEffort })
+    const turn = turns.start(account, chat, {
+      question: message,
+      reasoningEffort: nonEmptyTrimmed(body.reasoningEffort),
+      language: oneOf(body.locale, ['en', 'zh']),
+    })
     return c.json({
       turnId: turn.id,
       streamId: turn.streamId,

@@ -59,6 +59,7 @@ function cutAfter(bytes: number, cut: () => void): TransformStream<Uint8Array, U
   let left = bytes
   return new TransformStream({
     transform(chunk, controller) {
+      if (left <= 0) return
       controller.enqueue(chunk.subarray(0, left))
       left -= chunk.length
       // The bytes before the cut have to leave first.

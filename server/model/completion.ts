@@ -60,11 +60,17 @@ export interface CompletionChunk {
   [more: string]: unknown
 }
 
+export interface CompletionOptions {
+  signal?: AbortSignal
+  /** The language of the app, for answers to messages that are in none. */
+  language?: 'en' | 'zh'
+}
+
 export interface LanguageModel {
   /** Resolves once the model has accepted the request; the chunks follow as they are written. */
   complete(
     request: CompletionRequest,
-    signal?: AbortSignal,
+    options?: CompletionOptions,
   ): Promise<AsyncIterable<CompletionChunk>>
 }
 

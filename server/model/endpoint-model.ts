@@ -19,7 +19,7 @@ const STATUS_CODES: Record<number, string> = {
 /** A model behind an OpenAI-compatible endpoint. */
 export function endpointModel(endpoint: Endpoint): LanguageModel {
   return {
-    async complete(request, signal) {
+    async complete(request, { signal } = {}) {
       // Strict endpoints refuse members they don't know.
       const { metadata: _, ...rest } = request
       const names = translateToolNames(rest)

@@ -1,14 +1,14 @@
 import type { Context } from 'hono'
 import { streamSSE } from 'hono/streaming'
+import type { JsonObject } from '@/foundation/json-values'
 import { ApiError } from '../core/api-error'
+import { inUserLanguage } from '../core/language'
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { collectCompletion } from './collected-completion'
-import { type CompletionRequest, ModelError } from './completion'
+import { type CompletionChunk, type CompletionRequest, ModelError, textOf } from './completion'
 import { creditsFor } from './credits'
 import { registerLlmSessions } from './llm-sessions'
-
-const UNEXPECTED = "The model failed. The server's console says more."
 
 /** The chat-completions proxy for local chats, and the records of those chats. */
 export function registerModel(core: ServerCore): void {
@@ -18,52 +18,57 @@ export function registerModel(core: ServerCore): void {
   open.post('/api/llm/v1/chat/completions', async (c) => {
     const secret = c.req.header('authorization')?.replace(/^Bearer\s+/i, '')
     const { account } = accounts.authenticateModelCall(secret)
-    const request = readRequest(await readBody(c))
-    const { signal } = c.req.raw
-
+    const request = readRequest(c, await readBody(c))
+    const charge = (answer: string) => {
+      const question = request.messages.findLast(({ role }) => role === 'user')
+      const credits = creditsFor(question ? textOf(question) : '', answer)
+      if (account.mode === 'proxy') accounts.spendCredits(account, credits)
+    }
     try {
-      const chunks = await model.complete(request, signal)
-      const charge = (text: string) => {
-        if (account.mode === 'proxy') accounts.spendCredits(account, creditsFor(request, text))
-      }
-      if (!request.stream) {
-        const completion = await collectCompletion(chunks)
-        charge(completion.choices[0].message.content ?? '')
-        return c.json(completion)
-      }
-      return streamSSE(c, async (stream) => {
-        let text = ''
-        try {
-          for await (const chunk of chunks) {
-            text += chunk.choices[0]?.delta.content ?? ''
-            await stream.writeSSE({ data: JSON.stringify(chunk) })
-          }
-          await stream.writeSSE({ data: '[DONE]' })
-        } catch (error) {
-          if (!signal.aborted) await stream.writeSSE({ data: JSON.stringify(errorBody(error)) })
-        }
-        charge(text)
-      })
+      const language = inUserLanguage(c, 'en', 'zh')
+      const chunks = await model.complete(request, { signal: c.req.raw.signal, language })
+      if (request.stream) return streamAnswer(c, chunks, charge)
+      const completion = await collectCompletion(chunks)
+      charge(completion.choices[0].message.content)
+      return c.json(completion)
     } catch (error) {
-      if (error instanceof ModelError) return refuse(c, error)
-      throw error
+      if (!(error instanceof ModelError)) throw error
+      if (error.code) c.header('X-Orbel-Error-Code', error.code)
+      return c.json(errorBody(error), error.status as 500)
     }
   })
 }
 
-function readRequest(body: Record<string, unknown>): CompletionRequest {
-  if (Array.isArray(body.messages) && body.messages.length > 0) return body as CompletionRequest
-  throw new ApiError(400, '"messages" is missing')
+function readRequest(c: Context, body: JsonObject): CompletionRequest {
+  if (!Array.isArray(body.messages) || body.messages.length === 0) {
+    throw new ApiError(400, '"messages" is missing')
+  }
+  const effort = c.req.header('x-orbel-reasoning-effort')
+  return { ...(body as CompletionRequest), ...(effort && { reasoning_effort: effort }) }
+}
+
+function streamAnswer(
+  c: Context,
+  chunks: AsyncIterable<CompletionChunk>,
+  onEnd: (answer: string) => void,
+): Response {
+  return streamSSE(c, async (stream) => {
+    let answer = ''
+    try {
+      for await (const chunk of chunks) {
+        answer += chunk.choices[0]?.delta.content ?? ''
+        await stream.writeSSE({ data: JSON.stringify(chunk) })
+      }
+      await stream.writeSSE({ data: '[DONE]' })
+    } catch (error) {
+      if (!stream.aborted) await stream.writeSSE({ data: JSON.stringify(errorBody(error)) })
+    }
+    onEnd(answer)
+  })
 }
 
 function errorBody(error: unknown) {
-  if (!(error instanceof ModelError)) console.error(error)
-  const { message, code } =
-    error instanceof ModelError ? error : { message: UNEXPECTED, code: undefined }
-  return { error: { message, code } }
-}
-
-function refuse(c: Context, error: ModelError): Response {
-  if (error.code) c.header('X-Orbel-Error-Code', error.code)
-  return c.json(errorBody(error), error.status as 500)
+  if (error instanceof ModelError) return { error: { message: error.message, code: error.code } }
+  console.error('The model failed:', error)
+  return { error: { message: "The model failed. The server's console says more." } }
 }

@@ -120,6 +120,54 @@ test('the scripted model answers in the language of the question, and fails when
   })
 })
 
+test('a local chat plays tools too: each result leads to the next step', async () => {
+  const server = await startTestServer()
+  running.push(server)
+  const { accessToken } = await signInTo(server)
+  const tools = [tool('time.now'), tool('file_write')]
+  const messages: object[] = [{ role: 'user', content: '/play tools' }]
+  const called: string[] = []
+  for (;;) {
+    const response = await ask(server, accessToken, { messages, tools })
+    const [{ message }] = (await response.json()).choices
+    messages.push(message)
+    if (!message.tool_calls) break
+    const [{ id, function: call }] = message.tool_calls
+    called.push(call.name)
+    messages.push({ role: 'tool', tool_call_id: id, content: `${call.name} is done` })
+  }
+  expect(called).toEqual(['time.now', 'file_write'])
+  expect(messages.at(-1)).toMatchObject({ content: expect.stringContaining('file_write is done') })
+})
+
+test('a device that hangs up stops the model', async () => {
+  const hangUp = new AbortController()
+  const stopped = new Promise((resolve) => {
+    const endpoint = createServer((request, response) => {
+      response.writeHead(200, { 'content-type': 'text/event-stream' })
+      response.write('data: {"choices":[{"index":0,"delta":{"content":"Once"}}]}\n\n')
+      request.on('close', () => resolve('stopped'))
+    })
+    running.push({ stop: () => endpoint.close() })
+    endpoint.listen(0, '127.0.0.1', async () => {
+      const url = `http://127.0.0.1:${(endpoint.address() as AddressInfo).port}/v1`
+      const server = await startTestServer({ model: { url, key: '', name: 'endless' } })
+      running.push(server)
+      const { accessToken } = await signInTo(server)
+      const messages = [{ role: 'user', content: 'Tell me a story' }]
+      const response = await fetch(`${server.url}/api/llm/v1/chat/completions`, {
+        method: 'POST',
+        headers: { authorization: `Bearer ${accessToken}` },
+        body: JSON.stringify({ messages, stream: true }),
+        signal: hangUp.signal,
+      })
+      await response.body?.getReader().read()
+      hangUp.abort()
+    })
+  })
+  expect(await stopped).toBe('stopped')
+})
+
 test('only signed-in accounts may use the proxy', async () => {
   const server = await startTestServer()
   running.push(server)

@@ -6,7 +6,7 @@ import {
   type LanguageModel,
   ModelError,
 } from './completion'
-import { answer } from './script/answer'
+import { answer, ponder } from './script/answer'
 import { readScene } from './script/scene'
 import { answerSideTask } from './script/side-tasks'
 import type { Step } from './script/steps'
@@ -21,10 +21,11 @@ const PIECES = /\p{Script=Han}{1,3}|\s*[^\s\p{Script=Han}]{1,8}|\s+/gu
 /** Answers from a script, at the pace of a real model: 1 is lifelike, 0 at once. */
 export function scriptedModel(pace: number): LanguageModel {
   return {
-    async complete(request, signal) {
-      const scene = readScene(request)
+    async complete(request, { signal, language } = {}) {
+      const scene = readScene(request, language)
       const sideTask = answerSideTask(request)
       const steps = sideTask === undefined ? answer(scene) : [{ say: sideTask }]
+      if (request.reasoning_effort === 'high' && scene.round === 0) steps.unshift(...ponder(scene))
       const tempo = pace * (/\bslow\b/.test(scene.text) ? SLOWLY : 1)
       if (tempo > 0) await delay(FIRST_WORD_MS * tempo, undefined, { signal })
       const [first] = steps

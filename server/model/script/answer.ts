@@ -1,3 +1,4 @@
+import { goOn } from './play-texts'
 import { PLAYS } from './plays'
 import type { Scene } from './scene'
 import type { Step } from './steps'
@@ -18,7 +19,13 @@ function listPlays({ isChinese }: Scene): Step[] {
 }
 
 /** An honest answer to anything: this is a script and understands nothing. */
-function introduce({ isChinese, userMessages }: Scene): Step[] {
+function introduce({ isChinese, userMessages, images }: Scene): Step[] {
+  if (images > 0) {
+    const text = isChinese
+      ? '图片收到了，不过我只是脚本模型，看不了图。'
+      : 'Your picture arrived, but I am only a script and cannot look at it.'
+    return [{ say: text }]
+  }
   if (userMessages > 1) {
     const text = isChinese
       ? '我还是那个按脚本回答的内置模型，读不懂你的话。发送 `/play` 看看我能演示什么。'
@@ -37,7 +44,17 @@ function introduce({ isChinese, userMessages }: Scene): Step[] {
   return [{ say: text }]
 }
 
+/** What the model mutters when it is told to try hard. */
+export const ponder = ({ isChinese }: Scene): Step[] => [
+  {
+    think: isChinese
+      ? '用户要我多想一想。脚本里没有更多可想的。'
+      : 'I am to think hard. The script has nothing more to think about.',
+  },
+]
+
 export function answer(scene: Scene): Step[] {
+  if (/^(继续|continue)\W*$/iu.test(scene.text)) return goOn(scene)
   const command = COMMAND.exec(scene.text)
   if (!command) return introduce(scene)
   const play = PLAYS[command[1]?.toLowerCase() ?? '']

@@ -127,7 +127,12 @@ export function long(scene: Scene): Step[] {
   return [{ say: numbered.join('\n\n') }]
 }
 
-export const cut = (scene: Scene): Step[] => [
-  { say: scene.isChinese ? PARAGRAPH_ZH : PARAGRAPH },
-  { cutOff: true },
+export const cut = (scene: Scene): Step[] =>
+  scene.round > 0
+    ? goOn(scene)
+    : [{ say: scene.isChinese ? PARAGRAPH_ZH : PARAGRAPH }, { cutOff: true }]
+
+/** The rest of an answer that was cut off. */
+export const goOn = (scene: Scene): Step[] => [
+  { say: scene.isChinese ? '走到山顶，就到了。' : 'At the top it opens up, and you are there.' },
 ]
