@@ -7,15 +7,17 @@ export interface LogFile {
 
 const EXTENSION = '.jsonl'
 
-function segmentName(prefix: string, day: string, number: number): string {
+function diagnosticSegmentName(prefix: string, day: string, number: number): string {
   return `${prefix}-${day}${number > 0 ? `-${number}` : ''}${EXTENSION}`
 }
 
 /** The number of a segment within its day, from 0; nothing for another file. */
 function segmentNumber(name: string, prefix: string, day: string): number | undefined {
-  if (name === segmentName(prefix, day, 0)) return 0
+  if (name === diagnosticSegmentName(prefix, day, 0)) return 0
   const number = /-(\d+)\.jsonl$/.exec(name)?.[1]
-  return number && name === segmentName(prefix, day, Number(number)) ? Number(number) : undefined
+  return number && name === diagnosticSegmentName(prefix, day, Number(number))
+    ? Number(number)
+    : undefined
 }
 
 /** The name of the file that takes a line of this size, perhaps a new one. */
@@ -32,7 +34,7 @@ export function pickLogSegmentFile(
     .sort((a, b) => b.number - a.number)
     .find(({ size }) => size === 0 || size + lineBytes <= maxSegmentBytes)
   const nextNumber = 1 + Math.max(-1, ...ofDay.map(({ number }) => number))
-  return withRoom?.name ?? segmentName(prefix, day, nextNumber)
+  return withRoom?.name ?? diagnosticSegmentName(prefix, day, nextNumber)
 }
 
 /** The oldest files, so many that the rest keeps within the limit. */

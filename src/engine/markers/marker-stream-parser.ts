@@ -1,5 +1,5 @@
 import { isRecord, type JsonObject } from '@/foundation/json-values'
-import { partialTagSuffixLength } from '../reply/thinking-text'
+import { partialTagSuffixLength, THINKING_CLOSE, THINKING_OPEN } from '../reply/thinking-text'
 import { parseToolMarker } from './tool-markers'
 
 export type MarkerStreamEvent =
@@ -32,11 +32,8 @@ const BLOCKS: readonly Block[] = [
   { kind: 'result', open: '<orbel-tool-result', close: '</orbel-tool-result>' },
 ]
 
-const THINK = '<think>'
-const THINK_END = '</think>'
-
-/** So much text waits, because an opening tag may have begun in it. */
-const HELD_BACK_CHARS = Math.max(...BLOCKS.map((block) => block.open.length)) - 1
+/** Less text than this waits, because an opening tag may have begun in it. */
+const MARKER_HOLDBACK_CHARS = Math.max(...BLOCKS.map((block) => block.open.length))
 
 function findBlock(text: string): { block: Block; index: number } | undefined {
   return BLOCKS.map((block) => ({ block, index: text.indexOf(block.open) }))
@@ -46,11 +43,11 @@ function findBlock(text: string): { block: Block; index: number } | undefined {
 
 /** How much of a text without blocks can be shown now. */
 function showableLength(text: string): number {
-  if (THINK.startsWith(text)) return text === THINK ? text.length : 0
-  if (!text.startsWith(THINK)) return Math.max(0, text.length - HELD_BACK_CHARS)
-  const end = text.indexOf(THINK_END)
-  if (end >= 0) return end + THINK_END.length
-  return text.length - partialTagSuffixLength(text, THINK_END)
+  if (THINKING_OPEN.startsWith(text)) return text === THINKING_OPEN ? text.length : 0
+  if (!text.startsWith(THINKING_OPEN)) return Math.max(0, text.length - MARKER_HOLDBACK_CHARS + 1)
+  const end = text.indexOf(THINKING_CLOSE)
+  if (end >= 0) return end + THINKING_CLOSE.length
+  return text.length - partialTagSuffixLength(text, THINKING_CLOSE)
 }
 
 /** The id in `{"artifactId": "…"}`, which only charts may extend by their type. */

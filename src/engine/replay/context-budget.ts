@@ -51,7 +51,7 @@ export function estimateMessageTokens(messages: readonly ChatMessage[]): number 
   )
 }
 
-function outputReserve({ contextWindow, maxOutputTokens }: ContextLimits): number {
+function outputReserveTokens({ contextWindow, maxOutputTokens }: ContextLimits): number {
   const window = positiveInteger(contextWindow) ?? DEFAULT_CONTEXT_WINDOW
   return Math.min(
     positiveInteger(maxOutputTokens) ?? DEFAULT_MAX_OUTPUT,
@@ -60,19 +60,22 @@ function outputReserve({ contextWindow, maxOutputTokens }: ContextLimits): numbe
   )
 }
 
-const reserves = (limits: ContextLimits) =>
-  SYSTEM_PROMPT_RESERVE + TOOL_LIST_RESERVE + outputReserve(limits)
+const contextReserves = (limits: ContextLimits) =>
+  SYSTEM_PROMPT_RESERVE + TOOL_LIST_RESERVE + outputReserveTokens(limits)
 
 /** What a whole request takes: the history, the system prompt, the tool list and the answer. */
 export function estimateRequestTokens(
   messages: readonly ChatMessage[],
   limits: ContextLimits,
 ): number {
-  return estimateMessageTokens(messages) + reserves(limits)
+  return estimateMessageTokens(messages) + contextReserves(limits)
 }
 
 /** What the history may take before it is compacted. */
 export function compactionBudget(limits: ContextLimits): number {
   const window = positiveInteger(limits.contextWindow) ?? DEFAULT_CONTEXT_WINDOW
-  return Math.max(SMALLEST_RESERVE_OR_BUDGET, Math.floor(window * HISTORY_SHARE) - reserves(limits))
+  return Math.max(
+    SMALLEST_RESERVE_OR_BUDGET,
+    Math.floor(window * HISTORY_SHARE) - contextReserves(limits),
+  )
 }

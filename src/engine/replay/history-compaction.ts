@@ -23,7 +23,7 @@ export type Compaction = Pick<
   compactBeforeIndex: number
 }
 
-function cutText(text: string, limit: number): string {
+function truncateForCompaction(text: string, limit: number): string {
   if (text.length <= limit) return text
   const withoutHalfCharacter = text.slice(0, limit).replace(/[\ud800-\udbff]$/, '')
   return `${withoutHalfCharacter}… [truncated for compaction]`
@@ -31,19 +31,19 @@ function cutText(text: string, limit: number): string {
 
 const TOOL_RESULT_BLOCK = /(<orbel-tool-result[^>]*>\n)([\s\S]*?)(\n<\/orbel-tool-result>)/g
 
-function cutToolResults(text: string): string {
+function truncateToolResultBlocks(text: string): string {
   return text.replace(
     TOOL_RESULT_BLOCK,
     (_, opening: string, body: string, closing: string) =>
-      opening + cutText(body, TOOL_RESULT_CHARS) + closing,
+      opening + truncateForCompaction(body, TOOL_RESULT_CHARS) + closing,
   )
 }
 
-function shortenMessage(message: ChatMessage): ChatMessage {
-  const content = cutText(cutToolResults(message.content), MESSAGE_CHARS)
+function trimMessageForCompaction(message: ChatMessage): ChatMessage {
+  const content = truncateForCompaction(truncateToolResultBlocks(message.content), MESSAGE_CHARS)
   const toolCalls = message.toolCalls?.map((call) =>
     isRecord(call) && typeof call.result === 'string'
-      ? { ...call, result: cutText(call.result, TOOL_RESULT_CHARS) }
+      ? { ...call, result: truncateForCompaction(call.result, TOOL_RESULT_CHARS) }
       : call,
   )
   return toolCalls ? { ...message, content, toolCalls } : { ...message, content }
@@ -71,7 +71,7 @@ export function applyHarnessTrim(messages: ChatMessage[], limits: ContextLimits)
   const cut = replies.at(-FULL_REPLIES)
   if (firstOld === undefined || lastOld === undefined || cut === undefined) return unchanged
 
-  const trimmed = [...messages.slice(0, cut).map(shortenMessage), ...messages.slice(cut)]
+  const trimmed = [...messages.slice(0, cut).map(trimMessageForCompaction), ...messages.slice(cut)]
   const tokenAfter = estimateRequestTokens(trimmed, limits)
   if (tokenAfter >= tokenBefore) return unchanged
   return {

@@ -1,7 +1,7 @@
 import type { ChatMessage } from '@/foundation/records/chat-records'
 
-const THINK = '<think>'
-const THINK_END = '</think>'
+export const THINKING_OPEN = '<think>'
+export const THINKING_CLOSE = '</think>'
 
 const CLOSED_THINKING = /<think>([\s\S]*?)<\/think>/gi
 const ALL_THINKING = /<think>[\s\S]*?(?:<\/think>|$)/gi
@@ -21,16 +21,16 @@ const PROTOCOL_MARKERS =
 
 /** Whether the text stops in the middle of the model's reasoning. */
 export function isThinkingBlockOpen(text: string): boolean {
-  return text.lastIndexOf(THINK) > text.lastIndexOf(THINK_END)
+  return text.lastIndexOf(THINKING_OPEN) > text.lastIndexOf(THINKING_CLOSE)
 }
 
 export function closeThinkingIfOpen(text: string): string {
-  return isThinkingBlockOpen(text) ? text + THINK_END : text
+  return isThinkingBlockOpen(text) ? text + THINKING_CLOSE : text
 }
 
 export function applyReasoningToContent(text: string, reasoning: string): string {
   if (!reasoning) return text
-  return isThinkingBlockOpen(text) ? text + reasoning : text + THINK + reasoning
+  return isThinkingBlockOpen(text) ? text + reasoning : text + THINKING_OPEN + reasoning
 }
 
 export function stripThinking(text: string): string {
@@ -56,9 +56,9 @@ export function partialTagSuffixLength(text: string, tag: string): number {
 }
 
 /** Takes off the beginning of a think tag that is still arriving. */
-function trimArrivingThinkTag(body: string, text: string): string {
+function trimPartialThinkTags(body: string, text: string): string {
   const end = text.trimEnd()
-  const length = partialTagSuffixLength(end, THINK)
+  const length = partialTagSuffixLength(end, THINKING_OPEN)
   return length > 0 && body.endsWith(end.slice(-length)) ? body.slice(0, -length).trimEnd() : body
 }
 
@@ -73,12 +73,12 @@ export interface ThinkingSplit {
 
 export function splitThinking(text: string, { stripOrbelToolMarkers = true } = {}): ThinkingSplit {
   const blocks = Array.from(text.matchAll(CLOSED_THINKING), ([, inner = '']) => inner.trim())
-  const lowerCase = text.toLowerCase()
-  const openAt = isThinkingBlockOpen(lowerCase) ? lowerCase.lastIndexOf(THINK) : text.length
-  const body = trimArrivingThinkTag(stripThinking(text), text)
+  const [, ...afterTags] = text.split(/<think>/i)
+  const lastThoughts = afterTags.at(-1) ?? ''
+  const body = trimPartialThinkTags(stripThinking(text), text)
   return {
     thinking: blocks.join('\n\n'),
-    partial: text.slice(openAt + THINK.length).trim(),
+    partial: /<\/think>/i.test(lastThoughts) ? '' : lastThoughts.trim(),
     body: stripOrbelToolMarkers ? stripToolMarkers(body).trim() : body,
   }
 }

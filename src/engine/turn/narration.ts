@@ -6,7 +6,7 @@ export type DeliveryMode = 'stream-live' | 'buffer-complete' | 'flush-chunks'
 
 const DEFAULT_NARRATION_POLICY = 'discard-short'
 const DEFAULT_DELIVERY_MODE = 'stream-live'
-const KEPT_BODY_CHARS = 120
+const DISCARD_SHORT_BODY_CHARS = 120
 const KEPT_BODY_LINES = 4
 
 const HEADING = /^#{1,6}\s/m
@@ -37,7 +37,7 @@ export function shouldCommitIterationScratch(
   const body = visibleBodyFromScratch(text)
   const lines = body.split('\n').filter((line) => line.trim())
   return (
-    body.length >= KEPT_BODY_CHARS ||
+    body.length >= DISCARD_SHORT_BODY_CHARS ||
     lines.length >= KEPT_BODY_LINES ||
     HEADING.test(body) ||
     TABLE_HEADER.test(body)

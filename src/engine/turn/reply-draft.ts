@@ -1,4 +1,9 @@
-import { closeThinkingIfOpen, isThinkingBlockOpen } from '../reply/thinking-text'
+import {
+  closeThinkingIfOpen,
+  isThinkingBlockOpen,
+  THINKING_CLOSE,
+  THINKING_OPEN,
+} from '../reply/thinking-text'
 
 /**
  * The text of a reply while it is written. What a model says in a round counts only once the round
@@ -28,7 +33,7 @@ export class ReplyDraft {
     this.raw += delta
     const isOpen = this.#isReasoning || isThinkingBlockOpen(this.scratch)
     this.#isReasoning = true
-    return this.#add(isOpen ? delta : `<think>${delta}`)
+    return this.#add(isOpen ? delta : THINKING_OPEN + delta)
   }
 
   write(text: string): string {
@@ -63,6 +68,6 @@ export class ReplyDraft {
   #endReasoning(): string {
     const wasReasoning = this.#isReasoning
     this.#isReasoning = false
-    return wasReasoning && isThinkingBlockOpen(this.scratch) ? '</think>' : ''
+    return wasReasoning && isThinkingBlockOpen(this.scratch) ? THINKING_CLOSE : ''
   }
 }

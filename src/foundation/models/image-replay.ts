@@ -49,7 +49,7 @@ function applyRollingWindowReplay(
 }
 
 /** The image as the model's server can read it: by reference when it has one, else with its data. */
-function replayableImage(image: MessageImage): MessageImage | undefined {
+function classifyReplayImage(image: MessageImage): MessageImage | undefined {
   const mimeType = image.mimeType || 'image/jpeg'
   const url = image.url?.trim()
   const ref = image.ref?.trim()
@@ -67,7 +67,7 @@ export function applyObjectStorageImageReplay(
     const kept: MessageImage[] = []
     const dropped: MessageImage[] = []
     for (const image of message.images) {
-      const replayable = modelSupportsVision ? replayableImage(image) : undefined
+      const replayable = modelSupportsVision ? classifyReplayImage(image) : undefined
       if (replayable) kept.push(replayable)
       else dropped.push(image)
     }

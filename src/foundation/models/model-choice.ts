@@ -37,12 +37,12 @@ function findAutoModelId(choices: readonly ModelChoice[]): string | undefined {
   return choices.find((choice) => isAutoModelId(choice.id))?.id
 }
 
-const HISTORY_LENGTH = 3
+const MODEL_PICK_HISTORY_LENGTH = 3
 
 /** The model that the last picks agree on. */
 function repeatedPick(history: readonly string[] = []): string | undefined {
-  const last = history.slice(-HISTORY_LENGTH)
-  return last.length === HISTORY_LENGTH && new Set(last).size === 1 ? last[0] : undefined
+  const last = history.slice(-MODEL_PICK_HISTORY_LENGTH)
+  return last.length === MODEL_PICK_HISTORY_LENGTH && new Set(last).size === 1 ? last[0] : undefined
 }
 
 /** The id for a new chat; nothing when there is no model. */
@@ -134,7 +134,9 @@ export function loadModelMemory(): ModelPickMemory {
 
 /** Three picks of one model in a row make it the remembered one. */
 export function recordModelPick(id: string): ModelPickMemory {
-  const recentHistory = [...(loadModelMemory().recentHistory ?? []), id].slice(-HISTORY_LENGTH)
+  const recentHistory = [...(loadModelMemory().recentHistory ?? []), id].slice(
+    -MODEL_PICK_HISTORY_LENGTH,
+  )
   if (!writeLocal(historyKey(), JSON.stringify(recentHistory))) return { recentHistory: [id] }
   if (repeatedPick(recentHistory) !== id) return { recentHistory }
   writeLocal(rememberedKey(), id)

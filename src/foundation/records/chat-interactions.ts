@@ -8,7 +8,7 @@ import type {
 } from './chat-records'
 import { toEpochMs } from './session-times'
 
-const STATUSES = ['pending', 'answered', 'cancelled', 'expired'] as const
+const INTERACTION_STATUSES = ['pending', 'answered', 'cancelled', 'expired'] as const
 
 const STALE_AGE_MS = 7 * 24 * 60 * 60 * 1000
 
@@ -49,7 +49,7 @@ function normalizeInteraction(entry: unknown): ChatInteraction | undefined {
     id,
     questions,
     kind,
-    status: oneOf(entry.status, STATUSES) ?? 'pending',
+    status: oneOf(entry.status, INTERACTION_STATUSES) ?? 'pending',
     deferrable: entry.deferrable === true,
     turnId: asText(entry.turnId) ?? '',
     createdAt: asText(entry.createdAt) ?? '',

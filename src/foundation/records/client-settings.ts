@@ -1,9 +1,9 @@
 import { isRecord } from '../json-values'
 
-export const IMAGE_REPLAY_STRATEGIES = ['resend-all', 'rolling-window', 'object-storage'] as const
+const VALID_IMAGE_REPLAY_STRATEGIES = ['resend-all', 'rolling-window', 'object-storage'] as const
 
 /** How the images of earlier turns go to the model again. */
-export type ImageReplayStrategy = (typeof IMAGE_REPLAY_STRATEGIES)[number]
+export type ImageReplayStrategy = (typeof VALID_IMAGE_REPLAY_STRATEGIES)[number]
 
 export interface ChatSettings {
   generateTitles: boolean
@@ -78,7 +78,7 @@ const DEFAULT_CHAT_SETTINGS: ChatSettings = {
 
 const CHAT_SETTING_CHECKS: Record<keyof ChatSettings, Check> = {
   generateTitles: isBoolean,
-  imageReplayStrategy: isOneOf(IMAGE_REPLAY_STRATEGIES),
+  imageReplayStrategy: isOneOf(VALID_IMAGE_REPLAY_STRATEGIES),
   imageReplayWindowTurns: isIntInRange(1),
   freeChatDefault: isBoolean,
   pairReorderDefault: isBoolean,

@@ -88,7 +88,7 @@ function zonedIsoTime(instant: Date, zone: string): { local: string; offset: str
   }
 }
 
-function sentStamp(time: string, zone: string): string | null {
+function formatSentStamp(time: string, zone: string): string | null {
   const instant = new Date(time)
   if (Number.isNaN(instant.getTime())) return null
   const { local, offset } = zonedIsoTime(instant, zone)
@@ -102,7 +102,7 @@ export function stampUserMessages(
 ): ChatMessage[] {
   return messages.map((message) => {
     if (message.role !== 'user' || message.id.startsWith('compaction-')) return message
-    const stamp = sentStamp(message.createdAt, zone)
+    const stamp = formatSentStamp(message.createdAt, zone)
     if (!stamp) return message
     return { ...message, content: message.content ? `${message.content}\n\n${stamp}` : stamp }
   })
