@@ -72,7 +72,6 @@ export function ModalDialog({
         aria-modal="true"
         aria-label={title ? undefined : label}
         aria-labelledby={title ? titleId : undefined}
-        aria-busy={busy}
         tabIndex={-1}
         className={`m-dialog ${draggable ? 'is-draggable' : ''} ${className}`}
       >
