@@ -1,0 +1,205 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { CloudAuth } from '@/api/http/client-headers'
+import type { TurnArtifact } from '@/foundation/records/chat-records'
+import type { DataFiles } from '@/platform/files'
+import { createMemoryFiles } from '@/platform/files.memory'
+import { setHost } from '@/platform/host'
+import { createMemoryHost } from '@/platform/host.memory'
+import { VaultFileSystem } from '../files/vault-file-system'
+import { CloudWorkspaceMirror } from './cloud-workspace-mirror'
+
+const ids = { localSessionId: 'c1', serverSessionId: 'server-1' }
+const FOLDER = 'users/u1/workspace/sessions/c1'
+
+/** What the server holds: the list of files and, under their refs, the contents. */
+let listing: { enabled: boolean; artifacts: TurnArtifact[]; snapshots: unknown[] }
+let contents: Map<string, string>
+let requests: string[]
+let auth: CloudAuth | null
+let files: DataFiles
+let workspaceFS: VaultFileSystem
+let mirror: CloudWorkspaceMirror
+let changes: string[]
+
+const file = (name: string, { text = name, mimeType = 'text/markdown' } = {}): TurnArtifact => {
+  const artifact = {
+    id: name,
+    path: `/workspace/${name}`,
+    ref: `ref-${name}-${text}`,
+    mimeType,
+    bytes: text.length,
+    source: 'file',
+    createdAt: 'day 0',
+    updatedAt: `after ${text}`,
+  }
+  contents.set(artifact.ref, text)
+  return artifact
+}
+
+/** A new start of the app finds the same files. */
+function startMirror(): void {
+  mirror = new CloudWorkspaceMirror({
+    workspaceFS,
+    sessionWorkspaceRoot: (id) => `sessions/${id}`,
+    getAuth: () => auth,
+    onArtifactsChanged: (_, items) =>
+      changes.push(items.map((item) => `${item.id} ${item.downloadState}`).join(', ')),
+  })
+}
+
+async function answer(input: RequestInfo | URL): Promise<Response> {
+  const url = new URL(String(input))
+  requests.push(url.pathname)
+  if (url.pathname.endsWith('/artifacts')) return Response.json(listing)
+  const ref = url.searchParams.get('ref')
+  if (ref) return Response.json({ url: `https://files/${ref}` })
+  const text = contents.get(decodeURIComponent(url.pathname.slice(1)))
+  return text === undefined ? new Response('gone', { status: 404 }) : new Response(text)
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  vi.stubGlobal('fetch', answer)
+  listing = { enabled: true, artifacts: [], snapshots: [] }
+  contents = new Map()
+  requests = []
+  changes = []
+  auth = { webUrl: 'https://server', accessToken: `token-${Math.random()}`, deviceId: 'd' }
+  files = createMemoryFiles()
+  setHost(createMemoryHost({ files }))
+  workspaceFS = new VaultFileSystem('prod', 'workspace')
+  workspaceFS.setRootDir('users/u1/workspace')
+  startMirror()
+})
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+const copies = async () =>
+  (await workspaceFS.listFiles('sessions/c1')).filter((entry) => !entry.isDirectory).length
+const states = () => changes.at(-1)
+/** Ends with the downloads; the reconcile itself ends before them. */
+const settled = () =>
+  vi.waitFor(async () => {
+    expect(states()).not.toMatch(/pending|downloading|error/)
+    const manifest = JSON.parse(await files.readText(`${FOLDER}/.mirror-manifest.json`))
+    expect(manifest.artifacts).toHaveLength(listing.artifacts.length)
+  })
+
+describe('reconciling', () => {
+  it('gives the list first, then copies what is new, and after a restart only what changed', async () => {
+    listing.artifacts = [file('b.md'), file('a.md'), file('clip.mp4')]
+    const items = await mirror.reconcileSession(ids)
+    expect(items.map((item) => `${item.id} ${item.downloadState}`)).toEqual([
+      'b.md pending',
+      'a.md pending',
+      'clip.mp4 remote',
+    ])
+    await settled()
+    expect(await files.readText(`${FOLDER}/a.md`)).toBe('a.md')
+    expect(await copies()).toBe(2)
+
+    startMirror()
+    changes = []
+    requests = []
+    listing.artifacts = [file('b.md', { text: 'new text' }), file('a.md'), file('clip.mp4')]
+    await mirror.reconcileSession(ids)
+    await settled()
+    expect(changes[0]).toBe('b.md pending, a.md ready, clip.mp4 remote')
+    expect(await files.readText(`${FOLDER}/b.md`)).toBe('new text')
+    expect(requests.filter((path) => path.includes('ref-'))).toHaveLength(1)
+  })
+
+  it('follows a file that moved, and removes every copy when the server lists none', async () => {
+    listing.artifacts = [file('a.md')]
+    await mirror.reconcileSession(ids)
+    await settled()
+    listing.artifacts = [{ ...file('a.md'), path: '/workspace/b/a.md' }]
+    await mirror.reconcileSession(ids)
+    await settled()
+    expect(await files.readText(`${FOLDER}/b/a.md`)).toBe('a.md')
+    expect(await copies()).toBe(1)
+
+    listing.enabled = false
+    expect(await mirror.reconcileSession(ids)).toEqual([])
+    await vi.waitFor(async () => expect(await copies()).toBe(0))
+  })
+
+  it('runs once more, however many ask during a run', async () => {
+    listing.artifacts = [file('a.md')]
+    const asked = await Promise.all([1, 2, 3].map(() => mirror.reconcileSession(ids)))
+    expect(new Set(asked).size).toBe(1)
+    await vi.waitFor(() => expect(requests.filter((path) => path.endsWith('s'))).toHaveLength(2))
+    await settled()
+    expect(requests.filter((path) => path.endsWith('/artifacts'))).toHaveLength(2)
+  })
+
+  it('keeps the list when the server cannot be reached, and empties it when signed out', async () => {
+    listing.artifacts = [file('a.md')]
+    await mirror.reconcileSession(ids)
+    await settled()
+    vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+    expect(await mirror.reconcileSession(ids)).toHaveLength(1)
+    await vi.waitFor(() => expect(console.warn).toHaveBeenCalled())
+    auth = null
+    await vi.waitFor(async () => expect(await mirror.reconcileSession(ids)).toEqual([]))
+    expect(await copies()).toBe(1)
+  })
+
+  it('writes nothing into the workspaces of the next account', async () => {
+    listing.artifacts = [file('a.md'), file('b.md'), file('c.md')]
+    await mirror.reconcileSession(ids)
+    workspaceFS.setRootDir('users/u2/workspace')
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    expect(await workspaceFS.listFiles()).toEqual([])
+  })
+})
+
+describe('changes of a running turn', () => {
+  const upsert = (artifact: TurnArtifact) =>
+    mirror.upsertAndDownload({ localSessionId: 'c1', artifact, messageId: 'm1' })
+
+  it('are copied one by one, and a file that moved leaves nothing behind', async () => {
+    await upsert(file('a.md'))
+    const items = await upsert({ ...file('a.md'), path: '/workspace/b/a.md' })
+    expect(items).toMatchObject([
+      { id: 'a.md', downloadState: 'ready', localPath: 'b/a.md', messageId: 'm1' },
+    ])
+    expect(await copies()).toBe(1)
+    await mirror.deleteArtifact({ localSessionId: 'c1', artifact: items[0]! })
+    expect([await copies(), mirror.getItems('c1')]).toEqual([0, []])
+  })
+
+  it.each([
+    ['/workspace', 'Invalid workspace path'],
+    ['/workspace/../x', 'Invalid workspace path'],
+    ['/workspace/lost.md', 'HTTP download failed: 404 gone'],
+  ])('report why %s could not be copied', async (path, downloadError) => {
+    const artifact = { ...file('a.md'), path }
+    if (path.endsWith('lost.md')) contents.clear()
+    expect(await upsert(artifact)).toMatchObject([{ downloadState: 'error', downloadError }])
+  })
+
+  it('leave sound and film on the server until a page beside them is opened', async () => {
+    await upsert(file('site/clip.mp4'))
+    await upsert(file('song.mp3'))
+    expect([states(), await copies()]).toEqual(['site/clip.mp4 remote, song.mp3 remote', 0])
+    await mirror.downloadMediaBeside({ localSessionId: 'c1', htmlPath: 'site/index.html' })
+    expect([states(), await copies()]).toEqual(['site/clip.mp4 ready, song.mp3 remote', 1])
+  })
+})
+
+it('reads a text from its copy, and from the server when there is none', async () => {
+  const [copied, other] = [file('a.md'), file('b.md')]
+  await mirror.upsertAndDownload({ localSessionId: 'c1', artifact: copied })
+  await files.write(`${FOLDER}/a.md`, 'the copy')
+  const read = (ref: string) => mirror.readArtifactText({ localSessionId: 'c1', ref })
+  expect(await read(copied.ref)).toBe('the copy')
+  expect(await read(other.ref)).toBe('b.md')
+  contents.clear()
+  await expect(read(other.ref)).rejects.toThrow('Download failed (404)')
+  auth = null
+  await expect(read(other.ref)).rejects.toThrow('Not signed in')
+})

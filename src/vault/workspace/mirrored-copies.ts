@@ -1,0 +1,74 @@
+import type { VaultEntry, VaultFileSystem } from '../files/vault-file-system'
+import {
+  type ArtifactMirrorManifest,
+  CLOUD_MIRROR_MANIFEST_FILE,
+  emptyMirrorManifest,
+  isMirrorManifest,
+  toWorkspaceRelativePath,
+} from './artifact-mirror-manifest'
+
+/** The copies in one chat's folder, with the manifest that says what they are copies of. */
+export class MirroredCopies {
+  private readonly storeRoot: string
+
+  constructor(
+    private readonly workspaceFS: VaultFileSystem,
+    private readonly folder: string,
+  ) {
+    this.storeRoot = workspaceFS.getRootDir()
+  }
+
+  /** False once another account's workspaces have taken the place of these. */
+  isInPlace(): boolean {
+    return this.workspaceFS.getRootDir() === this.storeRoot
+  }
+
+  private pathOf(artifactPath: string): string {
+    const relative = toWorkspaceRelativePath(artifactPath)
+    if (!relative || !this.isInPlace()) throw new Error('Invalid workspace path')
+    return `${this.folder}/${relative}`
+  }
+
+  async download(artifactPath: string, url: string): Promise<void> {
+    await this.workspaceFS.downloadUrlToFile(this.pathOf(artifactPath), url)
+  }
+
+  async readText(artifactPath: string): Promise<string> {
+    return this.workspaceFS.readFileText(this.pathOf(artifactPath))
+  }
+
+  /** A folder may have taken the place of the file; it stays. */
+  async remove(artifactPath: string): Promise<void> {
+    const entry = await this.statCopy(artifactPath).catch(() => null)
+    if (!entry || entry.isDirectory) return
+    await this.workspaceFS.deleteFile(this.pathOf(artifactPath)).catch(() => undefined)
+  }
+
+  private async statCopy(artifactPath: string): Promise<VaultEntry> {
+    return this.workspaceFS.stat(this.pathOf(artifactPath))
+  }
+
+  private get manifestPath(): string {
+    return `${this.folder}/${CLOUD_MIRROR_MANIFEST_FILE}`
+  }
+
+  async readManifest(): Promise<ArtifactMirrorManifest> {
+    try {
+      const stored: unknown = JSON.parse(await this.workspaceFS.readFileText(this.manifestPath))
+      return isMirrorManifest(stored) ? stored : emptyMirrorManifest()
+    } catch {
+      return emptyMirrorManifest()
+    }
+  }
+
+  async writeManifest(manifest: ArtifactMirrorManifest): Promise<void> {
+    if (!this.isInPlace()) return
+    await this.workspaceFS.writeFileText(this.manifestPath, JSON.stringify(manifest, null, 2))
+  }
+
+  async changeManifest(
+    change: (manifest: ArtifactMirrorManifest) => ArtifactMirrorManifest,
+  ): Promise<void> {
+    await this.writeManifest(change(await this.readManifest()))
+  }
+}
