@@ -26,4 +26,4 @@ export const COMING_TEXTS = {
     'The settings of your cloud desktop will be here.',
     '云端桌面的设置会在这里。',
   ],
-} satisfies TextTable
+} as const satisfies TextTable

@@ -2,6 +2,12 @@ import type { TextTable } from './text-table'
 
 export const MOBILE_TEXTS = {
   'mobile.back_again_to_exit': ['Press back again to exit', '再按一次返回键退出'],
+  'mobile.open_elsewhere.title': ['Orbel is open in another tab', 'Orbel 已在另一个标签页中打开'],
+  'mobile.open_elsewhere.text': [
+    'Only one tab at a time can keep your chats and notes.',
+    '同一时间只能有一个标签页保存你的对话和笔记。',
+  ],
+  'mobile.open_elsewhere.use_here': ['Use it here', '在这里使用'],
   'mobile.cloud_chat_toggle': [
     'Cloud chat (keeps running on the server when the app is in the background)',
     '云端聊天（切到后台也会在服务器上继续）',

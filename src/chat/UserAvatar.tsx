@@ -1,0 +1,72 @@
+import type { CSSProperties, MouseEvent } from 'react'
+import { type AvatarState, isAvatarPending } from '@/api/media/avatar-state'
+import { useAvatarUrl } from '@/client/use-avatar-url'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import './user-avatar.css'
+
+export const avatarInitial = (name: string) => (name.trim()[0] ?? 'U').toUpperCase()
+
+interface UserAvatarProps {
+  username: string
+  avatar: AvatarState | null | undefined
+  size?: number
+  radius?: number
+  className?: string
+  title?: string
+  showPendingBadge?: boolean
+  /** Makes it a button. */
+  onClick?: (event: MouseEvent) => void
+}
+
+/** The signed-in user's picture, or the first letter of the name. */
+export function UserAvatar({
+  username,
+  avatar,
+  size = 32,
+  radius,
+  className = '',
+  title = username,
+  showPendingBadge = true,
+  onClick,
+}: UserAvatarProps) {
+  const { t } = useI18n()
+  const url = useAvatarUrl(avatar)
+  const style = { '--m-avatar-size': `${size}px`, borderRadius: radius } as CSSProperties
+  const face = (
+    <>
+      {url ? <img src={url} alt="" draggable={false} /> : avatarInitial(username)}
+      {showPendingBadge && isAvatarPending(avatar) && (
+        <span className="m-user-avatar-pending" title={t('avatar.pending')}>
+          {t('avatar.pending_badge')}
+        </span>
+      )}
+    </>
+  )
+  const shared = { className: `m-user-avatar ${className}`, style, title }
+  return onClick ? (
+    <button type="button" aria-label={title} onClick={onClick} {...shared}>
+      {face}
+    </button>
+  ) : (
+    <span role="img" aria-label={title} {...shared}>
+      {face}
+    </span>
+  )
+}
+
+/** Beside the user's messages, where the name would only repeat itself. */
+export function MessageUserAvatar({
+  username,
+  avatar,
+  fallback = 'U',
+}: {
+  username?: string
+  avatar: AvatarState | null | undefined
+  fallback?: string
+}) {
+  return (
+    <span aria-hidden="true">
+      <UserAvatar username={username || fallback} avatar={avatar} size={28} showPendingBadge={false} />
+    </span>
+  )
+}

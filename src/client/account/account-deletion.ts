@@ -1,0 +1,77 @@
+import {
+  type AccountDeletionRequest,
+  normalizeAccountDeletionRequest,
+} from '@/api/account/account-deletion'
+import type { HttpResult } from '@/api/http/http-result'
+import { nativeGetJson, nativePostJson } from '@/api/http/native-http'
+import { asPlainObject, asText } from '@/foundation/json-values'
+import type { MobileClient } from '../mobile-client'
+
+const PATH = '/api/account/deletion-request'
+
+export interface DeletionFailure {
+  ok: false
+  error: string
+  code?: string
+  status: number
+}
+
+type DeletionAnswer<Success> = Promise<({ ok: true } & Success) | DeletionFailure>
+
+export interface AccountDeletionMembers {
+  getAccountDeletionRequest(): DeletionAnswer<{ request: AccountDeletionRequest | null }>
+  requestAccountDeletion(input: {
+    confirm?: 'DELETE'
+    confirmUsername?: string
+    reason?: string
+    locale?: string
+  }): DeletionAnswer<{ request: AccountDeletionRequest }>
+  cancelAccountDeletionRequest(): DeletionAnswer<unknown>
+}
+
+export function accountDeletionMembers(
+  client: Pick<MobileClient, '_accountApiBase' | '_accountApiHeaders' | '_emitAuthFailure'>,
+): AccountDeletionMembers {
+  const signInRequired: DeletionFailure = { ok: false, error: 'Sign in required', status: 401 }
+
+  function failureOf(result: HttpResult, fallback: string): DeletionFailure {
+    const { status, error, authFailure, data } = result
+    if (authFailure) {
+      client._emitAuthFailure(authFailure)
+      return { ok: false, error: error || 'Authentication failed', status }
+    }
+    const code = asText(asPlainObject(data)?.code)
+    return { ok: false, error: error || fallback, ...(code && { code }), status }
+  }
+
+  return {
+    async getAccountDeletionRequest() {
+      const headers = client._accountApiHeaders()
+      if (!headers) return signInRequired
+      const result = await nativeGetJson(client._accountApiBase() + PATH, headers)
+      if (result.status === 404) return { ok: true, request: null }
+      if (!result.ok) return failureOf(result, 'Failed to load deletion request')
+      return { ok: true, request: normalizeAccountDeletionRequest(result.data) }
+    },
+
+    async requestAccountDeletion({ confirmUsername, reason, locale }) {
+      const headers = client._accountApiHeaders()
+      if (!headers) return signInRequired
+      const confirmation =
+        confirmUsername === undefined ? { confirm: 'DELETE' } : { confirmUsername }
+      const body = { ...confirmation, ...(reason && { reason }), ...(locale && { locale }) }
+      const result = await nativePostJson(client._accountApiBase() + PATH, body, headers)
+      if (!result.ok) return failureOf(result, 'Failed to submit deletion request')
+      const request = normalizeAccountDeletionRequest(result.data)
+      if (request) return { ok: true, request }
+      return { ok: false, error: 'Unexpected server response', status: result.status }
+    },
+
+    async cancelAccountDeletionRequest() {
+      const headers = client._accountApiHeaders()
+      if (!headers) return signInRequired
+      const result = await nativePostJson(`${client._accountApiBase()}${PATH}/cancel`, {}, headers)
+      return result.ok ? { ok: true } : failureOf(result, 'Failed to cancel deletion request')
+    },
+  }
+}

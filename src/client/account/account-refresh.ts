@@ -1,0 +1,106 @@
+import type { HttpResult } from '@/api/http/http-result'
+import { nativeGetJson } from '@/api/http/native-http'
+import { joinServerUrl } from '@/api/http/server-url'
+import { avatarStateChanged } from '@/api/media/avatar-state'
+import { invalidateAvatarCaches } from '@/api/media/media-url-cache'
+import { asPlainObject, isRecord, type JsonObject } from '@/foundation/json-values'
+import { writeLocal } from '@/foundation/local-store'
+import { type ModelEntry, normalizeAvailableModel } from '@/foundation/models/model-entries'
+import { resolveMaxSyncFileBytes } from '@/vault/sync/sync-rules'
+import type { MobileClient } from '../mobile-client'
+import { authChangesOfRefresh } from './auth-answers'
+import type { AuthState } from './auth-records'
+import { AVAILABLE_MODELS_KEY } from './auth-state'
+
+export interface AccountRefreshMembers {
+  /** The account as the server has it now; nothing when it could not be asked. */
+  refreshUserData(): Promise<AuthState | undefined>
+  refreshAvailableModels(): Promise<void>
+  getAvailableModels(): ModelEntry[]
+  _normalizeAvailableModels(models: unknown[]): ModelEntry[]
+  _setAvailableModels(models: unknown[]): void
+  _applySyncFileSizeLimit(): void
+}
+
+export function accountRefreshMembers(
+  client: Pick<
+    MobileClient,
+    | 'accountEpoch'
+    | 'authState'
+    | 'getServerUrl'
+    | 'syncManager'
+    | '_accountApiHeaders'
+    | '_availableModels'
+    | '_emitAuthFailure'
+    | '_notifyAuth'
+    | '_resumeCloudTurnsOnStartup'
+  >,
+): AccountRefreshMembers {
+  const normalizeModels = (models: unknown[]) =>
+    models.filter(isRecord).map(normalizeAvailableModel)
+
+  function setAvailableModels(models: unknown[]): void {
+    client._availableModels = normalizeModels(models)
+    if (client.authState.user) {
+      writeLocal(AVAILABLE_MODELS_KEY, JSON.stringify(client._availableModels))
+    }
+  }
+
+  /** The answer, or nothing when it is no use: signed out, failed, or for an account that has left. */
+  async function ask(path: string): Promise<JsonObject | undefined> {
+    const headers = client._accountApiHeaders()
+    if (!headers) return undefined
+    const epoch = client.accountEpoch
+    const url = joinServerUrl(client.getServerUrl(), path)
+    const result: HttpResult = await nativeGetJson(url, headers)
+    if (epoch !== client.accountEpoch) return undefined
+    if (result.authFailure) client._emitAuthFailure(result.authFailure)
+    return result.ok ? asPlainObject(result.data) : undefined
+  }
+
+  async function refreshAvailableModels(): Promise<void> {
+    const answer = await ask('/api/client/models')
+    if (Array.isArray(answer?.models)) setAvailableModels(answer.models)
+    if (Array.isArray(answer?.searchProviders)) {
+      client.authState = { ...client.authState, searchProviders: answer.searchProviders }
+      client._notifyAuth()
+    }
+  }
+
+  return {
+    async refreshUserData() {
+      try {
+        const answer = await ask('/api/client/me')
+        if (!answer) return undefined
+        const changes = authChangesOfRefresh(answer, client.authState.user)
+        const { avatar } = client.authState
+        if (changes.avatar && avatarStateChanged(avatar, changes.avatar)) {
+          invalidateAvatarCaches(avatar)
+        }
+        if (Object.keys(changes).length > 0) {
+          client.authState = { ...client.authState, ...changes }
+          client._notifyAuth()
+        }
+        await refreshAvailableModels()
+        void client._resumeCloudTurnsOnStartup()
+        return client.authState
+      } catch (error) {
+        console.warn('[Auth] The account could not be refreshed:', error)
+        return undefined
+      }
+    },
+
+    refreshAvailableModels: () =>
+      refreshAvailableModels().catch((error) =>
+        console.warn('[Auth] The model list could not be refreshed:', error),
+      ),
+
+    getAvailableModels: () => client._availableModels,
+    _normalizeAvailableModels: normalizeModels,
+    _setAvailableModels: setAvailableModels,
+
+    _applySyncFileSizeLimit() {
+      client.syncManager.setMaxSyncFileBytes(resolveMaxSyncFileBytes(client.authState.storage))
+    },
+  }
+}

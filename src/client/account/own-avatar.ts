@@ -1,0 +1,111 @@
+import type { CloudAuth } from '@/api/http/client-headers'
+import {
+  AVATAR_PENDING_POLL_MS,
+  type AvatarState,
+  avatarCacheKey,
+  avatarStateChanged,
+  isAvatarPending,
+} from '@/api/media/avatar-state'
+import { warmAvatarCache } from '@/api/media/media-cache-warming'
+import { readCachedImage } from '@/api/media/media-image-cache'
+import { resolveMediaUrl } from '@/api/media/media-resolver'
+import {
+  getDisplayUrlForKey,
+  invalidateAvatarCaches,
+  isMediaRefUncacheable,
+  setDisplayUrlForKey,
+} from '@/api/media/media-url-cache'
+import { fetchOwnAvatar, postOwnAvatar } from '@/api/media/own-avatar'
+import type { MobileClient } from '../mobile-client'
+
+export interface AvatarUpload {
+  bytes: Uint8Array<ArrayBuffer>
+  fileName: string
+  mimeType: string
+}
+
+export interface OwnAvatarMembers {
+  uploadAvatar(
+    upload: AvatarUpload,
+  ): Promise<{ avatar: AvatarState } | { error: string; code?: string }>
+  /** A URL that shows the picture; null when there is none to show. */
+  resolveAvatarUrl(avatar: AvatarState | null | undefined): Promise<string | null>
+  _refreshOwnAvatar(): Promise<void>
+  /** An uploaded picture is reviewed: until that is over, the server is asked now and then. */
+  _syncAvatarPendingPoll(): void
+}
+
+export function ownAvatarMembers(
+  client: Pick<
+    MobileClient,
+    'authState' | 'avatarPollTimer' | '_emitAuthFailure' | '_getAccountAuth' | '_notifyAuth'
+  >,
+): OwnAvatarMembers {
+  function adopt(avatar: AvatarState): void {
+    invalidateAvatarCaches(client.authState.avatar)
+    client.authState = { ...client.authState, avatar }
+    client._notifyAuth()
+  }
+
+  function syncPoll(): void {
+    const { avatar, accessToken } = client.authState
+    const shouldRun = isAvatarPending(avatar) && Boolean(accessToken)
+    if (shouldRun && !client.avatarPollTimer) {
+      client.avatarPollTimer = setInterval(refreshOwnAvatar, AVATAR_PENDING_POLL_MS)
+    } else if (!shouldRun && client.avatarPollTimer) {
+      clearInterval(client.avatarPollTimer)
+      client.avatarPollTimer = null
+    }
+  }
+
+  async function refreshOwnAvatar(): Promise<void> {
+    const auth = client._getAccountAuth()
+    if (!auth) return syncPoll()
+    const result = await fetchOwnAvatar(auth)
+    if (client.authState.accessToken !== auth.accessToken) return
+    if (result.ok) {
+      if (avatarStateChanged(client.authState.avatar, result.avatar)) adopt(result.avatar)
+    } else if (result.status === 401 || result.status === 403) {
+      client._emitAuthFailure({ code: 'AUTH_EXPIRED', message: result.error })
+    }
+  }
+
+  async function findDisplayUrl(avatar: AvatarState, ref: string, auth: CloudAuth) {
+    const cacheKey = avatarCacheKey(avatar) ?? ref
+    const shownBefore = getDisplayUrlForKey(cacheKey)
+    if (shownBefore) return shownBefore
+    const stored = await readCachedImage(cacheKey)
+    if (stored) {
+      setDisplayUrlForKey(cacheKey, stored)
+      return stored
+    }
+    const url = await resolveMediaUrl(ref, auth, { cacheKey })
+    setDisplayUrlForKey(cacheKey, url)
+    if (!isMediaRefUncacheable(ref)) void warmAvatarCache(cacheKey, url)
+    return url
+  }
+
+  return {
+    async uploadAvatar(upload) {
+      const auth = client._getAccountAuth()
+      if (!auth) return { error: 'Not signed in' }
+      const result = await postOwnAvatar(auth, upload)
+      if (!result.ok) return { error: result.error, code: result.code }
+      adopt(result.avatar)
+      return { avatar: result.avatar }
+    },
+
+    async resolveAvatarUrl(avatar) {
+      const auth = client._getAccountAuth()
+      if (!avatar?.ref || !auth) return null
+      try {
+        return await findDisplayUrl(avatar, avatar.ref, auth)
+      } catch {
+        return null
+      }
+    },
+
+    _refreshOwnAvatar: refreshOwnAvatar,
+    _syncAvatarPendingPoll: syncPoll,
+  }
+}

@@ -1,0 +1,147 @@
+import { currentDeviceId, currentDeviceRegistration } from '@/api/account/device-identity'
+import { isSmsUnsupportedResponse, SMS_LOGIN_UNSUPPORTED } from '@/api/account/login-methods'
+import { normalizeVersionPolicy, type VersionPolicy } from '@/api/account/update-policy'
+import { withTimezoneHeader } from '@/api/http/client-headers'
+import type { HttpResult } from '@/api/http/http-result'
+import { nativePostJson } from '@/api/http/native-http'
+import { joinServerUrl } from '@/api/http/server-url'
+import { invalidateAvatarCaches } from '@/api/media/media-url-cache'
+import { APP_VERSION } from '@/foundation/build-config'
+import { asPlainObject, asText, type JsonObject } from '@/foundation/json-values'
+import { trafficCounter } from '@/vault/sync/traffic-counter'
+import type { MobileClient } from '../mobile-client'
+import { authStateOfSignIn, normalizeUser } from './auth-answers'
+import { SIGNED_OUT, type UserRecord } from './auth-records'
+
+/** Signing out must not wait for a server that does not answer. */
+const LAST_TRAFFIC_REPORT_MS = 2_000
+
+export interface SignInFailure {
+  error: string
+  code?: string
+  versionPolicy?: VersionPolicy
+}
+
+export type SignInAnswer = (JsonObject & { error?: undefined }) | SignInFailure
+
+export interface SignInMembers {
+  login(username: string, password: string, serverUrl?: string): Promise<SignInAnswer>
+  loginWithSms(phone: string, code: string, serverUrl?: string): Promise<SignInAnswer>
+  logout(): Promise<void>
+  _applyLoginResponse(answer: JsonObject): Promise<void>
+  _normalizeUser(answer: JsonObject): UserRecord | null
+}
+
+function failureOf(result: HttpResult): SignInFailure {
+  const answer = asPlainObject(result.data) ?? {}
+  const failure: SignInFailure = {
+    error: result.error || asText(answer.error) || `Login failed (${result.status})`,
+  }
+  const code = asText(answer.code)
+  const versionPolicy = normalizeVersionPolicy(answer.versionPolicy)
+  if (code) failure.code = code
+  if (versionPolicy) failure.versionPolicy = versionPolicy
+  return failure
+}
+
+export function signInMembers(
+  client: Pick<
+    MobileClient,
+    | 'accountEpoch'
+    | 'authState'
+    | 'mcpClient'
+    | 'syncManager'
+    | '_applySyncFileSizeLimit'
+    | '_bindAccountProfile'
+    | '_endAccountWork'
+    | '_notifyAuth'
+    | '_resolveServerUrl'
+    | '_resumeCloudTurnsOnStartup'
+    | '_setAvailableModels'
+  >,
+): SignInMembers {
+  async function applyLoginResponse(answer: JsonObject): Promise<void> {
+    client.authState = authStateOfSignIn(answer)
+    const { accessToken, webUrl } = client.authState
+    if (accessToken && webUrl) {
+      client.mcpClient.updateCredentials(webUrl, accessToken, currentDeviceId())
+    } else {
+      client.mcpClient.disconnect()
+    }
+    if (Array.isArray(answer.availableModels) && answer.availableModels.length > 0) {
+      client._setAvailableModels(answer.availableModels)
+    }
+    client._notifyAuth()
+    await client._bindAccountProfile()
+    client._applySyncFileSizeLimit()
+    trafficCounter.start()
+    void client._resumeCloudTurnsOnStartup(true)
+  }
+
+  async function signIn(path: string, body: JsonObject, serverUrl?: string) {
+    const device = currentDeviceRegistration(APP_VERSION)
+    return nativePostJson(
+      joinServerUrl(client._resolveServerUrl(serverUrl), path),
+      { ...body, ...device, tokenPersistence: 'app_wrapped' },
+      withTimezoneHeader({}),
+    )
+  }
+
+  async function accept(result: HttpResult): Promise<SignInAnswer> {
+    const answer = asPlainObject(result.data)
+    if (!result.ok || !answer) return failureOf(result)
+    if (answer.error) return answer as unknown as SignInFailure
+    await applyLoginResponse(answer)
+    return answer as SignInAnswer
+  }
+
+  return {
+    login: async (username, password, serverUrl) =>
+      accept(await signIn('/api/client/login', { username, password }, serverUrl)),
+
+    async loginWithSms(phone, code, serverUrl) {
+      const body = { phone: phone.trim(), code: code.trim() }
+      const result = await signIn('/api/client/login/sms', body, serverUrl)
+      const serverError = asPlainObject(result.data)?.error
+      if (!result.ok && isSmsUnsupportedResponse(result.status, serverError)) {
+        return { error: failureOf(result).error, code: SMS_LOGIN_UNSUPPORTED }
+      }
+      return accept(result)
+    },
+
+    async logout() {
+      client.accountEpoch += 1
+      await client._endAccountWork()
+      await client.syncManager.stop()
+      await Promise.race([
+        trafficCounter.flush(),
+        new Promise((resolve) => setTimeout(resolve, LAST_TRAFFIC_REPORT_MS)),
+      ])
+      trafficCounter.stop()
+
+      const { avatar } = client.authState
+      client.authState = {
+        ...SIGNED_OUT,
+        searchProviders: [],
+        skills: [],
+        avatar: null,
+        storage: null,
+        creditGrants: null,
+        feedback: null,
+        asr: null,
+      }
+      client._setAvailableModels([])
+      invalidateAvatarCaches(avatar)
+      try {
+        client._notifyAuth()
+      } catch (error) {
+        console.error('[Auth] A listener failed during sign-out:', error)
+      }
+      client.mcpClient.disconnect()
+      await client._bindAccountProfile()
+    },
+
+    _applyLoginResponse: applyLoginResponse,
+    _normalizeUser: normalizeUser,
+  }
+}

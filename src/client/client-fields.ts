@@ -1,0 +1,240 @@
+import { environmentServerUrl } from '@/api/account/server-environments'
+import { ChatNotifyClient } from '@/api/chat/chat-notify-client'
+import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
+import type { AuthFailure } from '@/api/http/http-result'
+import { nativeFetch } from '@/api/http/native-http'
+import { createImConnectorsFacade, type ImConnectorsFacade } from '@/api/orbels/im-connectors'
+import { ReminderDeduper } from '@/api/orbels/reminder-notifications'
+import { AskUserStore } from '@/engine/ask-user-store'
+import { DiagnosticLog } from '@/engine/diagnostics/diagnostic-log'
+import { McpClient } from '@/engine/mcp-client'
+import { PermissionStore } from '@/engine/permission-store'
+import { APP_ENV } from '@/foundation/build-config'
+import type { LocaleState } from '@/foundation/i18n/locale'
+import { Listeners, type Unsubscribe } from '@/foundation/listeners'
+import type { ModelEntry } from '@/foundation/models/model-entries'
+import type { ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
+import { DEFAULT_COLOR_PALETTE } from '@/foundation/theme/palette'
+import type { ThemeState } from '@/foundation/theme/theme'
+import type { Credentials } from '@/platform/credentials'
+import { VaultAccountManager, type VaultClaimState } from '@/vault/accounts/vault-account-manager'
+import { VaultFileSystem } from '@/vault/files/vault-file-system'
+import { SessionPersistence } from '@/vault/session-persistence'
+import { SyncManager } from '@/vault/sync/sync-manager'
+import { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
+import { type AuthState, SIGNED_OUT } from './account/auth-records'
+import type { ReminderOpenRequest } from './cloud-chat/chat-notify'
+import type { RegistrySyncResult } from './cloud-chat/cloud-registry'
+import type { LocalTurnToken } from './local-turn/turn-registry'
+import type { MobileClient } from './mobile-client'
+import type { VaultDiskUsage } from './notes/vault-files'
+import type { SessionDetail, SessionStorageDiagnostics } from './sessions/session-records'
+import type { ShareForkRequest } from './sessions/share-forks'
+import { detectSystemLocale, resolveTheme } from './settings/appearance'
+
+type Timer = ReturnType<typeof setTimeout>
+
+/** The client's state and the services it owns. Each field that changes has one owner among the modules. */
+export interface ClientFields {
+  credentials: Credentials
+  currentEnv: string
+  baseUrl: string
+
+  /**
+   * Goes up with every change of account. Background work notes it at its start and stops when it
+   * finds another number after a wait.
+   */
+  accountEpoch: number
+  authState: AuthState
+  authListeners: Listeners<AuthState>
+  authFailureListeners: Listeners<AuthFailure>
+  avatarPollTimer: Timer | null
+  _availableModels: ModelEntry[]
+
+  theme: ThemeState
+  themeListeners: Listeners<ThemeState>
+  themeMediaCleanup: Unsubscribe | null
+  themeSunsetTimer: Timer | null
+  locale: LocaleState
+  localeListeners: Listeners<LocaleState>
+
+  permissionStore: PermissionStore
+  askUserStore: AskUserStore
+  mcpClient: McpClient
+  diagnosticLog: DiagnosticLog
+  diagnosticLogReady: Promise<void> | undefined
+  imConnectors: ImConnectorsFacade
+  _reminderDeduper: ReminderDeduper
+
+  /** Owns the notes' file store and sync metadata. */
+  syncManager: SyncManager
+  vaultAccount: VaultAccountManager
+  vaultClaim: VaultClaimState
+  vaultClaimListeners: Listeners<VaultClaimState>
+  vaultDiskUsageCache: (VaultDiskUsage & { at: number }) | null
+  vaultDiskUsageInflight: Promise<VaultDiskUsage> | null
+
+  /** One folder for each chat. */
+  workspaceFS: VaultFileSystem
+  cloudWorkspaceMirror: CloudWorkspaceMirror
+
+  sessionPersistence: SessionPersistence
+  /** Every chat of the profile by its local id. The records are changed in place. */
+  _sessions: Map<string, ChatSession>
+  _sessionsHydrated: boolean
+  _sessionStorageDiagnostics: SessionStorageDiagnostics
+  _sessionUpdatedListeners: Listeners<SessionDetail>
+  _sessionsListListeners: Listeners
+  _chatStreamListeners: Listeners<ChatStreamEvent>
+  /** Chats with a running turn, local or cloud. */
+  _activeTurnSessionIds: Set<string>
+  _localTurns: Map<string, LocalTurnToken>
+  _pendingFreeChatRepay: Set<string>
+  _llmSessionInflight: Map<string, Promise<string | undefined>>
+  _backgroundedLocalTurnSessionId: string | null
+
+  _cloudSubmitAborts: Map<string, AbortController>
+  _cloudTurnUnsubscribers: Map<string, Unsubscribe>
+  _cloudTurnRecoverTimers: Map<string, Timer>
+  /** When a poll first found the server without the turn that the chat follows. */
+  _cloudTurnGoneAt: Map<string, { turnId: string; at: number }>
+  _cloudAgentActivity: Map<string, CloudAgentActivity>
+  /** Chats in the order of their last use, the newest last. */
+  _cloudTranscriptLru: string[]
+  _localTranscriptLru: string[]
+
+  /** What the last listing said of each chat on the server. */
+  _serverListUpdatedAt: Map<string, string>
+  _serverListHeadMessageId: Map<string, string>
+  _serverListRevision: Map<string, number>
+  _registrySyncedAt: number
+  _registrySyncInflight: Promise<RegistrySyncResult> | null
+
+  _chatNotify: ChatNotifyClient
+  _chatNotifySyncing: Set<string>
+  _chatNotifyPending: Set<string>
+  _chatNotifyRegistryTimer: Timer | null
+  _focusedCloudSessionId: string | null
+  _focusedRegistryPollTimer: Timer | null
+
+  _shareForkListeners: Listeners<ShareForkRequest>
+  _pendingShareForkToken: string | null
+  _reminderOpenListeners: Listeners<ReminderOpenRequest>
+  _pendingReminderOpen: string | null
+  _browserEgressStatusListeners: Listeners<never>
+}
+
+/** As they are before start-up runs. */
+export function createClientFields(client: MobileClient, credentials: Credentials): ClientFields {
+  const syncManager = new SyncManager(APP_ENV)
+  const workspaceFS = new VaultFileSystem(APP_ENV, 'workspace')
+  const baseUrl = environmentServerUrl(APP_ENV)
+
+  return {
+    credentials,
+    currentEnv: APP_ENV,
+    baseUrl,
+
+    accountEpoch: 0,
+    authState: SIGNED_OUT,
+    authListeners: new Listeners<AuthState>(),
+    authFailureListeners: new Listeners<AuthFailure>(),
+    avatarPollTimer: null,
+    _availableModels: [],
+
+    theme: {
+      preference: 'auto',
+      resolved: resolveTheme('auto'),
+      palette: DEFAULT_COLOR_PALETTE,
+    },
+    themeListeners: new Listeners<ThemeState>(),
+    themeMediaCleanup: null,
+    themeSunsetTimer: null,
+    locale: { preference: 'auto', resolved: detectSystemLocale() },
+    localeListeners: new Listeners<LocaleState>(),
+
+    permissionStore: new PermissionStore(),
+    askUserStore: new AskUserStore(),
+    mcpClient: new McpClient(baseUrl, '', nativeFetch),
+    diagnosticLog: new DiagnosticLog(APP_ENV),
+    diagnosticLogReady: undefined,
+    imConnectors: createImConnectorsFacade(() => client._requireCloudAuth()),
+    _reminderDeduper: new ReminderDeduper(),
+
+    syncManager,
+    vaultAccount: new VaultAccountManager(APP_ENV, syncManager.vaultFS, syncManager.metadata),
+    vaultClaim: {
+      signedIn: false,
+      accountId: null,
+      vaultPath: '',
+      pendingClaim: null,
+    },
+    vaultClaimListeners: new Listeners<VaultClaimState>(),
+    vaultDiskUsageCache: null,
+    vaultDiskUsageInflight: null,
+
+    workspaceFS,
+    cloudWorkspaceMirror: new CloudWorkspaceMirror({
+      workspaceFS,
+      sessionWorkspaceRoot: (sessionId) => client._sessionWorkspaceRoot(sessionId),
+      getAuth: () => client._getCloudAuth(),
+      onArtifactsChanged(sessionId) {
+        const session = client._sessions.get(sessionId)
+        if (session) client._notifySessionUpdated(client._toSessionDetail(session))
+      },
+    }),
+
+    sessionPersistence: new SessionPersistence(),
+    _sessions: new Map<string, ChatSession>(),
+    _sessionsHydrated: false,
+    _sessionStorageDiagnostics: {
+      lastPersistError: null,
+      lastPersistAt: null,
+      lastLoadError: null,
+      lastPersistBytes: 0,
+      recoveredFromServerAt: null,
+      lastRecoveredCount: 0,
+    },
+    _sessionUpdatedListeners: new Listeners<SessionDetail>(),
+    _sessionsListListeners: new Listeners(),
+    _chatStreamListeners: new Listeners<ChatStreamEvent>(),
+    _activeTurnSessionIds: new Set<string>(),
+    _localTurns: new Map<string, LocalTurnToken>(),
+    _pendingFreeChatRepay: new Set<string>(),
+    _llmSessionInflight: new Map<string, Promise<string | undefined>>(),
+    _backgroundedLocalTurnSessionId: null,
+
+    _cloudSubmitAborts: new Map<string, AbortController>(),
+    _cloudTurnUnsubscribers: new Map<string, Unsubscribe>(),
+    _cloudTurnRecoverTimers: new Map<string, Timer>(),
+    _cloudTurnGoneAt: new Map<string, { turnId: string; at: number }>(),
+    _cloudAgentActivity: new Map<string, CloudAgentActivity>(),
+    _cloudTranscriptLru: [],
+    _localTranscriptLru: [],
+
+    _serverListUpdatedAt: new Map<string, string>(),
+    _serverListHeadMessageId: new Map<string, string>(),
+    _serverListRevision: new Map<string, number>(),
+    _registrySyncedAt: 0,
+    _registrySyncInflight: null,
+
+    _chatNotify: new ChatNotifyClient({
+      getAuth: () => client._getCloudAuth(),
+      onSessionUpdated: (update) => client._onChatNotifySessionUpdated(update),
+      onEgressChanged: () => {},
+      onReady: () => client._onChatNotifyReady(),
+      onAuthRejected: () => void client.refreshUserData(),
+    }),
+    _chatNotifySyncing: new Set<string>(),
+    _chatNotifyPending: new Set<string>(),
+    _chatNotifyRegistryTimer: null,
+    _focusedCloudSessionId: null,
+    _focusedRegistryPollTimer: null,
+
+    _shareForkListeners: new Listeners<ShareForkRequest>(),
+    _pendingShareForkToken: null,
+    _reminderOpenListeners: new Listeners<ReminderOpenRequest>(),
+    _pendingReminderOpen: null,
+    _browserEgressStatusListeners: new Listeners<never>(),
+  }
+}

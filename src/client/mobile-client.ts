@@ -1,0 +1,173 @@
+import type { Credentials } from '@/platform/credentials'
+import { type AccountDeletionMembers, accountDeletionMembers } from './account/account-deletion'
+import { type AccountRefreshMembers, accountRefreshMembers } from './account/account-refresh'
+import { type AccountServerMembers, accountServerMembers } from './account/account-server'
+import { type AuthStateMembers, authStateMembers } from './account/auth-state'
+import {
+  type CreditsAndFeedbackMembers,
+  creditsAndFeedbackMembers,
+} from './account/credits-and-feedback'
+import {
+  type DeviceRegistrationMembers,
+  deviceRegistrationMembers,
+} from './account/device-registration'
+import { type OwnAvatarMembers, ownAvatarMembers } from './account/own-avatar'
+import { type ProfileBindingMembers, profileBindingMembers } from './account/profile-binding'
+import { type RegistrationMembers, registrationMembers } from './account/registration'
+import { type SignInMembers, signInMembers } from './account/sign-in'
+import { type ClientFields, createClientFields } from './client-fields'
+import { type ChatInteractionMembers, chatInteractionMembers } from './cloud-chat/chat-interactions'
+import { type ChatNotifyMembers, chatNotifyMembers } from './cloud-chat/chat-notify'
+import { type CloudRegistryMembers, cloudRegistryMembers } from './cloud-chat/cloud-registry'
+import { type CloudSendMembers, cloudSendMembers } from './cloud-chat/cloud-send'
+import {
+  type CloudSessionSyncMembers,
+  cloudSessionSyncMembers,
+} from './cloud-chat/cloud-session-sync'
+import { type CloudTurnApplyMembers, cloudTurnApplyMembers } from './cloud-chat/cloud-turn-apply'
+import { type CloudTurnStreamMembers, cloudTurnStreamMembers } from './cloud-chat/cloud-turn-stream'
+import { type ChatTitleMembers, chatTitleMembers } from './local-turn/chat-titles'
+import { type DiagnosticEventMembers, diagnosticEventMembers } from './local-turn/diagnostic-events'
+import { type FreeChatMembers, freeChatMembers } from './local-turn/free-chat'
+import { type LocalTurnSendMembers, localTurnSendMembers } from './local-turn/local-turn-send'
+import {
+  type ReplayPreparationMembers,
+  replayPreparationMembers,
+} from './local-turn/replay-preparation'
+import { type TurnControlMembers, turnControlMembers } from './local-turn/turn-control'
+import { type TurnRegistryMembers, turnRegistryMembers } from './local-turn/turn-registry'
+import { type OpenOutsideMembers, openOutsideMembers } from './notes/open-outside'
+import { type VaultFileMembers, vaultFileMembers } from './notes/vault-files'
+import { type VaultMoveMembers, vaultMoveMembers } from './notes/vault-move'
+import { type VaultRenameMembers, vaultRenameMembers } from './notes/vault-rename'
+import { type VaultSearchMembers, vaultSearchMembers } from './notes/vault-search'
+import {
+  type QuestionAndPermissionMembers,
+  questionAndPermissionMembers,
+} from './services/questions-and-permissions'
+import { type MemoryPressureMembers, memoryPressureMembers } from './sessions/memory-pressure'
+import { type OrbelHomeChatMembers, orbelHomeChatMembers } from './sessions/orbel-home-chats'
+import { type SessionLifecycleMembers, sessionLifecycleMembers } from './sessions/session-lifecycle'
+import {
+  type SessionProjectionMembers,
+  sessionProjectionMembers,
+} from './sessions/session-projections'
+import { type SessionStoreMembers, sessionStoreMembers } from './sessions/session-store'
+import { type SessionWorkspaceMembers, sessionWorkspaceMembers } from './sessions/session-workspace'
+import { type ShareForkMembers, shareForkMembers } from './sessions/share-forks'
+import { type AppearanceMembers, appearanceMembers } from './settings/appearance'
+import { type CloudChatHintMembers, cloudChatHintMembers } from './settings/cloud-chat-hints'
+import { type SpeechQuotaMembers, speechQuotaMembers } from './settings/speech-quota'
+import { type UserSettingsMembers, userSettingsMembers } from './settings/user-settings'
+import { type StartUpMembers, startClient, startUpMembers } from './start-up'
+
+/** Every module's members; the client's own state stands in client-fields.ts. */
+export interface ClientMembers
+  extends StartUpMembers,
+    // account
+    AuthStateMembers,
+    AccountServerMembers,
+    DeviceRegistrationMembers,
+    SignInMembers,
+    RegistrationMembers,
+    AccountRefreshMembers,
+    OwnAvatarMembers,
+    AccountDeletionMembers,
+    CreditsAndFeedbackMembers,
+    ProfileBindingMembers,
+    // settings
+    AppearanceMembers,
+    UserSettingsMembers,
+    CloudChatHintMembers,
+    SpeechQuotaMembers,
+    // sessions
+    SessionStoreMembers,
+    SessionProjectionMembers,
+    SessionLifecycleMembers,
+    SessionWorkspaceMembers,
+    MemoryPressureMembers,
+    OrbelHomeChatMembers,
+    ShareForkMembers,
+    // cloud chats
+    CloudSendMembers,
+    CloudTurnStreamMembers,
+    CloudTurnApplyMembers,
+    CloudSessionSyncMembers,
+    CloudRegistryMembers,
+    ChatNotifyMembers,
+    ChatInteractionMembers,
+    // local turns
+    TurnRegistryMembers,
+    LocalTurnSendMembers,
+    ReplayPreparationMembers,
+    DiagnosticEventMembers,
+    ChatTitleMembers,
+    TurnControlMembers,
+    FreeChatMembers,
+    // notes
+    VaultFileMembers,
+    VaultRenameMembers,
+    VaultMoveMembers,
+    VaultSearchMembers,
+    OpenOutsideMembers,
+    // services
+    QuestionAndPermissionMembers {}
+
+export interface MobileClient extends ClientFields, ClientMembers {}
+
+/**
+ * The one client service object. The screens call its members; each module of members says in its
+ * parameter which others it uses. Nothing runs before startClient.
+ */
+// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: the members are assigned below, all of them by type
+export class MobileClient {
+  constructor(credentials: Credentials) {
+    Object.assign(this, createClientFields(this, credentials))
+    const members: ClientMembers = {
+      ...startUpMembers(this),
+      ...authStateMembers(this),
+      ...accountServerMembers(this),
+      ...deviceRegistrationMembers(this),
+      ...signInMembers(this),
+      ...registrationMembers(this),
+      ...accountRefreshMembers(this),
+      ...ownAvatarMembers(this),
+      ...accountDeletionMembers(this),
+      ...creditsAndFeedbackMembers(this),
+      ...profileBindingMembers(this),
+      ...appearanceMembers(this),
+      ...userSettingsMembers(this),
+      ...cloudChatHintMembers(this),
+      ...speechQuotaMembers(this),
+      ...sessionStoreMembers(),
+      ...sessionProjectionMembers(),
+      ...sessionLifecycleMembers(),
+      ...sessionWorkspaceMembers(),
+      ...memoryPressureMembers(),
+      ...orbelHomeChatMembers(),
+      ...shareForkMembers(),
+      ...cloudSendMembers(),
+      ...cloudTurnStreamMembers(),
+      ...cloudTurnApplyMembers(),
+      ...cloudSessionSyncMembers(),
+      ...cloudRegistryMembers(),
+      ...chatNotifyMembers(),
+      ...chatInteractionMembers(),
+      ...turnRegistryMembers(),
+      ...localTurnSendMembers(),
+      ...replayPreparationMembers(),
+      ...diagnosticEventMembers(),
+      ...chatTitleMembers(),
+      ...turnControlMembers(),
+      ...freeChatMembers(),
+      ...vaultFileMembers(),
+      ...vaultRenameMembers(),
+      ...vaultMoveMembers(),
+      ...vaultSearchMembers(),
+      ...openOutsideMembers(),
+      ...questionAndPermissionMembers(this),
+    }
+    Object.assign(this, members)
+    startClient(this)
+  }
+}

@@ -1,0 +1,65 @@
+import { postCloudAskUserAnswer } from '@/api/chat/cloud-turns'
+import type {
+  PermissionDecision,
+  PermissionRequest,
+  PermissionRule,
+  PermissionScope,
+} from '@/engine/permission-store'
+import type { Unsubscribe } from '@/foundation/listeners'
+import type { AskUserRequest, AskUserResponse } from '@/foundation/records/chat-records'
+import type { MobileClient } from '../mobile-client'
+
+export interface PermissionSummary {
+  rules: PermissionRule[]
+  pendingRequests: PermissionRequest[]
+}
+
+export interface QuestionAndPermissionMembers {
+  getPermissionSummary(): Promise<PermissionSummary>
+  respondToPermission(
+    requestId: string,
+    decision: PermissionDecision,
+    scope?: PermissionScope,
+  ): Promise<void>
+  removePermissionRule(ruleId: string): Promise<PermissionSummary>
+  onPermissionRequest(listener: (request: PermissionRequest) => void): Unsubscribe
+  getAskUserSummary(): Promise<{ pendingRequests: AskUserRequest[] }>
+  respondToAskUser(response: AskUserResponse): Promise<void>
+  onAskUserRequest(listener: (request: AskUserRequest) => void): Unsubscribe
+  onAskUserCleared(listener: (requestId: string) => void): Unsubscribe
+}
+
+export function questionAndPermissionMembers(
+  client: Pick<MobileClient, 'askUserStore' | 'permissionStore' | '_getCloudAuth'>,
+): QuestionAndPermissionMembers {
+  const { askUserStore, permissionStore } = client
+
+  return {
+    getPermissionSummary: async () => permissionStore.getSummary(),
+    respondToPermission: async (requestId, decision, scope) =>
+      permissionStore.respond(requestId, decision, scope),
+
+    async removePermissionRule(ruleId) {
+      permissionStore.removeRule(ruleId)
+      return permissionStore.getSummary()
+    },
+
+    onPermissionRequest: (listener) => permissionStore.onRequest(listener),
+    getAskUserSummary: async () => askUserStore.getSummary(),
+
+    async respondToAskUser(response) {
+      const turnId = askUserStore.getCloudTurnId(response.requestId)
+      if (!turnId) {
+        askUserStore.respond(response)
+        return
+      }
+      const auth = client._getCloudAuth()
+      if (!auth) throw new Error('云端询问需要登录。')
+      await postCloudAskUserAnswer(auth, turnId, response)
+      askUserStore.clearCloudRequest(response.requestId)
+    },
+
+    onAskUserRequest: (listener) => askUserStore.onRequest(listener),
+    onAskUserCleared: (listener) => askUserStore.onCleared(listener),
+  }
+}

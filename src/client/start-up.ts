@@ -1,0 +1,179 @@
+import { currentDeviceId } from '@/api/account/device-identity'
+import { registerMediaAuthProvider } from '@/api/media/media-resolver'
+import { onReminderNotificationTap } from '@/api/orbels/reminder-notifications'
+import { asPlainObject, asText } from '@/foundation/json-values'
+import { readLocal, readLocalJson, removeLocal } from '@/foundation/local-store'
+import { getHost } from '@/platform/host'
+import { IS_NATIVE } from '@/platform/platform-name'
+import { accountIdOfUser } from '@/vault/accounts/account-storage-layout'
+import { normalizeStorageUsage } from '@/vault/sync/storage-usage'
+import { setTrafficReportAuth, trafficCounter } from '@/vault/sync/traffic-counter'
+import { restoredAuthState } from './account/auth-answers'
+import { AUTH_STATE_KEY, AVAILABLE_MODELS_KEY } from './account/auth-state'
+import type { MobileClient } from './mobile-client'
+
+const USER_REFRESH_MS = 60_000
+const LEGACY_CREDENTIALS_KEY = 'orbel_saved_creds'
+const LEGACY_SYNC_METADATA_KEY = 'orbel_sync_metadata'
+
+export interface StartUpMembers {
+  _initSync(): void
+  _handleAppBackground(): void
+  _handleAppForeground(): Promise<void>
+}
+
+export function startUpMembers(
+  client: Pick<
+    MobileClient,
+    | 'authState'
+    | 'syncManager'
+    | 'vaultAccount'
+    | '_activeTurnSessionIds'
+    | '_backgroundedLocalTurnSessionId'
+    | '_bindAccountProfile'
+    | '_interruptLocalTurnForBackground'
+    | '_resumeCloudTurnsOnStartup'
+    | '_sessions'
+  >,
+): StartUpMembers {
+  const isLocalTurnRunning = (sessionId: string) =>
+    client._activeTurnSessionIds.has(sessionId) &&
+    client._sessions.get(sessionId)?.cloudChat === false
+
+  return {
+    _initSync() {
+      const account = accountIdOfUser(client.authState.user)
+      client.syncManager.metadata.setAccount(account)
+      client.syncManager.vaultFS.setRootDir(
+        account
+          ? client.vaultAccount.accountRoot(account)
+          : client.vaultAccount.anonymousVaultRoot(),
+      )
+      void client._bindAccountProfile().then(() => {
+        if (client.authState.accessToken) trafficCounter.start()
+      })
+    },
+
+    _handleAppBackground() {
+      for (const id of client._activeTurnSessionIds) {
+        if (isLocalTurnRunning(id)) client._backgroundedLocalTurnSessionId = id
+      }
+    },
+
+    async _handleAppForeground() {
+      await client._resumeCloudTurnsOnStartup()
+      const sessionId = client._backgroundedLocalTurnSessionId
+      client._backgroundedLocalTurnSessionId = null
+      if (sessionId && isLocalTurnRunning(sessionId)) {
+        await client._interruptLocalTurnForBackground(sessionId)
+      }
+    },
+  }
+}
+
+/** What the last run left behind; a record of another environment is thrown away. */
+function restoreAuth(client: MobileClient): void {
+  const record = asPlainObject(readLocalJson(AUTH_STATE_KEY))
+  if (!record) return
+  if (record.env !== client.currentEnv) {
+    console.info(
+      `[Auth] Env changed (${record.env} → ${client.currentEnv}), clearing cached auth state and credentials`,
+    )
+    for (const key of [AUTH_STATE_KEY, AVAILABLE_MODELS_KEY, LEGACY_SYNC_METADATA_KEY]) {
+      removeLocal(key)
+    }
+    client.credentials.set('access-token', null)
+    client.credentials.set('llm-proxy-key', null)
+    return
+  }
+  client.authState = restoredAuthState(record, {
+    accessToken: client.credentials.get('access-token'),
+    liteLlmKey: client.credentials.get('llm-proxy-key'),
+  })
+  const withoutSlashes = (url?: string | null) => url?.replace(/\/+$/, '')
+  if (withoutSlashes(client.authState.webUrl) !== withoutSlashes(asText(record.webUrl))) {
+    client._persistAuth()
+  }
+  const models = readLocalJson(AVAILABLE_MODELS_KEY)
+  if (Array.isArray(models)) client._availableModels = client._normalizeAvailableModels(models)
+}
+
+function connectServices(client: MobileClient): void {
+  const emitAuthFailure = client._emitAuthFailure
+  client.mcpClient.setAuthFailureHandler(emitAuthFailure)
+  client.syncManager.setAuthFailureHandler(emitAuthFailure)
+  setTrafficReportAuth({
+    getAccessToken: () => client.authState.accessToken,
+    getWebUrl: () => client.getServerUrl(),
+  })
+  client.syncManager.setResourceUsageListener((report) => {
+    const storage = normalizeStorageUsage(report.storage)
+    if (!storage) return
+    client.authState = { ...client.authState, storage }
+    client._applySyncFileSizeLimit()
+    client._notifyAuth()
+  })
+  client._applySyncFileSizeLimit()
+  registerMediaAuthProvider(() => {
+    const { accessToken } = client.authState
+    if (!accessToken) return null
+    return { webUrl: client.getServerUrl(), accessToken, deviceId: currentDeviceId() }
+  })
+}
+
+function greetServer(client: MobileClient): void {
+  const { accessToken, user, webUrl } = client.authState
+  if (accessToken) {
+    if (webUrl) client.mcpClient.updateCredentials(webUrl, accessToken, currentDeviceId())
+    void client._registerDevice()
+  } else if (user) {
+    queueMicrotask(() =>
+      client._emitAuthFailure({
+        code: 'AUTH_MISSING',
+        message: 'Authentication expired. Please login again.',
+      }),
+    )
+  }
+}
+
+function followAppState(client: MobileClient): void {
+  globalThis.document?.addEventListener('visibilitychange', () => {
+    if (document.visibilityState === 'hidden') {
+      void trafficCounter.flush()
+    } else {
+      void client.refreshUserData()
+      void client._registerDevice()
+    }
+  })
+  if (IS_NATIVE) {
+    getHost().app.onActiveChange((active) => {
+      if (active) {
+        void client.refreshUserData()
+        void client._registerDevice()
+        void client._handleAppForeground()
+        client._chatNotify.start()
+      } else {
+        client._handleAppBackground()
+        client._chatNotify.stop()
+      }
+    })
+  }
+}
+
+/** Brings the account of the last run back and starts what keeps it fresh. The order matters. */
+export function startClient(client: MobileClient): void {
+  onReminderNotificationTap((homeSessionId) => client._openReminder(homeSessionId))
+  if (readLocal(LEGACY_CREDENTIALS_KEY) !== null) removeLocal(LEGACY_CREDENTIALS_KEY)
+  restoreAuth(client)
+  client._loadTheme()
+  connectServices(client)
+  greetServer(client)
+  client._initSync()
+  setInterval(() => void client.refreshUserData(), USER_REFRESH_MS)
+  void client.refreshUserData()
+  client._syncAvatarPendingPoll()
+  followAppState(client)
+  client._chatNotify.start()
+  void client._resumeCloudTurnsOnStartup()
+  globalThis.window?.addEventListener('languagechange', () => client._refreshAutoLocale())
+}

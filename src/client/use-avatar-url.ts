@@ -1,0 +1,29 @@
+import { useEffect, useState } from 'react'
+import { type AvatarState, avatarCacheKey } from '@/api/media/avatar-state'
+import { getDisplayUrlForKey } from '@/api/media/media-url-cache'
+import { useClient } from './ClientProvider'
+
+/** The URL of a picture as soon as it is known; what was shown before stays if asking fails. */
+export function useAvatarUrl(avatar: AvatarState | null | undefined): string | null {
+  const client = useClient()
+  const key = avatar ? avatarCacheKey(avatar) : null
+  const remembered = key && getDisplayUrlForKey(key)
+  const [found, setFound] = useState<{ key: string; url: string } | null>(null)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the avatar's content
+  useEffect(() => {
+    if (!key) return
+    let current = true
+    client.resolveAvatarUrl(avatar).then(
+      (url) => {
+        if (current && url) setFound({ key, url })
+      },
+      () => {},
+    )
+    return () => {
+      current = false
+    }
+  }, [client, key])
+
+  return found?.key === key ? found.url : remembered
+}

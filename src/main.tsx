@@ -1,0 +1,25 @@
+import './foundation/styles/tokens.css'
+import './foundation/styles/base.css'
+import './foundation/styles/controls.css'
+import './foundation/styles/dialog.css'
+import { installNativeJsonTransport } from './api/http/native-transport'
+import { loadCredentials } from './platform/credentials'
+import { setHost } from './platform/host'
+import { openHost } from './platform/open-host'
+import { IS_NATIVE } from './platform/platform-name'
+import { openTab } from './shell/entry/open-tab'
+import { startApp } from './shell/start-app'
+
+async function start(): Promise<void> {
+  setHost(await openHost())
+  const tab = await openTab()
+  const credentials = await loadCredentials()
+  if (IS_NATIVE) installNativeJsonTransport()
+  const client = startApp(credentials)
+  tab.beforeHandover(async () => {
+    await client._finishWriting()
+    await credentials.stored()
+  })
+}
+
+void start()

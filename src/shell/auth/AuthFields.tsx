@@ -1,0 +1,57 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { FormNotice } from './FormNotice'
+import type { Notice } from './use-auth-form'
+
+interface AuthFieldsProps {
+  busy: boolean
+  notice: Notice | undefined
+  /** A way out of what the notice says. */
+  noticeAction?: ReactNode
+  submitText: string
+  submittingText: string
+  onSubmit: () => Promise<void>
+  children: ReactNode
+}
+
+/** The fields of a form with the button that sends them, below what the form has to say. */
+export function AuthFields({
+  busy,
+  notice,
+  noticeAction,
+  submitText,
+  submittingText,
+  onSubmit,
+  children,
+}: AuthFieldsProps) {
+  const form = useRef<HTMLFormElement>(null)
+  const [submitting, setSubmitting] = useState(false)
+
+  // The field to correct takes the focus, else the first empty one: at first and after each answer.
+  useEffect(() => {
+    if (busy || !form.current) return
+    const fields = [...form.current.querySelectorAll('input')]
+    const next = fields.find(({ name, value }) => (notice?.field ? name === notice.field : !value))
+    next?.focus()
+  }, [busy, notice])
+
+  return (
+    <>
+      <FormNotice notice={notice?.field ? undefined : notice} action={noticeAction} />
+      <form
+        ref={form}
+        className="m-login-fields"
+        onSubmit={async (event) => {
+          event.preventDefault()
+          setSubmitting(true)
+          await onSubmit()
+          setSubmitting(false)
+        }}
+      >
+        {children}
+        <button type="submit" className="m-button is-primary is-wide">
+          {busy && submitting ? submittingText : submitText}
+        </button>
+      </form>
+    </>
+  )
+}

@@ -1,0 +1,151 @@
+import { useState } from 'react'
+import { isMainlandMobileNumber, type LoginMethods } from '@/api/account/login-methods'
+import { useClient } from '@/client/ClientProvider'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { asText } from '@/foundation/json-values'
+import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
+import { TextField } from '@/foundation/widgets/TextField'
+import { type Activation, ActivationNotice } from './ActivationNotice'
+import { AuthFields } from './AuthFields'
+import {
+  CODE_INPUT,
+  EMAIL_INPUT,
+  NEW_PASSWORD_INPUT,
+  PHONE_INPUT,
+  USERNAME_INPUT,
+} from './input-kinds'
+import { SendCodeButton } from './SendCodeButton'
+import { isRefused, type Notice, noticeOf, useAuthForm } from './use-auth-form'
+import { useResendWait } from './use-resend-wait'
+
+interface RegisterFormProps {
+  methods: LoginMethods['methods']
+  initialPhone: string
+  ensureAgreement: () => Promise<boolean>
+  onSwitchToLogin: () => void
+  onPhoneRegistered: (username: string, password: string) => Promise<void>
+}
+
+/** Creates an account for a phone number, or for an email address that a link activates. */
+export function RegisterForm({
+  methods,
+  initialPhone,
+  ensureAgreement,
+  onSwitchToLogin,
+  onPhoneRegistered,
+}: RegisterFormProps) {
+  const { t } = useI18n()
+  const client = useClient()
+  const [emailIsRefused, setEmailIsRefused] = useState(false)
+  const [chosenMethod, setChosenMethod] = useState<'phone' | 'email'>('phone')
+  const [activation, setActivation] = useState<Activation>()
+  const resendWait = useResendWait()
+  const { values, field, busy, notice, setNotice, send } = useAuthForm(
+    { phone: initialPhone, code: '', username: '', email: '', password: '', confirmation: '' },
+    ensureAgreement,
+  )
+  const offered = emailIsRefused ? (['phone'] as const) : methods
+  const method = offered.find((name) => name === chosenMethod) ?? offered[0]
+
+  const wrongPhone = (): Notice | undefined =>
+    isMainlandMobileNumber(values.phone)
+      ? undefined
+      : { text: t('auth.register.invalid_phone'), isError: true, field: 'phone' }
+
+  const wrongPassword = (): Notice | undefined =>
+    values.password === values.confirmation
+      ? undefined
+      : { text: t('auth.register.password_mismatch'), isError: true, field: 'confirmation' }
+
+  async function sendCode() {
+    const mistake = wrongPhone()
+    if (mistake) return setNotice(mistake)
+    await send(async () => {
+      const answer = await client.sendRegisterSms(values.phone)
+      if (isRefused(answer)) return noticeOf(answer)
+      resendWait.start()
+      return { text: t('auth.register.sms_sent') }
+    })
+  }
+
+  async function registerWithPhone(): Promise<Notice | undefined> {
+    const answer = await client.registerWithPhone(values)
+    if (isRefused(answer)) return noticeOf(answer)
+    setNotice({ text: asText(answer.message) || t('auth.register.phone_success') })
+    await onPhoneRegistered(values.username.trim(), values.password)
+  }
+
+  async function registerWithEmail(): Promise<Notice | undefined> {
+    const answer = await client.registerWithEmail(values)
+    if (isRefused(answer)) {
+      if (answer.code === 'EMAIL_REGISTRATION_DISABLED') setEmailIsRefused(true)
+      return noticeOf(answer)
+    }
+    setActivation({
+      email: asText(answer.email) || values.email.trim(),
+      mailSent: answer.emailSent !== false,
+    })
+  }
+
+  async function register() {
+    const mistake = (method === 'phone' && wrongPhone()) || wrongPassword()
+    if (mistake) setNotice(mistake)
+    else await send(method === 'phone' ? registerWithPhone : registerWithEmail)
+  }
+
+  if (activation)
+    return <ActivationNotice activation={activation} onBackToLogin={onSwitchToLogin} />
+
+  return (
+    <fieldset className="m-login-form" disabled={busy}>
+      <h2 className="m-login-title">{t('auth.register.title')}</h2>
+      {offered.length > 1 && (
+        <SegmentedControl
+          label={t('auth.register.title')}
+          options={offered.map((name) => ({ value: name, label: t(`auth.register.${name}_tab`) }))}
+          value={method}
+          onChange={(chosen) => {
+            setChosenMethod(chosen)
+            setNotice(undefined)
+          }}
+        />
+      )}
+      <AuthFields
+        key={method}
+        busy={busy}
+        notice={notice}
+        submitText={t('auth.register.submit')}
+        submittingText={t('auth.register.submitting')}
+        onSubmit={register}
+      >
+        {method === 'phone' && (
+          <>
+            <TextField label={t('auth.register.phone')} {...PHONE_INPUT} {...field('phone')} />
+            <TextField
+              label={t('auth.register.sms_code')}
+              end={<SendCodeButton secondsLeft={resendWait.secondsLeft} onClick={sendCode} />}
+              {...CODE_INPUT}
+              {...field('code')}
+            />
+          </>
+        )}
+        <TextField label={t('auth.username')} {...USERNAME_INPUT} {...field('username')} />
+        {method === 'email' && (
+          <TextField label={t('auth.register.email')} {...EMAIL_INPUT} {...field('email')} />
+        )}
+        <TextField label={t('auth.password')} {...NEW_PASSWORD_INPUT} {...field('password')} />
+        <TextField
+          label={t('auth.register.confirm_password')}
+          {...NEW_PASSWORD_INPUT}
+          {...field('confirmation')}
+        />
+      </AuthFields>
+      <p className="m-login-other">
+        {t('auth.register.have_account')}{' '}
+        <button type="button" className="m-login-link" onClick={onSwitchToLogin}>
+          {t('auth.login')}
+        </button>
+      </p>
+    </fieldset>
+  )
+}

@@ -1,0 +1,26 @@
+import { asPlainObject, asText } from '@/foundation/json-values'
+import { readLocalJson, writeLocal } from '@/foundation/local-store'
+
+const KEY = 'orbel-login-prefs'
+
+export type LoginMethod = 'sms' | 'password'
+
+/** How the device's user signed in last. The password is never kept. */
+export interface LoginPrefs {
+  method: LoginMethod
+  username: string
+  phone: string
+}
+
+export function loadLoginPrefs(): LoginPrefs {
+  const stored = asPlainObject(readLocalJson(KEY)) ?? {}
+  return {
+    method: stored.method === 'password' ? 'password' : 'sms',
+    username: asText(stored.username) ?? '',
+    phone: asText(stored.phone) ?? '',
+  }
+}
+
+export function saveLoginPrefs(changes: Partial<LoginPrefs>): void {
+  writeLocal(KEY, JSON.stringify({ ...loadLoginPrefs(), ...changes }))
+}

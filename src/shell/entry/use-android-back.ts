@@ -1,0 +1,42 @@
+import { useEffect, useRef, useState } from 'react'
+import { useLatest } from '@/foundation/async/use-latest'
+import { runBackHandlers } from '@/foundation/back-handlers'
+import { getHost } from '@/platform/host'
+
+const EXIT_WINDOW_MS = 2_000
+
+/**
+ * Android's Back button. `goBack` takes one step back in the shell and answers false at its very
+ * beginning; there a second press soon after the first leaves the app. Returns whether to say so.
+ */
+export function useAndroidBack(goBack: () => boolean): boolean {
+  const latestGoBack = useLatest(goBack)
+  const [asksAgain, setAsksAgain] = useState(false)
+  const lastPress = useRef(Number.NEGATIVE_INFINITY)
+
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined
+    const stop = getHost().app.onBackButton((canGoBack) => {
+      if (runBackHandlers() || latestGoBack.current()) return
+      if (canGoBack) {
+        window.history.back()
+        return
+      }
+      const now = performance.now()
+      if (now - lastPress.current < EXIT_WINDOW_MS) {
+        void getHost().app.exit()
+        return
+      }
+      lastPress.current = now
+      setAsksAgain(true)
+      clearTimeout(timer)
+      timer = setTimeout(() => setAsksAgain(false), EXIT_WINDOW_MS)
+    })
+    return () => {
+      stop()
+      clearTimeout(timer)
+    }
+  }, [latestGoBack])
+
+  return asksAgain
+}

@@ -1,0 +1,35 @@
+import { useClient } from '@/client/ClientProvider'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { privacyPolicyUrl, termsUrl } from './legal-urls'
+import './gates.css'
+
+/** The user agreement and the privacy policy, to stand within a sentence. */
+export function LegalLinks() {
+  const { t, locale } = useI18n()
+  const serverUrl = useClient().getServerUrl()
+  return (
+    <>
+      <LegalLink url={termsUrl(serverUrl, locale.resolved)}>{t('legal.user_agreement')}</LegalLink>
+      {t('legal.and')}
+      <LegalLink url={privacyPolicyUrl(serverUrl, locale.resolved)}>
+        {t('legal.privacy_policy')}
+      </LegalLink>
+    </>
+  )
+}
+
+function LegalLink({ url, children }: { url: string; children: string }) {
+  const client = useClient()
+  return (
+    <a
+      className="m-legal-link"
+      href={url}
+      onClick={(event) => {
+        event.preventDefault()
+        void client.openWebPreview(url)
+      }}
+    >
+      {children}
+    </a>
+  )
+}

@@ -1,0 +1,13 @@
+import { useSyncExternalStore } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { networkStatus } from '../network-status'
+
+export function OfflineBanner() {
+  const { t } = useI18n()
+  const { showBanner } = useSyncExternalStore(networkStatus.subscribe, networkStatus.getState)
+  return (
+    <div role="status" className={`m-offline-banner ${showBanner ? 'is-shown' : ''}`}>
+      {showBanner && t('network.offline_banner')}
+    </div>
+  )
+}

@@ -1,0 +1,46 @@
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { MobileModuleId } from '@/foundation/side-rail-back'
+import type { MiniprogShortcut } from '@/miniprog/links/shortcut-list'
+import { NAV_MODULES } from './nav-modules'
+import { useShortcutLongPress } from './use-shortcut-long-press'
+
+export interface NavigationProps {
+  activeModule: MobileModuleId
+  onSelectModule: (module: MobileModuleId) => void
+  miniprogShortcuts: MiniprogShortcut[]
+  onOpenMiniprogShortcut: (pkg: string) => void
+}
+
+export function BottomNav({
+  activeModule,
+  onSelectModule,
+  miniprogShortcuts,
+  onOpenMiniprogShortcut,
+}: NavigationProps) {
+  const { t } = useI18n()
+  const longPress = useShortcutLongPress(miniprogShortcuts, 'bottom', onOpenMiniprogShortcut)
+
+  return (
+    <nav className="m-bottom-nav">
+      {NAV_MODULES.map(({ id, labelKey, Icon }) => {
+        const holds = id === 'miniprog' && longPress.enabled
+        return (
+          <button
+            key={id}
+            type="button"
+            className={`m-bottom-nav-button ${holds ? 'has-shortcuts' : ''}`}
+            aria-current={id === activeModule ? 'page' : undefined}
+            onClick={() => {
+              if (!(holds && longPress.consumeSuppressedClick())) onSelectModule(id)
+            }}
+            {...(holds && longPress.buttonHandlers)}
+          >
+            <Icon size={22} />
+            {t(labelKey)}
+          </button>
+        )
+      })}
+      {longPress.popover}
+    </nav>
+  )
+}

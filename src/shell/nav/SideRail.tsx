@@ -1,0 +1,96 @@
+import type { AvatarState } from '@/api/media/avatar-state'
+import { UserAvatar } from '@/chat/UserAvatar'
+import type { UserRecord } from '@/client/account/auth-records'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconChevronLeft, IconSidebarRight } from '@/foundation/widgets/icons'
+import type { NavigationProps } from './BottomNav'
+import { GrantBadge } from './GrantBadge'
+import { NAV_MODULES } from './nav-modules'
+import { useShortcutLongPress } from './use-shortcut-long-press'
+
+interface SideRailProps extends NavigationProps {
+  /** Absent where there is nothing to go back to. */
+  onBack?: () => void
+  panel?: { open: boolean; onToggle: () => void }
+  user: UserRecord | null
+  avatar: AvatarState | null
+  grantCount: number
+}
+
+/** Takes the place of the bottom bar where the phone's own controls stand at the right edge. */
+export function SideRail({
+  activeModule,
+  onSelectModule,
+  onBack,
+  panel,
+  user,
+  avatar,
+  grantCount,
+  miniprogShortcuts,
+  onOpenMiniprogShortcut,
+}: SideRailProps) {
+  const { t } = useI18n()
+  const longPress = useShortcutLongPress(miniprogShortcuts, 'side', onOpenMiniprogShortcut)
+
+  return (
+    <nav className="m-side-rail">
+      {onBack && (
+        <button
+          type="button"
+          className="m-icon-button"
+          title={t('mobile.link_viewer.back')}
+          aria-label={t('mobile.link_viewer.back')}
+          onClick={onBack}
+        >
+          <IconChevronLeft size={22} />
+        </button>
+      )}
+      {panel && (
+        <button
+          type="button"
+          className="m-icon-button"
+          title={t('mobile.chat_panel.title')}
+          aria-label={t('mobile.chat_panel.title')}
+          aria-pressed={panel.open}
+          onClick={panel.onToggle}
+        >
+          <IconSidebarRight size={22} />
+        </button>
+      )}
+      {(onBack || panel) && <hr className="m-side-rail-separator" />}
+
+      {NAV_MODULES.filter(({ id }) => id !== 'settings').map(({ id, labelKey, Icon }) => {
+        const holds = id === 'miniprog' && longPress.enabled
+        return (
+          <button
+            key={id}
+            type="button"
+            className="m-icon-button"
+            title={t(labelKey)}
+            aria-label={t(labelKey)}
+            aria-current={id === activeModule ? 'page' : undefined}
+            onClick={() => {
+              if (!(holds && longPress.consumeSuppressedClick())) onSelectModule(id)
+            }}
+            {...(holds && longPress.buttonHandlers)}
+          >
+            <Icon size={22} />
+          </button>
+        )
+      })}
+
+      <button
+        type="button"
+        className="m-icon-button m-side-rail-avatar"
+        title={user?.username}
+        aria-label={t('settings.title')}
+        aria-current={activeModule === 'settings' ? 'page' : undefined}
+        onClick={() => onSelectModule('settings')}
+      >
+        <UserAvatar username={user?.username ?? ''} avatar={avatar} size={32} />
+        <GrantBadge count={grantCount} />
+      </button>
+      {longPress.popover}
+    </nav>
+  )
+}

@@ -1,0 +1,106 @@
+import { type PointerEvent, useCallback, useEffect, useRef, useState } from 'react'
+import type { MiniprogShortcut } from '@/miniprog/links/shortcut-list'
+import { type PopoverPlacement, placeShortcutPopover, ShortcutPopover } from './ShortcutPopover'
+
+const LONG_PRESS_MS = 300
+/** A finger that travels further than this is not pressing. */
+const MOVE_TOLERANCE_PX = 12
+
+interface Press {
+  pointerId: number
+  x: number
+  y: number
+  timer: ReturnType<typeof setTimeout>
+}
+
+/**
+ * Holding the button opens the shortcuts; sliding onto one and lifting the finger opens it. The
+ * click that the browser sends afterwards must not count as a tap on the button.
+ */
+export function useShortcutLongPress(
+  shortcuts: MiniprogShortcut[],
+  placement: PopoverPlacement,
+  onOpenShortcut: (pkg: string) => void,
+) {
+  const press = useRef<Press | null>(null)
+  const swallowClick = useRef(false)
+  const items = useRef(new Map<string, HTMLElement>())
+  const [position, setPosition] = useState<React.CSSProperties | null>(null)
+  const [highlighted, setHighlighted] = useState<string | null>(null)
+
+  const endPress = useCallback(() => {
+    clearTimeout(press.current?.timer)
+    press.current = null
+  }, [])
+  useEffect(() => endPress, [endPress])
+
+  const close = () => {
+    endPress()
+    setPosition(null)
+    setHighlighted(null)
+    setTimeout(() => {
+      swallowClick.current = false
+    })
+  }
+
+  const itemAt = (x: number, y: number) => {
+    for (const [pkg, element] of items.current) {
+      const { left, right, top, bottom } = element.getBoundingClientRect()
+      if (x >= left && x <= right && y >= top && y <= bottom) return pkg
+    }
+    return null
+  }
+
+  const buttonHandlers = {
+    onPointerDown(event: PointerEvent<HTMLButtonElement>) {
+      if (event.pointerType === 'mouse' && event.button !== 0) return
+      const button = event.currentTarget
+      const { pointerId, clientX: x, clientY: y } = event
+      endPress()
+      swallowClick.current = false
+      const timer = setTimeout(() => {
+        swallowClick.current = true
+        button.setPointerCapture(pointerId)
+        setPosition(placeShortcutPopover(button.getBoundingClientRect(), placement))
+      }, LONG_PRESS_MS)
+      press.current = { pointerId, x, y, timer }
+    },
+
+    onPointerMove({ pointerId, clientX, clientY }: PointerEvent) {
+      if (press.current?.pointerId !== pointerId) return
+      if (swallowClick.current) {
+        setHighlighted(itemAt(clientX, clientY))
+      } else if (
+        Math.hypot(clientX - press.current.x, clientY - press.current.y) > MOVE_TOLERANCE_PX
+      ) {
+        endPress()
+      }
+    },
+
+    onPointerUp({ pointerId, clientX, clientY }: PointerEvent) {
+      if (press.current?.pointerId !== pointerId) return
+      const chosen = swallowClick.current ? itemAt(clientX, clientY) : null
+      close()
+      if (chosen) onOpenShortcut(chosen)
+    },
+
+    onPointerCancel: close,
+    onContextMenu: (event: React.MouseEvent) => event.preventDefault(),
+  }
+
+  const enabled = shortcuts.length > 0
+  return {
+    enabled,
+    buttonHandlers: enabled ? buttonHandlers : {},
+    /** True for the click that ended a long press. */
+    consumeSuppressedClick: () => swallowClick.current,
+    popover: position && (
+      <ShortcutPopover
+        shortcuts={shortcuts}
+        highlighted={highlighted}
+        position={position}
+        items={items.current}
+      />
+    ),
+  }
+}

@@ -1,0 +1,87 @@
+import type { ButlerAskRequest, CloudHomeOpenRequest, ComposerSeed } from '@/chat/chat-requests'
+import type { MobileModuleId } from '@/foundation/side-rail-back'
+import type { SettingsScreenId } from './settings/settings-screens'
+
+/** The phone's own chats, or those with the user's desktop computer. */
+export type ChatSource = 'local' | 'computer'
+
+/** Where the user is. One record, so that a step from place to place is a single change. */
+export interface Navigation {
+  module: MobileModuleId
+  settingsScreen: SettingsScreenId
+  /** Package name of the mini program on screen. */
+  openMiniprog: string | null
+  chatSource: ChatSource
+  /** A conversation of the phone's own chats covers the chat home. */
+  inConversation: boolean
+  showSessions: boolean
+  showChatPanel: boolean
+  selectedSessionId: string | null
+  chatTitle: string | null
+  /** The orbel whose chat is open. */
+  chatOrbelId: string | null
+  isCloudSession: boolean
+  orbelDetailsId: string | null
+  /** A note to open; another `ts` opens the same one again. */
+  vaultTarget: { path: string; ts: number } | null
+  composerSeed: ComposerSeed | null
+  butlerAsk: ButlerAskRequest | null
+  cloudHomeOpen: CloudHomeOpenRequest | null
+  /**
+   * Where the user came from on a detour: closing the mini program that a chat opened leads back to
+   * the chat, leaving a task's chat back to the mini programs.
+   */
+  returnTo: 'chat' | 'miniprog' | null
+}
+
+export const START: Navigation = {
+  module: 'chat',
+  settingsScreen: 'root',
+  openMiniprog: null,
+  chatSource: 'local',
+  inConversation: false,
+  showSessions: false,
+  showChatPanel: false,
+  selectedSessionId: null,
+  chatTitle: null,
+  chatOrbelId: null,
+  isCloudSession: false,
+  orbelDetailsId: null,
+  vaultTarget: null,
+  composerSeed: null,
+  butlerAsk: null,
+  cloudHomeOpen: null,
+  returnTo: null,
+}
+
+/** What a signed-out account leaves behind must not show to the next one. */
+export const FORGET_ACCOUNT: Partial<Navigation> = {
+  ...START,
+}
+
+/** Takes the step and, when it ends a detour, the way back. */
+export function navigate(before: Navigation, step: Partial<Navigation>): Navigation {
+  const after = { ...before, ...step }
+  if (before.returnTo === null || step.returnTo !== undefined) return after
+
+  const detour = before.returnTo === 'chat' ? 'miniprog' : 'chat'
+  if (after.module !== detour) return { ...after, returnTo: null }
+  const ended = detour === 'miniprog' ? after.openMiniprog === null : !after.inConversation
+  return ended ? { ...after, module: before.returnTo, returnTo: null } : after
+}
+
+export type BackStep = Partial<Navigation> | 'computer-back'
+
+/** Android's Back where no screen wanted it; null when there is nowhere left to go back to. */
+export function backStep(at: Navigation, shell: { split: boolean; inComputerChat: boolean }) {
+  const closed = { inConversation: false, showChatPanel: false, showSessions: false }
+  if (at.module === 'chat' && at.chatSource === 'computer' && shell.inComputerChat) {
+    return 'computer-back'
+  }
+  if (at.module === 'chat' && at.chatSource === 'local' && at.inConversation && !shell.split) {
+    return closed
+  }
+  if (at.showSessions) return { showSessions: false }
+  if (at.module !== 'chat') return { module: 'chat' as const }
+  return null
+}

@@ -1,0 +1,54 @@
+import { StrictMode, useState } from 'react'
+import { createRoot } from 'react-dom/client'
+import { ClientProvider, useClient } from '@/client/ClientProvider'
+import { MobileClient } from '@/client/mobile-client'
+import { setClient } from '@/foundation/client-access'
+import { withAcceptLanguage } from '@/foundation/i18n/accept-language'
+import { I18nProvider } from '@/foundation/i18n/I18nProvider'
+import { applyTheme } from '@/foundation/theme/theme'
+import type { Credentials } from '@/platform/credentials'
+import { IS_ANDROID } from '@/platform/platform-name'
+import { PrivacyConsentGate } from './gates/PrivacyConsentGate'
+import { MobileShell } from './MobileShell'
+import { applyStatusBarTheme, StatusBarThemeSync } from './status-bar-theme'
+
+/** Builds the one client object, then the screens around it. Runs once per page. */
+export function startApp(credentials: Credentials): MobileClient {
+  const client = new MobileClient(credentials)
+  setClient(client)
+
+  window.fetch = withAcceptLanguage(window.fetch.bind(window), {
+    serverUrl: client.getServerUrl,
+    locale: client.getResolvedLocale,
+  })
+  if (IS_ANDROID) document.documentElement.classList.add('plt-android')
+
+  const theme = client.getThemeSync()
+  applyTheme(theme)
+  void applyStatusBarTheme(theme.resolved)
+
+  const root = document.getElementById('root')
+  if (!root) throw new Error('The page has no element with the id "root"')
+  createRoot(root).render(
+    <StrictMode>
+      <ClientProvider client={client}>
+        <LocaleBootstrap />
+      </ClientProvider>
+    </StrictMode>,
+  )
+  return client
+}
+
+function LocaleBootstrap() {
+  const client = useClient()
+  const [initialLocale] = useState(client.getLocaleSync)
+  return (
+    <I18nProvider initialLocale={initialLocale}>
+      <StatusBarThemeSync>
+        <PrivacyConsentGate>
+          <MobileShell />
+        </PrivacyConsentGate>
+      </StatusBarThemeSync>
+    </I18nProvider>
+  )
+}

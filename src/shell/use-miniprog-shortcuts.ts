@@ -1,0 +1,50 @@
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import type { AuthState } from '@/client/account/auth-records'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { pinMiniprogToHomeScreen, syncNativeShortcuts } from '@/miniprog/links/native-shortcuts'
+import {
+  MAX_MINIPROG_SHORTCUTS,
+  onMiniprogShortcutsChanged,
+  readMiniprogShortcuts,
+  toggleMiniprogShortcut,
+} from '@/miniprog/links/shortcut-list'
+import type { MiniprogShortcutsApi } from '@/miniprog/MiniprogPage'
+import { IS_ANDROID } from '@/platform/platform-name'
+
+/** Whose shortcuts these are; null for an account without mini programs. */
+function shortcutUserKey({ mode, accessToken, user }: AuthState): string | null {
+  if (mode !== 'proxy' || !accessToken) return null
+  return String(user?.id || user?.username || 'signed-in')
+}
+
+/** The user's mini programs at hand: in the navigation, the list and the phone's launcher. */
+export function useMiniprogShortcuts(auth: AuthState) {
+  const { t } = useI18n()
+  const userKey = shortcutUserKey(auth)
+  const [shortcuts, setShortcuts] = useState(() => readMiniprogShortcuts(userKey))
+  const listTitle = t('nav.miniprog')
+
+  useEffect(() => {
+    const read = () => setShortcuts(readMiniprogShortcuts(userKey))
+    read()
+    return onMiniprogShortcutsChanged(read)
+  }, [userKey])
+
+  useEffect(() => void syncNativeShortcuts(shortcuts, listTitle), [shortcuts, listTitle])
+
+  const onToggleShortcut = useCallback<MiniprogShortcutsApi['onToggleShortcut']>(
+    (app) => toggleMiniprogShortcut(userKey, app),
+    [userKey],
+  )
+  const api = useMemo<MiniprogShortcutsApi>(
+    () => ({
+      isShortcut: (pkg) => shortcuts.some((shortcut) => shortcut.pkg === pkg),
+      canAddMore: shortcuts.length < MAX_MINIPROG_SHORTCUTS,
+      maxCount: MAX_MINIPROG_SHORTCUTS,
+      onToggleShortcut,
+      onPinToHomeScreen: IS_ANDROID ? pinMiniprogToHomeScreen : undefined,
+    }),
+    [shortcuts, onToggleShortcut],
+  )
+  return { shortcuts, api }
+}
