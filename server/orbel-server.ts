@@ -49,7 +49,7 @@ export async function startOrbelServer(settings: Settings): Promise<OrbelServer>
       async stop() {
         core.sockets.close()
         await Promise.all([close(server), pages?.close()])
-        core.state.flush()
+        core.state.close()
       },
     }
   } catch (error) {

@@ -77,6 +77,7 @@ async function readAnswer(task: AgentTask, messages: ModelMessage[]) {
 async function runTool({ tools, context }: AgentTask, call: ToolCall): Promise<ModelMessage> {
   const { voice, signal } = context
   const { name, arguments: input } = call.function
+  signal.throwIfAborted()
   const startedAt = Date.now()
   const execution: ToolExecution = {
     id: call.id || randomUUID(),

@@ -78,6 +78,7 @@ export class BackgroundTasks {
     } else if (action === 'cancel' && task.status !== 'ok' && task.status !== 'cancelled') {
       this.change(chat, task, {
         status: 'cancelled',
+        pendingControl: undefined,
         controlActor: 'user',
         finishedAt: now(),
         canResume: false,
@@ -166,6 +167,7 @@ export class BackgroundTasks {
   }
 
   private async pauseIfAsked(chat: Chat, task: BackgroundTask, run: Run): Promise<void> {
+    run.abort.signal.throwIfAborted()
     if (task.pendingControl !== 'pause') return
     this.change(chat, task, { status: 'paused', pendingControl: undefined })
     await new Promise<void>((resolve) => {

@@ -1,8 +1,8 @@
 import { asList, isRecord, nonEmptyTrimmed } from '@/foundation/json-values'
+import { tryNormalizeWorkspacePath } from '@/vault/workspace/workspace-paths'
 import { ApiError } from '../core/api-error'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
-import { workspacePath } from './workspace'
 
 /** The files that a chat's agent delivered, and the user's comments on them. */
 export function registerFiles({ signedIn, chats, workspace }: ServerCore): void {
@@ -15,8 +15,8 @@ export function registerFiles({ signedIn, chats, workspace }: ServerCore): void 
     const { account } = c.var
     const chat = chats.get(account.id, c.req.param('id'))
     const body = await readBody(c)
-    const folder = workspacePath(requiredText(body, 'pack'))
-    if (!workspace.find(chat, `${folder}/_index.md`)) {
+    const folder = tryNormalizeWorkspacePath(requiredText(body, 'pack'))
+    if (!folder || !workspace.find(chat, `${folder}/_index.md`)) {
       throw new ApiError(404, 'There is no such pack in this chat')
     }
     const comments = asList(body.comments).filter(isRecord)

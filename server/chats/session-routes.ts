@@ -30,7 +30,8 @@ export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void
     const listed = chats
       .all(c.var.account.id)
       .filter((chat) => !chat.unlisted && chat.status === status)
-      .sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
+      // A chat that moved while pages are read would be missed, and count as deleted.
+      .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
     return c.json({
       sessions: listed.slice((page - 1) * pageSize, page * pageSize).map(summaryOf),
       totalPages: Math.max(1, Math.ceil(listed.length / pageSize)),
@@ -79,7 +80,6 @@ export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void
     }
     const { freeChatCuts: _, ...prefs } = patch
     applySessionChatPrefs(chat, prefs)
-    chat.title = nonEmptyTrimmed(patch.title)?.slice(0, 200) ?? chat.title
     chats.save(chat)
     return c.json(summaryOf(chat))
   })

@@ -1,24 +1,19 @@
 import { randomUUID } from 'node:crypto'
-import { posix } from 'node:path'
 import { mimeTypeForPath } from '@/foundation/file-kinds'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
+import {
+  isReservedWorkspacePath,
+  normalizeWorkspacePath,
+  WORKSPACE_ROOT,
+} from '@/vault/workspace/workspace-paths'
 import type { MediaStore } from '../core/media-store'
 import { type Chat, chatRef } from './chat-record'
 import type { ChatStore } from './chat-store'
 
-const ROOT = '/workspace'
-const SYSTEM_FOLDER = `${ROOT}/.orbel`
-
-/** `report.md`, `workspace/report.md` and `/workspace/report.md` are the same file. */
-export function workspacePath(path: string): string {
-  const inner = path
-    .trim()
-    .replaceAll('\\', '/')
-    .replace(/^\/?workspace(?=\/|$)/, '')
-  const full = posix.join(ROOT, posix.normalize(`/${inner}`)).replace(/\/$/, '')
-  if (full === SYSTEM_FOLDER || full.startsWith(`${SYSTEM_FOLDER}/`)) {
-    throw new Error('That folder belongs to the system.')
-  }
+function filePath(path: string): string {
+  const full = normalizeWorkspacePath(path)
+  if (full === WORKSPACE_ROOT) throw new Error('The path must name a file.')
+  if (isReservedWorkspacePath(full)) throw new Error('That folder belongs to the system.')
   return full
 }
 
@@ -30,7 +25,7 @@ export class Workspace {
   ) {}
 
   find(chat: Chat, path: string): TurnArtifact | undefined {
-    const wanted = workspacePath(path)
+    const wanted = filePath(path)
     return chat.files.find((file) => file.path === wanted)
   }
 
@@ -41,8 +36,7 @@ export class Workspace {
   }
 
   write(chat: Chat, path: string, text: string, source = 'agent'): TurnArtifact {
-    const fullPath = workspacePath(path)
-    if (fullPath === ROOT) throw new Error('The path must name a file.')
+    const fullPath = filePath(path)
     const known = this.find(chat, fullPath)
     const now = new Date().toISOString()
     const id = known?.id ?? randomUUID()

@@ -27,6 +27,7 @@ export class StateFolder {
   private readonly records = new Map<string, StateRecord<unknown>>()
   private readonly changed = new Set<string>()
   private timer: NodeJS.Timeout | undefined
+  private isClosed = false
   private readonly root: string
 
   constructor(folder: string) {
@@ -71,7 +72,13 @@ export class StateFolder {
     rmSync(this.pathOf(`${name}.json`), { force: true })
   }
 
-  /** Writes everything that changed; also called when the server ends. */
+  /** Writes what changed; later changes are lost, such as those of a reply that still runs. */
+  close(): void {
+    this.flush()
+    this.isClosed = true
+  }
+
+  /** Writes everything that changed. */
   flush(): void {
     clearTimeout(this.timer)
     this.timer = undefined
@@ -103,7 +110,7 @@ export class StateFolder {
   }
 
   private saveSoon(name: string): void {
-    if (!this.records.has(name)) return
+    if (this.isClosed || !this.records.has(name)) return
     this.changed.add(name)
     this.timer ??= setTimeout(() => this.flushOrReport(), WRITE_DELAY_MS)
   }

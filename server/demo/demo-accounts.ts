@@ -6,7 +6,12 @@ export async function createDemoAccounts(core: ServerCore): Promise<void> {
   const { accounts, settings } = core
   if (accounts.all().length > 0) return
   const password = settings.demoPassword
-  const demo = await accounts.create({ username: 'demo', email: 'demo@orbel.test', password })
+  const demo = await accounts.create({
+    username: 'demo',
+    email: 'demo@orbel.test',
+    phone: '13800138000',
+    password,
+  })
   plantDemoChats(core, demo)
   await accounts.create({ username: 'local', password, mode: 'direct' })
 }

@@ -1,3 +1,4 @@
+import { formatDeliveryLink } from '@/vault/workspace/delivery-links'
 import type { DemoChat } from './demo-chat'
 
 const WEEK = `| 时间 | 安排 | 谁来带 |
@@ -39,7 +40,7 @@ ${WEEK}
 - [ ] 申请好电脑和账号，别让她第一天干等
 - [ ] 挑两三个适合新人的小问题，写清楚怎么验证
 
-表格也存成了文件，可以直接转发：[第一周.md](artifact:/workspace/%E6%96%B0%E5%90%8C%E4%BA%8B/%E7%AC%AC%E4%B8%80%E5%91%A8.md)`,
+表格也存成了文件，可以直接转发：${formatDeliveryLink('/workspace/新同事/第一周.md')}`,
     },
   ],
 }

@@ -168,6 +168,17 @@ test('a device that hangs up stops the model', async () => {
   expect(await stopped).toBe('stopped')
 })
 
+test('local chats have a record on the server, which follows their title', async () => {
+  const server = await startTestServer()
+  running.push(server)
+  const device = await signInTo(server, { username: 'local' })
+  const path = '/api/client/llm-sessions'
+  const { data } = await device.send('POST', path, { kind: 'chat', deviceId: device.deviceId })
+  const rename = (id: unknown) => device.send('PATCH', `${path}/${id}`, { title: 'Lisbon' })
+  expect((await rename((data as { id: string }).id)).data).toMatchObject({ title: 'Lisbon' })
+  expect((await rename('another')).status).toBe(404)
+})
+
 test('only signed-in accounts may use the proxy', async () => {
   const server = await startTestServer()
   running.push(server)

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { getCloudSession, listCloudArtifacts, listCloudSessions } from '@/api/chat/cloud-sessions'
+import { findDeliveryLinks } from '@/vault/workspace/delivery-links'
+import { signInTo, startTestServer } from '../test-server'
+
+test('every file that a demo chat links is there', async () => {
+  const server = await startTestServer()
+  const device = await signInTo(server)
+  const { sessions } = await listCloudSessions(device)
+  expect(sessions.filter(({ hasUnread }) => hasUnread)).toHaveLength(1)
+  for (const { id } of sessions) {
+    const { messages } = await getCloudSession(device, id)
+    const { artifacts } = await listCloudArtifacts(device, id)
+    const linked = messages.flatMap(({ content = '' }) => findDeliveryLinks(content))
+    expect(linked.map(({ target }) => target.kind === 'path' && target.path)).toEqual(
+      artifacts.map(({ path }) => path),
+    )
+  }
+  await server.stop()
+})
