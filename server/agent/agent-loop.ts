@@ -15,6 +15,8 @@ import { QuestionDeferred } from './questions'
 
 export const MAX_ROUNDS = 25
 
+const STOPPED = 'Interrupted before completion.'
+
 export interface AgentTask {
   model: LanguageModel
   request: CompletionRequest
@@ -68,10 +70,19 @@ async function readAnswer(task: AgentTask, messages: ModelMessage[]) {
       const { name: toolName, arguments: input } = called
       if (toolName) voice.prepareTool({ id, toolName, status: 'running', arguments: input })
     }
-    if (choice.finish_reason === 'length') voice.say(`\n\n${OUTPUT_LIMIT_NOTICE}`)
+    if (choice.finish_reason !== 'length') continue
+    // A tool call that was cut off must not run.
+    voice.say(`\n\n${OUTPUT_LIMIT_NOTICE}`)
+    return { text, calls: [] }
   }
   return { text, calls: collector.inOrder() }
 }
+
+/** What ended with the turn or with the server. */
+export const closeRunningTools = (tools: ToolExecution[] = []): ToolExecution[] =>
+  tools.map((tool) =>
+    tool.status === 'running' ? { ...tool, status: 'error', error: STOPPED } : tool,
+  )
 
 /** A failure is the tool's answer: the model reads it and may try something else. */
 async function runTool({ tools, context }: AgentTask, call: ToolCall): Promise<ModelMessage> {
@@ -95,10 +106,13 @@ async function runTool({ tools, context }: AgentTask, call: ToolCall): Promise<M
     end({ status: 'success', summary })
     return { role: 'tool', tool_call_id: call.id, name, content: text }
   } catch (error) {
-    if (error instanceof QuestionDeferred) end({ status: 'success' })
-    if (error instanceof QuestionDeferred || signal.aborted) throw error
-    const { message } = error as Error
+    if (error instanceof QuestionDeferred) {
+      end({ status: 'success' })
+      throw error
+    }
+    const message = signal.aborted ? STOPPED : (error as Error).message
     end({ status: 'error', error: message })
+    signal.throwIfAborted()
     return { role: 'tool', tool_call_id: call.id, name, content: `Error: ${message}` }
   }
 }

@@ -17,6 +17,7 @@ export interface BackgroundTask extends CloudJob {
 
 const MAX_RECENT = 10
 const RUNNING = ['queued', 'running']
+const UNFINISHED = [...RUNNING, 'paused', 'incomplete', 'review']
 
 interface Run {
   abort: AbortController
@@ -75,7 +76,7 @@ export class BackgroundTasks {
       this.change(chat, task, { status: 'running', controlActor: undefined })
       if (run?.goOn) run.goOn()
       else void this.run(account, chat, task)
-    } else if (action === 'cancel' && task.status !== 'ok' && task.status !== 'cancelled') {
+    } else if (action === 'cancel' && UNFINISHED.includes(task.status)) {
       this.change(chat, task, {
         status: 'cancelled',
         pendingControl: undefined,

@@ -1,3 +1,4 @@
+import { closeRunningTools } from '../agent/agent-loop'
 import { BackgroundTasks } from '../agent/background-tasks'
 import { timeTool } from '../agent/time-tool'
 import { workspaceTools } from '../agent/workspace-tools'
@@ -32,7 +33,10 @@ function settleBrokenOff({ accounts, chats }: ServerCore, tasks: BackgroundTasks
     const open = chat.messages.filter(
       ({ role, turnOutcome }) => role === 'assistant' && !turnOutcome,
     )
-    for (const reply of open) reply.turnOutcome = 'stopped'
+    for (const reply of open) {
+      reply.turnOutcome = 'stopped'
+      reply.toolExecutions = closeRunningTools(reply.toolExecutions)
+    }
     if (open.length > 0) chats.changed(chat, ...open)
   }
 }

@@ -127,6 +127,7 @@ test('a stopped reply keeps its text; an edited message takes the place of what 
   const [question, reply] = await messagesOf(chatId)
   expect(reply).toMatchObject({
     turnOutcome: 'stopped',
+    toolExecutions: [{ toolName: 'ask.user', status: 'error' }],
     content: expect.stringContaining('decide'),
   })
   const edited = await submitCloudTurn(device, chatId, 'Hello', {

@@ -1,5 +1,9 @@
 import type { ServerCore } from '../core/server-core'
 import { plantDemoChats } from './plant-demo-chats'
+import { plantDemoGrants } from './plant-demo-grants'
+import { plantDemoOrbels } from './plant-demo-orbels'
+import { plantDemoSecrets } from './plant-demo-secrets'
+import { plantDemoShares } from './plant-demo-shares'
 
 /** The accounts that every new state folder begins with; areas plant their examples here. */
 export async function createDemoAccounts(core: ServerCore): Promise<void> {
@@ -13,5 +17,9 @@ export async function createDemoAccounts(core: ServerCore): Promise<void> {
     password,
   })
   plantDemoChats(core, demo)
-  await accounts.create({ username: 'local', password, mode: 'direct' })
+  plantDemoOrbels(core, demo)
+  plantDemoSecrets(core, demo)
+  plantDemoGrants(core, demo)
+  const local = await accounts.create({ username: 'local', password, mode: 'direct' })
+  plantDemoShares(core, local)
 }

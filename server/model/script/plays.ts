@@ -1,3 +1,4 @@
+import { secret } from './play-secrets'
 import { cut, long, markdown, math, preview, think } from './play-texts'
 import { artifact, ask, job, note, pack, tools } from './play-tools'
 import type { Scene } from './scene'
@@ -31,6 +32,10 @@ export const PLAYS: Record<string, Play> = {
   think: { about: ['reasoning before the answer', '先思考再回答'], play: think },
   tools: { about: ['several tools in a row', '连续使用几个工具'], play: tools },
   ask: { about: ['questions with options', '带选项的提问'], play: ask },
+  secret: {
+    about: ['an input box for a key; also `secret file`', '安全输入密钥；还可加 file'],
+    play: secret,
+  },
   artifact: { about: ['a delivered file', '交付一个文件'], play: artifact },
   pack: { about: ['a folder to look through', '可以翻看的文件夹'], play: pack },
   note: { about: ['a note, after your permission', '经你同意后写一篇笔记'], play: note },
