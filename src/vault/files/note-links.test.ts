@@ -1,0 +1,116 @@
+import { describe, expect, it } from 'vitest'
+import {
+  extractImageEmbeds,
+  removeImageEmbeds,
+  rewriteImageEmbedsAfterRename,
+} from './image-embeds'
+import {
+  linkTargetCandidates,
+  listOutgoingLinks,
+  rewriteMovedNoteLinks,
+  rewriteWikilinksToRenamedNote,
+} from './note-links'
+
+const existing =
+  (...paths: string[]) =>
+  (path: string) =>
+    paths.includes(path)
+
+it.each([
+  ['notes', 'Other', ['notes/Other', 'Other', 'notes/Other.md', 'Other.md']],
+  ['notes', '/top/x.png', ['top/x.png', 'top/x.png.md']],
+  ['notes', '../a.md', ['a.md']],
+  ['', '../a.md', []],
+  ['notes', 'https://example.com/a.md', []],
+  ['notes', 'mailto:a@b.c', []],
+])('in %j the link %s may mean %j', (folder, target, candidates) => {
+  expect(linkTargetCandidates(folder, target)).toEqual(candidates)
+})
+
+it('lists the files that a note links to, itself left out', () => {
+  const text =
+    'See [b](b.md "B"), ![p](img/p.png), [[Other#Part|there]], [[a]], [gone](gone.md), [web](https://x.y)'
+  const exists = existing('notes/a.md', 'notes/b.md', 'notes/img/p.png', 'Other.md')
+  expect(listOutgoingLinks('notes/a.md', text, exists)).toEqual([
+    'Other.md',
+    'notes/b.md',
+    'notes/img/p.png',
+  ])
+})
+
+describe('links after a move', () => {
+  it('of the note itself lead to the same files from its new folder', () => {
+    const moves = new Map([
+      ['img/p.png', 'img/p.png'],
+      ['Other.md', 'Other.md'],
+      ['sub/c.md', 'b/sub/c.md'],
+    ])
+    const text = '![p](img/p.png "P") [[Other]] [[sub/c#Part|C]] ![[img/p.png]] [x](gone.md)'
+    const exists = existing(...moves.keys())
+    expect(rewriteMovedNoteLinks(text, '', 'b', moves, exists)).toEqual({
+      content: '![p](../img/p.png "P") [[Other]] [[sub/c#Part|C]] ![[../img/p.png]] [x](gone.md)',
+      count: 2,
+    })
+  })
+
+  it('of other notes follow the moved files, known or not to exist any more', () => {
+    const moves = new Map([['old/a.md', 'new/a.md']])
+    const text = '[a](a.md) [[old/a]] [[a]]'
+    expect(rewriteMovedNoteLinks(text, 'old', 'old', moves)).toEqual({
+      content: '[a](../new/a.md) [[../new/a]] [[a]]',
+      count: 2,
+    })
+    const exists = existing('a.md')
+    expect(rewriteMovedNoteLinks('[a](a.md)', '', '', moves, exists).count).toBe(0)
+  })
+})
+
+it('renames a note in the links of others, each in its own manner', () => {
+  const renamed = {
+    oldBaseLower: 'note',
+    oldPathLower: 'a/note.md',
+    oldPathNoExtLower: 'a/note',
+    newBase: 'Other',
+    newPath: 'b/Other.md',
+    referrerDir: 'c',
+  }
+  const text =
+    '[[Note]] [[note.md#Part|here]] ![[a/Note]] [[../a/note.md#]] [[Notes]] [a](a/Note.md)'
+  expect(rewriteWikilinksToRenamedNote(text, renamed)).toEqual({
+    content:
+      '[[Other]] [[Other.md#Part|here]] ![[../b/Other]] [[../b/Other#]] [[Notes]] [a](a/Note.md)',
+    count: 4,
+  })
+})
+
+describe('embedded pictures', () => {
+  const text = [
+    'One ![a](img/Photo.png).',
+    '![[photo.png|300]]',
+    '![[photo.png]]',
+    '![doc](photo.pdf)',
+    '',
+    '',
+    'Far below.',
+  ].join('\n\n')
+
+  it('are found by their extension', () => {
+    expect(extractImageEmbeds(text)).toEqual([
+      { raw: '![a](img/Photo.png)', alt: 'a', src: 'img/Photo.png' },
+      { raw: '![[photo.png]]', alt: 'photo.png', src: 'photo.png' },
+    ])
+  })
+
+  it('leave at most one blank line when they go, and other gaps as they were', () => {
+    expect(removeImageEmbeds(text, 'notes/photo.png')).toBe(
+      'One .\n\n![doc](photo.pdf)\n\n\n\n\n\nFar below.',
+    )
+  })
+
+  it('take the new name of their file, in the folder that they name', () => {
+    expect(rewriteImageEmbedsAfterRename(text, 'x/photo.png', 'x/trip.png')).toBe(
+      text.replace('Photo.png', 'trip.png').replaceAll('[[photo.png', '[[trip.png'),
+    )
+    expect(rewriteImageEmbedsAfterRename(text, 'x/photo.png', 'y/photo.png')).toBe(text)
+  })
+})

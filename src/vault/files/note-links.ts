@@ -1,0 +1,142 @@
+import { joinVaultPath, normalizeVaultPath, relativeVaultPath, vaultDirname } from './vault-paths'
+
+interface LinkForm {
+  /** Finds what stands before the target, the target, and what follows it. */
+  links: RegExp
+  write(before: string, target: string, after: string): string
+}
+
+/** [label](target "title"), with "!" before it for an embed. */
+const MARKDOWN: LinkForm = {
+  links: /(!?\[[^\]]*\])\(([^)\s]+)([^)]*)\)/g,
+  write: (label, target, title) => `${label}(${target}${title})`,
+}
+
+/** [[target#heading|alias]], with "!" before it for an embed. */
+const WIKILINK: LinkForm = {
+  links: /(!?)\[\[([^\]|#]+)((?:#[^\]|]*)?(?:\|[^\]]*)?)\]\]/g,
+  write: (mark, target, suffix) => `${mark}[[${target}${suffix}]]`,
+}
+
+type Exists = (path: string) => boolean
+
+export interface LinkRewriteResult {
+  content: string
+  /** How many links were changed. */
+  count: number
+}
+
+function isExternal(target: string): boolean {
+  return /^(?:mailto:|data:|blob:|\/\/)/i.test(target) || target.includes('://')
+}
+
+/** The paths that a link in a note of the folder may mean, the likeliest first. */
+export function linkTargetCandidates(folder: string, target: string): string[] {
+  const written = target.trim()
+  if (!written || isExternal(written)) return []
+  const places = written.startsWith('/') ? [written] : [joinVaultPath(folder, written), written]
+  const paths = places.map(normalizeVaultPath).filter((path) => path && !path.startsWith('..'))
+  const notes = paths.filter((path) => !path.endsWith('.md')).map((path) => `${path}.md`)
+  return [...new Set([...paths, ...notes])]
+}
+
+export function resolveExistingLinkTarget(
+  folder: string,
+  target: string,
+  exists: Exists,
+): string | undefined {
+  return linkTargetCandidates(folder, target).find(exists)
+}
+
+/** The files that a note links to, sorted, without the note itself. */
+export function listOutgoingLinks(notePath: string, text: string, exists: Exists): string[] {
+  const targets = [...text.matchAll(MARKDOWN.links), ...text.matchAll(WIKILINK.links)].map(
+    ([, , target = '']) => target,
+  )
+  const folder = vaultDirname(notePath)
+  const links = new Set(targets.map((target) => resolveExistingLinkTarget(folder, target, exists)))
+  links.delete(undefined)
+  links.delete(normalizeVaultPath(notePath))
+  return ([...links] as string[]).sort()
+}
+
+/**
+ * Points the links of a note to where their targets have moved. They are read as links of the
+ * resolve folder and written for the output folder. Without `exists` a link means the first
+ * candidate that has moved.
+ */
+export function rewriteMovedNoteLinks(
+  text: string,
+  resolveFolder: string,
+  outputFolder: string,
+  moves: ReadonlyMap<string, string>,
+  exists: Exists = (path) => moves.has(path),
+): LinkRewriteResult {
+  const newPathOf = (target: string) =>
+    moves.get(resolveExistingLinkTarget(resolveFolder, target, exists) ?? '')
+
+  const markdown = rewriteTargets(text, MARKDOWN, (target) => {
+    const newPath = newPathOf(target)
+    return newPath && relativeVaultPath(outputFolder, newPath)
+  })
+  const wikilinks = rewriteTargets(markdown.content, WIKILINK, (target) => {
+    const newPath = newPathOf(target)
+    // A bare name finds its note wherever it is.
+    if (!newPath || (newPath.endsWith('.md') && !target.includes('/'))) return undefined
+    return relativeVaultPath(outputFolder, newPath).replace(/\.md$/, '')
+  })
+  return { content: wikilinks.content, count: markdown.count + wikilinks.count }
+}
+
+/** The renamed note as links may have named it, and its new name. */
+export interface WikilinkRenameTarget {
+  /** Old name without ".md", in lower case. */
+  oldBaseLower: string
+  oldPathLower: string
+  /** Without ".md". */
+  oldPathNoExtLower: string
+  /** Without ".md". */
+  newBase: string
+  newPath: string
+  /** The folder of the note that is being rewritten. */
+  referrerDir: string
+}
+
+/** A link keeps its manner: by name or by path, with ".md" or without. */
+export function rewriteWikilinksToRenamedNote(
+  text: string,
+  renamed: WikilinkRenameTarget,
+): LinkRewriteResult {
+  const { newBase, newPath, referrerDir } = renamed
+  return rewriteTargets(text, WIKILINK, (target) => {
+    if (!namesRenamedNote(target, renamed)) return undefined
+    if (target.includes('/')) return relativeVaultPath(referrerDir, newPath.replace(/\.md$/, ''))
+    return /\.md$/i.test(target) ? `${newBase}.md` : newBase
+  })
+}
+
+function namesRenamedNote(target: string, renamed: WikilinkRenameTarget): boolean {
+  const { oldBaseLower, oldPathLower, oldPathNoExtLower, referrerDir } = renamed
+  const written = target.replaceAll('\\', '/').toLowerCase()
+  const names = [oldBaseLower, `${oldBaseLower}.md`, oldPathLower, oldPathNoExtLower]
+  if (names.includes(written)) return true
+  const place = written.startsWith('/') ? written : joinVaultPath(referrerDir, written)
+  const path = normalizeVaultPath(place).toLowerCase()
+  return [oldPathNoExtLower, oldPathLower].includes(path)
+}
+
+function rewriteTargets(
+  text: string,
+  { links, write }: LinkForm,
+  newTargetOf: (target: string) => string | undefined,
+): LinkRewriteResult {
+  let count = 0
+  const content = text.replace(links, (link, before, written, after) => {
+    const target = written.trim()
+    const newTarget = newTargetOf(target)
+    if (!newTarget || newTarget === target) return link
+    count += 1
+    return write(before, newTarget, after)
+  })
+  return { content, count }
+}

@@ -1,0 +1,97 @@
+/** Paths of notes are relative to the vault, with "/" between names and none at the ends. */
+
+const IMAGE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'svg', 'bmp', 'ico']
+
+/** In this order: ".ogg" is a video, whose player plays sound alone as well. */
+const EXTENSIONS_BY_KIND = {
+  note: ['md'],
+  pdf: ['pdf'],
+  image: IMAGE_EXTENSIONS,
+  video: ['mp4', 'webm', 'ogg', 'mov', 'm4v', 'mkv'],
+  audio: ['mp3', 'wav', 'm4a', 'aac', 'flac', 'opus'],
+  text: `txt json csv ts tsx js jsx py html css yaml yml xml log sh sql toml env gitignore`.split(
+    ' ',
+  ),
+}
+
+export type VaultFileKind = keyof typeof EXTENSIONS_BY_KIND | 'other'
+
+function hasExtension(path: string, extensions: string[]): boolean {
+  const lower = path.toLowerCase()
+  return extensions.some((extension) => lower.endsWith(`.${extension}`))
+}
+
+export function vaultFileKind(path: string): VaultFileKind {
+  for (const [kind, extensions] of Object.entries(EXTENSIONS_BY_KIND)) {
+    if (hasExtension(path, extensions)) return kind as VaultFileKind
+  }
+  return 'other'
+}
+
+export function hasVaultImageExtension(path: string): boolean {
+  return hasExtension(path, IMAGE_EXTENSIONS)
+}
+
+/** A path that leads out of the vault keeps its leading ".."; nothing in the vault has such a path. */
+export function normalizeVaultPath(path: string): string {
+  const segments: string[] = []
+  for (const segment of path.replaceAll('\\', '/').split('/')) {
+    if (segment === '' || segment === '.') continue
+    if (segment === '..' && segments.length && segments.at(-1) !== '..') segments.pop()
+    else segments.push(segment)
+  }
+  return segments.join('/')
+}
+
+export function vaultDirname(path: string): string {
+  return normalizeVaultPath(path).split('/').slice(0, -1).join('/')
+}
+
+export function vaultBasename(path: string): string {
+  const trimmed = path.replace(/\/+$/, '')
+  return trimmed.slice(trimmed.lastIndexOf('/') + 1)
+}
+
+export function joinVaultPath(...parts: string[]): string {
+  return normalizeVaultPath(parts.filter(Boolean).join('/'))
+}
+
+/** The target as a link in a note of the folder writes it; never begins with "./". */
+export function relativeVaultPath(fromFolder: string, target: string): string {
+  const from = segmentsOf(fromFolder)
+  const to = segmentsOf(target)
+  let common = 0
+  while (common < from.length && from[common] === to[common]) common++
+  const up = from.slice(common).map(() => '..')
+  return [...up, ...to.slice(common)].join('/') || vaultBasename(target)
+}
+
+function segmentsOf(path: string): string[] {
+  return path.split('/').filter(Boolean)
+}
+
+/** The first free name of the form "Note copy.md", "Note copy 2.md". */
+export function nextCopyName(existingPaths: Iterable<string>, path: string): string {
+  const taken = new Set([...existingPaths].map(normalizeVaultPath))
+  const suffix = path.endsWith('.md') ? '.md' : ''
+  const stem = path.slice(0, path.length - suffix.length)
+  let name = `${stem} copy${suffix}`
+  for (let n = 2; taken.has(name); n++) name = `${stem} copy ${n}${suffix}`
+  return name
+}
+
+/** Notes and files without their extension; `keep` is for folders. */
+export function vaultDisplayName(name: string, keep = false): string {
+  const dot = name.lastIndexOf('.')
+  return keep || dot <= 0 ? name : name.slice(0, dot)
+}
+
+/** Typing a name without an extension keeps the old one; a note stays a note. */
+export function renamedEntryName(typed: string, oldPath: string, isFolder: boolean): string {
+  const name = typed.trim()
+  if (!name || isFolder) return name
+  if (oldPath.endsWith('.md')) return name.endsWith('.md') ? name : `${name}.md`
+  if (/\.[A-Za-z0-9]+$/.test(name)) return name
+  const oldName = vaultBasename(oldPath)
+  return oldName.includes('.') ? name + oldName.slice(oldName.lastIndexOf('.')) : name
+}
