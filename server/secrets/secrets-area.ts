@@ -1,4 +1,93 @@
+import { oneOf } from '@/foundation/json-values'
+import { ApiError } from '../core/api-error'
+import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
+import { registerSecretAnswers } from './secret-answer-routes'
+import { secretTools } from './secret-tools'
+import { SecretVault } from './secret-vault'
 
-/** Cloud secrets, paste warnings and secret requests. */
-export function registerSecrets(_core: ServerCore): void {}
+const P = '/api/client/secrets'
+
+/** From this many warnings on, the user is offered to switch them off. */
+const MUTE_OFFER_AFTER = 3
+
+/** Cloud secrets, the places where some leaked, and how agents ask for new ones. */
+export function registerSecrets(core: ServerCore): void {
+  const { signedIn, tools } = core
+  const vault = new SecretVault(core)
+  tools.push(...secretTools(core, vault))
+  registerSecretAnswers(core, vault)
+
+  const warningsOf = (accountId: string) => ({
+    ...vault.recordOf(accountId).value.warnings,
+    muteOfferAfter: MUTE_OFFER_AFTER,
+  })
+
+  signedIn.get(P, (c) => {
+    const { id } = c.var.account
+    const { leaks, importAutoApprove } = vault.recordOf(id).value
+    return c.json({
+      vaultAvailable: true,
+      secrets: vault.list(id),
+      leaks,
+      pasteWarning: warningsOf(id),
+      importAutoApprove,
+    })
+  })
+
+  signedIn.get(`${P}/paste-warnings`, (c) => c.json(warningsOf(c.var.account.id)))
+
+  signedIn.put(`${P}/paste-warnings`, async (c) => {
+    const record = vault.recordOf(c.var.account.id)
+    record.value.warnings.muted = (await readBody(c)).muted === true
+    record.save()
+    return c.json(warningsOf(c.var.account.id))
+  })
+
+  signedIn.post(`${P}/paste-warnings`, async (c) => {
+    const { decision, mute } = await readBody(c)
+    if (decision !== 'send' && decision !== 'cancel') {
+      throw new ApiError(400, '"decision" must be "send" or "cancel"')
+    }
+    const { value, save } = vault.recordOf(c.var.account.id)
+    value.warnings.count += 1
+    if (mute === true) value.warnings.muted = true
+    save()
+    return c.json(warningsOf(c.var.account.id))
+  })
+
+  signedIn.put(`${P}/import-prefs`, async (c) => {
+    const record = vault.recordOf(c.var.account.id)
+    const autoApprove = (await readBody(c)).autoApprove === true
+    record.value.importAutoApprove = autoApprove
+    if (!autoApprove) record.value.trustedChats = []
+    record.save()
+    return c.json({ autoApprove })
+  })
+
+  signedIn.patch(`${P}/leaks/:id`, async (c) => {
+    const record = vault.recordOf(c.var.account.id)
+    const leak = record.value.leaks.find(({ id }) => id === c.req.param('id'))
+    const status = oneOf((await readBody(c)).status, ['open', 'rotated', 'dismissed'])
+    if (!leak) throw new ApiError(404, 'There is no such record')
+    if (!status) throw new ApiError(400, '"status" must be "open", "rotated" or "dismissed"')
+    // A leaked secret that is kept here since stays marked as such while it is open.
+    leak.status = status === 'open' && leak.securedSecretName ? 'secured' : status
+    record.save()
+    return c.json({ leak })
+  })
+
+  signedIn.post(P, async (c) => {
+    const origin = { via: 'settings', at: new Date().toISOString() }
+    return c.json(vault.create(c.var.account.id, await readBody(c), origin))
+  })
+
+  signedIn.patch(`${P}/:id`, async (c) =>
+    c.json(vault.update(c.var.account.id, c.req.param('id'), await readBody(c))),
+  )
+
+  signedIn.delete(`${P}/:id`, (c) => {
+    vault.remove(c.var.account.id, c.req.param('id'))
+    return c.json({ id: c.req.param('id') })
+  })
+}

@@ -1,4 +1,52 @@
+import type { Context } from 'hono'
+import type { Account } from '../account/accounts'
+import { ApiError } from '../core/api-error'
+import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
+import { MediaLinks } from '../media/media-links'
+import { ShareStore } from './share-store'
+
+const S = '/api/shares/:token'
 
 /** Shared chats and their forks. */
-export function registerShares(_core: ServerCore): void {}
+export function registerShares(core: ServerCore): void {
+  const { accounts, open, signedIn } = core
+  const shares = new ShareStore(core)
+  const links = new MediaLinks(core)
+
+  /** Whoever has the link may read, signed in or not. */
+  const readerOf = (c: Context): Account | undefined => {
+    const token = c.req.header('authorization')?.replace(/^Bearer\s+/i, '')
+    return token ? accounts.authenticate(token).account : undefined
+  }
+
+  open.get(S, (c) => {
+    const reader = readerOf(c)
+    const { accountId, title, allowFork, messages } = shares.get(c.req.param('token'))
+    const isOwner = reader?.id === accountId
+    return c.json({ title, isOwner, allowFork, canFork: allowFork && !isOwner, messages })
+  })
+
+  open.post(`${S}/media/resolve`, async (c) => {
+    const share = shares.get(c.req.param('token'))
+    const ref = requiredText(await readBody(c), 'ref')
+    const images = share.messages.flatMap(({ images = [], toolExecutions = [] }) => [
+      ...images,
+      ...toolExecutions.flatMap((execution) => execution.images ?? []),
+    ])
+    if (!images.some((image) => image.ref === ref)) {
+      throw new ApiError(404, 'This share has no such image', 'MEDIA_NOT_FOUND')
+    }
+    return c.json(links.make(c, share.accountId, ref))
+  })
+
+  signedIn.post(`${S}/fork`, async (c) => {
+    const { account } = c.var
+    const share = shares.get(c.req.param('token'))
+    if ((await readBody(c)).target !== 'cloud') throw new ApiError(400, '"target" must be "cloud"')
+    if (!share.allowFork || share.accountId === account.id) {
+      throw new ApiError(403, 'This conversation cannot be continued', 'SHARE_FORK_FORBIDDEN')
+    }
+    return c.json({ sessionId: shares.fork(share, account).id })
+  })
+}

@@ -97,6 +97,8 @@ export interface SecretRequest {
   name: string
   label?: string
   description?: string
+  /** Saving overwrites a secret of this name. */
+  replaces?: true
 }
 
 export interface SecretImport {

@@ -1,0 +1,60 @@
+import type { CloudOrbelMemory } from '@/api/orbels/cloud-orbel-mind'
+import { ApiError } from '../core/api-error'
+import { readBody, requiredText } from '../core/request-body'
+import type { ServerCore } from '../core/server-core'
+import { replacePicture } from '../media/pictures'
+import { type OrbelStore, orbelAnswer, type StoredOrbel } from './orbel-store'
+
+const O = '/api/client/orbels/:id'
+
+/** The orbels of this server remember nothing beyond their chats. */
+const memoryOf = ({ id }: StoredOrbel): CloudOrbelMemory => ({ orbelId: id, files: [] })
+
+/** The soul, the memory and the picture of an orbel. */
+export function registerOrbelDetails({ signedIn, media }: ServerCore, orbels: OrbelStore): void {
+  signedIn.get(`${O}/details`, (c) => {
+    const orbel = orbels.get(c.var.account, c.req.param('id'))
+    return c.json({ orbel: orbelAnswer(orbel), soul: orbel.soul, memory: memoryOf(orbel) })
+  })
+
+  signedIn.get(`${O}/soul`, (c) => {
+    return c.json({ soul: orbels.get(c.var.account, c.req.param('id')).soul })
+  })
+
+  signedIn.put(`${O}/soul`, async (c) => {
+    const orbel = orbels.get(c.var.account, c.req.param('id'))
+    if (orbel.kind === 'butler') throw new ApiError(403, 'The soul of the butler is fixed')
+    orbel.soul = requiredText(await readBody(c), 'soul').trim()
+    orbels.touch(c.var.account, orbel)
+    return c.json({ soul: orbel.soul, orbel: orbelAnswer(orbel) })
+  })
+
+  signedIn.get(`${O}/memory`, (c) => {
+    return c.json(memoryOf(orbels.get(c.var.account, c.req.param('id'))))
+  })
+
+  for (const run of ['nap', 'dreaming']) {
+    signedIn.post(`${O}/${run}`, (c) => {
+      orbels.get(c.var.account, c.req.param('id'))
+      return c.json({ started: false, reason: 'nothing-to-merge' })
+    })
+  }
+
+  signedIn.post(`${O}/avatar`, async (c) => {
+    const { account } = c.var
+    const orbel = orbels.get(account, c.req.param('id'))
+    if (orbel.kind === 'butler') throw new ApiError(403, 'The butler keeps its looks')
+    orbel.avatar = await replacePicture(c, media, account.id, orbel.avatar)
+    orbels.touch(account, orbel)
+    return c.json(orbel.avatar)
+  })
+
+  signedIn.delete(`${O}/avatar`, (c) => {
+    const { account } = c.var
+    const orbel = orbels.get(account, c.req.param('id'))
+    if (orbel.avatar?.ref) media.remove(account.id, orbel.avatar.ref)
+    orbel.avatar = null
+    orbels.touch(account, orbel)
+    return c.json(orbelAnswer(orbel))
+  })
+}

@@ -1,0 +1,46 @@
+import { createHash } from 'node:crypto'
+import { SECRET_ERROR_CODES } from '@/api/secrets/secret-answers'
+import type { SecretImportTrust } from '@/api/secrets/secret-records'
+import type { SecretImport } from '@/foundation/records/chat-records'
+import type { Chat } from '../chats/chat-record'
+import { ApiError } from '../core/api-error'
+import type { ServerCore } from '../core/server-core'
+import type { SavedSecret, SecretVault } from './secret-vault'
+
+export const digestOf = (text: string) => createHash('sha256').update(text).digest('hex')
+
+/** Whether the user has settled that this chat's files become secrets without a question. */
+export function mayImport(vault: SecretVault, chat: Chat): boolean {
+  const { importAutoApprove, trustedChats } = vault.recordOf(chat.accountId).value
+  return importAutoApprove || trustedChats.includes(chat.id)
+}
+
+export function rememberTrust(vault: SecretVault, chat: Chat, trust: SecretImportTrust): void {
+  const record = vault.recordOf(chat.accountId)
+  if (trust === 'always') record.value.importAutoApprove = true
+  if (trust === 'session') record.value.trustedChats.push(chat.id)
+  record.save()
+}
+
+/** Saves the content of a file as a secret; the file then goes, unless it is to stay. */
+export function importSecretFile(
+  { workspace }: ServerCore,
+  vault: SecretVault,
+  chat: Chat,
+  { path, digest, deleteAfter, ...about }: SecretImport,
+): SavedSecret & { deletedSource: boolean } {
+  const file = workspace.find(chat, path)
+  const text = workspace.read(chat, path)
+  if (!file || text === undefined || digestOf(text) !== digest) {
+    throw new ApiError(409, 'The file has changed since', SECRET_ERROR_CODES.IMPORT_CHANGED)
+  }
+  const origin = {
+    via: 'import',
+    at: new Date().toISOString(),
+    importDisk: 'workspace' as const,
+    importPath: path,
+  }
+  const saved = vault.put(chat.accountId, { ...about, value: text.trim() }, origin)
+  if (deleteAfter) workspace.remove(chat, file)
+  return { ...saved, deletedSource: deleteAfter }
+}
