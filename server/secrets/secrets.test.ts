@@ -1,0 +1,122 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { getCloudSession } from '@/api/chat/cloud-sessions'
+import { runSecretsOperation } from '@/api/secrets/cloud-secrets'
+import { getPasteWarningState, postPasteDecision } from '@/api/secrets/paste-warnings'
+import { postSecretImport, submitSecretRequest } from '@/api/secrets/secret-answers'
+import { normalizeChatInteractions } from '@/foundation/records/chat-interactions'
+import { converse } from '../chats/chat-test-device'
+import type { OrbelServer } from '../orbel-server'
+import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+
+let server: OrbelServer
+let phone: SignedInDevice
+beforeAll(async () => {
+  server = await startTestServer()
+  phone = await signInTo(server)
+})
+afterAll(() => server.stop())
+
+async function overview() {
+  const result = await runSecretsOperation(phone, { op: 'overview' })
+  if (!result.ok) throw new Error(result.error)
+  return result.overview
+}
+
+const namesNow = async () => (await overview()).secrets.map(({ name }) => name)
+
+test('a secret is saved, blotted out in chats, renamed and deleted; its value never comes back', async () => {
+  const value = 'hunter2-hunter2'
+  const { chatId } = await converse(phone, `My password is ${value}, remember it.`)
+
+  const input = { name: 'mail_password', label: 'Mail', value }
+  const created = await runSecretsOperation(phone, { op: 'create', input })
+  expect(created).toMatchObject({
+    ok: true,
+    secret: { name: 'MAIL_PASSWORD', label: 'Mail', origin: { via: 'settings' } },
+    maskedMessages: 1,
+  })
+  const { messages } = await getCloudSession(phone, chatId)
+  expect(JSON.stringify([messages, await overview()])).not.toContain(value)
+
+  const { id } = created.ok ? created.secret : { id: '' }
+  const change = { name: 'MAIL_PIN', label: '' }
+  const changed = await runSecretsOperation(phone, { op: 'update', id, input: change })
+  expect(changed).toMatchObject({ ok: true, secret: { name: 'MAIL_PIN' }, maskedMessages: 0 })
+  expect(changed).not.toHaveProperty('secret.label')
+  expect(await runSecretsOperation(phone, { op: 'delete', id })).toEqual({ ok: true })
+  expect(await namesNow()).not.toContain('MAIL_PIN')
+})
+
+test.each([
+  [{ name: 'WEATHER_API_KEY', value: 'x' }, 409, 'SECRET_NAME_TAKEN'],
+  [{ name: 'two words', value: 'x' }, 400, undefined],
+  [{ name: 'EMPTY', value: ' ' }, 400, undefined],
+])('refuses %j', async (input, status, code) => {
+  const before = await namesNow()
+  const result = await runSecretsOperation(phone, { op: 'create', input })
+  expect(result).toMatchObject({ ok: false, status, code })
+  expect(await namesNow()).toEqual(before)
+})
+
+test('a leak is closed and opened again', async () => {
+  const [leak] = (await overview()).leaks
+  for (const status of ['rotated', 'open'] as const) {
+    const result = await runSecretsOperation(phone, { op: 'leak', id: leak!.id, status })
+    expect(result).toMatchObject({ ok: true, leak: { status } })
+  }
+})
+
+test('paste warnings are counted for all devices, until they are switched off', async () => {
+  const tablet = await signInTo(server, { deviceId: 'tablet' })
+  await postPasteDecision(phone, { decision: 'cancel' })
+  await postPasteDecision(tablet, { decision: 'send', mute: true })
+  expect(await getPasteWarningState(phone)).toEqual({ count: 2, muted: true, muteOfferAfter: 3 })
+  await runSecretsOperation(phone, { op: 'paste_warning', muted: false })
+  expect((await overview()).pasteWarning).toMatchObject({ count: 2, muted: false })
+})
+
+/** The card that the agent posts with its reply. */
+async function cardOf(text: string) {
+  const { chatId } = await converse(phone, text)
+  const cardNow = async () => {
+    const { messages } = await getCloudSession(phone, chatId)
+    return messages.flatMap((message) => normalizeChatInteractions(message.interactions) ?? [])[0]
+  }
+  return { card: await cardNow(), cardNow }
+}
+
+test('an agent asks for a key, gets its name alone and goes on', async () => {
+  const { card, cardNow } = await cardOf('/play secret')
+  expect(card).toMatchObject({
+    kind: 'secret',
+    secret: { name: 'WEATHER_API_KEY', replaces: true },
+  })
+  expect(await submitSecretRequest(phone, card!.id, 'new-weather-key')).toEqual({
+    ok: true,
+    name: 'WEATHER_API_KEY',
+    maskedMessages: 0,
+    turnStarted: true,
+  })
+  expect(await cardNow()).toMatchObject({ status: 'answered' })
+  expect(await submitSecretRequest(phone, card!.id, 'again')).toMatchObject({
+    ok: false,
+    code: 'SECRET_REQUEST_RESOLVED',
+  })
+  expect(await submitSecretRequest(phone, 'nobody', 'x')).toMatchObject({
+    code: 'SECRET_REQUEST_NOT_FOUND',
+  })
+})
+
+test('an agent moves a key out of a file, and need not ask again once trusted', async () => {
+  const { card } = await cardOf('/play secret file')
+  expect(card).toMatchObject({ kind: 'secret-import', secretImport: { path: 'keys/weather.txt' } })
+  expect(await postSecretImport(phone, card!.id, 'always')).toMatchObject({
+    ok: true,
+    deletedSource: true,
+    trust: 'always',
+  })
+  expect((await overview()).importAutoApprove).toBe(true)
+  expect((await cardOf('/play secret file')).card).toBeUndefined()
+  const off = await runSecretsOperation(phone, { op: 'import_auto', autoApprove: false })
+  expect(off).toEqual({ ok: true, autoApprove: false })
+})
