@@ -153,7 +153,7 @@ export class MobileClient {
       ...cloudRegistryMembers(),
       ...chatNotifyMembers(),
       ...chatInteractionMembers(),
-      ...turnRegistryMembers(),
+      ...turnRegistryMembers(this),
       ...localTurnSendMembers(),
       ...replayPreparationMembers(),
       ...diagnosticEventMembers(),

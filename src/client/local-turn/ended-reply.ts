@@ -1,0 +1,18 @@
+import type { ChatMessage, TurnOutcome } from '@/foundation/records/chat-records'
+
+/** No tool runs on once its turn has ended. What a tool said itself of its failure stays. */
+export function failRunningTools(
+  reply: ChatMessage,
+  error = 'Interrupted before completion.',
+): void {
+  if (!reply.toolExecutions) return
+  reply.toolExecutions = reply.toolExecutions.map((tool) =>
+    tool.status === 'running' ? { ...tool, status: 'error', error: tool.error || error } : tool,
+  )
+}
+
+export function endReply(reply: ChatMessage, outcome: TurnOutcome, toolError?: string): void {
+  reply.turnOutcome = outcome
+  reply.finishTime = new Date().toISOString()
+  failRunningTools(reply, toolError)
+}
