@@ -1,6 +1,7 @@
 import type { JsonObject } from '@/foundation/json-values'
 import type { Account } from '../account/accounts'
 import type { Chat } from '../chats/chat-record'
+import type { ServerCore } from '../core/server-core'
 import type { AgentVoice } from './agent-voice'
 import type { Turn } from './turn'
 
@@ -18,6 +19,14 @@ export interface ToolAnswer {
   text: string
   /** One line for the user. */
   summary?: string
+}
+
+/** The tools that the agent of this chat may use. */
+export function toolsFor(
+  chat: Chat,
+  { tools, toolRules }: Pick<ServerCore, 'tools' | 'toolRules'>,
+): AgentTool[] {
+  return tools.filter(({ name }) => toolRules.every((allows) => allows(name, chat)))
 }
 
 /** Something the agent of a cloud chat can do. An error it throws is told to the model. */

@@ -6,7 +6,7 @@ import { ApiError } from '../core/api-error'
 import { requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { MAX_ROUNDS, runAgent } from './agent-loop'
-import type { AgentTool } from './agent-tool'
+import { type AgentTool, toolsFor } from './agent-tool'
 import { systemPrompt } from './system-prompt'
 import { TaskVoice } from './task-voice'
 
@@ -119,7 +119,7 @@ export class BackgroundTasks {
   }
 
   private async run(account: Account, chat: Chat, task: BackgroundTask, isReviewed = false) {
-    const { model, tools, instructions, chats } = this.core
+    const { model, instructions, chats } = this.core
     const run: Run = { abort: new AbortController() }
     this.runs.set(task.id, run)
     this.change(chat, task, { status: 'running', startedAt: now() })
@@ -131,7 +131,7 @@ export class BackgroundTasks {
     try {
       await runAgent({
         model,
-        tools: tools.filter((tool) => tool !== this.tool),
+        tools: toolsFor(chat, this.core).filter((tool) => tool !== this.tool),
         context: { account, chat, voice, signal },
         betweenRounds: () => this.pauseIfAsked(chat, task, run),
         request: {

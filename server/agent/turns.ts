@@ -7,6 +7,7 @@ import { type CompletionOptions, ModelError } from '../model/completion'
 import { creditsFor } from '../model/credits'
 import { modelName } from '../model/model-list'
 import { runAgent } from './agent-loop'
+import { toolsFor } from './agent-tool'
 import type { AgentVoice } from './agent-voice'
 import { modelHistory } from './model-history'
 import { QuestionDeferred } from './questions'
@@ -111,7 +112,7 @@ export class Turns {
     voice: AgentVoice,
     { reasoningEffort, language }: TurnOptions,
   ): Promise<void> {
-    const { media, model, tools, instructions } = this.core
+    const { media, model, instructions } = this.core
     const { chat, signal } = turn
     const told = instructions.flatMap((instruction) => instruction(chat) ?? [])
     const request = {
@@ -122,6 +123,7 @@ export class Turns {
       ...(reasoningEffort && { reasoning_effort: reasoningEffort }),
     }
     const context = { account, chat, turn, voice, signal }
+    const tools = toolsFor(chat, this.core)
     return runAgent({ model, request, tools, context, language })
   }
 

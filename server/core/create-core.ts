@@ -46,6 +46,7 @@ export function createCore(settings: Settings): ServerCore {
     questions: new Questions(chats),
     model: settings.model ? endpointModel(settings.model) : scriptedModel(settings.modelPace),
     tools: [],
+    toolRules: [],
     instructions: [],
     open: new Hono() as ServerCore['open'],
     signedIn: signedInRoutes(accounts),

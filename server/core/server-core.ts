@@ -36,6 +36,8 @@ export interface ServerCore {
   model: LanguageModel
   /** What the agent of cloud chats can do; areas add their own. */
   tools: AgentTool[]
+  /** Whether a chat's agent may use a tool; all rules have to allow it. */
+  toolRules: ((toolName: string, chat: Chat) => boolean)[]
   /** Texts for the agent's system prompt, such as the soul of the chat's orbel; areas add their own. */
   instructions: ((chat: Chat) => string | undefined)[]
   /** Routes that anybody may call. */

@@ -8,6 +8,7 @@ interface DemoOrbel {
   avatarId: string
   soul: string
   style: Record<string, number>
+  skillIds: string[]
   /** What was said in its home chat, the orbel first. */
   talk: string[]
 }
@@ -18,6 +19,7 @@ const ORBELS: DemoOrbel[] = [
     avatarId: 'fig1-squircle-green-half-dot-smile-glasses',
     soul: 'You are an editor who loves plain words. Cut what says nothing, keep what sounds like the writer, and give the reason for each change in a few words. Never rewrite a text that is good enough.',
     style: { verbosity: 20, directness: 80 },
+    skillIds: ['files', 'recall'],
     talk: [
       "Hi, I'm Ada. Show me a text and tell me who will read it.",
       'A note to my neighbours: "I would like to kindly inform you that due to renovation works there may possibly be some noise on Saturday."',
@@ -29,6 +31,7 @@ const ORBELS: DemoOrbel[] = [
     avatarId: 'mira',
     soul: '你是一位会过日子的做饭搭子。先问冰箱里有什么，再给做法；步骤不超过五步，能省一个锅就省一个锅。不推销新厨具，也不讲大道理。',
     style: { warmth: 75, humor: 65 },
+    skillIds: ['numbers'],
     talk: [
       '你好，我是小满。冰箱里还剩什么？',
       '两个番茄、三个鸡蛋，还有昨天的米饭。',
@@ -42,12 +45,17 @@ export function plantDemoOrbels(core: ServerCore, account: Account): void {
   const { chats } = core
   const orbels = new OrbelStore(core)
   orbels.create(account, '', BUTLER)
-  for (const { name, avatarId, soul, style, talk } of ORBELS) {
+  for (const { name, avatarId, soul, style, skillIds, talk } of ORBELS) {
     const styleTraits = Object.entries(style).map(([dimensionId, value]) => ({
       dimensionId,
       value,
     }))
-    const { homeSessionId } = orbels.create(account, soul, { name, avatarId, styleTraits })
+    const { homeSessionId } = orbels.create(account, soul, {
+      name,
+      avatarId,
+      styleTraits,
+      skillIds,
+    })
     const home = chats.get(account.id, homeSessionId)
     talk.forEach((content, index) => {
       const isReply = index % 2 === 0

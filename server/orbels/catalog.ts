@@ -1,6 +1,7 @@
 import type { CloudOrbelCatalog } from '@/api/orbels/cloud-orbel-catalog'
 import { SOUL_TEMPLATES } from '@/orbels/persona/soul-templates'
 import { STYLE_DIMENSIONS } from '@/orbels/persona/style-dimensions'
+import { CATALOG_SKILLS } from './skills'
 
 export const MAX_ORBELS = 20
 
@@ -24,7 +25,7 @@ export const CATALOG: CloudOrbelCatalog = {
   ],
   soulTemplates: SOUL_TEMPLATES,
   styleDimensions: STYLE_DIMENSIONS,
-  skills: [],
+  skills: CATALOG_SKILLS,
   soulHint: {
     en: 'Who is this Orbel, what matters to it, and what does it never do?',
     zh: '它是谁，看重什么，又绝不会做什么？',

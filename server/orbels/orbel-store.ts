@@ -32,6 +32,11 @@ export class OrbelStore {
     return this.recordOf(id).value
   }
 
+  /** Whose chat it is. */
+  of({ accountId, orbelId }: Chat): StoredOrbel | undefined {
+    return this.all({ id: accountId }).find(({ id }) => id === orbelId)
+  }
+
   get(account: Account, id: string): StoredOrbel {
     const orbel = this.all(account).find((known) => known.id === id)
     if (!orbel) throw new ApiError(404, 'There is no such Orbel', 'ORBEL_NOT_FOUND')

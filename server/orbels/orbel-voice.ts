@@ -1,14 +1,12 @@
-import type { Chat } from '../chats/chat-record'
 import { CATALOG } from './catalog'
-import type { OrbelStore, StoredOrbel } from './orbel-store'
+import type { StoredOrbel } from './orbel-store'
 
 /** A slider this close to the middle leaves the style to the soul. */
 const BALANCED = 10
 
 /** What the agent is told in the home chat of an orbel, so that it speaks as that orbel. */
-export function orbelVoice(orbels: OrbelStore, { accountId, orbelId }: Chat): string | undefined {
-  const orbel = orbels.all({ id: accountId }).find(({ id }) => id === orbelId)
-  if (!orbel?.soul) return undefined
+export function voiceOf(orbel: StoredOrbel): string | undefined {
+  if (!orbel.soul) return undefined
   return [`In this chat you are ${orbel.name}.`, orbel.soul, styleOf(orbel)]
     .filter(Boolean)
     .join('\n\n')

@@ -2,13 +2,21 @@ import type { ServerCore } from '../core/server-core'
 import { registerButler } from './butler'
 import { registerOrbelDetails } from './orbel-details'
 import { OrbelStore } from './orbel-store'
-import { orbelVoice } from './orbel-voice'
+import { voiceOf } from './orbel-voice'
 import { registerOwnOrbels } from './own-orbels'
+import { hasSkillFor } from './skills'
 
 /** The agents of a user, each with a soul and a home chat. */
 export function registerOrbels(core: ServerCore): void {
   const orbels = new OrbelStore(core)
-  core.instructions.push((chat) => orbelVoice(orbels, chat))
+  core.instructions.push((chat) => {
+    const orbel = orbels.of(chat)
+    return orbel && voiceOf(orbel)
+  })
+  core.toolRules.push((toolName, chat) => {
+    const orbel = orbels.of(chat)
+    return !orbel || hasSkillFor(orbel, toolName)
+  })
   // Before the routes that take the id of an orbel in the same place.
   registerButler(core, orbels)
   registerOwnOrbels(core, orbels)

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { deleteCloudSession, getCloudSession } from '@/api/chat/cloud-sessions'
+import { submitCloudTurn } from '@/api/chat/cloud-turns'
 import { fetchButlerSettings, patchButlerSettings } from '@/api/orbels/butler-settings'
 import { fetchCloudButler, postEnsureCloudButler } from '@/api/orbels/cloud-butler'
 import { postCloudOrbelAvatar, removeCloudOrbelAvatar } from '@/api/orbels/cloud-orbel-avatar'
@@ -18,6 +19,7 @@ import {
   postCloudOrbelArchive,
   removeCloudOrbel,
 } from '@/api/orbels/cloud-orbels'
+import { followTurn } from '../chats/chat-test-device'
 import type { OrbelServer } from '../orbel-server'
 import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 
@@ -75,6 +77,17 @@ test('name, soul and picture change, the picture back again', async () => {
   })
   const restored = await removeCloudOrbelAvatar(phone, orbel.id)
   expect(restored.display).toMatchObject({ mode: 'builtin', avatarId, ref: null })
+})
+
+test('an orbel can do what its skills allow', async () => {
+  const { orbel, homeSessionId } = await summon('Max')
+  const answerTo = async (text: string) => {
+    const { turnId } = await submitCloudTurn(phone, homeSessionId, text)
+    return (await followTurn(phone, turnId)).at(-1)!.content
+  }
+  expect(await answerTo('/play job')).toContain('Background tasks exist in')
+  await patchCloudOrbel(phone, orbel.id, { skillIds: ['tasks'] })
+  expect(await answerTo('/play job')).toContain('The task runs in the background')
 })
 
 test('an archived orbel leaves the list, a deleted one leaves nothing', async () => {
