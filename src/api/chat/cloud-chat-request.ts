@@ -1,8 +1,7 @@
 import { finiteNumber, isRecord, nonEmptyTrimmed } from '@/foundation/json-values'
-import { type CloudAuth, cloudAuthHeaders, cloudJsonHeaders } from '../http/client-headers'
+import type { CloudAuth } from '../http/client-headers'
+import { type Method, requestCloud } from '../http/cloud-request'
 import type { HttpResult } from '../http/http-result'
-import { httpGetJson, httpPatchJson, httpPostJson, httpSendJson } from '../http/json-requests'
-import { joinServerUrl } from '../http/server-url'
 import { CloudChatApiError } from './cloud-chat-records'
 
 export function sessionPath(sessionId: string, rest = ''): string {
@@ -14,9 +13,9 @@ export function turnPath(turnId: string, rest: string): string {
 }
 
 interface CloudChatRequest {
-  method: 'GET' | 'POST' | 'PATCH' | 'DELETE'
+  method: Method
   path: string
-  body?: unknown
+  body?: object
   signal?: AbortSignal
   /** What to say when the failure itself has no text. */
   failure: string
@@ -25,10 +24,10 @@ interface CloudChatRequest {
 /** The answer's shape is the caller's to check, as far as it relies on it. */
 export async function requestCloudChat<Answer>(
   auth: CloudAuth,
-  request: CloudChatRequest,
+  { method, path, body, signal, failure }: CloudChatRequest,
 ): Promise<Answer> {
-  const result = await send(auth, request)
-  if (!result.ok) throw cloudChatFailure(result, request.failure)
+  const result = await requestCloud(auth, method, path, body, { signal })
+  if (!result.ok) throw cloudChatFailure(result, failure)
   return result.data as Answer
 }
 
@@ -44,23 +43,6 @@ export function cloudChatFailure(
     nonEmptyTrimmed(code),
     finiteNumber(maxImages),
   )
-}
-
-function send(
-  auth: CloudAuth,
-  { method, path, body, signal }: CloudChatRequest,
-): Promise<HttpResult> {
-  const url = joinServerUrl(auth.webUrl, path)
-  switch (method) {
-    case 'GET':
-      return httpGetJson(url, cloudAuthHeaders(auth), signal)
-    case 'POST':
-      return httpPostJson(url, body, cloudJsonHeaders(auth), signal)
-    case 'PATCH':
-      return httpPatchJson(url, body, cloudJsonHeaders(auth), signal)
-    case 'DELETE':
-      return httpSendJson(method, url, cloudAuthHeaders(auth))
-  }
 }
 
 /** `what` names the answer, for example "cloud session". */

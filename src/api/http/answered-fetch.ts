@@ -27,7 +27,8 @@ export function answerFetch(...answers: Answer[]): SentRequest[] {
     const answer = answers.shift() ?? new Error(`Nobody expected ${method} ${url}`)
     if (answer instanceof Error) throw answer
     const [status, content] = answer
-    return new Response(typeof content === 'object' ? JSON.stringify(content) : content, { status })
+    const isJson = typeof content === 'object' && content !== null
+    return new Response(isJson ? JSON.stringify(content) : content, { status })
   })
   return sent
 }

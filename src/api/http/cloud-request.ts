@@ -11,6 +11,8 @@ interface RequestOptions {
   timeLimitMs?: number
   /** For a PUT or DELETE, which tell broken connections in the words of their area. */
   describeFailure?: (error: unknown) => string
+  /** For a GET, POST or PATCH. */
+  signal?: AbortSignal
 }
 
 /** One JSON request for the signed-in account. Never throws. */
@@ -19,12 +21,12 @@ export function requestCloud(
   method: Method,
   path: string,
   body?: object,
-  { timeLimitMs, describeFailure = describeFetchError }: RequestOptions = {},
+  { timeLimitMs, describeFailure = describeFetchError, signal }: RequestOptions = {},
 ): Promise<HttpResult> {
   const url = joinServerUrl(auth.webUrl, path)
   const headers = body ? cloudJsonHeaders(auth) : cloudAuthHeaders(auth)
-  if (method === 'GET') return httpGetJson(url, headers, undefined, timeLimitMs)
-  if (method === 'POST') return httpPostJson(url, body, headers)
-  if (method === 'PATCH') return httpPatchJson(url, body, headers)
+  if (method === 'GET') return httpGetJson(url, headers, signal, timeLimitMs)
+  if (method === 'POST') return httpPostJson(url, body, headers, signal)
+  if (method === 'PATCH') return httpPatchJson(url, body, headers, signal)
   return httpSendJson(method, url, headers, body, describeFailure)
 }
