@@ -19,4 +19,5 @@ export function plantDemoShares(core: ServerCore, owner: Account): void {
   shares.add(chat, { token: 'bread-without-kneading' })
   shares.add(chat, { token: 'bread-read-only', allowFork: false })
   shares.add(chat, { token: 'bread-under-review', underReview: true })
+  chats.remove(chat)
 }

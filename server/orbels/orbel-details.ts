@@ -1,5 +1,4 @@
 import type { CloudOrbelMemory } from '@/api/orbels/cloud-orbel-mind'
-import { ApiError } from '../core/api-error'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { replacePicture } from '../media/pictures'
@@ -22,8 +21,7 @@ export function registerOrbelDetails({ signedIn, media }: ServerCore, orbels: Or
   })
 
   signedIn.put(`${O}/soul`, async (c) => {
-    const orbel = orbels.get(c.var.account, c.req.param('id'))
-    if (orbel.kind === 'butler') throw new ApiError(403, 'The soul of the butler is fixed')
+    const orbel = orbels.getOwn(c.var.account, c.req.param('id'))
     orbel.soul = requiredText(await readBody(c), 'soul').trim()
     orbels.touch(c.var.account, orbel)
     return c.json({ soul: orbel.soul, orbel: orbelAnswer(orbel) })
@@ -42,8 +40,7 @@ export function registerOrbelDetails({ signedIn, media }: ServerCore, orbels: Or
 
   signedIn.post(`${O}/avatar`, async (c) => {
     const { account } = c.var
-    const orbel = orbels.get(account, c.req.param('id'))
-    if (orbel.kind === 'butler') throw new ApiError(403, 'The butler keeps its looks')
+    const orbel = orbels.getOwn(account, c.req.param('id'))
     orbel.avatar = await replacePicture(c, media, account.id, orbel.avatar)
     orbels.touch(account, orbel)
     return c.json(orbel.avatar)

@@ -26,28 +26,34 @@ const CHANGEABLE_OF_OWN = ['name', 'avatarId', 'skillIds', 'styleTraits']
 
 /** The orbels of each account, every one with a home chat. */
 export class OrbelStore {
-  constructor(private readonly core: Pick<ServerCore, 'state' | 'chats' | 'media'>) {}
+  constructor(private readonly core: Pick<ServerCore, 'state' | 'chats' | 'media' | 'turns'>) {}
 
-  all({ id }: Pick<Account, 'id'>): StoredOrbel[] {
-    return this.recordOf(id).value
+  all(account: Account): StoredOrbel[] {
+    const orbels = this.recordOf(account.id).value
+    for (const orbel of orbels) this.ensureHome(account, orbel)
+    return orbels
   }
 
   /** Whose chat it is. */
   of({ accountId, orbelId }: Chat): StoredOrbel | undefined {
-    return this.all({ id: accountId }).find(({ id }) => id === orbelId)
+    return this.recordOf(accountId).value.find(({ id }) => id === orbelId)
   }
 
   get(account: Account, id: string): StoredOrbel {
     const orbel = this.all(account).find((known) => known.id === id)
-    if (!orbel) throw new ApiError(404, 'There is no such Orbel', 'ORBEL_NOT_FOUND')
-    this.ensureHome(account, orbel)
-    return orbel
+    if (orbel) return orbel
+    throw new ApiError(404, 'There is no such Orbel', 'ORBEL_NOT_FOUND')
+  }
+
+  /** An orbel that belongs to the user altogether; the butler is the server's. */
+  getOwn(account: Account, id: string): StoredOrbel {
+    const orbel = this.get(account, id)
+    if (orbel.kind === 'user') return orbel
+    throw new ApiError(403, 'The butler stays as it is', 'BUTLER_FIXED')
   }
 
   butlerOf(account: Account): StoredOrbel | undefined {
-    const butler = this.all(account).find(({ kind }) => kind === 'butler')
-    if (butler) this.ensureHome(account, butler)
-    return butler
+    return this.all(account).find(({ kind }) => kind === 'butler')
   }
 
   create(account: Account, soul: string, fields: JsonObject): StoredOrbel {
@@ -99,7 +105,10 @@ export class OrbelStore {
     record.save()
     if (orbel.avatar?.ref) this.core.media.remove(account.id, orbel.avatar.ref)
     const home = this.homeOf(orbel, account)
-    if (home) this.core.chats.remove(home)
+    if (home) {
+      this.core.turns.of(home)?.stop('stopped')
+      this.core.chats.remove(home)
+    }
     return {
       sessionsDeleted: home ? 1 : 0,
       imagesDeleted: home?.messages.flatMap((message) => message.images ?? []).length ?? 0,

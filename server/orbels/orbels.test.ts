@@ -118,6 +118,7 @@ test('each account gets one butler, whose home survives its deletion', async () 
   expect(await getCloudSession(other, found!.homeSessionId)).toMatchObject({ messages: [] })
   const renamed = await patchCloudOrbel(other, orbel.id, { name: 'Mine', dreamingEnabled: false })
   expect(renamed).toMatchObject({ name: 'Orbel', dreamingEnabled: false })
+  await expect(removeCloudOrbel(other, orbel.id)).rejects.toMatchObject({ status: 403 })
 })
 
 test('the butler observes as much as it may', async () => {

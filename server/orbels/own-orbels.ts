@@ -57,13 +57,13 @@ export function registerOwnOrbels({ signedIn, chats }: ServerCore, orbels: Orbel
   })
 
   signedIn.post(`${B}/:id/archive`, (c) => {
-    const orbel = orbels.get(c.var.account, c.req.param('id'))
+    const orbel = orbels.getOwn(c.var.account, c.req.param('id'))
     orbels.archive(c.var.account, orbel)
     return c.json({ id: orbel.id, homeSessionId: orbel.homeSessionId })
   })
 
   signedIn.delete(`${B}/:id`, (c) => {
-    const orbel = orbels.get(c.var.account, c.req.param('id'))
+    const orbel = orbels.getOwn(c.var.account, c.req.param('id'))
     const { id, homeSessionId } = orbel
     return c.json({ id, homeSessionId, ...orbels.remove(c.var.account, orbel) })
   })

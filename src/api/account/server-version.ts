@@ -1,7 +1,7 @@
 import { joinServerUrl } from '../http/server-url'
 
 /** The response header in which the server states its version. */
-export const SERVER_VERSION_HEADER = 'X-Orbel-Version'
+const SERVER_VERSION_HEADER = 'X-Orbel-Version'
 
 export function buildHealthUrl(serverUrl: string): string {
   return joinServerUrl(serverUrl, '/api/health')
