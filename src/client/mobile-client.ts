@@ -45,6 +45,7 @@ import {
   type QuestionAndPermissionMembers,
   questionAndPermissionMembers,
 } from './services/questions-and-permissions'
+import { type ChatPreferenceMembers, chatPreferenceMembers } from './sessions/chat-preferences'
 import { type MemoryPressureMembers, memoryPressureMembers } from './sessions/memory-pressure'
 import { type OrbelHomeChatMembers, orbelHomeChatMembers } from './sessions/orbel-home-chats'
 import { type SessionLifecycleMembers, sessionLifecycleMembers } from './sessions/session-lifecycle'
@@ -82,6 +83,7 @@ export interface ClientMembers
     SpeechQuotaMembers,
     // sessions
     SessionStoreMembers,
+    ChatPreferenceMembers,
     SessionProjectionMembers,
     SessionLifecycleMembers,
     SessionWorkspaceMembers,
@@ -139,8 +141,9 @@ export class MobileClient {
       ...userSettingsMembers(this),
       ...cloudChatHintMembers(this),
       ...speechQuotaMembers(this),
-      ...sessionStoreMembers(),
-      ...sessionProjectionMembers(),
+      ...sessionStoreMembers(this),
+      ...chatPreferenceMembers(this),
+      ...sessionProjectionMembers(this),
       ...sessionLifecycleMembers(),
       ...sessionWorkspaceMembers(),
       ...memoryPressureMembers(),

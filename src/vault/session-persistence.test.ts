@@ -30,6 +30,9 @@ const chat = (id: string, messages = 1, updatedAt = '2026-01-01T00:00:00Z') => (
 })
 const list = (...chats: unknown[]) => JSON.stringify(chats)
 
+const persist = (text: string, options?: { mayBeEmpty: boolean }) =>
+  sessions.persistSessionsJson(() => ({ isEmpty: text === '[]', text: [text] }), options)
+
 describe('loading', () => {
   it('takes over what earlier builds left, and removes it once it is in the file', async () => {
     await files.write(FILE, list(chat('a', 2), chat('b', 1, '2026-02-01T00:00:00Z')))
@@ -78,8 +81,8 @@ describe('loading', () => {
     await files.write(FILE, '[{"id":"a","mess')
     await sessions.setProfile('u1')
     expect(await sessions.loadSessionsJson()).toBe('[{"id":"a","mess')
-    await sessions.persistSessionsJson(list(chat('new')))
-    await sessions.persistSessionsJson(list(chat('newer')))
+    await persist(list(chat('new')))
+    await persist(list(chat('newer')))
     expect(await files.readText(`${FILE}.bad`)).toBe('[{"id":"a","mess')
     expect(await sessions.loadSessionsJson()).toBe(list(chat('newer')))
   })
@@ -88,23 +91,24 @@ describe('loading', () => {
 describe('writing', () => {
   it('empties the list only when told that the user deleted the last chat', async () => {
     await sessions.setProfile('u1')
-    await sessions.persistSessionsJson('[]')
+    await persist('[]')
     expect(await files.readText(FILE)).toBe('[]')
 
-    await sessions.persistSessionsJson(list(chat('a')))
-    await sessions.persistSessionsJson('[]')
+    await persist(list(chat('a')))
+    await persist('[]')
     expect(await files.readText(FILE)).toBe(list(chat('a')))
-    await sessions.persistSessionsJson('[]', { mayBeEmpty: true })
+    await persist('[]', { mayBeEmpty: true })
     expect(await files.readText(FILE)).toBe('[]')
   })
 
   it('goes on after a failure, and writes only the newest list for all who wait', async () => {
     await sessions.setProfile('u1')
     const write = vi.spyOn(files, 'write').mockRejectedValueOnce(new Error('disk full'))
-    await expect(sessions.persistSessionsJson(list(chat('a')))).rejects.toThrow('disk full')
+    await expect(persist(list(chat('a')))).rejects.toThrow('disk full')
 
-    await Promise.all(['b', 'c', 'd'].map((id) => sessions.persistSessionsJson(list(chat(id)))))
-    expect(write.mock.calls.map(([, text]) => text).slice(1)).toEqual([list(chat('d'))])
+    await Promise.all(['b', 'c', 'd'].map((id) => persist(list(chat(id)))))
+    expect(write).toHaveBeenCalledTimes(2)
+    expect(await files.readText(FILE)).toBe(list(chat('d')))
   })
 
   it('drops what waits for its turn when the profile changes', async () => {
@@ -118,9 +122,9 @@ describe('writing', () => {
       })
       await write(path, text)
     })
-    const writing = sessions.persistSessionsJson(list(chat('first')))
+    const writing = persist(list(chat('first')))
     await vi.waitFor(() => expect(slowWrite).toHaveBeenCalled())
-    const waiting = sessions.persistSessionsJson(list(chat('second')))
+    const waiting = persist(list(chat('second')))
     const switched = sessions.setProfile('u2')
     finish()
     await Promise.all([writing, waiting, switched])

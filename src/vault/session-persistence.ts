@@ -2,17 +2,25 @@ import { readLocal, removeLocal } from '@/foundation/local-store'
 import type { DataFiles } from '@/platform/files'
 import { getHost } from '@/platform/host'
 import { legacySessionsKey, sessionsFilePath } from './accounts/account-storage-layout'
-import { readDataTextFile, writeDataTextFile } from './files/data-text-files'
+import { readDataTextFile, writeDataTextParts } from './files/data-text-files'
 import { mergeSessionLists } from './session-list-merge'
+import { WritePace } from './write-pace'
 
 /** Where builds that knew only one account kept the chats. */
 const DEVICE_SESSIONS_KEY = 'orbel_sessions'
 
+export interface SessionList {
+  isEmpty: boolean
+  /** One JSON list, made while it is written. */
+  text: Iterable<string>
+}
+
 interface WaitingWrite {
   generation: number
-  text: string
+  currentList: () => SessionList
   mayBeEmpty: boolean
-  written: Promise<void>
+  /** The size of the written file; null when an empty list was refused. */
+  written: Promise<number | null>
 }
 
 /**
@@ -29,8 +37,9 @@ export class SessionPersistence {
   private holdsSessions = false
   /** The file holds something that is no list of chats, and is not to be written over. */
   private isUnreadable = false
-  private lastWrite: Promise<void> = Promise.resolve()
+  private lastWrite: Promise<unknown> = Promise.resolve()
   private waiting: WaitingWrite | null = null
+  private readonly pace = new WritePace()
 
   constructor(private readonly files: DataFiles = getHost().files) {}
 
@@ -52,20 +61,25 @@ export class SessionPersistence {
   }
 
   /**
-   * Writes the whole list. Calls that come while a write waits for its turn join it, and the newest
-   * text is written. After a change of profile nothing from before it is written any more.
+   * Writes the whole list as it is when its turn comes, so calls made until then share one write.
+   * After a change of profile nothing asked for before it is written any more.
    */
-  persistSessionsJson(text: string, { mayBeEmpty = false } = {}): Promise<void> {
+  persistSessionsJson(
+    currentList: () => SessionList,
+    { mayBeEmpty = false } = {},
+  ): Promise<number | null> {
     if (this.waiting?.generation === this.generation) {
-      this.waiting.text = text
+      this.waiting.currentList = currentList
       this.waiting.mayBeEmpty ||= mayBeEmpty
       return this.waiting.written
     }
     const write: WaitingWrite = {
       generation: this.generation,
-      text,
+      currentList,
       mayBeEmpty,
-      written: this.whenWritten().then(() => this.write(write)),
+      written: this.lastWrite
+        .catch(() => undefined)
+        .then(() => this.pace.write(() => this.write(write))),
     }
     this.waiting = write
     this.lastWrite = write.written
@@ -73,22 +87,23 @@ export class SessionPersistence {
   }
 
   /** Ends when everything asked for so far is in the file, or has failed to get there. */
-  async whenWritten(): Promise<void> {
-    await this.lastWrite.catch(() => undefined)
+  whenWritten(): Promise<void> {
+    return this.pace.hurry(this.lastWrite)
   }
 
-  private async write(write: WaitingWrite): Promise<void> {
+  private async write(write: WaitingWrite): Promise<number | null> {
     if (this.waiting === write) this.waiting = null
     const isStale = () => write.generation !== this.generation
-    if (isStale()) return
+    if (isStale()) return null
     await this.ready
-    const isEmpty = /^\s*\[\s*\]\s*$/.test(write.text)
+    const { isEmpty, text } = write.currentList()
     const isRefused = isEmpty && !write.mayBeEmpty && (await this.refusesEmptyList())
-    if (isRefused || isStale()) return
-    await this.replaceFile(this.filePath, write.text)
-    if (isStale()) return
+    if (isRefused || isStale()) return null
+    const size = await this.replaceFile(this.filePath, text)
+    if (isStale()) return size
     this.hydratedPayload = null
     this.holdsSessions = !isEmpty
+    return size
   }
 
   /** A list that was never loaded looks like one without chats. */
@@ -111,12 +126,12 @@ export class SessionPersistence {
     return true
   }
 
-  private async replaceFile(path: string, text: string): Promise<void> {
+  private async replaceFile(path: string, text: Iterable<string>): Promise<number> {
     if (this.isUnreadable) {
       this.isUnreadable = false
       await this.files.rename(path, `${path}.bad`)
     }
-    await writeDataTextFile(path, text, this.files)
+    return writeDataTextParts(path, text, this.files)
   }
 
   private get filePath(): string {
@@ -147,7 +162,7 @@ export class SessionPersistence {
       const merged = mergeSessionLists([inFile, ...legacy.map(({ text }) => parseSessions(text))])
       const isNews = legacy.some(({ text }) => text) || merged.length !== (inFile?.length ?? 0)
       const payload = merged.length && isNews ? JSON.stringify(merged) : stored
-      if (payload !== null && payload !== stored) await this.replaceFile(path, payload)
+      if (payload !== null && payload !== stored) await this.replaceFile(path, [payload])
       if (generation !== this.generation) return
 
       for (const { key, text } of legacy) if (merged.length || text === '[]') removeLocal(key)

@@ -5,44 +5,51 @@ import type {
   ChatSession,
   SessionChatPrefs,
 } from '@/foundation/records/chat-records'
+import type { DeliverySnapshot } from '@/vault/workspace/delivery-resolution'
 
-type ChatMarks = Pick<
-  ChatSession,
-  | 'id'
-  | 'title'
-  | 'createdAt'
-  | 'updatedAt'
-  | 'workspaceId'
-  | 'workingDirectory'
-  | 'pinnedAt'
-  | 'archivedAt'
-  | 'cloudChat'
-  | 'serverSessionId'
-  | 'miniprogTask'
-  | 'channelLane'
-  | 'lastOrdinal'
-  | 'lastReadOrdinal'
-  | 'hasUnread'
->
+/** What the lists and the open chat both show. */
+export interface SessionMarks
+  extends Pick<
+    ChatSession,
+    | 'id'
+    | 'title'
+    | 'createdAt'
+    | 'updatedAt'
+    | 'workspaceId'
+    | 'workingDirectory'
+    | 'pinnedAt'
+    | 'archivedAt'
+    | 'cloudChat'
+    | 'serverSessionId'
+    | 'orbelId'
+    | 'miniprogTask'
+    | 'channelLane'
+    | 'lastOrdinal'
+    | 'lastReadOrdinal'
+    | 'hasUnread'
+  > {
+  modelId: string
+}
 
 /** One chat as the screens receive it; the messages are the record's own list. */
-export interface SessionDetail extends ChatMarks, SessionChatPrefs {
+export interface SessionDetail
+  extends SessionMarks,
+    SessionChatPrefs,
+    Pick<ChatSession, 'llmSessionId' | 'modelSelection' | 'orbelRole' | 'groupHub'> {
+  kind: 'cli'
   messages: ChatMessage[]
   artifacts: []
-  llmSessionId?: string
-  modelId: string
-  kind: 'cli'
-  orbelId?: string
-  modelSelection?: boolean
+  /** Cloud chats only, as the rest. */
   workspaceArtifacts?: ArtifactMirrorItem[]
-  workspaceSnapshots?: unknown[]
+  workspaceSnapshots?: DeliverySnapshot[]
   cloudAgentActivity?: CloudAgentActivity
   hasOlderMessages?: true
 }
 
 /** One chat as the lists show it. */
-export interface SessionSummary extends ChatMarks {
-  modelId: string
+export interface SessionSummary extends SessionMarks {
+  /** How many messages the device holds. */
+  messageCount: number
   lastMessageAt?: string
 }
 

@@ -1,6 +1,11 @@
 import { expect, it } from 'vitest'
 import { createMemoryFiles } from '@/platform/files.memory'
-import { deleteDataFile, readDataTextFile, writeDataTextFile } from './data-text-files'
+import {
+  deleteDataFile,
+  readDataTextFile,
+  writeDataTextFile,
+  writeDataTextParts,
+} from './data-text-files'
 
 it.each([
   ['[1,2]', '[1,2]'],
@@ -19,4 +24,20 @@ it('reads a missing file as nothing and deletes it without complaint', async () 
   const files = createMemoryFiles()
   await deleteDataFile('gone.json', files)
   expect(await readDataTextFile('gone.json', files)).toBeNull()
+})
+
+it('a large text replaces the old one only when its last part is written', async () => {
+  const files = createMemoryFiles()
+  await files.write('a.json', 'old')
+  const parts = ['你', 'b', 'c'].map((letter) => letter.repeat(700_000))
+  function* interrupted() {
+    yield* parts
+    throw new Error('no memory')
+  }
+  await expect(writeDataTextParts('a.json', interrupted(), files)).rejects.toThrow('no memory')
+  expect(await files.readText('a.json')).toBe('old')
+
+  expect(await writeDataTextParts('a.json', parts, files)).toBe(3_500_000)
+  expect((await files.readText('a.json')) === parts.join('')).toBe(true)
+  expect(await files.list('')).toHaveLength(1)
 })

@@ -19,6 +19,45 @@ export function writeDataTextFile(
   return files.write(path, text)
 }
 
+const PIECE_LENGTH = 1_000_000
+
+/**
+ * The same for a text of any size: it is made and written piece by piece, and the page can go on
+ * in between. Returns its number of bytes.
+ */
+export async function writeDataTextParts(
+  path: string,
+  parts: Iterable<string>,
+  files: DataFiles = getHost().files,
+): Promise<number> {
+  const unfinished = `${path}.new`
+  let size = 0
+  let text = ''
+  async function writeOut(target: string): Promise<void> {
+    const bytes = new TextEncoder().encode(text)
+    text = ''
+    await (size ? files.append(target, bytes) : files.write(target, bytes))
+    size += bytes.length
+  }
+
+  try {
+    for (const part of parts) {
+      if (text.length >= PIECE_LENGTH) await writeOut(unfinished)
+      text += part
+    }
+    if (size) {
+      await writeOut(unfinished)
+      await files.rename(unfinished, path)
+    } else {
+      await writeOut(path)
+    }
+    return size
+  } catch (error) {
+    await deleteDataFile(unfinished, files)
+    throw error
+  }
+}
+
 export async function deleteDataFile(
   path: string,
   files: DataFiles = getHost().files,

@@ -1,0 +1,33 @@
+import { isCloudTranscriptCursor } from '@/api/chat/cloud-transcript'
+import { trimTranscriptWindow } from '@/api/chat/transcript-merge'
+import { asList, isRecord } from '@/foundation/json-values'
+import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+
+const STORED_CLOUD_ROWS = 200
+
+/** The chats of the sessions file, put right where the last run was cut off. */
+export function readStoredSessions(text: string): ChatSession[] {
+  const entries: unknown = JSON.parse(text)
+  if (!Array.isArray(entries)) throw new Error('sessions.json is not an array')
+  return entries.filter(isStoredSession).map(restoreSession)
+}
+
+function isStoredSession(entry: unknown): entry is ChatSession {
+  return isRecord(entry) && typeof entry.id === 'string'
+}
+
+function restoreSession(session: ChatSession): ChatSession {
+  const { messages, cloudTranscript } = session
+  session.messages = asList(messages).filter(isRecord) as unknown as ChatMessage[]
+  if (Array.isArray(messages) && isCloudTranscriptCursor(cloudTranscript)) {
+    const newest = trimTranscriptWindow(session.messages, cloudTranscript, STORED_CLOUD_ROWS)
+    session.messages = newest.rows
+    session.cloudTranscript = newest.cursor
+  } else {
+    delete session.cloudTranscript
+  }
+  for (const message of session.messages) {
+    if (message.clientDelivery === 'sending') message.clientDelivery = 'failed'
+  }
+  return session
+}

@@ -1,0 +1,27 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { WritePace } from './write-pace'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const taking = (ms: number) => vi.fn(() => new Promise<void>((end) => setTimeout(end, ms)))
+
+it('rests after a write, the longer it took, but not when somebody waits for the end', async () => {
+  const pace = new WritePace()
+  const first = pace.write(taking(100))
+  await vi.advanceTimersByTimeAsync(100)
+  await first
+
+  const second = taking(100)
+  const writing = pace.write(second)
+  await vi.advanceTimersByTimeAsync(399)
+  expect(second).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(second).toHaveBeenCalled()
+
+  const third = vi.fn(async () => {})
+  const all = pace.hurry(writing.then(() => pace.write(third)))
+  await vi.advanceTimersByTimeAsync(100)
+  expect(third).toHaveBeenCalled()
+  await all
+})
