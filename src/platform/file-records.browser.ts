@@ -1,11 +1,12 @@
 import type { DBSchema, IDBPTransaction } from 'idb'
-import { folderOf, isInside } from './data-path'
+import { folderOf, isInside, nameOf } from './data-path'
 import { MissingPathError } from './files'
 
 /** What a listing needs. It stands apart from the contents, so that reading it stays cheap. */
 export interface FileRecord {
-  path: string
+  /** The path of the folder. */
   parent: string
+  name: string
   isDirectory: boolean
   size: number
   mtimeMs: number
@@ -13,8 +14,11 @@ export interface FileRecord {
   contentId: string
 }
 
+/** The entries of one folder lie side by side, sorted by name. */
+type EntryKey = [parent: string, name: string]
+
 export interface FileRecords extends DBSchema {
-  entries: { key: string; value: FileRecord; indexes: { parent: string } }
+  entries: { key: EntryKey; value: FileRecord }
   contents: { key: [contentId: string, piece: number]; value: ArrayBuffer }
 }
 
@@ -25,8 +29,29 @@ const PIECE_BYTES = 1024 * 1024
 /** An append fills up a last piece shorter than this, so that a log is not thousands of pieces. */
 const SHORT_PIECE_BYTES = 64 * 1024
 
+export function keyOf(path: string): EntryKey {
+  return [folderOf(path), nameOf(path)]
+}
+
+export function entriesIn(folder: string): IDBKeyRange {
+  return IDBKeyRange.bound([folder], [folder, []])
+}
+
+/** What lies in the folders below a folder; "0" is the character after "/". */
+function entriesDeeperIn(folder: string): IDBKeyRange {
+  return IDBKeyRange.bound([`${folder}/`], [`${folder}0`], false, true)
+}
+
+export async function allEntriesInside(change: Change, folder: string): Promise<FileRecord[]> {
+  const entries = change.objectStore('entries')
+  const found = await Promise.all(
+    [entriesIn(folder), entriesDeeperIn(folder)].map((range) => entries.getAll(range)),
+  )
+  return found.flat()
+}
+
 export async function existingEntry(change: Change, path: string): Promise<FileRecord> {
-  const entry = await change.objectStore('entries').get(path)
+  const entry = await change.objectStore('entries').get(keyOf(path))
   if (!entry) throw new MissingPathError(path)
   return entry
 }
@@ -34,12 +59,12 @@ export async function existingEntry(change: Change, path: string): Promise<FileR
 export async function ensureFolder(change: Change, path: string): Promise<void> {
   const entries = change.objectStore('entries')
   for (let folder = path; folder; folder = folderOf(folder)) {
-    const entry = await entries.get(folder)
+    const entry = await entries.get(keyOf(folder))
     if (entry?.isDirectory) return
     if (entry) throw new Error(`A file is in the way of this folder: ${folder}`)
     await entries.put({
-      path: folder,
       parent: folderOf(folder),
+      name: nameOf(folder),
       isDirectory: true,
       size: 0,
       mtimeMs: Date.now(),
@@ -51,24 +76,27 @@ export async function ensureFolder(change: Change, path: string): Promise<void> 
 /** Puts a file under its path, in place of the file that was there. */
 export async function putFile(
   change: Change,
-  file: Omit<FileRecord, 'parent' | 'isDirectory'>,
+  path: string,
+  file: Pick<FileRecord, 'size' | 'mtimeMs' | 'contentId'>,
 ): Promise<void> {
-  const replaced = await change.objectStore('entries').get(file.path)
-  if (replaced?.isDirectory) throw new Error(`A folder is in the way of this file: ${file.path}`)
-  if (!replaced) await ensureFolder(change, folderOf(file.path))
+  const replaced = await change.objectStore('entries').get(keyOf(path))
+  if (replaced?.isDirectory) throw new Error(`A folder is in the way of this file: ${path}`)
+  if (!replaced) await ensureFolder(change, folderOf(path))
   else if (replaced.contentId !== file.contentId) await removeContent(change, replaced)
   await change.objectStore('entries').put({
-    ...file,
-    parent: folderOf(file.path),
+    parent: folderOf(path),
+    name: nameOf(path),
     isDirectory: false,
+    size: file.size,
     mtimeMs: Math.max(file.mtimeMs, replaced ? replaced.mtimeMs + 1 : 0),
+    contentId: file.contentId,
   })
 }
 
 export async function removeEntries(change: Change, removed: FileRecord[]): Promise<void> {
   await Promise.all(
     removed.flatMap((entry) => [
-      change.objectStore('entries').delete(entry.path),
+      change.objectStore('entries').delete([entry.parent, entry.name]),
       removeContent(change, entry),
     ]),
   )
@@ -78,29 +106,21 @@ async function removeContent(change: Change, entry: FileRecord): Promise<void> {
   if (!entry.isDirectory) await change.objectStore('contents').delete(piecesOf(entry.contentId))
 }
 
-/** The paths below a folder; "0" is the character after "/". */
-export function pathsInside(folder: string): IDBKeyRange {
-  return IDBKeyRange.bound(`${folder}/`, `${folder}0`, false, true)
-}
-
-/** The records of a folder and all below it, as they will be at the target, which must be free. */
-export async function relocatedTree(
+/** Everything below a folder as it will stand below the target, a place that must be free. */
+export async function relocatedEntries(
   change: Change,
-  folder: FileRecord,
+  folder: string,
   target: string,
 ): Promise<FileRecord[]> {
-  if (isInside(target, folder.path)) {
-    throw new Error(`A folder cannot go into itself: ${folder.path}`)
-  }
-  if (await change.objectStore('entries').get(target)) {
+  if (isInside(target, folder)) throw new Error(`A folder cannot go into itself: ${folder}`)
+  if (await change.objectStore('entries').get(keyOf(target))) {
     throw new Error(`Something is in the way of this folder: ${target}`)
   }
-  await ensureFolder(change, folderOf(target))
-  const inside = await change.objectStore('entries').getAll(pathsInside(folder.path))
-  return [folder, ...inside].map((entry) => {
-    const path = target + entry.path.slice(folder.path.length)
-    return { ...entry, path, parent: folderOf(path) }
-  })
+  await ensureFolder(change, target)
+  return (await allEntriesInside(change, folder)).map((entry) => ({
+    ...entry,
+    parent: target + entry.parent.slice(folder.length),
+  }))
 }
 
 export async function readPieces(change: Change, contentId: string): Promise<ArrayBuffer[]> {

@@ -1,21 +1,23 @@
 import { type IDBPDatabase, openDB } from 'idb'
-import { nameOf, resolvePath } from './data-path'
+import { resolvePath } from './data-path'
 import {
+  allEntriesInside,
   appendPieces,
   type Change,
   cutIntoPieces,
   ensureFolder,
+  entriesIn,
   existingEntry,
   type FileRecord,
   type FileRecords,
   joinPieces,
+  keyOf,
   newContentId,
-  pathsInside,
   piecesOf,
   putFile,
   putPieces,
   readPieces,
-  relocatedTree,
+  relocatedEntries,
   removeEntries,
 } from './file-records.browser'
 import { type DataEntry, type DataFiles, MissingPathError } from './files'
@@ -28,7 +30,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
   function open(): Promise<IDBPDatabase<FileRecords>> {
     return openDB<FileRecords>(databaseName, 1, {
       upgrade(database) {
-        database.createObjectStore('entries', { keyPath: 'path' }).createIndex('parent', 'parent')
+        database.createObjectStore('entries', { keyPath: ['parent', 'name'] })
         database.createObjectStore('contents')
       },
       // Some web views drop the connection while the app is in the background.
@@ -53,7 +55,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
   }
 
   async function find(path: string): Promise<FileRecord> {
-    const entry = await (await opened).get('entries', path)
+    const entry = await (await opened).get('entries', keyOf(path))
     if (!entry) throw new MissingPathError(path)
     return entry
   }
@@ -61,7 +63,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
   async function read(path: string): Promise<Uint8Array<ArrayBuffer>> {
     const clean = resolvePath(path)
     const reading = (await opened).transaction(['entries', 'contents'])
-    const entry = await reading.objectStore('entries').get(clean)
+    const entry = await reading.objectStore('entries').get(keyOf(clean))
     if (!entry) throw new MissingPathError(clean)
     if (entry.isDirectory) throw new Error(`This is a folder: ${clean}`)
     return joinPieces(await reading.objectStore('contents').getAll(piecesOf(entry.contentId)))
@@ -70,7 +72,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
   return {
     async list(path) {
       const folder = resolvePath(path)
-      const entries = await (await opened).getAllFromIndex('entries', 'parent', folder)
+      const entries = await (await opened).getAll('entries', entriesIn(folder))
       if (!entries.length && folder && !(await find(folder)).isDirectory) {
         throw new Error(`This is no folder: ${folder}`)
       }
@@ -94,28 +96,23 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
     },
 
     async write(path, content) {
+      const target = resolvePath(path)
       const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content
       const pieces = cutIntoPieces(bytes)
-      const file = {
-        path: resolvePath(path),
-        size: bytes.length,
-        mtimeMs: Date.now(),
-        contentId: newContentId(),
-      }
-      await change(async (tx) => {
-        await putFile(tx, file)
-        await putPieces(tx, file.contentId, pieces)
-      })
+      const file = { size: bytes.length, mtimeMs: Date.now(), contentId: newContentId() }
+      await change((tx) =>
+        Promise.all([putFile(tx, target, file), putPieces(tx, file.contentId, pieces)]),
+      )
     },
 
     async append(path, content) {
-      const clean = resolvePath(path)
+      const target = resolvePath(path)
       const added = content.slice()
       await change(async (tx) => {
-        const file = await tx.objectStore('entries').get(clean)
+        const file = await tx.objectStore('entries').get(keyOf(target))
         const contentId = file?.contentId ?? newContentId()
         const size = (file?.size ?? 0) + added.length
-        await putFile(tx, { path: clean, size, mtimeMs: Date.now(), contentId })
+        await putFile(tx, target, { size, mtimeMs: Date.now(), contentId })
         await appendPieces(tx, contentId, added)
       })
     },
@@ -126,21 +123,21 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
     },
 
     async removeFile(path) {
-      const clean = resolvePath(path)
+      const target = resolvePath(path)
       await change(async (tx) => {
-        const file = await existingEntry(tx, clean)
-        if (file.isDirectory) throw new Error(`This is a folder: ${clean}`)
+        const file = await existingEntry(tx, target)
+        if (file.isDirectory) throw new Error(`This is a folder: ${target}`)
         await removeEntries(tx, [file])
       })
     },
 
     async removeFolder(path, recursive) {
-      const clean = resolvePath(path)
+      const target = resolvePath(path)
       await change(async (tx) => {
-        const folder = await existingEntry(tx, clean)
-        if (!folder.isDirectory) throw new Error(`This is no folder: ${clean}`)
-        const inside = await tx.objectStore('entries').getAll(pathsInside(clean))
-        if (inside.length && !recursive) throw new Error(`This folder is not empty: ${clean}`)
+        const folder = await existingEntry(tx, target)
+        if (!folder.isDirectory) throw new Error(`This is no folder: ${target}`)
+        const inside = await allEntriesInside(tx, target)
+        if (inside.length && !recursive) throw new Error(`This folder is not empty: ${target}`)
         await removeEntries(tx, [folder, ...inside])
       })
     },
@@ -152,31 +149,30 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
         const moved = await existingEntry(tx, source)
         if (source === target) return
         if (moved.isDirectory) {
-          const tree = await relocatedTree(tx, moved, target)
-          await entries.delete(pathsInside(source))
-          await Promise.all(tree.map((entry) => entries.put(entry)))
+          const inside = await allEntriesInside(tx, source)
+          const relocated = await relocatedEntries(tx, source, target)
+          await Promise.all(inside.map(({ parent, name }) => entries.delete([parent, name])))
+          await Promise.all(relocated.map((entry) => entries.put(entry)))
         } else {
-          await putFile(tx, { ...moved, path: target })
+          await putFile(tx, target, moved)
         }
-        await entries.delete(source)
+        await entries.delete(keyOf(source))
       })
     },
 
     async copy(from, to) {
       const [source, target] = [resolvePath(from), resolvePath(to)]
+      const copyFile = async (tx: Change, file: FileRecord, path: string) => {
+        const contentId = newContentId()
+        await putPieces(tx, contentId, await readPieces(tx, file.contentId))
+        await putFile(tx, path, { size: file.size, mtimeMs: Date.now(), contentId })
+      }
       await change(async (tx) => {
         const copied = await existingEntry(tx, source)
-        const copies = copied.isDirectory
-          ? await relocatedTree(tx, copied, target)
-          : [{ ...copied, path: target }]
-        for (const copy of copies) {
-          if (copy.isDirectory) {
-            await tx.objectStore('entries').put(copy)
-            continue
-          }
-          const contentId = newContentId()
-          await putPieces(tx, contentId, await readPieces(tx, copy.contentId))
-          await putFile(tx, { ...copy, mtimeMs: Date.now(), contentId })
+        if (!copied.isDirectory) return copyFile(tx, copied, target)
+        for (const entry of await relocatedEntries(tx, source, target)) {
+          const path = `${entry.parent}/${entry.name}`
+          await (entry.isDirectory ? ensureFolder(tx, path) : copyFile(tx, entry, path))
         }
       })
     },
@@ -188,6 +184,6 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
 
 const ROOT: DataEntry = { name: '', isDirectory: true, size: 0, mtimeMs: 0 }
 
-function toEntry({ path, isDirectory, size, mtimeMs }: FileRecord): DataEntry {
-  return { name: nameOf(path), isDirectory, size, mtimeMs }
+function toEntry({ name, isDirectory, size, mtimeMs }: FileRecord): DataEntry {
+  return { name, isDirectory, size, mtimeMs }
 }

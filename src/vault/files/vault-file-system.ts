@@ -85,24 +85,27 @@ export class VaultFileSystem {
     })
   }
 
+  /** Folders side by side are read at the same time: one after another costs many times as much. */
   private async list(
     folder: string,
     recursive: boolean,
     onError: (error: unknown) => void,
   ): Promise<VaultEntry[]> {
-    const found: VaultEntry[] = []
     try {
       const base = resolvePath(folder)
-      for (const { name, ...entry } of await this.files.list(this.vaultPath(base))) {
-        if (isSkippedName(name)) continue
-        const path = base ? `${base}/${name}` : name
-        found.push({ path, ...entry })
-        if (entry.isDirectory && recursive) found.push(...(await this.list(path, true, onError)))
-      }
+      const entries = await this.files.list(this.vaultPath(base))
+      const found = entries
+        .filter(({ name }) => !isSkippedName(name))
+        .map(async ({ name, ...entry }) => {
+          const path = base ? `${base}/${name}` : name
+          const inside = entry.isDirectory && recursive ? this.list(path, true, onError) : []
+          return [{ path, ...entry }, ...(await inside)]
+        })
+      return (await Promise.all(found)).flat()
     } catch (error) {
       onError(error)
+      return []
     }
-    return found
   }
 
   async sumDirUsage(folder = ''): Promise<VaultDirUsage> {
