@@ -146,7 +146,7 @@ export class MobileClient {
       ...sessionProjectionMembers(this),
       ...sessionLifecycleMembers(),
       ...sessionWorkspaceMembers(),
-      ...memoryPressureMembers(),
+      ...memoryPressureMembers(this),
       ...orbelHomeChatMembers(),
       ...shareForkMembers(),
       ...cloudSendMembers(),

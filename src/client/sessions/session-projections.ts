@@ -29,6 +29,7 @@ export function sessionProjectionMembers(
     | 'getAvailableModels'
     | '_activeTurnSessionIds'
     | '_cloudAgentActivity'
+    | '_hydrateSessions'
     | '_requireCloudAuth'
     | '_sessions'
   >,
@@ -55,6 +56,7 @@ export function sessionProjectionMembers(
 
   return {
     async getAgentBootstrap() {
+      await client._hydrateSessions()
       return {
         appName: 'Orbel Mobile',
         appVersion: APP_VERSION,

@@ -11,7 +11,7 @@ import { type SessionStoreMembers, sessionStoreMembers } from './session-store'
 
 let files: DataFiles
 let profile: string
-let client: Pick<MobileClient, '_sessions' | '_sessionsHydrated' | '_cloudTranscriptLru'>
+let client: Pick<MobileClient, '_sessions' | '_sessionsHydrated'>
 let store: SessionStoreMembers
 const unsavedTexts = new UnsavedTexts()
 
@@ -34,7 +34,7 @@ function start(): void {
     sessionPersistence: new SessionPersistence(files),
     syncManager: { vaultFS: { unsavedTexts } } as MobileClient['syncManager'],
     releaseMemoryPressure: () => {},
-    _cloudTranscriptLru: [],
+    _resetTranscriptLrus: () => {},
     _dedupeLocalCloudSessions: () => 0,
     _profileStorageId: () => profile,
     _sessionStorageDiagnostics: {
@@ -178,14 +178,8 @@ it('loads the chats before it writes any', async () => {
   expect(await storedIn('users/u1/sessions.json')).toEqual([chat('a')])
 })
 
-it('tells of a write that failed, saves open notes, and keeps the last cloud chats hot', async () => {
-  const cloudChats = [5, 3, 6, 1, 4, 2].map((day) =>
-    chat(`c${day}`, { cloudChat: true, updatedAt: `2026-01-0${day}T00:00:00Z` }),
-  )
-  await files.write('users/u1/sessions.json', JSON.stringify([...cloudChats, chat('local')]))
+it('saves open notes, and tells once of a write that failed', async () => {
   await store._hydrateSessions()
-  expect(client._cloudTranscriptLru).toEqual(['c3', 'c4', 'c5', 'c6'])
-
   const save = vi.fn(async () => {})
   unsavedTexts.hold('note.md', { save, drop: () => {} })
   files.write = () => Promise.reject(new DOMException('full', 'QuotaExceededError'))

@@ -1,12 +1,8 @@
 import type { Unsubscribe } from '@/foundation/listeners'
-import type { ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 import type { SessionDetail, SessionStorageDiagnostics } from './session-records'
 import { serializeSessionsForStorage } from './session-texts'
 import { readStoredSessions } from './stored-sessions'
-
-/** Of the cloud chats used last, so many keep their messages when the app starts. */
-const RECENT_CLOUD_CHATS = 4
 
 export interface SessionStoreMembers {
   /** Ends when the chats are loaded. Whoever adds or changes chats waits for it first. */
@@ -33,9 +29,9 @@ export function sessionStoreMembers(
     | 'releaseMemoryPressure'
     | 'sessionPersistence'
     | 'syncManager'
-    | '_cloudTranscriptLru'
     | '_dedupeLocalCloudSessions'
     | '_profileStorageId'
+    | '_resetTranscriptLrus'
     | '_sessionStorageDiagnostics'
     | '_sessionUpdatedListeners'
     | '_sessions'
@@ -83,7 +79,7 @@ export function sessionStoreMembers(
     client._sessionsHydrated = true
     client.sessionPersistence.releaseHydratedPayload()
     client._dedupeLocalCloudSessions({ persist: client._sessions.size > 0, notify: false })
-    client._cloudTranscriptLru = recentCloudChats(client._sessions.values())
+    client._resetTranscriptLrus()
     client.releaseMemoryPressure('boot')
   }
 
@@ -152,15 +148,6 @@ export function sessionStoreMembers(
         console.error('[Sessions] sessions list listener failed:', error),
       ),
   }
-}
-
-/** The newest last. */
-function recentCloudChats(sessions: Iterable<ChatSession>): string[] {
-  return [...sessions]
-    .filter((session) => session.cloudChat && session.messages.length > 0)
-    .sort((a, b) => (a.updatedAt < b.updatedAt ? -1 : 1))
-    .slice(-RECENT_CLOUD_CHATS)
-    .map((session) => session.id)
 }
 
 /** Browsers and phones tell a full disk in different ways. */
