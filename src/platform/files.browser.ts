@@ -24,45 +24,49 @@ import { type DataEntry, type DataFiles, MissingPathError } from './files'
 
 /** The data directory in the browser's own database. */
 export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<DataFiles> {
-  let opened = open()
-  await opened
+  let opened: Promise<IDBPDatabase<FileRecords>> | null = null
+  await database()
 
-  function open(): Promise<IDBPDatabase<FileRecords>> {
-    return openDB<FileRecords>(databaseName, 1, {
-      upgrade(database) {
-        database.createObjectStore('entries', { keyPath: ['parent', 'name'] })
-        database.createObjectStore('contents')
+  function database(): Promise<IDBPDatabase<FileRecords>> {
+    opened ??= openDB<FileRecords>(databaseName, 1, {
+      upgrade(created) {
+        created.createObjectStore('entries', { keyPath: ['parent', 'name'] })
+        created.createObjectStore('contents')
       },
       // Some web views drop the connection while the app is in the background.
-      terminated() {
-        opened = open()
-      },
+      terminated: forgetConnection,
     })
+    opened.catch(forgetConnection)
+    return opened
+  }
+
+  function forgetConnection(): void {
+    opened = null
   }
 
   /** All of the work is kept, or nothing of it. */
   async function change(work: (change: Change) => Promise<unknown>): Promise<void> {
-    const transaction = (await opened).transaction(['entries', 'contents'], 'readwrite')
+    const transaction = (await database()).transaction(['entries', 'contents'], 'readwrite')
     const kept = transaction.done
     kept.catch(() => undefined)
     try {
       await work(transaction)
     } catch (error) {
-      if (!transaction.error) transaction.abort()
+      abandon(transaction)
       throw error
     }
     await kept
   }
 
   async function find(path: string): Promise<FileRecord> {
-    const entry = await (await opened).get('entries', keyOf(path))
+    const entry = await (await database()).get('entries', keyOf(path))
     if (!entry) throw new MissingPathError(path)
     return entry
   }
 
   async function read(path: string): Promise<Uint8Array<ArrayBuffer>> {
     const clean = resolvePath(path)
-    const reading = (await opened).transaction(['entries', 'contents'])
+    const reading = (await database()).transaction(['entries', 'contents'])
     const entry = await reading.objectStore('entries').get(keyOf(clean))
     if (!entry) throw new MissingPathError(clean)
     if (entry.isDirectory) throw new Error(`This is a folder: ${clean}`)
@@ -72,7 +76,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
   return {
     async list(path) {
       const folder = resolvePath(path)
-      const entries = await (await opened).getAll('entries', entriesIn(folder))
+      const entries = await (await database()).getAll('entries', entriesIn(folder))
       if (!entries.length && folder && !(await find(folder)).isDirectory) {
         throw new Error(`This is no folder: ${folder}`)
       }
@@ -179,6 +183,14 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
 
     displayUrl: async (path, mimeType) =>
       URL.createObjectURL(new Blob([await read(path)], { type: mimeType })),
+  }
+}
+
+function abandon(transaction: Change): void {
+  try {
+    transaction.abort()
+  } catch {
+    // It has failed by itself.
   }
 }
 
