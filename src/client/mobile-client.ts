@@ -48,6 +48,7 @@ import {
 import { type ChatPreferenceMembers, chatPreferenceMembers } from './sessions/chat-preferences'
 import { type MemoryPressureMembers, memoryPressureMembers } from './sessions/memory-pressure'
 import { type OrbelHomeChatMembers, orbelHomeChatMembers } from './sessions/orbel-home-chats'
+import { type SessionLabelMembers, sessionLabelMembers } from './sessions/session-labels'
 import { type SessionLifecycleMembers, sessionLifecycleMembers } from './sessions/session-lifecycle'
 import {
   type SessionProjectionMembers,
@@ -86,6 +87,7 @@ export interface ClientMembers
     ChatPreferenceMembers,
     SessionProjectionMembers,
     SessionLifecycleMembers,
+    SessionLabelMembers,
     SessionWorkspaceMembers,
     MemoryPressureMembers,
     OrbelHomeChatMembers,
@@ -144,11 +146,12 @@ export class MobileClient {
       ...sessionStoreMembers(this),
       ...chatPreferenceMembers(this),
       ...sessionProjectionMembers(this),
-      ...sessionLifecycleMembers(),
-      ...sessionWorkspaceMembers(),
+      ...sessionLifecycleMembers(this),
+      ...sessionLabelMembers(this),
+      ...sessionWorkspaceMembers(this),
       ...memoryPressureMembers(this),
-      ...orbelHomeChatMembers(),
-      ...shareForkMembers(),
+      ...orbelHomeChatMembers(this),
+      ...shareForkMembers(this),
       ...cloudSendMembers(),
       ...cloudTurnStreamMembers(),
       ...cloudTurnApplyMembers(),

@@ -1,4 +1,13 @@
+import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
+import { postSessionRead } from '@/api/chat/cloud-sessions'
+import { fetchCloudOrbel, postCloudOrbelArchive } from '@/api/orbels/cloud-orbels'
+import { nonEmptyTrimmed } from '@/foundation/json-values'
+import type { ChatSession } from '@/foundation/records/chat-records'
+import type { MobileClient } from '../mobile-client'
+import { newChatSession } from './new-session'
 import type { SessionDetail } from './session-records'
+
+const MAX_TITLE_LENGTH = 120
 
 export interface HomeChatOptions {
   title?: string
@@ -6,16 +15,12 @@ export interface HomeChatOptions {
   modelSelection?: boolean
 }
 
-export interface ReadMarks {
-  lastReadOrdinal?: number
-  lastOrdinal?: number | null
-  hasUnread?: boolean
-}
+export type ReadMarks = Pick<ChatSession, 'lastReadOrdinal' | 'lastOrdinal' | 'hasUnread'>
 
-import { notBuilt } from '../not-built'
-
+/** Chats that others began on the server: an orbel's home, a mini program's task, a channel. */
 export interface OrbelHomeChatMembers {
   openCloudOrbelHome(homeSessionId: string, options?: HomeChatOptions): Promise<SessionDetail>
+  /** The home chat as this device has it; the options are taken over into its record. */
   peekCloudOrbelHomeSync(homeSessionId: string, options?: HomeChatOptions): SessionDetail | null
   openCloudTaskSession(serverSessionId: string, title?: string): Promise<SessionDetail>
   openCloudLaneSession(serverSessionId: string, title: string, lane: string): Promise<SessionDetail>
@@ -23,13 +28,128 @@ export interface OrbelHomeChatMembers {
   markCloudSessionRead(sessionId: string, lastReadOrdinal?: number): Promise<ReadMarks | null>
 }
 
-export function orbelHomeChatMembers(): OrbelHomeChatMembers {
-  return notBuilt<OrbelHomeChatMembers>(
-    'openCloudOrbelHome',
-    'peekCloudOrbelHomeSync',
-    'openCloudTaskSession',
-    'openCloudLaneSession',
-    'archiveCloudOrbel',
-    'markCloudSessionRead',
-  )
+export function orbelHomeChatMembers(
+  client: Pick<
+    MobileClient,
+    | 'accountEpoch'
+    | 'createSession'
+    | 'getSession'
+    | '_hydrateSessions'
+    | '_isCloudSessionRecord'
+    | '_notifySessionUpdated'
+    | '_notifySessionsListChanged'
+    | '_persistSessions'
+    | '_requireCloudAuth'
+    | '_sessions'
+    | '_toSessionDetail'
+  >,
+): OrbelHomeChatMembers {
+  const findByServerId = (id: string) => findSessionByAnyId(client._sessions.values(), id)
+
+  /** Writes only what differs. */
+  function change(session: ChatSession, changes: Partial<ChatSession>): void {
+    const fields = Object.keys(changes) as (keyof ChatSession)[]
+    if (fields.every((field) => session[field] === changes[field])) return
+    Object.assign(session, changes)
+    client._persistSessions()
+  }
+
+  function peekHome(homeSessionId: string, options: HomeChatOptions = {}): SessionDetail | null {
+    const home = nonEmptyTrimmed(homeSessionId) && findByServerId(homeSessionId)
+    if (!home) return null
+    const title = nonEmptyTrimmed(options.title)
+    const { orbelId, modelSelection } = options
+    change(home, {
+      ...(title && { title }),
+      ...(orbelId && { orbelId }),
+      ...(modelSelection !== undefined && { modelSelection }),
+    })
+    return client._toSessionDetail(home)
+  }
+
+  async function openReadOnly(
+    serverSessionId: string,
+    title: string,
+    marks: Pick<ChatSession, 'miniprogTask' | 'channelLane'>,
+  ): Promise<SessionDetail> {
+    const id = serverSessionId.trim()
+    if (!/^[\w-]{1,80}$/.test(id)) throw new Error('Invalid session id.')
+    await client._hydrateSessions()
+    const known = findByServerId(id)
+    if (known) {
+      change(known, marks)
+      return client.getSession(known.id, { forceRefresh: true })
+    }
+    const session = newChatSession({
+      title: title.trim().slice(0, MAX_TITLE_LENGTH),
+      cloudChat: true,
+      serverSessionId: id,
+      llmSessionId: id,
+      modelId: 'auto',
+      ...marks,
+    })
+    client._sessions.set(session.id, session)
+    client._persistSessions()
+    return client.getSession(session.id, { forceRefresh: true })
+  }
+
+  return {
+    peekCloudOrbelHomeSync: peekHome,
+
+    async openCloudOrbelHome(homeSessionId, options = {}) {
+      const existingServerSessionId = nonEmptyTrimmed(homeSessionId)
+      if (!existingServerSessionId) throw new Error('homeSessionId is required')
+      await client._hydrateSessions()
+      if (!peekHome(existingServerSessionId, options)) {
+        const { title } = options
+        await client.createSession({ title, cloudChat: true, existingServerSessionId })
+      }
+      const home = peekHome(existingServerSessionId, options)
+      if (!home) throw new Error('Chat session not found')
+      return client.getSession(home.id)
+    },
+
+    openCloudTaskSession: (serverSessionId, title = 'Mini program task') =>
+      openReadOnly(serverSessionId, title, { miniprogTask: true }),
+
+    openCloudLaneSession(serverSessionId, title, lane) {
+      const channelLane = /^[a-z][a-z0-9-]{0,30}$/.test(lane) ? lane : 'im'
+      return openReadOnly(serverSessionId, title.trim() || channelLane, { channelLane })
+    },
+
+    async archiveCloudOrbel(orbelId) {
+      const auth = client._requireCloudAuth()
+      const epoch = client.accountEpoch
+      const orbel = await fetchCloudOrbel(auth, orbelId).catch(() => null)
+      const archived = await postCloudOrbelArchive(auth, orbelId)
+      const homeSessionId = archived.homeSessionId ?? orbel?.homeSessionId
+      if (!homeSessionId || epoch !== client.accountEpoch) return
+      const home = findByServerId(homeSessionId)
+      if (home) change(home, { archivedAt: home.archivedAt ?? new Date().toISOString() })
+    },
+
+    async markCloudSessionRead(sessionId, lastReadOrdinal) {
+      await client._hydrateSessions()
+      const find = () => client._sessions.get(sessionId) ?? findByServerId(sessionId)
+      const known = find()
+      if (known && !client._isCloudSessionRecord(known)) return null
+      const serverSessionId = nonEmptyTrimmed(known ? known.serverSessionId : sessionId)
+      if (!serverSessionId) return null
+      const auth = client._requireCloudAuth()
+      const answer = await postSessionRead(auth, serverSessionId, lastReadOrdinal)
+      const marks: ReadMarks = {
+        lastReadOrdinal: answer.lastReadOrdinal,
+        lastOrdinal: answer.lastOrdinal,
+        hasUnread: answer.hasUnread,
+      }
+      const session = find()
+      if (session) {
+        Object.assign(session, marks)
+        client._persistSessions()
+        client._notifySessionsListChanged()
+        client._notifySessionUpdated(client._toSessionDetail(session))
+      }
+      return marks
+    },
+  }
 }

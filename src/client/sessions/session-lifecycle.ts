@@ -1,35 +1,184 @@
-import type { ChatMessage } from '@/foundation/records/chat-records'
-import { notBuilt } from '../not-built'
+import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
+import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
+import { createCloudSession } from '@/api/chat/cloud-sessions'
+import { nonEmptyTrimmed } from '@/foundation/json-values'
+import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import type { MobileClient } from '../mobile-client'
+import { newChatSession } from './new-session'
 import type { AgentBootstrap, SessionDetail } from './session-records'
+import { sessionWorkspaceRoot } from './session-workspace-paths'
+
+const SIGN_IN_REQUIRED = '云端聊天需要登录 Orbel 账号。'
+
+export interface NewSessionOptions {
+  title?: string
+  cloudChat?: boolean
+  modelId?: string
+  /** Cloud chats: the server has the chat already. */
+  existingServerSessionId?: string
+  /** Local chats only. */
+  initialMessages?: ChatMessage[]
+}
 
 export interface SessionLifecycleMembers {
-  createSession(options?: {
-    title?: string
-    cloudChat?: boolean
-    modelId?: string
-    existingServerSessionId?: string
-    initialMessages?: ChatMessage[]
-  }): Promise<SessionDetail>
+  createSession(options?: NewSessionOptions): Promise<SessionDetail>
+  /** A cloud chat comes as the server has it now, or as it is here while that cannot be asked. */
   getSession(sessionId: string, options?: { forceRefresh?: boolean }): Promise<SessionDetail>
   getSessionSync(sessionId: string): SessionDetail | null
   deleteSession(sessionId: string): Promise<AgentBootstrap>
-  renameSession(sessionId: string, title: string): Promise<AgentBootstrap>
-  setSessionPinned(sessionId: string, pinned: boolean): Promise<AgentBootstrap>
-  setSessionArchived(sessionId: string, archived: boolean): Promise<AgentBootstrap>
-  copySessionId(sessionId: string): Promise<void>
+  /** For a chat whose server copy is gone. */
   _removeLocalCloudSession(sessionId: string, options?: { notify?: boolean }): void
 }
 
-export function sessionLifecycleMembers(): SessionLifecycleMembers {
-  return notBuilt<SessionLifecycleMembers>(
-    'createSession',
-    'getSession',
-    'getSessionSync',
-    'deleteSession',
-    'renameSession',
-    'setSessionPinned',
-    'setSessionArchived',
-    'copySessionId',
-    '_removeLocalCloudSession',
-  )
+export function sessionLifecycleMembers(
+  client: Pick<
+    MobileClient,
+    | 'accountEpoch'
+    | 'cloudWorkspaceMirror'
+    | 'getAgentBootstrap'
+    | 'workspaceFS'
+    | '_cloudSessionNeedsServerRefresh'
+    | '_deleteCloudSessionOnServer'
+    | '_ensureCloudRegistryFresh'
+    | '_getCloudAuth'
+    | '_hydrateSessions'
+    | '_isCloudSessionRecord'
+    | '_leaveCloudTurn'
+    | '_loadChatSettings'
+    | '_notifySessionsListChanged'
+    | '_persistSessions'
+    | '_refreshCloudSession'
+    | '_resolveCloudServerSessionId'
+    | '_sessions'
+    | '_stopCloudTurnSubscription'
+    | '_toSessionDetail'
+    | '_touchCloudTranscriptLru'
+  >,
+): SessionLifecycleMembers {
+  function recordOfOptions(options: NewSessionOptions): ChatSession {
+    const { title, cloudChat = false, modelId, initialMessages = [] } = options
+    const { freeChatDefault, pairReorderDefault, showReplyLinksDefault } =
+      client._loadChatSettings()
+    const session = newChatSession({
+      cloudChat,
+      freeChatPairReorder: pairReorderDefault,
+      showReplyLinks: showReplyLinksDefault,
+    })
+    if (title) session.title = title
+    if (modelId || cloudChat) session.modelId = modelId || 'auto'
+    if (!cloudChat) session.messages = initialMessages.map((message) => ({ ...message }))
+    if (freeChatDefault) {
+      session.freeChat = true
+      session.freeChatCuts = [{ at: session.createdAt, freeChat: true }]
+    }
+    return session
+  }
+
+  async function linkToServer(session: ChatSession, existingId?: string): Promise<void> {
+    const auth = client._getCloudAuth()
+    if (!auth) throw new Error(SIGN_IN_REQUIRED)
+    const epoch = client.accountEpoch
+    const { id, llmSessionId = id }: { id: string; llmSessionId?: string } = existingId
+      ? { id: existingId }
+      : await createCloudSession(auth, session.title)
+    // The account that asked for the chat may have signed out in the meantime.
+    if (epoch !== client.accountEpoch) throw new Error(SIGN_IN_REQUIRED)
+    session.serverSessionId = id
+    session.llmSessionId = llmSessionId
+  }
+
+  async function refresh(session: ChatSession): Promise<ChatSession> {
+    const wasEmpty = session.messages.length === 0
+    const outcome = await client._refreshCloudSession(session.id)
+    const refreshed = client._sessions.get(session.id)
+    if (outcome === 'gone' || !refreshed) throw chatGone()
+    if (outcome !== 'ok' && wasEmpty && refreshed.messages.length === 0) {
+      throw outcome === 'network' ? networkFailed() : loadFailed()
+    }
+    return refreshed
+  }
+
+  async function openCloudChat(opened: ChatSession, isForced: boolean): Promise<ChatSession> {
+    const { id } = opened
+    client._touchCloudTranscriptLru(id)
+    const serverSessionId = client._resolveCloudServerSessionId(opened)
+    if (!serverSessionId) {
+      if (opened.messages.length === 0) throw networkFailed()
+      return opened
+    }
+    if (!nonEmptyTrimmed(opened.serverSessionId)) opened.serverSessionId = serverSessionId
+
+    if (!isForced) await client._ensureCloudRegistryFresh(true)
+    const session = client._sessions.get(id)
+    if (!session) throw chatGone()
+    if (isForced || client._cloudSessionNeedsServerRefresh(id, session)) return refresh(session)
+    await client.cloudWorkspaceMirror
+      .reconcileSession({ localSessionId: id, serverSessionId })
+      .catch((error) => console.warn('[CloudChat] workspace reconcile on open failed:', error))
+    return session
+  }
+
+  function removeRecord(sessionId: string): void {
+    client._stopCloudTurnSubscription(sessionId)
+    client.cloudWorkspaceMirror.clearSession(sessionId)
+    client._sessions.delete(sessionId)
+    client._persistSessions({ mayBeEmpty: true })
+  }
+
+  return {
+    async createSession(options = {}) {
+      await client._hydrateSessions()
+      const session = recordOfOptions(options)
+      if (session.cloudChat) {
+        await linkToServer(session, nonEmptyTrimmed(options.existingServerSessionId))
+        // Two requests for one chat of the server end in one record.
+        const id = session.serverSessionId ?? ''
+        const known = findSessionByAnyId(client._sessions.values(), id)
+        if (known) return client._toSessionDetail(known)
+      }
+      client._sessions.set(session.id, session)
+      client._persistSessions()
+      await client.workspaceFS.mkdir(sessionWorkspaceRoot(session.id)).catch(() => undefined)
+      return client._toSessionDetail(session)
+    },
+
+    async getSession(sessionId, { forceRefresh = false } = {}) {
+      await client._hydrateSessions()
+      const session = client._sessions.get(sessionId)
+      if (!session) throw new CloudChatApiError('Session not found', 404)
+      if (!session.cloudChat) return client._toSessionDetail(session)
+      return client._toSessionDetail(await openCloudChat(session, forceRefresh))
+    },
+
+    getSessionSync(sessionId) {
+      const session = client._sessions.get(sessionId)
+      return session ? client._toSessionDetail(session) : null
+    },
+
+    async deleteSession(sessionId) {
+      await client._hydrateSessions()
+      const session = client._sessions.get(sessionId)
+      if (session && client._isCloudSessionRecord(session)) {
+        await client._deleteCloudSessionOnServer(sessionId, session)
+        client._leaveCloudTurn(sessionId)
+      }
+      removeRecord(sessionId)
+      await client.workspaceFS
+        .deleteDirectory(sessionWorkspaceRoot(sessionId))
+        .catch(() => undefined)
+      return client.getAgentBootstrap()
+    },
+
+    _removeLocalCloudSession(sessionId, { notify = true } = {}) {
+      if (!client._sessions.has(sessionId)) return
+      client._leaveCloudTurn(sessionId)
+      removeRecord(sessionId)
+      if (notify) client._notifySessionsListChanged()
+    },
+  }
 }
+
+const chatGone = () => new CloudChatApiError('Chat session not found', 404)
+const loadFailed = () => new CloudChatApiError('Failed to load cloud session.', 500)
+const networkFailed = () =>
+  new CloudChatApiError('Network error. Check your connection and try again.', 0)

@@ -1,0 +1,21 @@
+import type { ChatSession } from '@/foundation/records/chat-records'
+import { sessionWorkingDirectory } from './session-workspace-paths'
+
+/** The record of a chat that begins now. */
+export function newChatSession(fields: Partial<ChatSession> = {}): ChatSession {
+  const id = crypto.randomUUID()
+  const now = new Date().toISOString()
+  return {
+    id,
+    title: 'New Chat',
+    messages: [],
+    createdAt: now,
+    updatedAt: now,
+    pinnedAt: null,
+    archivedAt: null,
+    workspaceId: id,
+    workingDirectory: sessionWorkingDirectory(id),
+    cloudChat: false,
+    ...fields,
+  }
+}
