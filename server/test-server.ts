@@ -5,7 +5,7 @@ import type { CloudAuth } from '@/api/http/client-headers'
 import { type OrbelServer, startOrbelServer } from './orbel-server'
 import type { Settings } from './settings'
 
-const DEMO_PASSWORD = 'demo-password'
+export const DEMO_PASSWORD = 'demo-password'
 
 /** A server of a test's own: a free port, an empty state folder, a model that answers at once. */
 export async function startTestServer(changes: Partial<Settings> = {}): Promise<OrbelServer> {

@@ -1,0 +1,32 @@
+import { vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { MobileClient } from '@/client/mobile-client'
+import { stubLocalStorage } from '@/foundation/local-store.stub'
+import { loadCredentials } from '@/platform/credentials'
+import { setHost } from '@/platform/host'
+import { createMemoryHost } from '@/platform/host.memory'
+import type { OrbelServer } from './orbel-server'
+import { DEMO_PASSWORD } from './test-server'
+
+/** The whole client on a new phone, whose files, secrets and local storage are in memory. */
+export function startTestClient(): Promise<MobileClient> {
+  vi.stubGlobal('WebSocket', WebSocket)
+  stubLocalStorage()
+  setHost(createMemoryHost())
+  return restartTestClient()
+}
+
+/** What the next start of the app finds on the same phone. */
+export async function restartTestClient(): Promise<MobileClient> {
+  return new MobileClient(await loadCredentials())
+}
+
+/** Signs in as a demo user, and waits until the account's chats and notes are there. */
+export async function signIn(
+  client: MobileClient,
+  server: OrbelServer,
+  username = 'demo',
+): Promise<void> {
+  const answer = await client.login(username, DEMO_PASSWORD, server.url)
+  if (answer.error) throw new Error(answer.error)
+}
