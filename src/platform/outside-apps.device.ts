@@ -4,7 +4,10 @@ import { type OutsideApps, requireWebUrl } from './outside-apps'
 
 export function createDeviceOutsideApps(uriOf: (path: string) => Promise<string>): OutsideApps {
   return {
-    openInAppBrowser: async (url) => Browser.open({ url: requireWebUrl(url) }),
+    async openInAppBrowser(url) {
+      const page = requireWebUrl(url)
+      await Browser.open({ url: page }).catch(() => window.open(page, '_blank', 'noopener'))
+    },
 
     async openFile(path) {
       // The viewer wants a path, in which nothing is percent-encoded.
