@@ -139,6 +139,8 @@ function greetServer(client: MobileClient): void {
 function followAppState(client: MobileClient): void {
   globalThis.document?.addEventListener('visibilitychange', () => {
     if (document.visibilityState === 'hidden') {
+      // Phones end hidden apps without a word.
+      void client._finishWriting()
       void trafficCounter.flush()
     } else {
       void client.refreshUserData()

@@ -86,29 +86,32 @@ export function profileBindingMembers(
     client.syncManager.updateSettings(client.vaultAccount.loadVaultSettings(account) ?? SYNC_OFF)
   }
 
+  async function adoptLeftoverProfile(account: string): Promise<void> {
+    try {
+      await client.vaultAccount.adoptLeftoverProfileIfNeeded(account, ADOPTED_KEYS)
+    } catch (error) {
+      console.warn('[Auth] leftover profile adopt failed:', error)
+    }
+  }
+
   async function bindAccountProfile(): Promise<void> {
     client.accountEpoch += 1
     const epoch = client.accountEpoch
     const account = accountId()
     setAccountScope(account)
-    if (account) {
-      try {
-        await client.vaultAccount.adoptLeftoverProfileIfNeeded(account, ADOPTED_KEYS)
-      } catch (error) {
-        console.warn('[Auth] leftover profile adopt failed:', error)
-      }
+    await client._reloadSessions(async () => {
+      if (account) await adoptLeftoverProfile(account)
       if (epoch !== client.accountEpoch) return
-    }
-    client.workspaceFS.setRootDir(
-      account
-        ? client.vaultAccount.accountWorkspaceRoot(account)
-        : `anonymous/${client.vaultAccount.leftoverWorkspaceRoot()}`,
-    )
-    void client.workspaceFS.ensureRoot()
-    client.permissionStore.loadFromKey(client._accountStorageKey(PERMISSION_RULES_KEY))
-    client._loadLocale()
-    client._loadTheme()
-    await client._reloadSessions()
+      client.workspaceFS.setRootDir(
+        account
+          ? client.vaultAccount.accountWorkspaceRoot(account)
+          : `anonymous/${client.vaultAccount.leftoverWorkspaceRoot()}`,
+      )
+      void client.workspaceFS.ensureRoot()
+      client.permissionStore.loadFromKey(client._accountStorageKey(PERMISSION_RULES_KEY))
+      client._loadLocale()
+      client._loadTheme()
+    })
     if (epoch !== client.accountEpoch) return
     client._notifySessionsListChanged()
     await bindVaultAccount()

@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import type { ChatMessage, ChatSession, ToolExecution } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 import { type MemoryPressureMembers, memoryPressureMembers } from './memory-pressure'
+import { newChatSession } from './new-session'
 
 const time = '2026-01-01T00:00:00Z'
 const message = (fields: Partial<ChatMessage> = {}): ChatMessage => ({
@@ -14,21 +15,14 @@ const message = (fields: Partial<ChatMessage> = {}): ChatMessage => ({
 const photo = { mimeType: 'image/jpeg', base64: 'AAAA' }
 
 function chat(id: string, fields: Partial<ChatSession> = {}): ChatSession {
-  const cloudChat = id.startsWith('c')
-  return {
+  const messages = [message({ images: [{ ...photo, ref: 'r' }] })]
+  return newChatSession({
     id,
-    title: id,
-    messages: [message({ images: [{ ...photo, ref: 'r' }] })],
-    createdAt: time,
-    updatedAt: time,
-    pinnedAt: null,
-    archivedAt: null,
-    workspaceId: id,
-    workingDirectory: '',
-    cloudChat,
-    ...(cloudChat && { serverUpdatedAt: time }),
+    cloudChat: id.startsWith('c'),
+    serverUpdatedAt: time,
+    messages,
     ...fields,
-  }
+  })
 }
 
 let client: ReturnType<typeof makeClient>

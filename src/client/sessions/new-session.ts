@@ -2,8 +2,10 @@ import type { ChatSession } from '@/foundation/records/chat-records'
 import { sessionWorkingDirectory } from './session-workspace-paths'
 
 /** The record of a chat that begins now. */
-export function newChatSession(fields: Partial<ChatSession> = {}): ChatSession {
-  const id = crypto.randomUUID()
+export function newChatSession({
+  id = crypto.randomUUID(),
+  ...fields
+}: Partial<ChatSession> = {}): ChatSession {
   const now = new Date().toISOString()
   return {
     id,

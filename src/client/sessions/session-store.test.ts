@@ -7,6 +7,7 @@ import { createMemoryFiles } from '@/platform/files.memory'
 import { UnsavedTexts } from '@/vault/files/unsaved-texts'
 import { SessionPersistence } from '@/vault/session-persistence'
 import type { MobileClient } from '../mobile-client'
+import { newChatSession } from './new-session'
 import { type SessionStoreMembers, sessionStoreMembers } from './session-store'
 
 let files: DataFiles
@@ -62,19 +63,8 @@ const row = (id: string, fields: Partial<ChatMessage> = {}): ChatMessage => ({
   createdAt: time,
   ...fields,
 })
-const chat = (id: string, fields: Partial<ChatSession> = {}): ChatSession => ({
-  id,
-  title: id,
-  messages: [row('m')],
-  createdAt: time,
-  updatedAt: time,
-  pinnedAt: null,
-  archivedAt: null,
-  workspaceId: id,
-  workingDirectory: '',
-  cloudChat: false,
-  ...fields,
-})
+const chat = (id: string, fields: Partial<ChatSession> = {}) =>
+  newChatSession({ id, createdAt: time, updatedAt: time, messages: [row('m')], ...fields })
 
 async function storedIn(path: string): Promise<unknown> {
   return JSON.parse(await files.readText(path))

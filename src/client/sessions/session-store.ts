@@ -7,8 +7,11 @@ import { readStoredSessions } from './stored-sessions'
 export interface SessionStoreMembers {
   /** Ends when the chats are loaded. Whoever adds or changes chats waits for it first. */
   _hydrateSessions(): Promise<void>
-  /** Forgets the chats of the profile before and loads those of the one now bound. */
-  _reloadSessions(): Promise<void>
+  /**
+   * Forgets the chats of the profile before and loads those of the one now bound. What prepares
+   * that profile runs first, so that nobody adds a chat to one half bound.
+   */
+  _reloadSessions(prepareProfile?: () => Promise<void>): Promise<void>
   /**
    * Queues a write of all chats as they are when it begins; false when they had to be loaded first.
    * Whoever removes a chat says `mayBeEmpty`: else an empty list never replaces a stored one.
@@ -50,17 +53,21 @@ export function sessionStoreMembers(
     while (loading) await loading
   }
 
-  function reload(): Promise<void> {
-    const load = (loading ?? Promise.resolve()).then(loadProfile).finally(() => {
-      if (loading === load) loading = null
-    })
+  function reload(prepareProfile = async () => {}): Promise<void> {
+    const load = (loading ?? Promise.resolve())
+      .then(() => loadProfile(prepareProfile))
+      .finally(() => {
+        if (loading === load) loading = null
+      })
     loading = load
     return load
   }
 
-  async function loadProfile(): Promise<void> {
+  async function loadProfile(prepareProfile: () => Promise<void>): Promise<void> {
     await client.sessionPersistence.whenWritten()
     client._sessionsHydrated = false
+    await prepareProfile()
+    // The old chats go only now, together with their file: a late write finds both.
     client._sessions.clear()
     const profile = client._profileStorageId()
     try {
