@@ -1,9 +1,9 @@
 import { environmentServerUrl } from '@/api/account/server-environments'
 import { ChatNotifyClient } from '@/api/chat/chat-notify-client'
 import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
+import { createImConnectorsFacade, type ImConnectorsFacade } from '@/api/connectors/im-connectors'
 import type { AuthFailure } from '@/api/http/http-result'
 import { nativeFetch } from '@/api/http/native-http'
-import { createImConnectorsFacade, type ImConnectorsFacade } from '@/api/connectors/im-connectors'
 import { ReminderDeduper } from '@/api/orbels/reminder-notifications'
 import { AskUserStore } from '@/engine/ask-user-store'
 import { DiagnosticLog } from '@/engine/diagnostics/diagnostic-log'
@@ -18,7 +18,7 @@ import { DEFAULT_COLOR_PALETTE } from '@/foundation/theme/palette'
 import type { ThemeState } from '@/foundation/theme/theme'
 import type { Credentials } from '@/platform/credentials'
 import { VaultAccountManager, type VaultClaimState } from '@/vault/accounts/vault-account-manager'
-import { VaultFileSystem } from '@/vault/files/vault-file-system'
+import { type VaultDirUsage, VaultFileSystem } from '@/vault/files/vault-file-system'
 import { SessionPersistence } from '@/vault/session-persistence'
 import { SyncManager } from '@/vault/sync/sync-manager'
 import { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
@@ -27,7 +27,7 @@ import type { ReminderOpenRequest } from './cloud-chat/chat-notify'
 import type { RegistrySyncResult } from './cloud-chat/cloud-registry'
 import type { LocalTurnToken } from './local-turn/turn-registry'
 import type { MobileClient } from './mobile-client'
-import type { VaultDiskUsage } from './notes/vault-files'
+import type { MeasuredDiskUsage } from './notes/vault-listing'
 import type { SessionDetail, SessionStorageDiagnostics } from './sessions/session-records'
 import type { ShareForkRequest } from './sessions/share-forks'
 import { detectSystemLocale, resolveTheme } from './settings/appearance'
@@ -71,8 +71,8 @@ export interface ClientFields {
   vaultAccount: VaultAccountManager
   vaultClaim: VaultClaimState
   vaultClaimListeners: Listeners<VaultClaimState>
-  vaultDiskUsageCache: (VaultDiskUsage & { at: number }) | null
-  vaultDiskUsageInflight: Promise<VaultDiskUsage> | null
+  vaultDiskUsageCache: MeasuredDiskUsage | null
+  vaultDiskUsageInflight: Promise<VaultDirUsage> | null
 
   /** One folder for each chat. */
   workspaceFS: VaultFileSystem

@@ -18,17 +18,22 @@ import { type SignInMembers, signInMembers } from './account/sign-in'
 import { type ClientFields, createClientFields } from './client-fields'
 import { type ChatInteractionMembers, chatInteractionMembers } from './cloud-chat/chat-interactions'
 import { type ChatNotifyMembers, chatNotifyMembers } from './cloud-chat/chat-notify'
+import { type CloudArtifactMembers, cloudArtifactMembers } from './cloud-chat/cloud-artifacts'
+import { type CloudChatExtraMembers, cloudChatExtraMembers } from './cloud-chat/cloud-chat-extras'
 import { type CloudRegistryMembers, cloudRegistryMembers } from './cloud-chat/cloud-registry'
 import { type CloudSendMembers, cloudSendMembers } from './cloud-chat/cloud-send'
 import {
   type CloudSessionSyncMembers,
   cloudSessionSyncMembers,
 } from './cloud-chat/cloud-session-sync'
+import { type CloudSyncApplyMembers, cloudSyncApplyMembers } from './cloud-chat/cloud-sync-apply'
 import { type CloudTurnApplyMembers, cloudTurnApplyMembers } from './cloud-chat/cloud-turn-apply'
 import { type CloudTurnStreamMembers, cloudTurnStreamMembers } from './cloud-chat/cloud-turn-stream'
+import { type FailedSendMembers, failedSendMembers } from './cloud-chat/failed-sends'
 import { type ChatTitleMembers, chatTitleMembers } from './local-turn/chat-titles'
 import { type DiagnosticEventMembers, diagnosticEventMembers } from './local-turn/diagnostic-events'
 import { type FreeChatMembers, freeChatMembers } from './local-turn/free-chat'
+import { type LocalTurnLoopMembers, localTurnLoopMembers } from './local-turn/local-turn-loop'
 import { type LocalTurnSendMembers, localTurnSendMembers } from './local-turn/local-turn-send'
 import {
   type ReplayPreparationMembers,
@@ -37,10 +42,13 @@ import {
 import { type TurnControlMembers, turnControlMembers } from './local-turn/turn-control'
 import { type TurnRegistryMembers, turnRegistryMembers } from './local-turn/turn-registry'
 import { type OpenOutsideMembers, openOutsideMembers } from './notes/open-outside'
-import { type VaultFileMembers, vaultFileMembers } from './notes/vault-files'
+import { type VaultListingMembers, vaultListingMembers } from './notes/vault-listing'
 import { type VaultMoveMembers, vaultMoveMembers } from './notes/vault-move'
+import { type VaultReadingMembers, vaultReadingMembers } from './notes/vault-reading'
 import { type VaultRenameMembers, vaultRenameMembers } from './notes/vault-rename'
 import { type VaultSearchMembers, vaultSearchMembers } from './notes/vault-search'
+import { type VaultSyncMembers, vaultSyncMembers } from './notes/vault-sync'
+import { type VaultWritingMembers, vaultWritingMembers } from './notes/vault-writing'
 import {
   type QuestionAndPermissionMembers,
   questionAndPermissionMembers,
@@ -94,25 +102,33 @@ export interface ClientMembers
     ShareForkMembers,
     // cloud chats
     CloudSendMembers,
+    FailedSendMembers,
     CloudTurnStreamMembers,
     CloudTurnApplyMembers,
+    CloudArtifactMembers,
+    CloudSyncApplyMembers,
     CloudSessionSyncMembers,
     CloudRegistryMembers,
     ChatNotifyMembers,
     ChatInteractionMembers,
+    CloudChatExtraMembers,
     // local turns
     TurnRegistryMembers,
     LocalTurnSendMembers,
+    LocalTurnLoopMembers,
     ReplayPreparationMembers,
     DiagnosticEventMembers,
     ChatTitleMembers,
     TurnControlMembers,
     FreeChatMembers,
     // notes
-    VaultFileMembers,
+    VaultListingMembers,
+    VaultReadingMembers,
+    VaultWritingMembers,
     VaultRenameMembers,
     VaultMoveMembers,
     VaultSearchMembers,
+    VaultSyncMembers,
     OpenOutsideMembers,
     // services
     QuestionAndPermissionMembers {}
@@ -152,25 +168,33 @@ export class MobileClient {
       ...memoryPressureMembers(this),
       ...orbelHomeChatMembers(this),
       ...shareForkMembers(this),
-      ...cloudSendMembers(),
-      ...cloudTurnStreamMembers(),
-      ...cloudTurnApplyMembers(),
-      ...cloudSessionSyncMembers(),
-      ...cloudRegistryMembers(),
-      ...chatNotifyMembers(),
-      ...chatInteractionMembers(),
+      ...cloudSendMembers(this),
+      ...failedSendMembers(this),
+      ...cloudTurnStreamMembers(this),
+      ...cloudTurnApplyMembers(this),
+      ...cloudArtifactMembers(this),
+      ...cloudSyncApplyMembers(this),
+      ...cloudSessionSyncMembers(this),
+      ...cloudRegistryMembers(this),
+      ...chatNotifyMembers(this),
+      ...chatInteractionMembers(this),
+      ...cloudChatExtraMembers(this),
       ...turnRegistryMembers(this),
-      ...localTurnSendMembers(),
-      ...replayPreparationMembers(),
-      ...diagnosticEventMembers(),
-      ...chatTitleMembers(),
-      ...turnControlMembers(),
-      ...freeChatMembers(),
-      ...vaultFileMembers(),
-      ...vaultRenameMembers(),
-      ...vaultMoveMembers(),
-      ...vaultSearchMembers(),
-      ...openOutsideMembers(),
+      ...localTurnSendMembers(this),
+      ...localTurnLoopMembers(this),
+      ...replayPreparationMembers(this),
+      ...diagnosticEventMembers(this),
+      ...chatTitleMembers(this),
+      ...turnControlMembers(this),
+      ...freeChatMembers(this),
+      ...vaultListingMembers(this),
+      ...vaultReadingMembers(this),
+      ...vaultWritingMembers(this),
+      ...vaultRenameMembers(this),
+      ...vaultMoveMembers(this),
+      ...vaultSearchMembers(this),
+      ...vaultSyncMembers(this),
+      ...openOutsideMembers(this),
       ...questionAndPermissionMembers(this),
     }
     Object.assign(this, members)

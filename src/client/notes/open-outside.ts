@@ -1,7 +1,16 @@
+import { currentDeviceId } from '@/api/account/device-identity'
+import { buildUpdateCheckUrl, normalizeUpdateCheck } from '@/api/account/update-policy'
+import { nativeGetJson } from '@/api/http/native-http'
+import { APP_VERSION } from '@/foundation/build-config'
+import { mimeTypeForPath } from '@/foundation/file-kinds'
+import { getHost } from '@/platform/host'
+import { requireWebUrl } from '@/platform/outside-apps'
+import { platformName } from '@/platform/platform-name'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
-import { notBuilt } from '../not-built'
+import type { MobileClient } from '../mobile-client'
 
 export interface OpenOutsideMembers {
+  /** In the app's own browser where there is one. */
   openWebPreview(url: string): Promise<void>
   openExternal(url: string): Promise<void>
   openPresentation(path: string): Promise<void>
@@ -9,20 +18,73 @@ export interface OpenOutsideMembers {
   openVaultPresentation(path: string): Promise<void>
   openSessionPresentation(sessionId: string, path: string): Promise<void>
   openUpdateDownload(): Promise<void>
+  /** A browser downloads the file instead. */
   _openFsFileWithSystemApp(store: VaultFileSystem, path: string, mimeType: string): Promise<void>
   _openLatestUpdateArtifact(): Promise<void>
 }
 
-export function openOutsideMembers(): OpenOutsideMembers {
-  return notBuilt<OpenOutsideMembers>(
-    'openWebPreview',
-    'openExternal',
-    'openPresentation',
-    'openWorkspacePresentation',
-    'openVaultPresentation',
-    'openSessionPresentation',
-    'openUpdateDownload',
-    '_openFsFileWithSystemApp',
-    '_openLatestUpdateArtifact',
-  )
+export function openOutsideMembers(
+  client: Pick<
+    MobileClient,
+    | 'baseUrl'
+    | 'ensureSessionWorkspace'
+    | 'syncManager'
+    | 'workspaceFS'
+    | '_resolveSessionWorkspacePath'
+  >,
+): OpenOutsideMembers {
+  async function openExternal(url: string): Promise<void> {
+    window.open(requireWebUrl(url), '_blank', 'noopener')
+  }
+
+  async function openWebPreview(url: string): Promise<void> {
+    await getHost()
+      .outside.openInAppBrowser(url)
+      .catch(() => openExternal(url))
+  }
+
+  async function openFile(store: VaultFileSystem, path: string, mimeType: string): Promise<void> {
+    const file = path.replace(/^\/+/, '')
+    if (!file) throw new Error('Invalid path.')
+    await getHost().outside.openFile(store.vaultPath(file), mimeType)
+  }
+
+  const openWorkspacePresentation = (path: string) =>
+    openFile(client.workspaceFS, path, presentationType(path))
+
+  async function openLatestUpdate(): Promise<void> {
+    const device = { client: 'mobile', deviceId: currentDeviceId() }
+    const query = { platform: platformName, version: APP_VERSION, ...device }
+    const url = buildUpdateCheckUrl(client.baseUrl, query)
+    const { data } = await nativeGetJson(url, { Accept: 'application/json' })
+    const { update } = normalizeUpdateCheck(data)
+    const target = update?.downloadUrl ?? update?.artifacts?.dmg
+    if (target) await openWebPreview(target).catch(() => undefined)
+  }
+
+  return {
+    openWebPreview,
+    openExternal,
+    openPresentation: async (path) => openWorkspacePresentation(path),
+    openWorkspacePresentation: async (path) => openWorkspacePresentation(path),
+    openVaultPresentation: async (path) =>
+      openFile(client.syncManager.vaultFS, path, presentationType(path)),
+
+    async openSessionPresentation(sessionId, path) {
+      const mimeType = presentationType(path)
+      await client.ensureSessionWorkspace(sessionId)
+      const file = client._resolveSessionWorkspacePath(sessionId, path)
+      await openFile(client.workspaceFS, file, mimeType)
+    },
+
+    openUpdateDownload: openLatestUpdate,
+    _openFsFileWithSystemApp: openFile,
+    _openLatestUpdateArtifact: openLatestUpdate,
+  }
+}
+
+function presentationType(path: string): string {
+  const mimeType = mimeTypeForPath(path)
+  if (mimeType && /\.pptx?$/i.test(path)) return mimeType
+  throw new Error('Only PowerPoint files (.ppt / .pptx) can be opened this way.')
 }

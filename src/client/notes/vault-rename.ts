@@ -1,13 +1,90 @@
-import { notBuilt } from '../not-built'
+import { rewriteWikilinksToRenamedNote } from '@/vault/files/note-links'
+import { normalizeVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
+import { DEFAULT_VAULT_ID } from '@/vault/sync/sync-messages'
+import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/sync/sync-path-rules'
+import type { MobileClient } from '../mobile-client'
+import { isNote, listNotes, rewriteLinks } from './note-texts'
+import { assertClaimSettled, assertPathAllowed, PATH_TAKEN } from './vault-gate'
 
 export interface VaultRenameMembers {
+  /** The links to a renamed note are rewritten in all others. */
   vaultRename(
     oldPath: string,
     newPath: string,
   ): Promise<{ oldPath: string; newPath: string; updatedLinks?: number }>
+  /** The copy that a conflict left takes the place of its note, here and on the server. */
   vaultPromoteConflictCopy(conflictPath: string): Promise<{ path: string }>
 }
 
-export function vaultRenameMembers(): VaultRenameMembers {
-  return notBuilt<VaultRenameMembers>('vaultRename', 'vaultPromoteConflictCopy')
+export function vaultRenameMembers(
+  client: Pick<MobileClient, 'syncManager' | 'vaultClaim'>,
+): VaultRenameMembers {
+  const { syncManager } = client
+  const { metadata, vaultFS } = syncManager
+
+  async function isTaken(path: string, oldPath: string): Promise<boolean> {
+    if (path.toLowerCase() !== oldPath.toLowerCase()) return vaultFS.exists(path)
+    // Some systems find a file by its name in any letter case: here that would be itself.
+    const siblings = await vaultFS.listFiles(vaultDirname(path), false)
+    return siblings.some((entry) => entry.path === path)
+  }
+
+  async function relinkRenamedNote(oldPath: string, newPath: string): Promise<number> {
+    const oldPathLower = oldPath.toLowerCase()
+    const names = {
+      oldBaseLower: withoutEnding(vaultBasename(oldPathLower)),
+      oldPathLower,
+      oldPathNoExtLower: withoutEnding(oldPathLower),
+      newBase: withoutEnding(vaultBasename(newPath)),
+      newPath,
+    }
+    const updated = await rewriteLinks(vaultFS, await listNotes(vaultFS), (text, path) =>
+      rewriteWikilinksToRenamedNote(text, { ...names, referrerDir: vaultDirname(path) }),
+    )
+    return updated.reduce((sum, note) => sum + note.updatedCount, 0)
+  }
+
+  return {
+    async vaultRename(oldPath, newPath) {
+      const [from, to] = [normalizeVaultPath(oldPath), normalizeVaultPath(newPath)]
+      const renamed = { oldPath: from, newPath: to }
+      assertClaimSettled(client.vaultClaim)
+      assertPathAllowed(to)
+      if (from === to) return renamed
+      if (await isTaken(to, from)) throw new Error(PATH_TAKEN)
+
+      await vaultFS.unsavedTexts.save()
+      await vaultFS.rename(from, to)
+      syncManager.noteLocalPathRenamed(from, to)
+      const updatedLinks = isNote(from) && isNote(to) ? await relinkRenamedNote(from, to) : 0
+      syncManager.syncNowAfterLocalDelete()
+      return updatedLinks ? { ...renamed, updatedLinks } : renamed
+    },
+
+    async vaultPromoteConflictCopy(conflictPath) {
+      const copy = normalizeVaultPath(conflictPath)
+      if (!isSyncConflictPath(copy)) throw new Error('Not a sync conflict copy.')
+      const path = canonicalPathFromConflictPath(copy)
+      if (!path) throw new Error('Could not derive canonical path from conflict copy.')
+      assertClaimSettled(client.vaultClaim)
+      // The server's version that the user has seen and turns down.
+      const versionId = metadata.getFileState(DEFAULT_VAULT_ID, path)?.versionId
+      const replaced = await vaultFS.stat(path).catch(() => null)
+      if (replaced?.isDirectory) {
+        throw new Error('Canonical path is a directory; cannot promote conflict copy over it.')
+      }
+
+      await vaultFS.unsavedTexts.save(copy)
+      // Replaces the note in one step: at no moment is there neither of the two.
+      await vaultFS.rename(copy, path)
+      vaultFS.unsavedTexts.drop(path)
+      metadata.removeFileState(DEFAULT_VAULT_ID, path)
+      syncManager.noteLocalPathRenamed(copy, path)
+      syncManager.markReplaceCanonical(path, versionId)
+      syncManager.syncNowAfterLocalDelete()
+      return { path }
+    },
+  }
 }
+
+const withoutEnding = (notePath: string) => notePath.slice(0, -'.md'.length)

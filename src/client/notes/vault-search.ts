@@ -1,23 +1,87 @@
-export interface VaultSearchHit {
-  path: string
-  name: string
-  matches: { line: number; content: string }[]
-}
+import { extractImageEmbeds } from '@/vault/files/image-embeds'
+import { vaultBasename } from '@/vault/files/vault-paths'
+import type { MobileClient } from '../mobile-client'
+import { fewAtOnce } from './few-at-once'
+import { listNotes } from './note-texts'
+import { isTextFile } from './vault-reading'
 
-export interface VaultBacklink {
-  path: string
+interface FoundLine {
+  /** The first is 1. */
   line: number
   content: string
 }
 
-import { notBuilt } from '../not-built'
+export interface VaultSearchHit {
+  path: string
+  name: string
+  matches: FoundLine[]
+}
+
+export interface VaultBacklink extends FoundLine {
+  path: string
+}
 
 export interface VaultSearchMembers {
-  vaultSearch(query: string, dir?: string, limit?: number): Promise<VaultSearchHit[]>
+  /** Looks for the text in every line without regard to case; `limit` counts files. */
+  vaultSearch(query: string, folder?: string, limit?: number): Promise<VaultSearchHit[]>
   vaultBacklinks(path: string): Promise<VaultBacklink[]>
   vaultImageBacklinks(imagePath: string): Promise<VaultBacklink[]>
 }
 
-export function vaultSearchMembers(): VaultSearchMembers {
-  return notBuilt<VaultSearchMembers>('vaultSearch', 'vaultBacklinks', 'vaultImageBacklinks')
+const LONGEST_BACKLINK = 200
+
+export function vaultSearchMembers(
+  client: Pick<MobileClient, 'syncManager' | 'vaultList' | 'vaultNoteIndex'>,
+): VaultSearchMembers {
+  const { vaultFS } = client.syncManager
+
+  const readText = async (path: string) => ({ path, text: await vaultFS.readFileText(path) })
+
+  async function findLines(
+    paths: string[],
+    wanted: string,
+    isMeant: (text: string) => boolean = () => true,
+  ): Promise<VaultBacklink[]> {
+    const found: VaultBacklink[] = []
+    for await (const { path, text } of fewAtOnce(paths, readText)) {
+      if (!isMeant(text)) continue
+      for (const { line, content } of linesWith(text, wanted)) {
+        found.push({ path, line, content: content.slice(0, LONGEST_BACKLINK) })
+      }
+    }
+    return found
+  }
+
+  return {
+    async vaultSearch(query, folder, limit = 50) {
+      const wanted = query.toLowerCase()
+      const entries = await client.vaultList(folder)
+      const paths = entries.filter((entry) => !entry.isDirectory).map((file) => file.path)
+      const hits: VaultSearchHit[] = []
+      for await (const { path, text } of fewAtOnce(paths.filter(isTextFile), readText)) {
+        if (hits.length >= limit) break
+        const matches = linesWith(text, wanted)
+        if (matches.length) hits.push({ path, name: vaultBasename(path), matches })
+      }
+      return hits
+    },
+
+    async vaultBacklinks(path) {
+      const notes = (await client.vaultNoteIndex()).map((note) => note.path)
+      return findLines(notes, `[[${path.toLowerCase().replace(/\.md$/, '')}`)
+    },
+
+    async vaultImageBacklinks(imagePath) {
+      const name = vaultBasename(imagePath).toLowerCase()
+      const showsImage = (text: string) =>
+        extractImageEmbeds(text).some(({ src }) => vaultBasename(src).toLowerCase() === name)
+      return findLines(await listNotes(vaultFS), name, showsImage)
+    },
+  }
+}
+
+function linesWith(text: string, wanted: string): FoundLine[] {
+  return text.split('\n').flatMap((content, index) => {
+    return content.toLowerCase().includes(wanted) ? [{ line: index + 1, content }] : []
+  })
 }

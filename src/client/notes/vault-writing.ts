@@ -1,0 +1,132 @@
+import { fromBase64 } from '@/platform/base64'
+import { getHost } from '@/platform/host'
+import type { VaultFileSystem } from '@/vault/files/vault-file-system'
+import {
+  joinVaultPath,
+  nextCopyName,
+  normalizeVaultPath,
+  vaultDirname,
+} from '@/vault/files/vault-paths'
+import type { MobileClient } from '../mobile-client'
+import { assertClaimSettled, assertPathAllowed } from './vault-gate'
+
+interface Created {
+  path: string
+  created: true
+}
+
+export interface VaultWritingMembers {
+  vaultWrite(path: string, content: string): Promise<Created & { wikilinks: [] }>
+  vaultWriteBytes(path: string, base64: string): Promise<Created>
+  vaultWriteImage(path: string, base64: string): Promise<Created>
+  vaultMkdir(path: string): Promise<Created>
+  /** Makes an empty note or folder with the first free name. */
+  vaultCreateUntitled(folder: string, kind: 'file' | 'folder'): Promise<{ path: string }>
+  /** `isDirectory` counts where the path itself cannot be looked at. */
+  vaultDelete(path: string, isDirectory?: boolean): Promise<{ path: string; deleted: true }>
+  /** Gives the path of the copy, which lies beside its source. */
+  vaultDuplicate(path: string): Promise<string>
+  _agentWriteFile(
+    store: VaultFileSystem,
+    path: string,
+    text: string,
+    isVault: boolean,
+  ): Promise<void>
+  /** Fails unless the file is gone afterwards. */
+  _agentDeleteFile(store: VaultFileSystem, path: string, isVault: boolean): Promise<void>
+}
+
+export function vaultWritingMembers(
+  client: Pick<MobileClient, 'syncManager' | 'vaultClaim'>,
+): VaultWritingMembers {
+  const { syncManager } = client
+  const { vaultFS } = syncManager
+
+  async function write(path: string, content: string | Uint8Array<ArrayBuffer>): Promise<void> {
+    assertClaimSettled(client.vaultClaim)
+    assertPathAllowed(path)
+    if (typeof content === 'string') await vaultFS.writeFileText(path, content)
+    else await vaultFS.writeFile(path, content)
+    syncManager.triggerSync()
+  }
+
+  async function writeBytes(path: string, base64: string): Promise<Created> {
+    await write(path, fromBase64(base64))
+    return { path, created: true }
+  }
+
+  async function makeFolder(path: string): Promise<void> {
+    assertClaimSettled(client.vaultClaim)
+    assertPathAllowed(path)
+    await vaultFS.mkdir(path)
+  }
+
+  async function remove(path: string, isDirectory = false): Promise<void> {
+    assertClaimSettled(client.vaultClaim)
+    const entry = await vaultFS.stat(path).catch(() => ({ isDirectory }))
+    // Saved first: a deletion that fails must not cost what was typed last.
+    await vaultFS.unsavedTexts.save(path).catch(() => undefined)
+    await vaultFS.deleteFile(path)
+    vaultFS.unsavedTexts.drop(path)
+    syncManager.noteLocalPathRemoved(path, entry.isDirectory)
+    syncManager.syncNowAfterLocalDelete()
+  }
+
+  return {
+    async vaultWrite(path, content) {
+      await write(path, content)
+      return { path, created: true, wikilinks: [] }
+    },
+
+    vaultWriteBytes: writeBytes,
+    vaultWriteImage: writeBytes,
+
+    async vaultMkdir(path) {
+      await makeFolder(path)
+      return { path, created: true }
+    },
+
+    async vaultCreateUntitled(folder, kind) {
+      const siblings = await vaultFS.listFiles(folder, false)
+      const taken = new Set(siblings.map(({ path }) => path.toLowerCase()))
+      const ending = kind === 'file' ? '.md' : ''
+      let path = joinVaultPath(folder, `Untitled${ending}`)
+      for (let n = 1; taken.has(path.toLowerCase()); n++) {
+        path = joinVaultPath(folder, `Untitled ${n}${ending}`)
+      }
+      await (kind === 'file' ? write(path, '') : makeFolder(path))
+      return { path }
+    },
+
+    async vaultDelete(path, isDirectory) {
+      await remove(path, isDirectory)
+      return { path, deleted: true }
+    },
+
+    async vaultDuplicate(path) {
+      assertClaimSettled(client.vaultClaim)
+      const source = normalizeVaultPath(path)
+      const siblings = await vaultFS.listFiles(vaultDirname(source), false)
+      const copy = nextCopyName(
+        siblings.map((entry) => entry.path),
+        source,
+      )
+      await vaultFS.unsavedTexts.save(source)
+      // The system copies by itself: a film would not fit into the page.
+      await getHost().files.copy(vaultFS.vaultPath(source), vaultFS.vaultPath(copy))
+      syncManager.triggerSync()
+      return copy
+    },
+
+    async _agentWriteFile(store, path, text, isVault) {
+      if (!isVault) return store.writeFileText(path, text)
+      // Else the open editor would soon write its older text over the agent's.
+      await store.unsavedTexts.save(path)
+      await write(path, text)
+    },
+
+    async _agentDeleteFile(store, path, isVault) {
+      await (isVault ? remove(path) : store.deleteFile(path))
+    },
+  }
+}
