@@ -154,8 +154,8 @@ export async function postPackComments(
   sessionId: string,
   pack: string,
   comments: unknown,
-): Promise<{ artifact: TurnArtifact; appended?: number }> {
-  const answer = await requestCloudChat<{ artifact: TurnArtifact; appended?: number }>(auth, {
+): Promise<{ artifact: TurnArtifact; appended?: string }> {
+  const answer = await requestCloudChat<{ artifact: TurnArtifact; appended?: string }>(auth, {
     method: 'POST',
     path: sessionPath(sessionId, '/packs/comments'),
     body: { pack, comments },

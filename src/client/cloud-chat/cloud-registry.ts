@@ -1,24 +1,237 @@
+import type { CloudSessionSummary } from '@/api/chat/cloud-chat-records'
+import { dedupeCloudSessions, findSessionByAnyId } from '@/api/chat/cloud-session-identity'
+import { listCloudSessions } from '@/api/chat/cloud-sessions'
+import type { CloudAuth } from '@/api/http/client-headers'
+import { nonEmptyTrimmed } from '@/foundation/json-values'
+import type { ChatSession } from '@/foundation/records/chat-records'
+import type { MobileClient } from '../mobile-client'
+import { sessionOfListing, takeServerMarks } from './server-marks'
+
+/** A listing younger than this is fresh. */
+const CLOUD_REGISTRY_TTL_MS = 30_000
+
+/** A chat made so recently may be missing from a listing that began before. */
+const PRUNE_GRACE_MS = 5 * 60_000
+
 export interface RegistrySyncResult {
   recovered: number
   pruned: number
 }
 
-import { notBuilt } from '../not-built'
-
 export interface CloudRegistryMembers {
+  /** Lists the account's chats when the last listing is too old; `force` always lists anew. */
   _ensureCloudRegistryFresh(force?: boolean): Promise<void>
+  /** Joins the run under way, if there is one. */
   _syncCloudSessionRegistry(): Promise<RegistrySyncResult>
+  /** Brings the list of cloud chats in line with the server's. Never rejects. */
   _runCloudSessionRegistrySync(): Promise<RegistrySyncResult>
+  /** Merges records of one and the same server chat; says how many went. */
   _dedupeLocalCloudSessions(options?: { persist?: boolean; notify?: boolean }): number
+  /** Takes up the turns that ran when the app was last in use. */
   _resumeCloudTurnsOnStartup(force?: boolean): Promise<void>
 }
 
-export function cloudRegistryMembers(): CloudRegistryMembers {
-  return notBuilt<CloudRegistryMembers>(
-    '_ensureCloudRegistryFresh',
-    '_syncCloudSessionRegistry',
-    '_runCloudSessionRegistrySync',
-    '_dedupeLocalCloudSessions',
-    '_resumeCloudTurnsOnStartup',
-  )
+export function cloudRegistryMembers(
+  client: Pick<
+    MobileClient,
+    | 'accountEpoch'
+    | 'setFocusedCloudSessionId'
+    | '_activeTurnSessionIds'
+    | '_cloudSessionNeedsServerRefresh'
+    | '_enterCloudTurn'
+    | '_focusedCloudSessionId'
+    | '_getCloudAuth'
+    | '_hydrateSessions'
+    | '_knownServerSessionIds'
+    | '_leaveCloudTurn'
+    | '_notifySessionsListChanged'
+    | '_persistSessions'
+    | '_refreshCloudSession'
+    | '_registrySyncInflight'
+    | '_registrySyncedAt'
+    | '_serverListHeadMessageId'
+    | '_serverListRevision'
+    | '_serverListUpdatedAt'
+    | '_sessionStorageDiagnostics'
+    | '_sessions'
+    | '_stopCloudTurnSubscription'
+  >,
+): CloudRegistryMembers {
+  const isRunning = (sessionId: string) => client._activeTurnSessionIds.has(sessionId)
+
+  function removeRecord(sessionId: string): void {
+    client._stopCloudTurnSubscription(sessionId)
+    client._leaveCloudTurn(sessionId)
+    client._sessions.delete(sessionId)
+  }
+
+  function mergeDuplicates({ persist = true, notify = false } = {}): number {
+    const { replacements } = dedupeCloudSessions(client._sessions.values())
+    for (const [removedId, keeperId] of replacements) {
+      const wasRunning = isRunning(removedId)
+      removeRecord(removedId)
+      if (client._focusedCloudSessionId === removedId) client.setFocusedCloudSessionId(keeperId)
+      if (wasRunning) {
+        client._enterCloudTurn(keeperId)
+        void client._refreshCloudSession(keeperId)
+      }
+    }
+    if (replacements.size === 0) return 0
+    console.info(
+      `[Sessions] deduped ${replacements.size} local cloud session(s) sharing a remote id`,
+    )
+    if (persist) client._persistSessions()
+    if (notify) client._notifySessionsListChanged()
+    return replacements.size
+  }
+
+  function noteListing({ id, updatedAt, lastMessageId, revision }: CloudSessionSummary): void {
+    const head = nonEmptyTrimmed(lastMessageId)
+    if (updatedAt) client._serverListUpdatedAt.set(id, updatedAt)
+    if (head) client._serverListHeadMessageId.set(id, head)
+    if (revision !== undefined) client._serverListRevision.set(id, revision)
+  }
+
+  /** Says whether this device had no record of the chat. */
+  function recoverOrUpdate(summary: CloudSessionSummary, knownIds: Set<string>): boolean {
+    const session = findSessionByAnyId(client._sessions.values(), summary.id)
+    if (session) {
+      session.serverSessionId = nonEmptyTrimmed(session.serverSessionId) ?? summary.id
+      session.llmSessionId = nonEmptyTrimmed(session.llmSessionId) ?? summary.id
+      takeServerMarks(session, summary)
+      return false
+    }
+    // The user deleted it while the pages were read.
+    if (knownIds.has(summary.id)) return false
+    const recovered = sessionOfListing(summary)
+    client._sessions.set(recovered.id, recovered)
+    return true
+  }
+
+  function pruneUnlisted(listedIds: Set<string>): number {
+    const unlisted = [...client._sessions.values()].filter((session) =>
+      isPrunable(session, listedIds),
+    )
+    for (const { id } of unlisted) removeRecord(id)
+    return unlisted.length
+  }
+
+  function focusedChatToRefresh(): string | null {
+    const id = client._focusedCloudSessionId
+    const session = id ? client._sessions.get(id) : undefined
+    const isStale =
+      session?.cloudChat &&
+      session.serverSessionId &&
+      !isRunning(session.id) &&
+      client._cloudSessionNeedsServerRefresh(session.id, session)
+    return isStale ? session.id : null
+  }
+
+  function showChanges({ recovered, pruned }: RegistrySyncResult): void {
+    if (recovered > 0) {
+      client._sessionStorageDiagnostics.recoveredFromServerAt = new Date().toISOString()
+      client._sessionStorageDiagnostics.lastRecoveredCount = recovered
+      console.info(`[Sessions] recovered ${recovered} cloud session(s) from server`)
+    }
+    if (pruned > 0) {
+      console.info(`[Sessions] pruned ${pruned} local cloud session(s) missing on server`)
+    }
+    client._persistSessions({ mayBeEmpty: pruned > 0 })
+    client._notifySessionsListChanged()
+  }
+
+  /** Counts into `result` as it goes, so that a failure leaves what was done until then. */
+  async function syncWithListing(auth: CloudAuth, result: RegistrySyncResult): Promise<void> {
+    const { accountEpoch } = client
+    await client._hydrateSessions()
+    let merged = mergeDuplicates({ persist: false })
+    const knownIds = client._knownServerSessionIds()
+    const listedIds = new Set<string>()
+    for await (const page of listedPages(auth)) {
+      await client._hydrateSessions()
+      if (accountEpoch !== client.accountEpoch) return
+      let recovered = 0
+      for (const summary of page) {
+        listedIds.add(summary.id)
+        noteListing(summary)
+        if (recoverOrUpdate(summary, knownIds)) recovered += 1
+      }
+      result.recovered += recovered
+      if (recovered > 0) {
+        client._persistSessions()
+        client._notifySessionsListChanged()
+      }
+    }
+    result.pruned = pruneUnlisted(listedIds)
+    const staleId = focusedChatToRefresh()
+    merged += mergeDuplicates({ persist: false })
+    if (listedIds.size + result.pruned + merged > 0) showChanges(result)
+    if (staleId && client._sessions.has(staleId)) void client._refreshCloudSession(staleId)
+    client._registrySyncedAt = Date.now()
+  }
+
+  async function runSync(): Promise<RegistrySyncResult> {
+    const result = { recovered: 0, pruned: 0 }
+    const auth = client._getCloudAuth()
+    if (!auth) return result
+    await syncWithListing(auth, result).catch((error) =>
+      console.warn('[Sessions] cloud session registry sync failed:', error),
+    )
+    return result
+  }
+
+  function joinSync(): Promise<RegistrySyncResult> {
+    const { _registrySyncInflight: underWay } = client
+    if (underWay) return underWay
+    const run = runSync().finally(() => {
+      if (client._registrySyncInflight === run) client._registrySyncInflight = null
+    })
+    client._registrySyncInflight = run
+    return run
+  }
+
+  async function ensureFresh(force = false): Promise<void> {
+    if (client._registrySyncInflight) {
+      await client._registrySyncInflight
+      if (!force) return
+    }
+    const isFresh = Date.now() - client._registrySyncedAt < CLOUD_REGISTRY_TTL_MS
+    if (force || !isFresh) await joinSync()
+  }
+
+  return {
+    _ensureCloudRegistryFresh: ensureFresh,
+    _syncCloudSessionRegistry: joinSync,
+    _runCloudSessionRegistrySync: runSync,
+    _dedupeLocalCloudSessions: mergeDuplicates,
+
+    async _resumeCloudTurnsOnStartup(force) {
+      if (!client._getCloudAuth()) return
+      const { accountEpoch } = client
+      await ensureFresh(force)
+      for (const { id, cloudChat, serverSessionId } of [...client._sessions.values()]) {
+        if (accountEpoch !== client.accountEpoch) return
+        const mayRun = isRunning(id) || client._sessions.get(id)?.activeCloudTurn
+        if (cloudChat && serverSessionId && mayRun) await client._refreshCloudSession(id)
+      }
+    },
+  }
+}
+
+async function* listedPages(auth: CloudAuth): AsyncGenerator<CloudSessionSummary[]> {
+  let totalPages = 1
+  for (let page = 1; page <= totalPages; page++) {
+    const listing = await listCloudSessions(auth, { page })
+    totalPages = listing.totalPages ?? 1
+    yield listing.sessions.filter(({ id }) => id)
+  }
+}
+
+/** Chats of tasks, channels and orbels are never or not always listed. */
+function isPrunable(session: ChatSession, listedIds: Set<string>): boolean {
+  const { cloudChat, serverSessionId, orbelRole, createdAt } = session
+  if (!cloudChat || !serverSessionId || listedIds.has(serverSessionId)) return false
+  if (session.miniprogTask || session.channelLane) return false
+  if (orbelRole === 'home' || orbelRole === 'clone') return false
+  return !(Date.now() - Date.parse(createdAt) < PRUNE_GRACE_MS)
 }

@@ -1,0 +1,90 @@
+import { type EngineTurnEvent, normalizeEngineTurnEvent } from '@/api/chat/turn-events'
+import type { ArtifactMirrorItem, ChatSession } from '@/foundation/records/chat-records'
+import type { MobileClient } from '../mobile-client'
+
+interface ArtifactChange {
+  op: 'upsert' | 'delete'
+  artifacts: ArtifactMirrorItem[]
+  artifact?: ArtifactMirrorItem
+}
+
+export interface CloudArtifactMembers {
+  /** Copies the files that a turn delivers into the chat's workspace. */
+  _handleCloudArtifactEvent(sessionId: string, event: unknown): Promise<void>
+  _emitWorkspaceArtifactEvent(
+    sessionId: string,
+    messageId: string,
+    streamId: string,
+    artifacts: ArtifactMirrorItem[],
+    op: 'upsert' | 'delete',
+    artifact?: ArtifactMirrorItem,
+  ): void
+}
+
+export function cloudArtifactMembers(
+  client: Pick<
+    MobileClient,
+    | 'cloudWorkspaceMirror'
+    | '_emitChatStream'
+    | '_emitWorkspaceArtifactEvent'
+    | '_isCloudSessionRecord'
+    | '_resolveCloudServerSessionId'
+    | '_sessions'
+  >,
+): CloudArtifactMembers {
+  const { cloudWorkspaceMirror: mirror } = client
+
+  async function mirrorChange(
+    session: ChatSession,
+    event: EngineTurnEvent,
+  ): Promise<ArtifactChange | null> {
+    const localSessionId = session.id
+    switch (event.type) {
+      case 'artifact-upsert': {
+        const { artifact, messageId } = event
+        const artifacts = await mirror.upsertAndDownload({ localSessionId, artifact, messageId })
+        const item = artifacts.find(({ id }) => id === artifact.id)
+        return { op: 'upsert', artifacts, artifact: item }
+      }
+      case 'artifact-delete': {
+        const { artifact } = event
+        const artifacts = await mirror.deleteArtifact({ localSessionId, artifact })
+        return { op: 'delete', artifacts, artifact: { ...artifact, downloadState: 'ready' } }
+      }
+      case 'done': {
+        const serverSessionId = client._resolveCloudServerSessionId(session)
+        if (!serverSessionId) return null
+        const artifacts = await mirror.reconcileSession({ localSessionId, serverSessionId })
+        return { op: 'upsert', artifacts }
+      }
+      default:
+        return null
+    }
+  }
+
+  return {
+    async _handleCloudArtifactEvent(sessionId, raw) {
+      const event = normalizeEngineTurnEvent(raw)
+      const session = client._sessions.get(sessionId)
+      if (!event || !session || !client._isCloudSessionRecord(session)) return
+      const streamId = session.activeCloudTurn?.streamId || event.streamId || event.turnId
+      const change = await mirrorChange(session, event).catch(() => null)
+      if (!change || client._sessions.get(sessionId) !== session) return
+      const { op, artifacts, artifact } = change
+      const { messageId } = event
+      client._emitWorkspaceArtifactEvent(sessionId, messageId, streamId, artifacts, op, artifact)
+    },
+
+    _emitWorkspaceArtifactEvent(sessionId, messageId, streamId, artifacts, op, artifact) {
+      client._emitChatStream({
+        type: 'workspace-artifact',
+        sessionId,
+        messageId,
+        streamId,
+        workspaceArtifactOp: op,
+        workspaceArtifacts: artifacts,
+        ...(artifact && { workspaceArtifact: artifact }),
+      })
+    },
+  }
+}

@@ -1,0 +1,46 @@
+import type { CloudSessionSummary } from '@/api/chat/cloud-chat-records'
+import { nonEmptyTrimmed } from '@/foundation/json-values'
+import { isAutoModelId, toOnlineModelId } from '@/foundation/models/model-choice'
+import type { ChatSession } from '@/foundation/records/chat-records'
+import { applySessionChatPrefs } from '@/foundation/records/session-chat-prefs'
+import { sessionWorkingDirectory } from '../sessions/session-workspace-paths'
+
+/** "auto" has no prefix in the records of chats. */
+export const storedModelId = (modelId: string) => (isAutoModelId(modelId) ? 'auto' : modelId)
+
+/** Takes over what listings and transcripts both say of a chat. What they leave out stays. */
+export function takeServerMarks(session: ChatSession, summary: CloudSessionSummary): void {
+  session.cloudChat = true
+  session.orbelId ||= nonEmptyTrimmed(summary.orbelId)
+  if (typeof summary.modelSelection === 'boolean') session.modelSelection = summary.modelSelection
+  if (summary.lastMessageAt) session.serverLastMessageAt = summary.lastMessageAt
+  if (summary.lastOrdinal !== undefined) session.lastOrdinal = summary.lastOrdinal
+  if (typeof summary.lastReadOrdinal === 'number') {
+    session.lastReadOrdinal = summary.lastReadOrdinal
+  }
+  if (typeof summary.hasUnread === 'boolean') session.hasUnread = summary.hasUnread
+  applySessionChatPrefs(session, summary)
+}
+
+/** The record of a chat that this device did not have; its messages come when it is opened. */
+export function sessionOfListing(summary: CloudSessionSummary): ChatSession {
+  const id = crypto.randomUUID()
+  const time = summary.updatedAt ?? summary.createdAt ?? new Date().toISOString()
+  const session: ChatSession = {
+    id,
+    title: summary.title || 'New Chat',
+    messages: [],
+    createdAt: summary.createdAt ?? time,
+    updatedAt: summary.updatedAt ?? time,
+    pinnedAt: null,
+    archivedAt: summary.status === 'archived' ? time : null,
+    workspaceId: id,
+    workingDirectory: sessionWorkingDirectory(id),
+    cloudChat: true,
+    serverSessionId: summary.id,
+    llmSessionId: summary.id,
+    modelId: storedModelId(toOnlineModelId(summary.modelId) ?? 'auto'),
+  }
+  takeServerMarks(session, summary)
+  return session
+}

@@ -1,0 +1,76 @@
+import type { CloudActiveTurn, CloudSessionDetail } from '@/api/chat/cloud-chat-records'
+import { lastConversationMessageId } from '@/api/chat/cloud-session-identity'
+import type { CloudTranscriptLoad } from '@/api/chat/cloud-transcript'
+import { mergeCloudTranscriptChanges } from '@/api/chat/transcript-merge'
+import { nonEmptyTrimmed } from '@/foundation/json-values'
+import { toOnlineModelId } from '@/foundation/models/model-choice'
+import type { ChatSession } from '@/foundation/records/chat-records'
+import { storedModelId, takeServerMarks } from './server-marks'
+import { messageOfServer } from './server-message'
+
+const headOf = (detail: CloudSessionDetail) =>
+  nonEmptyTrimmed(detail.lastMessageId) ?? lastConversationMessageId(detail.messages)
+
+/** Whether the server tells more than a reply that streams into the chat has brought. */
+export function hasNews(
+  session: ChatSession,
+  { detail, delta, cursor }: CloudTranscriptLoad,
+): boolean {
+  const { messages, serverUpdatedAt = '', serverHeadMessageId, serverRevision } = session
+  const head = headOf(detail)
+  const isWhole = !delta && !cursor
+  return (
+    Boolean(delta || detail.activeTurn) ||
+    messages.length === 0 ||
+    (isWhole && detail.messages.length < messages.length) ||
+    (detail.updatedAt ?? '') > serverUpdatedAt ||
+    Boolean(head && serverHeadMessageId && head !== serverHeadMessageId) ||
+    (detail.revision !== undefined &&
+      serverRevision !== undefined &&
+      detail.revision !== serverRevision)
+  )
+}
+
+/** Takes over what the server says of the chat itself; its messages are another matter. */
+export function takeSessionFields(session: ChatSession, detail: CloudSessionDetail): void {
+  const modelId = toOnlineModelId(detail.modelId)
+  session.serverSessionId = detail.id
+  session.llmSessionId = detail.id
+  session.title = detail.title || session.title
+  if (modelId) session.modelId = storedModelId(modelId)
+  takeServerMarks(session, detail)
+  session.updatedAt = detail.updatedAt ?? session.updatedAt
+  session.serverUpdatedAt = detail.updatedAt
+  session.serverRevision = detail.revision ?? session.serverRevision
+  session.serverHeadMessageId = headOf(detail) ?? session.serverHeadMessageId
+}
+
+/** Whether the stream has already brought more of the reply than the server's answer holds. */
+export function isStreamAhead(session: ChatSession, turn?: CloudActiveTurn | null): boolean {
+  const followed = session.activeCloudTurn
+  return followed?.turnId === turn?.turnId && (followed?.lastSeq ?? 0) > (turn?.lastEventSeq ?? 0)
+}
+
+export function takeMessages(session: ChatSession, load: CloudTranscriptLoad): void {
+  const keptIds = new Set(
+    session.messages.filter((message) => message.clientDelivery).map(({ id }) => id),
+  )
+  if (isStreamAhead(session, load.detail.activeTurn)) {
+    for (const id of replyIds(session)) keptIds.add(id)
+  }
+  session.messages = mergeCloudTranscriptChanges(session.messages, load, messageOfServer, keptIds)
+  session.cloudTranscript = load.cursor
+  session.serverHeadMessageId ||= lastConversationMessageId(session.messages)
+}
+
+/** All messages that the followed turn has written. */
+function replyIds({ messages, activeCloudTurn }: ChatSession): string[] {
+  const current = messages.find(({ id }) => id === activeCloudTurn?.assistantMessageId)
+  return messages
+    .filter(
+      (message) =>
+        message === current ||
+        (message.logicalTurnId && message.logicalTurnId === current?.logicalTurnId),
+    )
+    .map(({ id }) => id)
+}
