@@ -1,24 +1,190 @@
+import { turnFailureMessage } from '@/api/chat/model-error-messages'
+import { buildLlmRequestMetadata } from '@/engine/llm/llm-request-tags'
+import { createLlmSession, serverSessionTitle, updateLlmSession } from '@/engine/llm/llm-sessions'
+import { APP_VERSION } from '@/foundation/build-config'
+import { cutText } from '@/foundation/cut-text'
+import type { JsonObject } from '@/foundation/json-values'
+import { appendImagePlaceholders } from '@/foundation/models/image-replay'
 import type { MessageImage } from '@/foundation/records/chat-records'
-import { notBuilt } from '../not-built'
+import { platformName } from '@/platform/platform-name'
+import type { MobileClient } from '../mobile-client'
+import type { HarnessEvent } from './diagnostic-events'
+import { ModelCallError } from './model-call-error'
+import { askModelAside } from './side-question'
+
+const TITLE_PROMPT =
+  "Summarize the user's intent into a short and concise chat title. Output ONLY the title, no quotes or prefix."
 
 export interface ChatTitleMembers {
+  /** The server's record of a local chat, made when the chat has none yet; nothing when that fails. */
   _ensureLlmSession(sessionId: string): Promise<string | undefined>
   _buildLlmMetadata(
     sessionId: string,
     streamId?: string,
     messageId?: string,
-  ): Promise<Record<string, string>>
+  ): Promise<JsonObject | undefined>
   _syncLlmSessionTitle(sessionId: string, title: string): void
-  _generateSessionTitleInBackground(sessionId: string, text: string, images: MessageImage[]): void
+  _generateSessionTitleInBackground(sessionId: string, text: string, images?: MessageImage[]): void
   _runSessionTitleGeneration(sessionId: string, text: string): Promise<void>
 }
 
-export function chatTitleMembers(): ChatTitleMembers {
-  return notBuilt<ChatTitleMembers>(
-    '_ensureLlmSession',
-    '_buildLlmMetadata',
-    '_syncLlmSessionTitle',
-    '_generateSessionTitleInBackground',
-    '_runSessionTitleGeneration',
-  )
+function describeFailure(error: unknown): string {
+  if (error instanceof ModelCallError) return turnFailureMessage(error.message, error.context)
+  return error instanceof Error ? error.message : 'Title generation failed.'
+}
+
+export function chatTitleMembers(
+  client: Pick<
+    MobileClient,
+    | 'authState'
+    | '_appendHarnessEvent'
+    | '_buildLlmMetadata'
+    | '_canUseOnlineSummaryScene'
+    | '_getAccountAuth'
+    | '_llmApiKey'
+    | '_llmSessionInflight'
+    | '_loadChatSettings'
+    | '_notifySessionUpdated'
+    | '_persistSessions'
+    | '_sessions'
+    | '_toSessionDetail'
+  >,
+): ChatTitleMembers {
+  /** Only a server that the sign-in named keeps records of local chats. */
+  const recordKeeper = () => (client.authState.webUrl ? client._getAccountAuth() : null)
+
+  async function createRecord(sessionId: string, title: string): Promise<string | undefined> {
+    const auth = recordKeeper()
+    if (!auth) return undefined
+    try {
+      const { id } = await createLlmSession({ ...auth, title })
+      const session = client._sessions.get(sessionId)
+      if (!session) return undefined
+      session.llmSessionId = id
+      client._persistSessions()
+      return id
+    } catch (error) {
+      console.warn('[mobile] create LLM session failed:', error)
+      return undefined
+    }
+  }
+
+  async function ensureLlmSession(sessionId: string): Promise<string | undefined> {
+    const session = client._sessions.get(sessionId)
+    if (!session || !recordKeeper()) return undefined
+    if (session.llmSessionId) return session.llmSessionId
+    const inflight = client._llmSessionInflight
+    const creation =
+      inflight.get(sessionId) ??
+      createRecord(sessionId, session.title).finally(() => inflight.delete(sessionId))
+    inflight.set(sessionId, creation)
+    return creation
+  }
+
+  async function buildLlmMetadata(sessionId: string, streamId?: string, messageId?: string) {
+    return buildLlmRequestMetadata({
+      llmSessionId: await ensureLlmSession(sessionId),
+      llmSessionTitle: client._sessions.get(sessionId)?.title,
+      streamId,
+      messageId,
+      client: platformName === 'ios' ? 'ios' : 'android',
+      appVersion: APP_VERSION,
+    })
+  }
+
+  function syncLlmSessionTitle(sessionId: string, title: string): void {
+    const auth = recordKeeper()
+    const llmSessionId = client._sessions.get(sessionId)?.llmSessionId
+    if (!auth || !llmSessionId || !serverSessionTitle(title)) return
+    updateLlmSession({ ...auth, llmSessionId, title }).catch((error) =>
+      console.warn('[mobile] sync LLM session title failed:', error),
+    )
+  }
+
+  /** What the model calls the conversation; an empty text when it found nothing. */
+  async function askForTitle(sessionId: string, text: string): Promise<string> {
+    const title = await askModelAside(client, {
+      source: [sessionId],
+      scene: 'summary',
+      purpose: 'summary',
+      body: {
+        max_tokens: 256,
+        temperature: 0.5,
+        messages: [
+          { role: 'system', content: TITLE_PROMPT },
+          { role: 'user', content: text },
+        ],
+      },
+    })
+    return title.replace(/^["']|["']$/g, '').trim()
+  }
+
+  function adoptTitle(sessionId: string, title: string): void {
+    const session = client._sessions.get(sessionId)
+    if (!session) return
+    session.title = title
+    session.updatedAt = new Date().toISOString()
+    client._persistSessions()
+    syncLlmSessionTitle(sessionId, title)
+    client._notifySessionUpdated(client._toSessionDetail(session))
+  }
+
+  async function runSessionTitleGeneration(sessionId: string, text: string): Promise<void> {
+    const startedAt = performance.now()
+    const isWanted = client._loadChatSettings().generateTitles && client._canUseOnlineSummaryScene()
+    if (!isWanted || !client._sessions.has(sessionId)) return
+    const note = (event: HarnessEvent) =>
+      client._appendHarnessEvent(sessionId, {
+        phase: 'generate-title',
+        modelId: 'auto',
+        ...event,
+      })
+    const noteEnd = (event: HarnessEvent) =>
+      note({ ...event, durationMs: Math.round(performance.now() - startedAt) })
+
+    const request = {
+      route: 'online-summary',
+      modelId: 'auto',
+      scene: 'summary',
+      purpose: 'summary',
+      userMessagePreview: cutText(text, 200),
+    }
+    await note({
+      event: 'title-generation-start',
+      summary: 'Generating session title (online-summary)',
+      debugContent: JSON.stringify(request, null, 2),
+    })
+    try {
+      const title = await askForTitle(sessionId, text)
+      if (title) {
+        adoptTitle(sessionId, title)
+        const summary = `Title set to "${title}"`
+        await noteEnd({ event: 'title-generation-complete', summary, content: title })
+      } else {
+        await noteEnd({
+          event: 'title-generation-error',
+          level: 'warn',
+          error: 'Model returned an empty title.',
+          summary: 'Title generation returned empty output',
+        })
+      }
+    } catch (failure) {
+      const error = describeFailure(failure)
+      await noteEnd({ event: 'title-generation-error', level: 'error', error, summary: error })
+    }
+  }
+
+  return {
+    _ensureLlmSession: ensureLlmSession,
+    _buildLlmMetadata: buildLlmMetadata,
+    _syncLlmSessionTitle: syncLlmSessionTitle,
+
+    _generateSessionTitleInBackground(sessionId, text, images) {
+      runSessionTitleGeneration(sessionId, appendImagePlaceholders(text, images)).catch((error) =>
+        console.warn('[title] Failed to generate session title:', error),
+      )
+    },
+
+    _runSessionTitleGeneration: runSessionTitleGeneration,
+  }
 }

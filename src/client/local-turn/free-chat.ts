@@ -1,7 +1,19 @@
-import type { InterruptDecision } from '@/engine/free-chat/free-chat-rules'
+import { postFreeChatInsert, postFreeChatInterrupt } from '@/api/chat/cloud-turns'
+import {
+  classifyFreeChatInterrupt,
+  findFreeChatReplyDebt,
+  type InterruptDecision,
+  normalizeInterruptDecision,
+} from '@/engine/free-chat/free-chat-rules'
+import { toCloudTurnModelId } from '@/foundation/models/model-choice'
 import type { ChatSession, MessageImage } from '@/foundation/records/chat-records'
+import type { MobileClient } from '../mobile-client'
 import type { SessionDetail } from '../sessions/session-records'
+import { addMessage } from './new-messages'
 import type { SendChatResult } from './send-records'
+
+/** Gives the server the time to file the message that it is asked about. */
+const INTERRUPT_EVAL_DELAY_MS = 400
 
 export interface FreeChatInsert {
   sessionId: string
@@ -11,8 +23,17 @@ export interface FreeChatInsert {
   quoteMessageId?: string
 }
 
-import { notBuilt } from '../not-built'
+export interface FreeChatRepay {
+  sessionId: string
+  /** Which messages to answer; without them the oldest that has no answer. */
+  replyToMessageIds?: string[]
+  /** All that have no answer, in one reply. */
+  mergeAllDebt?: boolean
+  modelId?: string
+  reasoningEffort?: string
+}
 
+/** In a free chat the user writes on while a reply runs; what it leaves unanswered is answered later. */
 export interface FreeChatMembers {
   insertFreeChatMessage(input: FreeChatInsert): Promise<SessionDetail>
   evaluateFreeChatInterrupt(input: {
@@ -20,30 +41,186 @@ export interface FreeChatMembers {
     newUserMessage: string
   }): Promise<InterruptDecision>
   discardFreeChatInFlight(input: { sessionId: string; streamId?: string }): Promise<SessionDetail>
-  repayFreeChat(input: {
-    sessionId: string
-    replyToMessageIds?: string[]
-    mergeAllDebt?: boolean
-    modelId?: string
-    reasoningEffort?: string
-  }): Promise<SendChatResult>
+  repayFreeChat(input: FreeChatRepay): Promise<SendChatResult>
   setSessionFreeChat(sessionId: string, on: boolean): Promise<SessionDetail>
   _isFreeChatEnabled(session: ChatSession): boolean
+  /** Switches a chat over to the default; the caller persists it. */
   _ensureFreeChatFlag(session: ChatSession): void
   _scheduleCloudFreeChatInterruptEval(sessionId: string, text: string): void
+  /** Answers the oldest message without an answer, when a turn of the chat has just ended well. */
   _maybeRepayFreeChatDebt(sessionId: string): void
 }
 
-export function freeChatMembers(): FreeChatMembers {
-  return notBuilt<FreeChatMembers>(
-    'insertFreeChatMessage',
-    'evaluateFreeChatInterrupt',
-    'discardFreeChatInFlight',
-    'repayFreeChat',
-    'setSessionFreeChat',
-    '_isFreeChatEnabled',
-    '_ensureFreeChatFlag',
-    '_scheduleCloudFreeChatInterruptEval',
-    '_maybeRepayFreeChatDebt',
-  )
+export function freeChatMembers(
+  client: Pick<
+    MobileClient,
+    | 'isSessionTurnActive'
+    | 'sendChat'
+    | 'setSessionChatPrefs'
+    | 'stopChat'
+    | '_getCloudAuth'
+    | '_hydrateSessions'
+    | '_loadChatSettings'
+    | '_localTurnOf'
+    | '_notifySessionUpdated'
+    | '_pendingFreeChatRepay'
+    | '_persistSessions'
+    | '_refreshCloudSession'
+    | '_sessions'
+    | '_toSessionDetail'
+  >,
+): FreeChatMembers {
+  async function requireSession(sessionId: string): Promise<ChatSession> {
+    await client._hydrateSessions()
+    const session = client._sessions.get(sessionId)
+    if (!session) throw new Error('Session not found')
+    return session
+  }
+
+  function requireServer({ serverSessionId }: ChatSession) {
+    const auth = client._getCloudAuth()
+    if (!auth) throw new Error('云端聊天需要登录 Orbel 账号。')
+    if (!serverSessionId) throw new Error('Cloud session is not linked to the server.')
+    return { auth, serverSessionId }
+  }
+
+  const isEnabled = (session: ChatSession) =>
+    Boolean(session.freeChat) || client._loadChatSettings().freeChatDefault
+
+  function ensureFreeChatFlag(session: ChatSession): void {
+    if (session.freeChat || !isEnabled(session)) return
+    session.freeChat = true
+    const afterMessageId = session.messages.at(-1)?.id
+    const cut = {
+      at: new Date().toISOString(),
+      freeChat: true,
+      ...(afterMessageId && { afterMessageId }),
+    }
+    session.freeChatCuts = [...(session.freeChatCuts ?? []), cut]
+  }
+
+  async function insertIntoCloudChat(
+    session: ChatSession,
+    { content, images, quoteMessageId }: FreeChatInsert,
+  ): Promise<void> {
+    const { auth, serverSessionId } = requireServer(session)
+    const modelId = toCloudTurnModelId(session.modelId)
+    const message = { modelId, images, quoteMessageId }
+    await postFreeChatInsert(auth, serverSessionId, content.trim(), message)
+    await client._refreshCloudSession(session.id)
+  }
+
+  function insertIntoLocalChat(session: ChatSession, { content, images }: FreeChatInsert): void {
+    addMessage(session, { role: 'user', content, ...(images?.length && { images }) })
+    client._persistSessions()
+  }
+
+  async function repayFreeChat({
+    sessionId,
+    replyToMessageIds,
+    mergeAllDebt,
+    modelId,
+    reasoningEffort,
+  }: FreeChatRepay): Promise<SendChatResult> {
+    const session = await requireSession(sessionId)
+    if (session.cloudChat) throw new Error('Free-chat repay is not available for cloud chats yet.')
+    ensureFreeChatFlag(session)
+    if (client.isSessionTurnActive(sessionId)) {
+      throw new Error('A response is already in progress for this chat.')
+    }
+    const debt = findFreeChatReplyDebt(session.messages)
+    const repayReplyToIds = replyToMessageIds?.length
+      ? debt.filter((id) => replyToMessageIds.includes(id))
+      : debt.slice(0, mergeAllDebt ? undefined : 1)
+    if (repayReplyToIds.length === 0) throw new Error('No free-chat reply debt to repay.')
+    return client.sendChat(
+      { sessionId, content: '', modelId, reasoningEffort },
+      { repayReplyToIds },
+    )
+  }
+
+  /**
+   * What to answer after a turn that has just ended: the oldest message still waiting. A message
+   * whose reply stayed empty waits no more, unless that reply was given up for a newer message: else
+   * a stopped reply would begin anew at once, and a silent model would be called for ever.
+   */
+  function nextMessageToAnswer(session: ChatSession): string | undefined {
+    const wasDiscarded = client._pendingFreeChatRepay.delete(session.id)
+    const debt = findFreeChatReplyDebt(session.messages)
+    if (wasDiscarded) return debt[0]
+    const ended = session.messages.findLast((message) => message.role === 'assistant')
+    if (ended?.turnOutcome !== 'complete' && ended?.turnOutcome !== 'stopped') return undefined
+    return debt.find((id) => !ended.replyToMessageIds?.includes(id))
+  }
+
+  return {
+    async insertFreeChatMessage(input) {
+      const session = await requireSession(input.sessionId)
+      ensureFreeChatFlag(session)
+      if (!session.freeChat) {
+        throw new Error('Free-chat mode is not enabled for this session.')
+      }
+      if (!input.content.trim() && !input.images?.length) throw new Error('A message is required.')
+      if (input.modelId) session.modelId = input.modelId
+      if (session.cloudChat) await insertIntoCloudChat(session, input)
+      else insertIntoLocalChat(session, input)
+      const detail = client._toSessionDetail(await requireSession(session.id))
+      client._notifySessionUpdated(detail)
+      return detail
+    },
+
+    async evaluateFreeChatInterrupt({ sessionId, newUserMessage }) {
+      const session = await requireSession(sessionId)
+      if (session.cloudChat) {
+        const { auth, serverSessionId } = requireServer(session)
+        const answer = await postFreeChatInterrupt(auth, serverSessionId, newUserMessage)
+        if (answer.interrupted) await client._refreshCloudSession(sessionId)
+        return normalizeInterruptDecision(answer.interrupt)
+      }
+      const reply = session.messages.findLast(
+        (message) => message.role === 'assistant' && !message.turnOutcome,
+      )
+      return classifyFreeChatInterrupt({
+        newUserMessage,
+        assistantCanonicalContent: reply?.content ?? '',
+        hasRunningTool: reply?.toolExecutions?.some((tool) => tool.status === 'running') ?? false,
+      })
+    },
+
+    async discardFreeChatInFlight({ sessionId }) {
+      const session = await requireSession(sessionId)
+      ensureFreeChatFlag(session)
+      if (client._localTurnOf(sessionId)) client._pendingFreeChatRepay.add(sessionId)
+      await client.stopChat({ sessionId, reason: 'interrupted' })
+      if (session.cloudChat) await client._refreshCloudSession(sessionId)
+      return client._toSessionDetail(await requireSession(sessionId))
+    },
+
+    repayFreeChat,
+    setSessionFreeChat: (sessionId, on) => client.setSessionChatPrefs(sessionId, { freeChat: on }),
+    _isFreeChatEnabled: isEnabled,
+    _ensureFreeChatFlag: ensureFreeChatFlag,
+
+    _scheduleCloudFreeChatInterruptEval(sessionId, text) {
+      const session = client._sessions.get(sessionId)
+      const auth = client._getCloudAuth()
+      const serverSessionId = session?.cloudChat && session.serverSessionId
+      if (!session || !auth || !serverSessionId || !isEnabled(session)) return
+      setTimeout(() => {
+        postFreeChatInterrupt(auth, serverSessionId, text).catch((error) =>
+          console.warn('[free-chat] cloud interrupt eval failed:', error),
+        )
+      }, INTERRUPT_EVAL_DELAY_MS)
+    },
+
+    _maybeRepayFreeChatDebt(sessionId) {
+      const session = client._sessions.get(sessionId)
+      if (!session || session.cloudChat || client.isSessionTurnActive(sessionId)) return
+      const next = isEnabled(session) && nextMessageToAnswer(session)
+      if (!next) return
+      repayFreeChat({ sessionId, replyToMessageIds: [next] }).catch((error) =>
+        console.warn('[free-chat] repay failed:', error),
+      )
+    },
+  }
 }

@@ -1,11 +1,193 @@
-import { notBuilt } from '../not-built'
+import { findFreeChatReplyDebt } from '@/engine/free-chat/free-chat-rules'
+import { canContinueReply } from '@/engine/reply/reply-continuation'
+import { withoutOnlinePrefix } from '@/foundation/models/model-choice'
+import { findModelByName, modelLacksVision } from '@/foundation/models/model-entries'
+import { toOpenAiMessages } from '@/foundation/models/model-messages'
+import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import { stampUserMessages } from '@/foundation/time/zoned-time'
+import type { MobileClient } from '../mobile-client'
+import { sessionWorkingDirectory } from '../sessions/session-workspace-paths'
+import { describeSentImages } from './image-log'
+import { buildSystemPrompt, buildToolList } from './local-turn-prompt'
+import { MISSING_CREDENTIALS } from './model-request'
+import { addMessage, titleAfterFirstMessage } from './new-messages'
 import type { SendChatOptions, SendChatRequest, SendChatResult } from './send-records'
+import type { LocalTurn } from './turn-records'
+import type { LocalTurnToken } from './turn-registry'
 
 export interface LocalTurnSendMembers {
-  /** Takes every message; cloud chats go on to the server. */
+  /**
+   * Takes every message; cloud chats go on to the server. Resolves when the turn has begun, whose
+   * text and end the chat stream tells.
+   */
   sendChat(request: SendChatRequest, options?: SendChatOptions): Promise<SendChatResult>
 }
 
-export function localTurnSendMembers(): LocalTurnSendMembers {
-  return notBuilt<LocalTurnSendMembers>('sendChat')
+export function localTurnSendMembers(
+  client: Pick<
+    MobileClient,
+    | 'authState'
+    | 'ensureSessionWorkspace'
+    | 'mcpClient'
+    | '_appendHarnessEvent'
+    | '_availableModels'
+    | '_ensureFreeChatFlag'
+    | '_enterLocalTurn'
+    | '_generateSessionTitleInBackground'
+    | '_hydrateSessions'
+    | '_isFreeChatEnabled'
+    | '_isLocalTurnOver'
+    | '_leaveLocalTurn'
+    | '_llmApiKey'
+    | '_loadChatSettings'
+    | '_persistSessions'
+    | '_prepareReplayMessagesForApi'
+    | '_runLocalTurn'
+    | '_sendCloudChat'
+    | '_sessions'
+    | '_toSessionDetail'
+  >,
+): LocalTurnSendMembers {
+  function requireSession(sessionId: string): ChatSession {
+    const session = client._sessions.get(sessionId)
+    if (!session) throw new Error('Session not found')
+    return session
+  }
+
+  function sendToCloud(request: SendChatRequest, options: SendChatOptions) {
+    if (options.continueAssistantMessageId) {
+      throw new Error('云端聊天暂不支持从断点续写当前回合，请发送新消息或等待服务端完成。')
+    }
+    if (options.repayReplyToIds?.length) throw new Error('云端聊天暂不支持畅聊还债。')
+    return client._sendCloudChat(request, options)
+  }
+
+  function refuseUnseenImages({ images, modelId = 'auto' }: SendChatRequest): void {
+    const model = findModelByName(client._availableModels, modelId)
+    if (images?.length && modelLacksVision(modelId, model)) {
+      throw new Error('当前模型不支持图片，请切换模型后重试')
+    }
+  }
+
+  function addUserMessage(session: ChatSession, request: SendChatRequest): string {
+    const { content, images } = request
+    const message = { role: 'user', content, ...(images?.length && { images }) } as const
+    const { id } = addMessage(session, message)
+    if (titleAfterFirstMessage(session) && client._loadChatSettings().generateTitles) {
+      client._generateSessionTitleInBackground(session.id, content.trim(), images)
+    }
+    return id
+  }
+
+  /** The row that the turn writes, in a new turn after the message that it answers. */
+  function prepareReply(
+    session: ChatSession,
+    request: SendChatRequest,
+    { continueAssistantMessageId, repayReplyToIds }: SendChatOptions,
+  ): ChatMessage {
+    if (continueAssistantMessageId) return findReplyToContinue(session, continueAssistantMessageId)
+    client._ensureFreeChatFlag(session)
+    const replyToMessageIds = repayReplyToIds ?? [addUserMessage(session, request)]
+    const isLinked = repayReplyToIds || client._isFreeChatEnabled(session)
+    const reply = {
+      role: 'assistant',
+      content: '',
+      ...(isLinked && { replyToMessageIds }),
+    } as const
+    const row = addMessage(session, reply)
+    client._persistSessions()
+    return row
+  }
+
+  async function prepareTurn(
+    token: LocalTurnToken,
+    request: SendChatRequest,
+    options: SendChatOptions,
+  ): Promise<LocalTurn> {
+    const { sessionId, streamId } = token
+    const { content, images, modelId = 'auto', reasoningEffort } = request
+    const { continueAssistantMessageId, repayReplyToIds } = options
+    const isNewMessage = !continueAssistantMessageId && !repayReplyToIds
+    if (isNewMessage && !content.trim() && !images?.length) {
+      throw new Error('A message is required.')
+    }
+    refuseUnseenImages(request)
+    await client.ensureSessionWorkspace(sessionId)
+    if (client._isLocalTurnOver(token)) throw new Error('Cancelled')
+
+    const session = requireSession(sessionId)
+    const reply = prepareReply(session, request, options)
+    if (!client.authState.litellmUrl || !client._llmApiKey()) throw new Error(MISSING_CREDENTIALS)
+
+    const history = repayReplyToIds
+      ? historyUpTo(session.messages, repayReplyToIds)
+      : session.messages
+    const { signal } = token.abort
+    const replayed = await client._prepareReplayMessagesForApi(sessionId, history, modelId, signal)
+    const messages = toOpenAiMessages(stampUserMessages(replayed))
+    const wireModelId = withoutOnlinePrefix(modelId)
+    if (!continueAssistantMessageId) {
+      const messageId = history.findLast((message) => message.role === 'user')?.id
+      const about = { streamId, messageId, modelId: wireModelId, inputImages: images }
+      const event = describeSentImages({ ...about, replayed, messages }, client._loadChatSettings())
+      if (event) await client._appendHarnessEvent(sessionId, event)
+    }
+
+    const serverTools = client.mcpClient.getTools()
+    const prompt = buildSystemPrompt(sessionWorkingDirectory(sessionId), serverTools)
+    return {
+      token,
+      reply,
+      requestText: content,
+      modelId,
+      wireModelId,
+      reasoningEffort,
+      messages: [{ role: 'system', content: prompt }, ...messages],
+      tools: buildToolList(serverTools),
+    }
+  }
+
+  return {
+    async sendChat(request, options = {}) {
+      await client._hydrateSessions()
+      const session = requireSession(request.sessionId)
+      if (session.cloudChat) return sendToCloud(request, options)
+      const token = client._enterLocalTurn(session.id, crypto.randomUUID())
+      if (!token) throw new Error('A response is already in progress for this chat.')
+      try {
+        const turn = await prepareTurn(token, request, options)
+        void client._runLocalTurn(turn)
+        return {
+          streamId: token.streamId,
+          session: client._toSessionDetail(session),
+          assistantMessageId: turn.reply.id,
+        }
+      } catch (error) {
+        client._leaveLocalTurn(token)
+        throw error
+      }
+    },
+  }
+}
+
+function findReplyToContinue({ messages }: ChatSession, replyId: string): ChatMessage {
+  const reply = messages.find((message) => message.id === replyId)
+  // A reply that failed before its first word has neither an outcome nor a text by now.
+  const isOpen = reply?.role === 'assistant' && !reply.turnOutcome
+  if (!reply || !(isOpen || canContinueReply(reply))) {
+    throw new Error('This response cannot be continued.')
+  }
+  return reply
+}
+
+/**
+ * What a reply to earlier messages is based on: these messages at the end, where models look for
+ * what to answer, and without those that wait for replies of their own.
+ */
+function historyUpTo(messages: readonly ChatMessage[], answeredIds: string[]): ChatMessage[] {
+  const waitingIds = findFreeChatReplyDebt(messages)
+  return [
+    ...messages.filter(({ id }) => !waitingIds.includes(id)),
+    ...messages.filter(({ id }) => answeredIds.includes(id)),
+  ]
 }

@@ -1,32 +1,204 @@
-import { notBuilt } from '../not-built'
+import { postSessionRewind } from '@/api/chat/cloud-sessions'
+import { loadCloudTranscript } from '@/api/chat/cloud-transcript'
+import { cancelCloudTurn } from '@/api/chat/cloud-turns'
+import { hasCutOffNotice, withoutCutOffNotices } from '@/engine/reply/cut-off-notice'
+import {
+  CONTINUE_TURN_USER_TEXT,
+  canContinueReply,
+  resetTurnOutcome,
+} from '@/engine/reply/reply-continuation'
+import type { ChatSession } from '@/foundation/records/chat-records'
+import type { MobileClient } from '../mobile-client'
 import type { SessionDetail } from '../sessions/session-records'
+import { suggestCloudChat } from '../settings/cloud-chat-hints'
+import { failRunningTools } from './ended-reply'
 import type { SendChatResult } from './send-records'
+import type { AbortOutcome } from './turn-registry'
+
+export interface ReplyToContinue {
+  sessionId: string
+  assistantMessageId: string
+  reasoningEffort?: string
+}
 
 export interface TurnControlMembers {
-  continueChat(input: {
-    sessionId: string
-    assistantMessageId: string
-    reasoningEffort?: string
-  }): Promise<SendChatResult>
-  stopChat(input: {
-    sessionId: string
-    streamId?: string
-    reason?: 'interrupted' | 'stopped'
-  }): Promise<true>
+  continueChat(reply: ReplyToContinue): Promise<SendChatResult>
+  /** The turn ends a little later, which the chat stream tells. */
+  stopChat(input: { sessionId: string; streamId?: string; reason?: AbortOutcome }): Promise<true>
+  /** Removes a user message and all that follows it. */
   truncateSessionLocal(
     sessionId: string,
     userMessageId: string,
   ): Promise<{ removedMessageCount: number }>
   rewindSession(sessionId: string, userMessageId: string): Promise<SessionDetail>
+  /** For a turn that ran while the app was away. */
   _interruptLocalTurnForBackground(sessionId: string): Promise<void>
 }
 
-export function turnControlMembers(): TurnControlMembers {
-  return notBuilt<TurnControlMembers>(
-    'continueChat',
-    'stopChat',
-    'truncateSessionLocal',
-    'rewindSession',
-    '_interruptLocalTurnForBackground',
-  )
+export function turnControlMembers(
+  client: Pick<
+    MobileClient,
+    | 'askUserStore'
+    | 'isSessionTurnActive'
+    | 'sendChat'
+    | '_appendHarnessEvent'
+    | '_applyCloudSync'
+    | '_cloudSubmitAborts'
+    | '_cutOffLocalTurn'
+    | '_emitCloudTurnSettled'
+    | '_getCloudAuth'
+    | '_leaveCloudTurn'
+    | '_localTurnOf'
+    | '_maybeRepayFreeChatDebt'
+    | '_notifySessionUpdated'
+    | '_persistSessions'
+    | '_refreshCloudSession'
+    | '_sessions'
+    | '_stopCloudTurnSubscription'
+    | '_subscribeCloudTurn'
+    | '_toSessionDetail'
+  >,
+): TurnControlMembers {
+  function requireSession(sessionId: string): ChatSession {
+    const session = client._sessions.get(sessionId)
+    if (!session) throw new Error('Session not found')
+    return session
+  }
+
+  /** Follows the turn that the server still runs, or has a new one write on. */
+  async function continueCloudChat({
+    sessionId,
+    assistantMessageId,
+    reasoningEffort,
+  }: ReplyToContinue): Promise<SendChatResult> {
+    await client._refreshCloudSession(sessionId)
+    const session = requireSession(sessionId)
+    const turn = session.activeCloudTurn
+    if (turn) {
+      const { turnId, streamId, assistantMessageId, lastSeq } = turn
+      client._subscribeCloudTurn(sessionId, turnId, streamId, assistantMessageId, lastSeq)
+      return { streamId, session: client._toSessionDetail(session), assistantMessageId }
+    }
+    const replies = session.messages.filter((message) => message.role === 'assistant')
+    const reply =
+      replies.find((message) => message.id === assistantMessageId) ??
+      replies.findLast((message) => hasCutOffNotice(message.content))
+    if (!reply || !hasCutOffNotice(reply.content)) {
+      throw new Error('No active cloud turn to resume.')
+    }
+    return client.sendChat({ sessionId, content: CONTINUE_TURN_USER_TEXT, reasoningEffort })
+  }
+
+  function continueLocalChat({ id, messages }: ChatSession, replyId: string) {
+    const reply = messages.find((message) => message.id === replyId)
+    if (!reply || !canContinueReply(reply)) throw new Error('This response cannot be continued.')
+    if (client.isSessionTurnActive(id)) {
+      throw new Error('A response is already in progress for this chat.')
+    }
+    failRunningTools(reply)
+    resetTurnOutcome(reply)
+    reply.content = withoutCutOffNotices(reply.content)
+    client._persistSessions()
+    return client.sendChat({ sessionId: id, content: '' }, { continueAssistantMessageId: replyId })
+  }
+
+  async function stopCloudChat({ id, activeCloudTurn }: ChatSession): Promise<void> {
+    if (activeCloudTurn) {
+      const auth = client._getCloudAuth()
+      if (auth) {
+        await cancelCloudTurn(auth, activeCloudTurn.turnId).catch((error) =>
+          console.warn('[CloudChat] cancel failed:', error),
+        )
+      }
+      client._stopCloudTurnSubscription(id)
+      client._leaveCloudTurn(id)
+      await client._refreshCloudSession(id)
+    } else if (!client.isSessionTurnActive(id)) {
+      client._emitCloudTurnSettled(id, 'done')
+    } else if (client._cloudSubmitAborts.has(id)) {
+      client._cloudSubmitAborts.get(id)?.abort()
+    } else {
+      client._leaveCloudTurn(id)
+      client._emitCloudTurnSettled(id, 'stopped')
+    }
+  }
+
+  async function truncateSessionLocal(sessionId: string, userMessageId: string) {
+    const session = client._sessions.get(sessionId)
+    const rewindToIndex =
+      session?.messages.findIndex(({ id, role }) => id === userMessageId && role === 'user') ?? -1
+    if (!session || rewindToIndex < 0) return { removedMessageCount: 0 }
+
+    const removedMessageCount = session.messages.length - rewindToIndex
+    session.messages = session.messages.slice(0, rewindToIndex)
+    session.updatedAt = new Date().toISOString()
+    client._persistSessions()
+    await client._appendHarnessEvent(sessionId, {
+      event: 'session-rewound',
+      messageId: userMessageId,
+      summary: `Rewound chat from edited user message (${removedMessageCount} message(s) removed)`,
+      debugContent: JSON.stringify({ removedMessageCount, rewindToIndex }),
+    })
+    return { removedMessageCount }
+  }
+
+  async function rewindCloudSession(session: ChatSession, serverId: string, messageId: string) {
+    const auth = client._getCloudAuth()
+    if (!auth) throw new Error('云端聊天需要登录 Orbel 账号。')
+    const { detail } = await postSessionRewind(auth, serverId, messageId)
+    const load = detail
+      ? { detail }
+      : await loadCloudTranscript(auth, serverId, session.cloudTranscript)
+    client._applyCloudSync(session.id, load)
+  }
+
+  return {
+    async continueChat(input) {
+      const session = requireSession(input.sessionId)
+      return session.cloudChat
+        ? continueCloudChat(input)
+        : continueLocalChat(session, input.assistantMessageId)
+    },
+
+    async stopChat({ sessionId, reason }) {
+      const session = client._sessions.get(sessionId)
+      if (session?.cloudChat) {
+        await stopCloudChat(session)
+        return true
+      }
+      client.askUserStore.cancelSession(sessionId)
+      const turn = client._localTurnOf(sessionId)
+      if (turn) {
+        turn.askedOutcome = reason ?? 'stopped'
+        turn.abort.abort()
+      }
+      return true
+    },
+
+    truncateSessionLocal,
+
+    async rewindSession(sessionId, userMessageId) {
+      const session = requireSession(sessionId)
+      if (client.isSessionTurnActive(sessionId)) {
+        throw new Error('Wait for the active response to finish before editing this message.')
+      }
+      const { cloudChat, serverSessionId } = session
+      if (cloudChat && serverSessionId) {
+        await rewindCloudSession(session, serverSessionId, userMessageId)
+      } else {
+        await truncateSessionLocal(sessionId, userMessageId)
+      }
+      return client._toSessionDetail(requireSession(sessionId))
+    },
+
+    async _interruptLocalTurnForBackground(sessionId) {
+      const session = client._sessions.get(sessionId)
+      if (!session || session.cloudChat) return
+      const reason = 'Interrupted when app went to background.'
+      if (!client._cutOffLocalTurn(sessionId, 'interrupted', reason)) return
+      suggestCloudChat()
+      client._notifySessionUpdated(client._toSessionDetail(session))
+      client._maybeRepayFreeChatDebt(sessionId)
+    },
+  }
 }

@@ -3,7 +3,6 @@ import { AskUserStore } from '@/engine/ask-user-store'
 import { PermissionStore } from '@/engine/permission-store'
 import { Listeners } from '@/foundation/listeners'
 import type { ChatMessage, ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
-import { UnsavedTexts } from '@/vault/files/unsaved-texts'
 import { type LocalTurnToken, turnRegistryMembers } from './turn-registry'
 
 let client: Parameters<typeof turnRegistryMembers>[0]
@@ -15,8 +14,6 @@ beforeEach(() => {
   client = {
     askUserStore: new AskUserStore(),
     permissionStore: new PermissionStore(),
-    sessionPersistence: { whenWritten: async () => {} },
-    syncManager: { vaultFS: { unsavedTexts: new UnsavedTexts() } },
     _activeTurnSessionIds: new Set(),
     _chatStreamListeners: new Listeners<ChatStreamEvent>(),
     _cloudTurnRecoverTimers: new Map(),
@@ -61,7 +58,7 @@ test('a turn that is cut off leaves an ended reply without running tools, told o
   expect(events).toEqual([{ type: 'stopped', sessionId: 'chat', messageId: 'r1' }])
 })
 
-test('leaving an account ends its turns and answers its questions before the notes are saved', async () => {
+test('leaving an account ends its turns and answers its questions before all is written', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const registry = turnRegistryMembers(client)
   registry._enterLocalTurn('chat', 's1')
@@ -69,18 +66,15 @@ test('leaving an account ends its turns and answers its questions before the not
   const permission = client.permissionStore.requestPermission('chat', 'write', 'a.md', true)
   const question = client.askUserStore.requestAnswers('chat', [])
   const found: unknown[] = []
-  const save = async () => {
-    found.push(await permission, registry.isSessionTurnActive('cloud'))
-    throw new Error('disk full')
+  client._finishWriting = async () => {
+    found.push(await permission, reply.turnOutcome, registry.isSessionTurnActive('cloud'))
   }
-  client.syncManager.vaultFS.unsavedTexts.hold('a.md', { save, drop: () => {} })
   client._chatStreamListeners.add(() => {
     throw new Error('faulty screen')
   })
 
   await registry._endAccountWork()
-  expect(found).toEqual(['deny', false])
-  expect(reply.turnOutcome).toBe('stopped')
+  expect(found).toEqual(['deny', 'stopped', false])
   expect(await question.promise).toMatchObject({ cancelled: true })
   expect(client._stopCloudTurnSubscription).toHaveBeenCalledWith('cloud')
 })

@@ -24,6 +24,8 @@ export interface TurnRegistryMembers {
   /** False when the turn had ended before. */
   _leaveLocalTurn(token: LocalTurnToken): boolean
   _localTurnOf(sessionId: string): LocalTurnToken | undefined
+  /** Whether the turn has ended, so that its work may write, ask and tell nothing more. */
+  _isLocalTurnOver(token: LocalTurnToken): boolean
   /**
    * Ends a chat's local turn and its unfinished reply at once, and tells so; the turn's own loop
    * then writes and tells nothing more. False when the chat has no unfinished reply.
@@ -41,12 +43,11 @@ export function turnRegistryMembers(
     MobileClient,
     | 'askUserStore'
     | 'permissionStore'
-    | 'sessionPersistence'
-    | 'syncManager'
     | '_activeTurnSessionIds'
     | '_chatStreamListeners'
     | '_cloudTurnRecoverTimers'
     | '_cloudTurnUnsubscribers'
+    | '_finishWriting'
     | '_localTurns'
     | '_persistSessions'
     | '_sessions'
@@ -63,8 +64,10 @@ export function turnRegistryMembers(
     }
   }
 
+  const isOver = (token: LocalTurnToken) => localTurns.get(token.sessionId) !== token
+
   function leaveLocalTurn(token: LocalTurnToken): boolean {
-    if (localTurns.get(token.sessionId) !== token) return false
+    if (isOver(token)) return false
     localTurns.delete(token.sessionId)
     activeIds.delete(token.sessionId)
     return true
@@ -110,6 +113,7 @@ export function turnRegistryMembers(
 
     _leaveLocalTurn: leaveLocalTurn,
     _localTurnOf: (sessionId) => localTurns.get(sessionId),
+    _isLocalTurnOver: isOver,
     _cutOffLocalTurn: cutOffLocalTurn,
 
     _enterCloudTurn: (sessionId) => void activeIds.add(sessionId),
@@ -123,10 +127,7 @@ export function turnRegistryMembers(
       }
       activeIds.clear()
       dismissQuestions()
-      await client.syncManager.vaultFS.unsavedTexts.save().catch((error) => {
-        console.error('[vault] An unsaved note could not be written before sign-out:', error)
-      })
-      await client.sessionPersistence.whenWritten()
+      await client._finishWriting()
     },
   }
 }

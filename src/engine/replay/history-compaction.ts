@@ -1,3 +1,4 @@
+import { cutText } from '@/foundation/cut-text'
 import { isRecord } from '@/foundation/json-values'
 import type { ChatMessage, CompactionRecord } from '@/foundation/records/chat-records'
 import {
@@ -24,9 +25,7 @@ export type Compaction = Pick<
 }
 
 function truncateForCompaction(text: string, limit: number): string {
-  if (text.length <= limit) return text
-  const withoutHalfCharacter = text.slice(0, limit).replace(/[\ud800-\udbff]$/, '')
-  return `${withoutHalfCharacter}… [truncated for compaction]`
+  return text.length <= limit ? text : `${cutText(text, limit)}… [truncated for compaction]`
 }
 
 const TOOL_RESULT_BLOCK = /(<orbel-tool-result[^>]*>\n)([\s\S]*?)(\n<\/orbel-tool-result>)/g

@@ -8,16 +8,24 @@ export const toolRoundsNotice = (rounds: number) =>
   `*(⚠️ Maximum tool execution turns (${rounds}) reached. Reply "Continue" to proceed.)*`
 
 const NOTICE_START = /Output token limit reached|Maximum tool execution turns/
-const NOTICE = new RegExp(`\\n*\\*\\(\\u26a0\\ufe0f? (?:${NOTICE_START.source})[\\s\\S]*?\\)\\*`)
+const NOTICES = new RegExp(
+  `\\n*\\*\\(\\u26a0\\ufe0f? (?:${NOTICE_START.source})[\\s\\S]*?\\)\\*`,
+  'g',
+)
 
 export function hasCutOffNotice(text: string): boolean {
   return NOTICE_START.test(text)
 }
 
+/** For a reply that goes on: it says no longer that it was cut off. */
+export function withoutCutOffNotices(text: string): string {
+  return text.replace(NOTICES, '')
+}
+
 /** Ends the reasoning of a finished reply, and keeps a notice that came during it visible. */
 export function closeThinkingBeforeNotice(text: string): string {
   if (!hasCutOffNotice(text) || !isThinkingBlockOpen(text)) return text
-  const notice = NOTICE.exec(text)?.[0]
-  if (!notice) return closeThinkingIfOpen(text)
-  return `${closeThinkingIfOpen(text.replace(NOTICE, ''))}\n\n${notice.trimStart()}`
+  const notices = text.match(NOTICES) ?? []
+  const reply = closeThinkingIfOpen(withoutCutOffNotices(text))
+  return [reply, ...notices.map((notice) => notice.trimStart())].join('\n\n')
 }

@@ -1,0 +1,154 @@
+import { isAbort } from '@/api/http/fetch-errors'
+import {
+  OUTPUT_LIMIT_NOTICE,
+  REASONING_LIMIT_NOTICE,
+  toolRoundsNotice,
+} from '@/engine/reply/cut-off-notice'
+import { displayContentForRole, replyBodyText } from '@/engine/reply/thinking-text'
+import type { ToolExecution } from '@/foundation/records/chat-records'
+import type { MobileClient } from '../mobile-client'
+import { readCompletionStream } from './completion-stream'
+import { runRoundTools, type ToolClient } from './local-tools'
+import { ModelCallError } from './model-call-error'
+import { type ModelCaller, type ModelRequest, postToModel } from './model-request'
+import { finishedTools, ReplyRound } from './reply-round'
+import { SilenceWatch } from './silence-watch'
+import { messagesOfResults } from './tool-feedback'
+import { chargeAnswer } from './turn-credits'
+import { turnEndings } from './turn-endings'
+import type { LocalTurn } from './turn-records'
+
+const MAX_ROUNDS = 15
+
+export interface LocalTurnLoopMembers {
+  /** Runs a prepared turn to its end, which the chat stream tells. Never fails. */
+  _runLocalTurn(turn: LocalTurn): Promise<void>
+}
+
+export function localTurnLoopMembers(
+  client: Pick<
+    MobileClient,
+    | 'refreshUserData'
+    | '_availableModels'
+    | '_emitChatStream'
+    | '_leaveLocalTurn'
+    | '_maybeRepayFreeChatDebt'
+    | '_notifyAuth'
+    | '_persistSessions'
+    | '_runCanonicalAudit'
+    | '_sessions'
+  > &
+    ModelCaller &
+    ToolClient,
+): LocalTurnLoopMembers {
+  const end = turnEndings(client)
+
+  function tell({ token, reply }: LocalTurn, delta: string, toolExecutions?: ToolExecution[]) {
+    const { sessionId } = token
+    client._emitChatStream({
+      type: 'delta',
+      sessionId,
+      messageId: reply.id,
+      delta,
+      ...(toolExecutions && { toolExecutions }),
+    })
+  }
+
+  function addNotice(turn: LocalTurn, notice: string): void {
+    const text = `\n\n${notice}`
+    turn.reply.content += text
+    tell(turn, text)
+  }
+
+  /** The server makes a record of the chat before the first call of its model. */
+  function announceNewRecord({ token, reply }: LocalTurn): void {
+    const { sessionId, streamId } = token
+    const { webUrl, accessToken } = client.authState
+    if (!webUrl || !accessToken || client._sessions.get(sessionId)?.llmSessionId) return
+    client._emitChatStream({ type: 'session-preparing', sessionId, messageId: reply.id, streamId })
+  }
+
+  async function streamAnswer(turn: LocalTurn) {
+    const { token, reply } = turn
+    const watch = new SilenceWatch(token.abort.signal)
+    const round = new ReplyRound(reply, (text, tools) => tell(turn, text, tools))
+    try {
+      const { body } = await postToModel(client, requestOf(turn), watch.signal)
+      if (!body) throw new ModelCallError('No response body')
+      const { isTruncated } = await readCompletionStream(body, round.add, watch.heard)
+      return { round, isTruncated }
+    } catch (error) {
+      throw watch.error ?? error
+    } finally {
+      watch.end()
+      if (!client._isLocalTurnOver(token)) round.finish()
+    }
+  }
+
+  /** One answer of the model with the tools it asks for; true when the model is to go on. */
+  async function runRound(turn: LocalTurn, isLast: boolean): Promise<boolean> {
+    const { token, reply } = turn
+    const { round, isTruncated } = await streamAnswer(turn)
+    await client._runCanonicalAudit({
+      sessionId: token.sessionId,
+      messageId: reply.id,
+      content: reply.content,
+      referencedResultIds: round.referencedResultIds,
+      modelId: turn.wireModelId,
+    })
+    if (token.abort.signal.aborted) return false
+    const calls = round.calls()
+    if (isTruncated) {
+      addNotice(turn, replyBodyText(reply.content) ? OUTPUT_LIMIT_NOTICE : REASONING_LIMIT_NOTICE)
+    }
+
+    const results = await runRoundTools(client, token, calls)
+    if (client._isLocalTurnOver(token)) return false
+    const tools = [...results.native, ...results.others]
+    if (tools.length > 0) reply.toolExecutions = [...finishedTools(reply), ...tools]
+    chargeAnswer(client, turn)
+    if (isLast && tools.length > 0) addNotice(turn, toolRoundsNotice(MAX_ROUNDS))
+    client._persistSessions()
+    if (reply.toolExecutions?.length) tell(turn, '', reply.toolExecutions)
+
+    if (tools.length === 0 || isTruncated || isLast) return false
+    const text = displayContentForRole('assistant', reply.content)
+    turn.messages.push(...messagesOfResults(text, calls.nativeCalls, results))
+    return true
+  }
+
+  return {
+    async _runLocalTurn(turn) {
+      const { token } = turn
+      const { signal } = token.abort
+      try {
+        announceNewRecord(turn)
+        for (let round = 1; round <= MAX_ROUNDS && !signal.aborted; round++) {
+          if (!(await runRound(turn, round === MAX_ROUNDS))) break
+        }
+        if (signal.aborted) end.stopped(turn)
+        else end.complete(turn)
+      } catch (error) {
+        if (isAbort(error, signal)) end.stopped(turn)
+        else end.failed(turn, error)
+      }
+      if (client._leaveLocalTurn(token)) client._maybeRepayFreeChatDebt(token.sessionId)
+    },
+  }
+}
+
+const requestOf = (turn: LocalTurn): ModelRequest => ({
+  source: [turn.token.sessionId, turn.token.streamId, turn.reply.id],
+  scene: 'chat',
+  purpose: 'main',
+  reasoningEffort: turn.reasoningEffort,
+  headers: { Accept: 'text/event-stream', 'Cache-Control': 'no-cache' },
+  body: {
+    model: turn.wireModelId,
+    messages: turn.messages,
+    tools: turn.tools,
+    stream: true,
+    max_tokens: 16_384,
+    temperature: 0.7,
+  },
+})

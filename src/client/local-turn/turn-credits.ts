@@ -1,0 +1,41 @@
+import type { MobileClient } from '../mobile-client'
+import type { LocalTurn } from './turn-records'
+
+const LETTERS_PER_TOKEN = 3.5
+const LETTERS_AROUND_MESSAGES = 150
+const FEWEST_TOKENS = 30
+const LEAST_CREDITS = 0.5
+
+const toTenths = (credits: number) => Math.round(credits * 10) / 10
+
+/** About what an answer costs. */
+function estimateCredits(question: string, reply: string, multiplier: number): number {
+  const letters = question.length + reply.length + LETTERS_AROUND_MESSAGES
+  const tokens = Math.max(FEWEST_TOKENS, Math.round(letters / LETTERS_PER_TOKEN))
+  return Math.max(LEAST_CREDITS, toTenths((tokens / 1000) * multiplier))
+}
+
+/** Shows at once about what an answer took from the account; the server tells what it really took. */
+export function chargeAnswer(
+  client: Pick<MobileClient, 'authState' | 'refreshUserData' | '_availableModels' | '_notifyAuth'>,
+  { reply, requestText, modelId, wireModelId }: LocalTurn,
+): void {
+  const model = client._availableModels.find(({ name }) => [modelId, wireModelId].includes(name))
+  const spent = estimateCredits(requestText, reply.content, model?.multiplier ?? 1)
+  reply.consumedCredits = toTenths((reply.consumedCredits ?? 0) + spent)
+  reply.modelId = wireModelId
+
+  const { user } = client.authState
+  if (!user) return
+  const before = user.credits.total
+  const total = Math.max(0, toTenths(before - spent))
+  console.info(`[Auth] Deducted ~${spent} credits locally (${before} -> ${total})`)
+  const charged = { ...user, credit: total, credits: { ...user.credits, total } }
+  client.authState = { ...client.authState, user: charged }
+  try {
+    client._notifyAuth()
+  } catch (error) {
+    console.error('[Auth] A listener failed:', error)
+  }
+  void client.refreshUserData()
+}

@@ -1,0 +1,63 @@
+import { classifyModelError, isFirstUserTurn } from '@/api/chat/model-error-kinds'
+import { turnFailureMessage } from '@/api/chat/model-error-messages'
+import { closeThinkingBeforeNotice } from '@/engine/reply/cut-off-notice'
+import type { TurnOutcome } from '@/foundation/records/chat-records'
+import type { MobileClient } from '../mobile-client'
+import { endReply } from './ended-reply'
+import { ModelCallError } from './model-call-error'
+import type { LocalTurn } from './turn-records'
+
+/** The last words of a local turn. A turn that was cut off from outside has had them already. */
+export function turnEndings(
+  client: Pick<
+    MobileClient,
+    '_emitChatStream' | '_isLocalTurnOver' | '_persistSessions' | '_sessions'
+  >,
+) {
+  const idsOf = ({ token, reply }: LocalTurn) => ({
+    sessionId: token.sessionId,
+    messageId: reply.id,
+    streamId: token.streamId,
+  })
+
+  function end({ reply }: LocalTurn, outcome: TurnOutcome): void {
+    endReply(reply, outcome)
+    client._persistSessions()
+  }
+
+  return {
+    complete(turn: LocalTurn): void {
+      if (client._isLocalTurnOver(turn.token)) return
+      const { reply, wireModelId } = turn
+      reply.content = closeThinkingBeforeNotice(reply.content)
+      delete reply.streamError
+      delete reply.streamErrorCode
+      end(turn, 'complete')
+      const { consumedCredits, modelId = wireModelId, finishTime } = reply
+      client._emitChatStream({ type: 'done', ...idsOf(turn), consumedCredits, modelId, finishTime })
+    },
+
+    stopped(turn: LocalTurn): void {
+      if (client._isLocalTurnOver(turn.token)) return
+      const turnOutcome = turn.token.askedOutcome ?? 'stopped'
+      end(turn, turnOutcome)
+      client._emitChatStream({ type: 'stopped', ...idsOf(turn), turnOutcome })
+    },
+
+    failed(turn: LocalTurn, failure: unknown): void {
+      if (client._isLocalTurnOver(turn.token)) return
+      const { reply, token } = turn
+      const text = failure instanceof Error ? failure.message : 'Unknown error'
+      const context = failure instanceof ModelCallError ? failure.context : {}
+      const messages = client._sessions.get(token.sessionId)?.messages ?? []
+      const error = turnFailureMessage(text, {
+        ...context,
+        isFirstUserTurn: isFirstUserTurn(messages),
+      })
+      const streamErrorCode = classifyModelError(error, context.httpStatus, context)
+      Object.assign(reply, { streamError: error, streamErrorCode })
+      end(turn, 'error')
+      client._emitChatStream({ type: 'error', ...idsOf(turn), error, streamErrorCode })
+    },
+  }
+}
