@@ -32,6 +32,7 @@ function makeClient() {
     _activeTurnSessionIds: new Set<string>(),
     _cloudAgentActivity: new Map(),
     _cloudSessionNeedsServerRefresh: () => false,
+    _cutOffLocalTurn: () => false,
     _deleteCloudSessionOnServer: vi.fn(async () => {}),
     _ensureCloudRegistryFresh: vi.fn(async () => {}),
     _getCloudAuth: () => (isSignedIn ? auth : null),

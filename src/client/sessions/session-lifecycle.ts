@@ -38,6 +38,7 @@ export function sessionLifecycleMembers(
     | 'getAgentBootstrap'
     | 'workspaceFS'
     | '_cloudSessionNeedsServerRefresh'
+    | '_cutOffLocalTurn'
     | '_deleteCloudSessionOnServer'
     | '_ensureCloudRegistryFresh'
     | '_getCloudAuth'
@@ -162,6 +163,7 @@ export function sessionLifecycleMembers(
         await client._deleteCloudSessionOnServer(sessionId, session)
         client._leaveCloudTurn(sessionId)
       }
+      client._cutOffLocalTurn(sessionId, 'stopped')
       removeRecord(sessionId)
       await client.workspaceFS
         .deleteDirectory(sessionWorkspaceRoot(sessionId))

@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  findNamedToolMarkers,
-  parseToolMarker,
-  writeNamedToolMarker,
-  writeToolResultBlock,
-} from './tool-markers'
+import { findNamedToolMarkers, parseToolMarker, writeToolResultBlock } from './tool-markers'
 
 const marker = (body: string) => `Text <orbel-tool>${body}</orbel-tool> more`
 
@@ -59,10 +54,10 @@ test('a model may say that it needs no tool', () => {
 })
 
 test('calls that name their tool in the tag are found in order', () => {
-  const call = { name: 'kb.read', arguments: { path: 'a.md' } }
-  const broken = "<ORBEL-TOOL name=' x '>{oops}</orbel-tool>"
-  expect(findNamedToolMarkers(`${writeNamedToolMarker(call)}\nThen ${broken}`)).toEqual([
-    call,
+  const text = `<orbel-tool name="kb.read">{"path": "a.md"}</orbel-tool>
+    Then <ORBEL-TOOL name=' x '>{oops}</orbel-tool>`
+  expect(findNamedToolMarkers(text)).toEqual([
+    { name: 'kb.read', arguments: { path: 'a.md' } },
     { name: 'x', arguments: {} },
   ])
 })

@@ -84,10 +84,6 @@ export function parseToolMarker(text: string): ParsedToolMarker {
 /** The form that the system prompt teaches. */
 const NAMED_MARKER = /<orbel-tool\s+name=["'](.*?)["']>([\s\S]*?)<\/orbel-tool>/gi
 
-export function writeNamedToolMarker(call: MarkerCall): string {
-  return `<orbel-tool name="${call.name}">${JSON.stringify(call.arguments)}</orbel-tool>`
-}
-
 /** The calls that a text makes, in order. Unreadable arguments count as none. */
 export function findNamedToolMarkers(text: string): MarkerCall[] {
   return Array.from(text.matchAll(NAMED_MARKER), ([, name = '', body = '']) => {
