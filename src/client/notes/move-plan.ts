@@ -15,15 +15,15 @@ export interface ReferencePlan {
 }
 
 /** The chosen references that lie with the note keep their place beside it. */
-export function planReferences(
+export async function planReferences(
   references: readonly string[],
   move: {
     notePath: string
     targetDir: string
     isChosen(reference: string): boolean
-    isTaken(path: string): boolean
+    isTaken(path: string): Promise<boolean>
   },
-): ReferencePlan {
+): Promise<ReferencePlan> {
   const { targetDir, isChosen, isTaken } = move
   const noteDir = vaultDirname(move.notePath)
   const plan: ReferencePlan = { movedReferences: [], alreadyAtDestination: [], keptReferences: [] }
@@ -34,7 +34,7 @@ export function planReferences(
       plan.keptReferences.push(oldPath)
     } else if (targetDir && oldPath.startsWith(`${targetDir}/`)) {
       plan.alreadyAtDestination.push({ oldPath, newPath: oldPath })
-    } else if (isTaken(newPath)) {
+    } else if (await isTaken(newPath)) {
       plan.alreadyAtDestination.push({ oldPath, newPath })
     } else {
       plan.movedReferences.push({ oldPath, newPath })

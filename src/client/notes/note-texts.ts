@@ -10,9 +10,14 @@ export interface UpdatedNote {
 
 export const isNote = (path: string) => path.endsWith('.md')
 
-export async function listNotes(vaultFS: VaultFileSystem): Promise<string[]> {
+/** The paths of all files of the vault, without its folders. */
+export async function listFilePaths(vaultFS: VaultFileSystem): Promise<string[]> {
   const entries = await vaultFS.listFiles()
-  return entries.filter((entry) => !entry.isDirectory && isNote(entry.path)).map(({ path }) => path)
+  return entries.filter((entry) => !entry.isDirectory).map((file) => file.path)
+}
+
+export async function listNotes(vaultFS: VaultFileSystem): Promise<string[]> {
+  return (await listFilePaths(vaultFS)).filter(isNote)
 }
 
 /** Gives the notes that changed. One that cannot be read or written keeps its old links. */

@@ -7,9 +7,9 @@ import {
   vaultDirname,
 } from '@/vault/files/vault-paths'
 import type { MobileClient } from '../mobile-client'
-import { type MovedPath, planReferences, type ReferencePlan } from './move-plan'
-import { linksAfterMove } from './moved-links'
-import { isNote, rewriteLinks, type UpdatedNote } from './note-texts'
+import { planReferences, type ReferencePlan } from './move-plan'
+import { rewriteLinksAfterMove } from './moved-links'
+import { isNote, listFilePaths, type UpdatedNote } from './note-texts'
 import { assertClaimSettled, assertPathAllowed, PATH_TAKEN } from './vault-gate'
 
 export interface VaultMovePlan {
@@ -58,14 +58,6 @@ export function vaultMoveMembers(
     return listOutgoingLinks(path, text, (target) => files.has(target))
   }
 
-  async function listVault() {
-    const entries = await vaultFS.listFiles()
-    return {
-      files: new Set(entries.filter((entry) => !entry.isDirectory).map(({ path }) => path)),
-      taken: new Set(entries.map(({ path }) => path)),
-    }
-  }
-
   /** Gives the folders above the old paths that were left empty, which are gone now. */
   async function removeEmptyDirs(oldPaths: readonly string[]): Promise<string[]> {
     const removed: string[] = []
@@ -78,7 +70,7 @@ export function vaultMoveMembers(
       const place = locate(path, folder)
       const { sourcePath, newPath } = place
       const sameLocation = newPath === sourcePath
-      const { files } = await listVault()
+      const files = new Set(await listFilePaths(vaultFS))
       const links = await readLinks(sourcePath, files)
       const noteDir = vaultDirname(sourcePath)
       const isEligible = (link: string) => isEligibleMoveRef(noteDir, link)
@@ -102,24 +94,18 @@ export function vaultMoveMembers(
       const { isDirectory } = await vaultFS.stat(sourcePath)
 
       await vaultFS.unsavedTexts.save()
-      const { files, taken } = await listVault()
+      const files = new Set(await listFilePaths(vaultFS))
       const chosen = new Set(moveReferences.map(normalizeVaultPath))
-      const plan = planReferences(await readLinks(sourcePath, files), {
+      const plan = await planReferences(await readLinks(sourcePath, files), {
         notePath: sourcePath,
         targetDir,
         isChosen: (reference) => chosen.has(reference),
-        isTaken: (path) => taken.has(path),
+        isTaken: (path) => vaultFS.exists(path),
       })
       const renames = [{ oldPath: sourcePath, newPath }, ...plan.movedReferences]
       for (const rename of renames) await vaultFS.rename(rename.oldPath, rename.newPath)
-
-      const moved = movedFiles(files, renames)
-      const replaced = new Map(
-        plan.alreadyAtDestination.map((file) => [file.oldPath, file.newPath]),
-      )
-      const notes = [...files].filter(isNote).map((path) => moved.get(path) ?? path)
-      const rewrite = linksAfterMove({ sourcePath, files, moved, replaced })
-      const updatedFiles = await rewriteLinks(vaultFS, notes, rewrite)
+      const finished = { files, renames, replaced: plan.alreadyAtDestination }
+      const updatedFiles = await rewriteLinksAfterMove(vaultFS, finished)
       const removedEmptyDirs = isDirectory
         ? [sourcePath]
         : await removeEmptyDirs(renames.map((rename) => rename.oldPath))
@@ -127,14 +113,4 @@ export function vaultMoveMembers(
       return { sourcePath, newPath, ...plan, updatedFiles, removedEmptyDirs }
     },
   }
-}
-
-/** A folder takes along all that is in it. */
-function movedFiles(files: Iterable<string>, renames: readonly MovedPath[]): Map<string, string> {
-  const moved = new Map<string, string>()
-  for (const path of files) {
-    const rename = renames.find(({ oldPath }) => path === oldPath || path.startsWith(`${oldPath}/`))
-    if (rename) moved.set(path, rename.newPath + path.slice(rename.oldPath.length))
-  }
-  return moved
 }

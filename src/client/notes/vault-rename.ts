@@ -3,7 +3,8 @@ import { normalizeVaultPath, vaultBasename, vaultDirname } from '@/vault/files/v
 import { DEFAULT_VAULT_ID } from '@/vault/sync/sync-messages'
 import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/sync/sync-path-rules'
 import type { MobileClient } from '../mobile-client'
-import { isNote, listNotes, rewriteLinks } from './note-texts'
+import { rewriteLinksAfterMove } from './moved-links'
+import { isNote, listFilePaths, listNotes, rewriteLinks, type UpdatedNote } from './note-texts'
 import { assertClaimSettled, assertPathAllowed, PATH_TAKEN } from './vault-gate'
 
 export interface VaultRenameMembers {
@@ -29,7 +30,8 @@ export function vaultRenameMembers(
     return siblings.some((entry) => entry.path === path)
   }
 
-  async function relinkRenamedNote(oldPath: string, newPath: string): Promise<number> {
+  async function rewriteLinksToNote(oldPath: string, newPath: string): Promise<UpdatedNote[]> {
+    if (!isNote(oldPath) || !isNote(newPath)) return []
     const oldPathLower = oldPath.toLowerCase()
     const names = {
       oldBaseLower: withoutEnding(vaultBasename(oldPathLower)),
@@ -38,10 +40,9 @@ export function vaultRenameMembers(
       newBase: withoutEnding(vaultBasename(newPath)),
       newPath,
     }
-    const updated = await rewriteLinks(vaultFS, await listNotes(vaultFS), (text, path) =>
+    return rewriteLinks(vaultFS, await listNotes(vaultFS), (text, path) =>
       rewriteWikilinksToRenamedNote(text, { ...names, referrerDir: vaultDirname(path) }),
     )
-    return updated.reduce((sum, note) => sum + note.updatedCount, 0)
   }
 
   return {
@@ -53,11 +54,16 @@ export function vaultRenameMembers(
       if (from === to) return renamed
       if (await isTaken(to, from)) throw new Error(PATH_TAKEN)
 
+      const { isDirectory } = await vaultFS.stat(from)
       await vaultFS.unsavedTexts.save()
+      const files = new Set(isDirectory ? await listFilePaths(vaultFS) : [])
       await vaultFS.rename(from, to)
       syncManager.noteLocalPathRenamed(from, to)
-      const updatedLinks = isNote(from) && isNote(to) ? await relinkRenamedNote(from, to) : 0
+      const updated = isDirectory
+        ? await rewriteLinksAfterMove(vaultFS, { files, renames: [renamed] })
+        : await rewriteLinksToNote(from, to)
       syncManager.syncNowAfterLocalDelete()
+      const updatedLinks = updated.reduce((sum, note) => sum + note.updatedCount, 0)
       return updatedLinks ? { ...renamed, updatedLinks } : renamed
     },
 

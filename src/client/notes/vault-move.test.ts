@@ -1,0 +1,87 @@
+import { expect, it, vi } from 'vitest'
+import { openTestVault, readTestVault } from './test-vault'
+
+it('moves a note with its picture and keeps every link right', async () => {
+  const client = await openTestVault({
+    'notes/plan.md': '![](img/a.png) [list](todo.md)',
+    'notes/img/a.png': 'picture',
+    'notes/todo.md': 'See [the plan](plan.md) and ![[img/a.png]]',
+    'diary.md': '[[notes/plan|Plan]], [[plan]]',
+  })
+  const wake = vi.spyOn(client.syncManager, 'triggerSync')
+  expect(await client.vaultMovePreview('notes/plan.md', 'archive')).toMatchObject({
+    newPath: 'archive/plan.md',
+    eligibleReferences: ['notes/img/a.png', 'notes/todo.md'],
+    defaultCheckedReferences: ['notes/img/a.png'],
+    destinationExists: false,
+  })
+
+  const result = await client.vaultMove({
+    sourcePath: 'notes/plan.md',
+    targetDir: 'archive',
+    moveReferences: ['notes/img/a.png'],
+  })
+
+  expect(await readTestVault(client)).toEqual({
+    'archive/plan.md': '![](img/a.png) [list](../notes/todo.md)',
+    'archive/img/a.png': 'picture',
+    'notes/todo.md': 'See [the plan](../archive/plan.md) and ![[../archive/img/a.png]]',
+    'diary.md': '[[archive/plan|Plan]], [[plan]]',
+  })
+  expect(result).toMatchObject({
+    movedReferences: [{ oldPath: 'notes/img/a.png', newPath: 'archive/img/a.png' }],
+    keptReferences: ['notes/todo.md'],
+    removedEmptyDirs: ['notes/img'],
+  })
+  expect(wake).toHaveBeenCalledTimes(1)
+})
+
+it('links to the file that the destination has instead of moving another over it', async () => {
+  const client = await openTestVault({
+    'notes/plan.md': '![](a.png) ![](deep/b.png)',
+    'notes/a.png': 'mine',
+    'notes/deep/b.png': 'below the destination',
+    'a.png': 'theirs',
+  })
+  const result = await client.vaultMove({
+    sourcePath: 'notes/plan.md',
+    targetDir: '',
+    moveReferences: ['notes/a.png'],
+  })
+  expect(result.alreadyAtDestination).toEqual([{ oldPath: 'notes/a.png', newPath: 'a.png' }])
+  expect(await readTestVault(client)).toMatchObject({
+    'plan.md': '![](a.png) ![](notes/deep/b.png)',
+    'notes/a.png': 'mine',
+    'a.png': 'theirs',
+  })
+})
+
+it('moves a folder whole, hidden files too, and mends only the links that would break', async () => {
+  const client = await openTestVault({
+    'work/trip/day.md': '[next](next.md) [[work/trip/next]] [map](../map.md)',
+    'work/trip/next.md': '[[work/map]]',
+    'work/trip/.order': 'day, next',
+    'work/map.md': '[day](trip/day.md)',
+  })
+  await client.vaultMove({ sourcePath: 'work/trip', targetDir: 'old/2026', moveReferences: [] })
+  expect(await readTestVault(client)).toEqual({
+    'old/2026/trip/day.md': '[next](next.md) [[next]] [map](../../../work/map.md)',
+    'old/2026/trip/next.md': '[[work/map]]',
+    'work/map.md': '[day](../old/2026/trip/day.md)',
+  })
+  expect(await client.syncManager.vaultFS.readFileText('old/2026/trip/.order')).toBe('day, next')
+  expect(await client.syncManager.vaultFS.exists('work/trip')).toBe(false)
+})
+
+it.each([
+  ['a/x.md', 'a', 'The item is already in the target directory.'],
+  ['a/x.md', 'b', 'A file or folder with the same name already exists in the destination.'],
+  ['a', 'a/inner', 'A folder cannot go into itself.'],
+  ['a/Inbox', '', '"Inbox" is a built-in vault folder name'],
+])('refuses to move %s to "%s"', async (sourcePath, targetDir, message) => {
+  const texts = { 'a/x.md': 'mine', 'b/x.md': 'theirs', 'a/Inbox': 'a file' }
+  const client = await openTestVault(texts)
+  const move = client.vaultMove({ sourcePath, targetDir, moveReferences: [] })
+  await expect(move).rejects.toThrow(message)
+  expect(await readTestVault(client)).toEqual(texts)
+})

@@ -1,0 +1,95 @@
+import { expect, it } from 'vitest'
+import { DEFAULT_VAULT_ID } from '@/vault/sync/sync-messages'
+import { openTestVault, readTestVault } from './test-vault'
+
+it('renames a note in all links to it, whatever their form', async () => {
+  const client = await openTestVault({
+    'a/Note.md': 'I am [[Note]]',
+    'x.md': '[[note.md#Top]] [[a/Note|the note]] [[Notes]]',
+  })
+  expect(await client.vaultRename('a/Note.md', '/b/Other.md')).toEqual({
+    oldPath: 'a/Note.md',
+    newPath: 'b/Other.md',
+    updatedLinks: 3,
+  })
+  expect(await readTestVault(client)).toEqual({
+    'b/Other.md': 'I am [[Other]]',
+    'x.md': '[[Other.md#Top]] [[b/Other|the note]] [[Notes]]',
+  })
+})
+
+it('renames a folder in the links to what is in it', async () => {
+  const client = await openTestVault({
+    'work/a.md': '[[work/b]]',
+    'work/b.md': '',
+    'c.md': '[[work/a]]',
+  })
+  await client.vaultRename('work', 'job')
+  expect(await readTestVault(client)).toEqual({
+    'job/a.md': '[[b]]',
+    'job/b.md': '',
+    'c.md': '[[job/a]]',
+  })
+})
+
+it('never replaces another file, but lets the letter case change', async () => {
+  const client = await openTestVault({
+    'plan.md': 'mine',
+    'idea.md': 'theirs',
+    'Idea.md': 'another',
+  })
+  for (const taken of ['idea.md', 'Idea.md']) {
+    await expect(client.vaultRename('plan.md', taken)).rejects.toThrow('already exists')
+  }
+  await expect(client.vaultRename('idea.md', 'Idea.md')).rejects.toThrow('already exists')
+  await client.vaultRename('plan.md', 'Plan.md')
+  expect(await readTestVault(client)).toEqual({
+    'Plan.md': 'mine',
+    'idea.md': 'theirs',
+    'Idea.md': 'another',
+  })
+})
+
+it('saves what an open editor still holds before the note moves away under it', async () => {
+  const client = await openTestVault({ 'plan.md': 'old' })
+  client.syncManager.vaultFS.unsavedTexts.hold('plan.md', {
+    save: async () => void (await client.vaultWrite('plan.md', 'new')),
+    drop: () => undefined,
+  })
+  await client.vaultRename('plan.md', 'idea.md')
+  expect(await readTestVault(client)).toEqual({ 'idea.md': 'new' })
+})
+
+it('puts a conflict copy in the place of its note, for the server too', async () => {
+  const client = await openTestVault({
+    'plan.md': 'from the server',
+    'plan.sync-conflict-phone.md': 'chosen',
+  })
+  const { metadata } = client.syncManager
+  metadata.updateFileState(DEFAULT_VAULT_ID, 'plan.md', {
+    hash: 'h',
+    size: 15,
+    mtimeMs: 1,
+    versionId: 'v7',
+  })
+  const promoted = await client.vaultPromoteConflictCopy('plan.sync-conflict-phone.md')
+  expect(promoted).toEqual({ path: 'plan.md' })
+  expect(await readTestVault(client)).toEqual({ 'plan.md': 'chosen' })
+  expect(metadata.getFileState(DEFAULT_VAULT_ID, 'plan.md')).toMatchObject({
+    versionId: 'v7',
+    replaceCanonical: true,
+  })
+})
+
+it.each([
+  ['plan.md', 'Not a sync conflict copy.'],
+  ['.sync-conflict-x', 'Could not derive canonical path from conflict copy.'],
+  [
+    'folder.sync-conflict-x',
+    'Canonical path is a directory; cannot promote conflict copy over it.',
+  ],
+])('does not promote %s', async (path, message) => {
+  const client = await openTestVault({ 'folder/a.md': 'a', 'folder.sync-conflict-x': 'copy' })
+  await expect(client.vaultPromoteConflictCopy(path)).rejects.toThrow(message)
+  expect(await readTestVault(client)).toMatchObject({ 'folder/a.md': 'a' })
+})

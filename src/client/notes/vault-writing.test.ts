@@ -1,0 +1,70 @@
+import { expect, it, vi } from 'vitest'
+import { createMemoryFiles } from '@/platform/files.memory'
+import { createMemoryHost } from '@/platform/host.memory'
+import { VaultClaimPendingError } from '@/vault/accounts/vault-errors'
+import { openTestVault, readTestVault } from './test-vault'
+
+it('names a new note or folder after what is there, in any letter case', async () => {
+  const client = await openTestVault({ 'a/Untitled.md': '', 'a/untitled 1.md': '' })
+  expect(await client.vaultCreateUntitled('a', 'file')).toEqual({ path: 'a/Untitled 2.md' })
+  expect(await client.vaultCreateUntitled('/a/', 'folder')).toEqual({ path: 'a/Untitled' })
+})
+
+it('copies any file beside itself under a free name', async () => {
+  const client = await openTestVault({ 'a/b.md': 'text', 'a/b copy.md': '', 'a/c.png': 'picture' })
+  expect(await client.vaultDuplicate('a/b.md')).toBe('a/b copy 2.md')
+  expect(await client.vaultDuplicate('a/c.png')).toBe('a/c.png copy')
+  expect(await readTestVault(client)).toMatchObject({
+    'a/b copy 2.md': 'text',
+    'a/c.png copy': 'picture',
+  })
+})
+
+it('refuses every change while older notes wait to be claimed', async () => {
+  const client = await openTestVault({ 'a.md': 'a' })
+  client.vaultClaim = { ...client.vaultClaim, pendingClaim: { legacyPath: 'vault', entryCount: 3 } }
+  const { vaultFS } = client.syncManager
+  for (const change of [
+    () => client.vaultWrite('b.md', 'b'),
+    () => client.vaultWriteBytes('b.png', btoa('b')),
+    () => client.vaultMkdir('b'),
+    () => client.vaultCreateUntitled('', 'file'),
+    () => client.vaultDelete('a.md'),
+    () => client.vaultDuplicate('a.md'),
+    () => client.vaultRename('a.md', 'b.md'),
+    () => client.vaultMove({ sourcePath: 'a.md', targetDir: 'b', moveReferences: [] }),
+    () => client._agentWriteFile(vaultFS, 'b.md', 'b', true),
+  ]) {
+    await expect(change()).rejects.toThrow(VaultClaimPendingError)
+  }
+  expect(await readTestVault(client)).toEqual({ 'a.md': 'a' })
+})
+
+it('makes no file or folder in the place of a built-in folder', async () => {
+  const client = await openTestVault({})
+  await expect(client.vaultWrite('/Inbox', 'x')).rejects.toThrow(
+    '"Inbox" is a built-in vault folder',
+  )
+  await expect(client.vaultMkdir('miniprog')).rejects.toThrow('built-in vault folder')
+  await client.vaultWrite('Inbox/today.md', 'x')
+})
+
+it('reports a deletion to the sync only when the file is gone', async () => {
+  const files = createMemoryFiles()
+  const client = await openTestVault({ 'a.md': 'a', 'b.md': 'b' }, createMemoryHost({ files }))
+  const { syncManager } = client
+  const report = vi.spyOn(syncManager, 'noteLocalPathRemoved')
+  const lastWords = { save: vi.fn(async () => undefined), drop: vi.fn() }
+  syncManager.vaultFS.unsavedTexts.hold('a.md', lastWords)
+
+  vi.spyOn(syncManager.vaultFS, 'deleteFile').mockRejectedValueOnce(new Error('The disk is gone'))
+  const deletion = client._agentDeleteFile(syncManager.vaultFS, 'a.md', true)
+  await expect(deletion).rejects.toThrow('The disk is gone')
+  expect(report).not.toHaveBeenCalled()
+  expect(lastWords.save).toHaveBeenCalled()
+  expect(lastWords.drop).not.toHaveBeenCalled()
+
+  await client._agentDeleteFile(syncManager.vaultFS, 'a.md', true)
+  expect(report).toHaveBeenCalledWith('a.md', false)
+  expect(lastWords.drop).toHaveBeenCalled()
+})
