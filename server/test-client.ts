@@ -8,9 +8,20 @@ import { createMemoryHost } from '@/platform/host.memory'
 import type { OrbelServer } from './orbel-server'
 import { DEMO_PASSWORD } from './test-server'
 
+/** As in a browser, a connection that fails unheard ends nothing else. */
+class BrowserSocket extends WebSocket {
+  constructor(url: string) {
+    super(url)
+    this.on('error', () => {})
+  }
+}
+
 /** The whole client on a new phone, whose files, secrets and local storage are in memory. */
 export function startTestClient(): Promise<MobileClient> {
-  vi.stubGlobal('WebSocket', WebSocket)
+  for (const level of ['log', 'debug', 'info', 'warn'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {})
+  }
+  vi.stubGlobal('WebSocket', BrowserSocket)
   stubLocalStorage()
   setHost(createMemoryHost())
   return restartTestClient()

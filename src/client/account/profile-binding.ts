@@ -76,7 +76,11 @@ export function profileBindingMembers(
     const claim = await client.vaultAccount.applyAccount(accountId())
     if (epoch !== client.accountEpoch) return
     client.vaultClaim = claim
-    client.vaultClaimListeners.notify(claim)
+    try {
+      client.vaultClaimListeners.notify(claim)
+    } catch (error) {
+      console.error('[vault] A listener failed while the account changed:', error)
+    }
     if (!client.authState.accessToken || claim.pendingClaim) {
       await client.syncManager.stop()
       return

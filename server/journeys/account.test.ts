@@ -1,0 +1,127 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { MobileClient } from '@/client/mobile-client'
+import { stubLocalStorage } from '@/foundation/local-store.stub'
+import { loadCredentials } from '@/platform/credentials'
+import { getHost } from '@/platform/host'
+import type { OrbelServer } from '../orbel-server'
+import { restartTestClient, signIn, startTestClient } from '../test-client'
+import { startTestServer } from '../test-server'
+
+let server: OrbelServer
+let client: MobileClient
+let storage: Map<string, string>
+
+beforeAll(async () => {
+  server = await startTestServer()
+})
+beforeEach(async () => {
+  client = await startTestClient()
+  storage = stubLocalStorage()
+})
+afterEach(() => client.logout())
+afterAll(() => server.stop())
+
+const fileNames = async (path: string) =>
+  (
+    await getHost()
+      .files.list(path)
+      .catch(() => [])
+  ).map(({ name }) => name)
+
+test('the secrets of an account stay in the safe place, and end with it', async () => {
+  await signIn(client, server)
+  const { accessToken, liteLlmKey, user } = client.authState
+  const secrets = [accessToken, liteLlmKey].map(String)
+  await client.credentials.stored()
+  expect(await getHost().credentials.read('access-token')).toBe(accessToken)
+  expect([...storage.values()].filter((text) => secrets.some((s) => text.includes(s)))).toEqual([])
+
+  client = await restartTestClient()
+  expect(client.authState).toMatchObject({ accessToken, liteLlmKey, user })
+  expect(client.getAvailableModels()).not.toEqual([])
+
+  await client.logout()
+  await client.credentials.stored()
+  expect(await getHost().credentials.read('access-token')).toBeNull()
+  expect(await getHost().credentials.read('llm-proxy-key')).toBeNull()
+  expect([storage.has('orbel_auth_state'), storage.has('orbel_available_models')]).toEqual([
+    false,
+    false,
+  ])
+  expect(client.authState).toMatchObject({ user: null, accessToken: null })
+  expect(client.getServerUrl()).toBe(client.baseUrl)
+})
+
+test('the record of another environment counts for nothing', async () => {
+  await signIn(client, server)
+  const record = JSON.parse(storage.get('orbel_auth_state')!)
+  storage.set('orbel_auth_state', JSON.stringify({ ...record, env: 'dev' }))
+  client = await restartTestClient()
+  expect(client.authState.user).toBeNull()
+  await client.credentials.stored()
+  expect(await getHost().credentials.read('access-token')).toBeNull()
+  expect(storage.has('orbel_auth_state')).toBe(false)
+})
+
+test('a user whose secret is lost is told once to sign in again', async () => {
+  await signIn(client, server)
+  await client.credentials.stored()
+  await getHost().credentials.remove('access-token')
+  client = new MobileClient(await loadCredentials())
+  const failed = vi.fn()
+  client.onAuthFailure(failed)
+  await Promise.resolve()
+  expect(failed.mock.calls).toEqual([
+    [{ code: 'AUTH_MISSING', message: 'Authentication expired. Please login again.' }],
+  ])
+})
+
+test('a refused sign-in changes nothing', async () => {
+  expect(await client.login('demo', 'wrong', server.url)).toEqual({
+    code: 'INVALID_CREDENTIALS',
+    error: 'Wrong username or password',
+  })
+  expect(client.authState.user).toBeNull()
+  expect(storage.has('orbel_auth_state')).toBe(false)
+})
+
+test('each account finds its own chats, however quickly they change', async () => {
+  await client.createSession({ title: 'of nobody' })
+  await signIn(client, server)
+  const first = client._profileStorageId()
+  await client.createSession({ title: 'of the first' })
+  void client.logout()
+  await signIn(client, server, 'local')
+  const second = client._profileStorageId()
+  await client.createSession({ title: 'of the second' })
+  const titles = async () => (await client.getAgentBootstrap()).sessions.map(({ title }) => title)
+  expect(await titles()).toEqual(['of the second'])
+  expect(client.workspaceFS.getRootDir()).toBe(`users/${second}/workspace`)
+  expect(client.syncManager.vaultFS.getRootDir()).toBe(`users/${second}/vault`)
+
+  await client.logout()
+  expect(await titles()).toEqual(['of nobody'])
+  const stored = await getHost().files.readText(`users/${first}/sessions.json`)
+  expect(stored).toContain('of the first')
+  expect(stored).not.toContain('of the second')
+})
+
+test('signing out saves what is being written, whatever the screens do', async () => {
+  await signIn(client, server)
+  const profile = client._profileStorageId()
+  const save = () => client.syncManager.vaultFS.writeFileText('note.md', 'typed')
+  client.syncManager.vaultFS.unsavedTexts.hold('note.md', { save, drop: () => {} })
+  const fail = () => {
+    throw new Error('a faulty screen')
+  }
+  client.onAuthStateChanged(fail)
+  client.onVaultClaimStatusChanged(fail)
+  client.onSessionsListChanged(fail)
+  client.onAskUserCleared(fail)
+  client.onPermissionRequest(fail)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  await client.logout()
+  expect(await fileNames(`users/${profile}/vault`)).toEqual(['note.md'])
+  expect(await fileNames('anonymous/vault')).toEqual([])
+  expect(client.syncManager.vaultFS.getRootDir()).toBe('anonymous/vault')
+})
