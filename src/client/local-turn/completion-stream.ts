@@ -1,4 +1,5 @@
 import { CONTENT_FILTERED_MESSAGE } from '@/api/chat/model-error-messages'
+import { isAbort } from '@/api/http/fetch-errors'
 import { parseJson } from '@/api/http/http-result'
 import { asList, asPlainObject, asText, isRecord, type JsonObject } from '@/foundation/json-values'
 import { ModelCallError } from './model-call-error'
@@ -71,7 +72,7 @@ async function forEachLine(
   const decoder = new TextDecoder()
   let line = ''
   for (;;) {
-    const { done, value } = await reader.read()
+    const { done, value } = await reader.read().catch(failReading)
     onBytes()
     const [rest = '', ...nextLines] = decoder.decode(value, { stream: !done }).split('\n')
     line += rest
@@ -82,6 +83,12 @@ async function forEachLine(
     if (done) break
   }
   onLine(line)
+}
+
+/** Each web view words a broken connection in its own way. */
+function failReading(error: unknown): never {
+  if (isAbort(error)) throw error
+  throw new ModelCallError('Network error: the connection broke off during the reply.')
 }
 
 function readDelta(delta: JsonObject): CompletionDelta {

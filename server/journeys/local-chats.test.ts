@@ -1,0 +1,203 @@
+import { setTimeout as delay } from 'node:timers/promises'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { MobileClient } from '@/client/mobile-client'
+import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
+import type { OrbelServer } from '../orbel-server'
+import { signIn, startTestClient } from '../test-client'
+import { startTestServer } from '../test-server'
+
+const MODEL = '/api/llm/v1/chat/completions'
+const PATIENTLY = { timeout: 10_000 }
+
+let server: OrbelServer
+let client: MobileClient
+let events: ChatStreamEvent[]
+
+beforeAll(async () => {
+  for (const level of ['debug', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  server = await startTestServer({ modelPace: 0.01 })
+  client = await startTestClient()
+  await signIn(client, server)
+  await client.setChatSettings({ generateTitles: false })
+  client.onChatStream((event) => events.push(event))
+})
+afterAll(() => server.stop())
+
+beforeEach(() => {
+  events = []
+})
+afterEach(() => vi.useRealTimers())
+
+const newChat = async () => (await client.createSession({ cloudChat: false })).id
+
+const messagesOf = (sessionId: string) => client.getSessionSync(sessionId)?.messages ?? []
+const lastReply = (sessionId: string) => messagesOf(sessionId).at(-1) as ChatMessage
+
+const whenIdle = (sessionId: string) =>
+  expect.poll(() => client.isSessionTurnActive(sessionId), PATIENTLY).toBe(false)
+
+/** How the turns of a chat ended. */
+const endings = (sessionId: string) =>
+  events
+    .filter((event) => event.sessionId === sessionId)
+    .map((event) => event.type)
+    .filter((type) => ['done', 'stopped', 'error'].includes(type))
+
+const textOf = (messageId: string) =>
+  events.map((e) => (e.type === 'delta' && e.messageId === messageId ? e.delta : '')).join('')
+
+test('the agent writes a note once the user permits it', async () => {
+  const sessionId = await newChat()
+  const asked = new Promise<string>((resolve) => {
+    const stop = client.onPermissionRequest(({ id, path }) => {
+      stop()
+      resolve(path)
+      void client.respondToPermission(id, 'allow')
+    })
+  })
+  const { assistantMessageId, session } = await client.sendChat({
+    sessionId,
+    content: '/play note',
+  })
+  expect(client.isSessionTurnActive(sessionId)).toBe(true)
+  expect(session.title).toBe('/play note')
+
+  expect(await asked).toBe('notes/trip-report.md')
+  await whenIdle(sessionId)
+  expect((await client.vaultRead('notes/trip-report.md')).content).toContain('# Trip report')
+  const reply = lastReply(sessionId)
+  expect(reply).toMatchObject({
+    id: assistantMessageId,
+    content: 'Saved as a note: [Trip report](vault/notes/trip-report.md)',
+    turnOutcome: 'complete',
+    toolExecutions: [{ toolName: 'kb.write', status: 'success' }],
+  })
+  expect(textOf(reply.id)).toBe(reply.content)
+  expect(endings(sessionId)).toEqual(['done'])
+})
+
+test('two chats stream at once, and stopping one leaves the other alone', async () => {
+  const [stopped, finished] = [await newChat(), await newChat()]
+  await client.sendChat({ sessionId: stopped, content: '/play long 500' })
+  await client.sendChat({ sessionId: finished, content: '/play long 3' })
+  await expect.poll(() => lastReply(stopped).content.length).toBeGreaterThan(100)
+  await client.stopChat({ sessionId: stopped, reason: 'interrupted' })
+  await whenIdle(stopped)
+  await whenIdle(finished)
+
+  expect(lastReply(stopped)).toMatchObject({ turnOutcome: 'interrupted', finishTime: /./ })
+  expect(events.filter((event) => event.type === 'stopped')).toMatchObject([
+    { sessionId: stopped, turnOutcome: 'interrupted' },
+  ])
+  expect(lastReply(finished).turnOutcome).toBe('complete')
+  expect(lastReply(finished).content).toContain('**3.**')
+})
+
+/** The reply has failed, told once; the question is still there, and the next one is answered. */
+async function expectOneFailure(sessionId: string, streamErrorCode: string): Promise<void> {
+  await whenIdle(sessionId)
+  const [question, reply] = messagesOf(sessionId)
+  expect(question?.content).toMatch(/^Hello|^\/play error/)
+  expect(reply).toMatchObject({ turnOutcome: 'error', streamErrorCode })
+  expect(reply?.streamError).toMatch(/^[A-Z][^<]+$/)
+  expect(endings(sessionId)).toEqual(['error'])
+
+  const { assistantMessageId } = await client.sendChat({ sessionId, content: 'Again' })
+  const next = () => messagesOf(sessionId).find(({ id }) => id === assistantMessageId)
+  await expect.poll(() => next()?.turnOutcome, PATIENTLY).toBe('complete')
+}
+
+test.each([
+  ['a web page', { status: 200, body: '<html>Sign in</html>' }, 'network'],
+  ['the page of a proxy', { status: 502, body: '<html>Bad gateway</html>' }, 'provider_http'],
+  ['half a line', { dropAfterBytes: 400 }, 'network'],
+])('a model that answers with %s fails the reply', async (_, fault, code) => {
+  const sessionId = await newChat()
+  server.faults.add({ path: MODEL, ...fault })
+  await client.sendChat({ sessionId, content: 'Hello' })
+  await expectOneFailure(sessionId, code)
+})
+
+test.each([
+  ['in the middle of its answer', '/play error', 'unknown'],
+  ['at once', '/play error credit', 'credit_budget_exceeded'],
+])('a model that reports an error %s fails the reply', async (_, content, code) => {
+  const sessionId = await newChat()
+  await client.sendChat({ sessionId, content })
+  await expectOneFailure(sessionId, code)
+})
+
+test('a model that says nothing for two minutes fails the reply', async () => {
+  const sessionId = await newChat()
+  server.faults.add({ path: MODEL, delayMs: 1000 })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  await client.sendChat({ sessionId, content: 'Hello' })
+  await delay(100)
+  vi.advanceTimersByTime(119_000)
+  expect(client.isSessionTurnActive(sessionId)).toBe(true)
+  vi.advanceTimersByTime(1_000)
+  vi.useRealTimers()
+  await expectOneFailure(sessionId, 'network')
+})
+
+test('a turn that waited while the app was away is over, whatever its question is answered', async () => {
+  const sessionId = await newChat()
+  const question = new Promise<string>((resolve) => {
+    const stop = client.onPermissionRequest(({ id }) => {
+      stop()
+      resolve(id)
+    })
+  })
+  const { assistantMessageId } = await client.sendChat({ sessionId, content: '/play note' })
+  const questionId = await question
+  const notesBefore = await client.vaultList()
+  client._handleAppBackground()
+  await client._handleAppForeground()
+  expect(lastReply(sessionId)).toMatchObject({
+    turnOutcome: 'interrupted',
+    toolExecutions: [{ status: 'error', error: 'Interrupted when app went to background.' }],
+  })
+  expect(client.shouldSuggestCloudChat()).toBe(true)
+
+  await client.sendChat({ sessionId, content: '/play long 3' })
+  await client.respondToPermission(questionId, 'allow')
+  expect(client.isSessionTurnActive(sessionId)).toBe(true)
+  await whenIdle(sessionId)
+  expect(lastReply(sessionId).turnOutcome).toBe('complete')
+  expect(endings(sessionId)).toEqual(['stopped', 'done'])
+  expect(events).toContainEqual({ type: 'stopped', sessionId, messageId: assistantMessageId })
+  expect(await client.vaultList()).toEqual(notesBefore)
+})
+
+test('messages written during a reply are answered one by one', async () => {
+  const sessionId = await newChat()
+  await client.sendChat({ sessionId, content: '/play long 3' })
+  await client.insertFreeChatMessage({ sessionId, content: '/play math' })
+  await client.insertFreeChatMessage({ sessionId, content: '/play think' })
+  await expect.poll(() => endings(sessionId), PATIENTLY).toEqual(['done', 'done', 'done'])
+
+  const messages = messagesOf(sessionId)
+  const questions = messages.filter((message) => message.role === 'user')
+  const replies = messages.filter((message) => message.role === 'assistant')
+  expect(replies.map((reply) => reply.replyToMessageIds)).toEqual(questions.map(({ id }) => [id]))
+  expect(replies[1]?.content).toContain('A loan of')
+  expect(replies[2]?.content).toContain('Done thinking')
+})
+
+test('a stopped reply goes on where it ended', async () => {
+  const sessionId = await newChat()
+  const { assistantMessageId } = await client.sendChat({ sessionId, content: '/play cut' })
+  await whenIdle(sessionId)
+  const before = lastReply(sessionId).content
+  expect(before).toContain('Output token limit reached')
+
+  await client.continueChat({ sessionId, assistantMessageId })
+  await whenIdle(sessionId)
+  const { id, content, turnOutcome } = lastReply(sessionId)
+  expect(id).toBe(assistantMessageId)
+  expect(turnOutcome).toBe('complete')
+  expect(content).toMatch(/^The path follows .* far below\.At the top/s)
+  await expect(client.continueChat({ sessionId, assistantMessageId })).rejects.toThrow(
+    'This response cannot be continued.',
+  )
+})
