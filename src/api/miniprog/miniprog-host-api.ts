@@ -1,0 +1,142 @@
+import { asPlainObject, asText } from '@/foundation/json-values'
+import { toBase64 } from '@/platform/base64'
+import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
+import {
+  type AuthFailure,
+  extractAuthFailure,
+  isSuccessStatus,
+  parseJson,
+} from '../http/http-result'
+import { joinServerUrl } from '../http/server-url'
+import {
+  invalidArgument,
+  MINIPROG_NOT_SIGNED_IN,
+  type MiniprogHostFailure,
+  type MiniprogHostResponse,
+  miniprogNetworkFailure,
+} from './miniprog-answers'
+import {
+  isAllowedMiniprogPath,
+  MINIPROG_API_BASE,
+  type MiniprogImportOptions,
+  miniprogImportQuery,
+} from './miniprog-requests'
+import { type MiniprogAnswer, sendToMiniprogService } from './miniprog-transport'
+import { pickLocalFile } from './pick-local-file'
+
+const METHODS = ['GET', 'POST', 'PUT', 'DELETE']
+const DEEPEST_ZOOM = 24
+
+export interface MiniprogRequest {
+  method: string
+  path: string
+  body?: unknown
+}
+
+export type MiniprogImportResult = { app: unknown } | { cancelled: true }
+
+/** The only way from the app to the mini-program service. */
+export class MiniprogHostApi {
+  /** Kept until an import succeeds: a second try does not ask for the file again. */
+  private lastImport: Uint8Array | null = null
+
+  constructor(
+    private readonly getAuth: () => CloudAuth | null,
+    private readonly onAuthFailure: (failure: AuthFailure) => void,
+  ) {}
+
+  async request({ method, path, body }: MiniprogRequest): Promise<MiniprogHostResponse> {
+    const verb = method.toUpperCase()
+    if (!METHODS.includes(verb) || !isAllowedMiniprogPath(path)) {
+      return invalidArgument('Unsupported mini program request.')
+    }
+    const answer = await this.exchange(verb, path, verb === 'GET' ? undefined : body)
+    return answer.ok ? { ok: true, data: readJson(answer.data) ?? {} } : answer
+  }
+
+  /** A piece of the map as a data URL. */
+  async mapTile(z: number, x: number, y: number): Promise<MiniprogHostResponse<string>> {
+    const isWithin = (value: number, limit: number) =>
+      Number.isInteger(value) && value >= 0 && value < limit
+    if (!isWithin(z, DEEPEST_ZOOM + 1) || !isWithin(x, 2 ** z) || !isWithin(y, 2 ** z)) {
+      return invalidArgument('Invalid tile coordinates.')
+    }
+    const answer = await this.exchange('GET', `/api/client/map/tiles/${z}/${x}/${y}`)
+    if (!answer.ok) return answer
+    const { mediaType, body } = answer.data
+    const type = mediaType || 'image/png'
+    if (type.startsWith('image/') && body instanceof Uint8Array && body.length) {
+      return { ok: true, data: `data:${type};base64,${toBase64(body)}` }
+    }
+    return { ok: false, status: 502, code: 'MAP_TILE_FAILED', error: 'Not an image.' }
+  }
+
+  /** Lets the user pick a package file and installs what is in it. */
+  async importPackage(
+    options: MiniprogImportOptions,
+  ): Promise<MiniprogHostResponse<MiniprogImportResult>> {
+    if (!this.getAuth()) return MINIPROG_NOT_SIGNED_IN
+    try {
+      if (!options.retry || !this.lastImport) {
+        const file = await pickLocalFile()
+        if (!file) return { ok: true, data: { cancelled: true } }
+        this.lastImport = new Uint8Array(await file.arrayBuffer())
+      }
+    } catch (error) {
+      return miniprogNetworkFailure(error)
+    }
+    const path = `${MINIPROG_API_BASE}/import${miniprogImportQuery(options)}`
+    const answer = await this.exchange('POST', path, this.lastImport)
+    if (!answer.ok) return answer
+    this.lastImport = null
+    return { ok: true, data: { app: asPlainObject(readJson(answer.data))?.app } }
+  }
+
+  /** Where the web dashboard shows the chat of a task. */
+  taskChatUrl(sessionId: string): string {
+    const auth = this.getAuth()
+    if (!auth) throw new Error('Not signed in')
+    if (!/^[\w-]{1,80}$/.test(sessionId)) throw new Error('Invalid session id.')
+    return joinServerUrl(auth.webUrl, `/dashboard?session=${sessionId}`)
+  }
+
+  private async exchange(
+    method: string,
+    path: string,
+    body?: unknown,
+  ): Promise<MiniprogHostResponse<MiniprogAnswer>> {
+    const auth = this.getAuth()
+    if (!auth) return MINIPROG_NOT_SIGNED_IN
+    const type = body instanceof Uint8Array ? 'application/octet-stream' : 'application/json'
+    const headers = cloudAuthHeaders(auth, body === undefined ? {} : { 'Content-Type': type })
+    try {
+      const answer = await sendToMiniprogService(
+        method,
+        joinServerUrl(auth.webUrl, path),
+        headers,
+        body,
+      )
+      return isSuccessStatus(answer.status) ? { ok: true, data: answer } : this.failure(answer)
+    } catch (error) {
+      return miniprogNetworkFailure(error)
+    }
+  }
+
+  private failure(answer: MiniprogAnswer): MiniprogHostFailure {
+    const { status } = answer
+    const body = asPlainObject(readJson(answer))
+    const authFailure = status === 401 || status === 403 ? extractAuthFailure(body) : null
+    if (authFailure) this.onAuthFailure(authFailure)
+    return {
+      ok: false,
+      status,
+      error: asText(body?.error) || `HTTP ${status}`,
+      code: asText(body?.code),
+      detail: asPlainObject(body?.detail),
+    }
+  }
+}
+
+function readJson({ body }: MiniprogAnswer): unknown {
+  return body instanceof Uint8Array ? parseJson(new TextDecoder().decode(body)) : body
+}

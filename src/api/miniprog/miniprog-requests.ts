@@ -1,0 +1,33 @@
+export const MINIPROG_API_BASE = '/api/client/miniapp'
+
+/** Also in the written forms that a URL takes for dots, and characters that it drops. */
+const LEADS_ELSEWHERE = /(?:\.|%2e){2}|[\\#\t\r\n]/i
+
+const OPEN_TO_MINIPROGS =
+  /^\/api\/(?:client\/mini(?:app|prog)\/|chat\/sessions\/[^/?]+\/interactions\/[^/?]+$)/
+
+/** Mini programs reach their own service, and the answers to questions that their tasks ask. */
+export function isAllowedMiniprogPath(path: string): boolean {
+  return OPEN_TO_MINIPROGS.test(path) && !LEADS_ELSEWHERE.test(path)
+}
+
+export interface MiniprogImportOptions {
+  /** Sends the file picked last once more. */
+  retry?: boolean
+  /** Another package name for the imported app. */
+  as?: string
+  /** The installed app that the import replaces. */
+  upgrade?: string
+  /** The user has seen what the upgrade may break. */
+  acceptRisk?: boolean
+}
+
+export function miniprogImportQuery({ as, upgrade, acceptRisk }: MiniprogImportOptions): string {
+  const query = new URLSearchParams()
+  if (as?.trim()) query.set('as', as.trim())
+  if (upgrade?.trim()) {
+    query.set('upgrade', upgrade.trim())
+    if (acceptRisk) query.set('acceptRisk', '1')
+  }
+  return query.size ? `?${query}` : ''
+}

@@ -1,0 +1,42 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { setHost } from '@/platform/host'
+import { createMemoryHost } from '@/platform/host.memory'
+import { answerFetch, TEST_AUTH } from '../http/answered-fetch'
+import { MiniprogHostApi } from './miniprog-host-api'
+
+afterEach(() => vi.unstubAllGlobals())
+
+/** Stands in for the user at the system's file dialog. */
+function choose(text: string | null): void {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(function (
+    this: HTMLInputElement,
+  ) {
+    const chosen = new DataTransfer()
+    if (text !== null) chosen.items.add(new File([text], 'app.opk'))
+    this.files = chosen.files
+    this.dispatchEvent(new Event(text === null ? 'cancel' : 'change'))
+  })
+}
+
+test('a refused package is sent again without asking for the file, an installed one is not', async () => {
+  setHost(createMemoryHost())
+  const api = new MiniprogHostApi(
+    () => TEST_AUTH,
+    () => {},
+  )
+  const sent = answerFetch([409, { code: 'EXISTS' }], [200, { app: { pkg: 'b' } }], [200, {}])
+
+  choose('package')
+  expect(await api.importPackage({})).toMatchObject({ ok: false, code: 'EXISTS' })
+  const again = await api.importPackage({ retry: true, as: 'b' })
+  expect(again).toEqual({ ok: true, data: { app: { pkg: 'b' } } })
+  expect(sent.map((request) => request.path)).toEqual([
+    '/api/client/miniapp/import',
+    '/api/client/miniapp/import?as=b',
+  ])
+  expect(sent[1]?.body).toEqual(new TextEncoder().encode('package'))
+
+  choose(null)
+  expect(await api.importPackage({ retry: true })).toEqual({ ok: true, data: { cancelled: true } })
+  expect(document.querySelector('input[type=file]')).toBeNull()
+})
