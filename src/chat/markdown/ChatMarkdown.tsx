@@ -1,0 +1,98 @@
+import { createContext, memo, useContext, useMemo } from 'react'
+import { defaultUrlTransform } from 'react-markdown'
+import { useLatest } from '@/foundation/async/use-latest'
+import {
+  parseButlerAskLink,
+  parseMiniprogDeepLink,
+  requestAskButler,
+  requestOpenMiniprog,
+} from '@/miniprog/links/app-links'
+import { isDeliveryHref } from '@/vault/workspace/delivery-links'
+import { type ElementProps, PlainLink, SHARED_ELEMENTS, WikilinkButton } from './markdown-elements'
+import { toMarkdown } from './markdown-text'
+import { type MarkdownRules, PiecewiseMarkdown } from './PiecewiseMarkdown'
+import { wikilinkTargetOf } from './wikilink-text'
+
+interface ChatMarkdownProps {
+  content: string
+  onWikilinkClick?: (target: string) => void
+  /** Opens a piece of web page or drawing from the text on the whole screen. */
+  onOpenArtifact?: (artifact: { path: string; content: string }) => void
+}
+
+type ChatMarkdownActions = Omit<ChatMarkdownProps, 'content'>
+
+const ActionsContext = createContext<ChatMarkdownActions>({})
+
+/** The text of a message, once it is complete. */
+export const ChatMarkdown = memo(function ChatMarkdown({
+  content,
+  onWikilinkClick,
+  onOpenArtifact,
+}: ChatMarkdownProps) {
+  const text = useMemo(() => toMarkdown(content), [content])
+  const latest = useLatest({ onWikilinkClick, onOpenArtifact })
+  const canOpenArtifact = onOpenArtifact !== undefined
+  const actions = useMemo<ChatMarkdownActions>(
+    () => ({
+      onWikilinkClick: (target) => latest.current.onWikilinkClick?.(target),
+      onOpenArtifact: canOpenArtifact
+        ? (artifact) => latest.current.onOpenArtifact?.(artifact)
+        : undefined,
+    }),
+    [canOpenArtifact, latest],
+  )
+
+  return (
+    <ActionsContext value={actions}>
+      <PiecewiseMarkdown text={text} rules={CHAT_RULES} className="m-chat-markdown" />
+    </ActionsContext>
+  )
+})
+
+const isAppLink = (url: string) =>
+  parseMiniprogDeepLink(url) !== undefined || parseButlerAskLink(url) !== undefined
+
+export const chatMarkdownHref = (url: string): string =>
+  isDeliveryHref(url) || isAppLink(url) ? url : defaultUrlTransform(url)
+
+function ChatLink(props: ElementProps<'a'>) {
+  const { href, children } = props
+  const { onWikilinkClick } = useContext(ActionsContext)
+  if (isDeliveryHref(href)) return children
+
+  const target = wikilinkTargetOf(href)
+  if (target !== null) {
+    return (
+      <WikilinkButton target={target} onOpen={onWikilinkClick}>
+        {children}
+      </WikilinkButton>
+    )
+  }
+  const openInApp = appLinkAction(href)
+  if (!openInApp) return <PlainLink {...props} />
+  return (
+    <a
+      href={href}
+      onClick={(event) => {
+        event.preventDefault()
+        openInApp()
+      }}
+    >
+      {children}
+    </a>
+  )
+}
+
+function appLinkAction(href: string | undefined): (() => void) | null {
+  const pkg = parseMiniprogDeepLink(href)
+  if (pkg) return () => requestOpenMiniprog(pkg)
+  const butlerAsk = parseButlerAskLink(href)
+  return butlerAsk ? () => requestAskButler(butlerAsk.question) : null
+}
+
+const CHAT_RULES: MarkdownRules = {
+  math: true,
+  urlTransform: chatMarkdownHref,
+  components: { ...SHARED_ELEMENTS, a: ChatLink },
+}

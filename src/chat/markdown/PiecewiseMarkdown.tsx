@@ -1,0 +1,105 @@
+import { memo, type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import Markdown, { type Options } from 'react-markdown'
+import remarkGfm from 'remark-gfm'
+import './markdown.css'
+import { drawWhenItsTurn } from './draw-queue'
+import { knownHeight, rememberHeight } from './drawn-heights'
+import { hasFormula } from './formula-text'
+import { splitMarkdown } from './markdown-pieces'
+import { lineEndsToBreaks, rawBreaksToElements } from './markdown-tree'
+import { loadedMath, loadMath } from './math-loading'
+
+/** How one kind of text is drawn. Define it once, outside of components. */
+export interface MarkdownRules extends Pick<Options, 'components' | 'urlTransform'> {
+  /** Typeset what stands between dollars. */
+  math?: boolean
+  /** Show HTML as it was written, instead of leaving it out. */
+  showHtml?: boolean
+  /** Run last, on the tree of elements. */
+  lastSteps?: Options['rehypePlugins']
+}
+
+interface PiecewiseMarkdownProps {
+  text: string
+  rules: MarkdownRules
+  className: string
+}
+
+/**
+ * Draws markdown in pieces, those in sight at once and the others little by little, so that even a
+ * text of many pages never holds up the screen.
+ */
+export function PiecewiseMarkdown({ text, rules, className }: PiecewiseMarkdownProps) {
+  const pieces = useMemo(() => splitMarkdown(text), [text])
+  return (
+    <div className={`m-markdown ${className}`}>
+      {pieces.map((piece, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a piece is known by its place in the text
+        <MarkdownPiece key={index} text={piece} rules={rules} />
+      ))}
+    </div>
+  )
+}
+
+const MarkdownPiece = memo(function MarkdownPiece({
+  text,
+  rules,
+}: Pick<PiecewiseMarkdownProps, 'text' | 'rules'>) {
+  const piece = useRef<HTMLDivElement>(null)
+  const [drawn, setDrawn] = useState<ReactNode>(null)
+
+  useLayoutEffect(() => {
+    const element = piece.current
+    if (!element) return
+    const owner = new AbortController()
+    const waitForTurn = () => {
+      if (owner.signal.aborted) return
+      const callOff = drawWhenItsTurn(element, () => setDrawn(drawMarkdown(text, rules)))
+      owner.signal.addEventListener('abort', callOff)
+    }
+    if (rules.math && !loadedMath() && hasFormula(text)) void loadMath().then(waitForTurn)
+    else waitForTurn()
+    return () => owner.abort()
+  }, [text, rules])
+
+  useLayoutEffect(() => {
+    const element = piece.current
+    if (drawn && element) return () => rememberHeight(text, element.offsetHeight)
+  }, [drawn, text])
+
+  return drawn ? (
+    <div ref={piece} className="m-markdown-piece">
+      {drawn}
+    </div>
+  ) : (
+    <div ref={piece} className="m-markdown-piece is-waiting" style={{ height: knownHeight(text) }}>
+      {text}
+    </div>
+  )
+})
+
+function drawMarkdown(text: string, rules: MarkdownRules): ReactNode {
+  const math = rules.math && hasFormula(text) ? loadedMath() : null
+  try {
+    return Markdown({
+      children: text,
+      components: rules.components,
+      urlTransform: rules.urlTransform,
+      skipHtml: !rules.showHtml,
+      // A single "~" is a range in Chinese: "3~5天".
+      remarkPlugins: [
+        [remarkGfm, { singleTilde: false }],
+        ...(math?.MATH_SYNTAX ?? []),
+        lineEndsToBreaks,
+      ],
+      rehypePlugins: [
+        rawBreaksToElements,
+        ...(math?.MATH_TYPESETTING ?? []),
+        ...(rules.lastSteps ?? []),
+      ],
+    })
+  } catch (error) {
+    console.warn('[Chat] a text cannot be drawn as markdown:', error)
+    return text
+  }
+}

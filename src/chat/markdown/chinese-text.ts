@@ -1,0 +1,46 @@
+import { replaceOutsideCode } from './outside-code'
+
+/** Markdown counts it as a mark, and shows nothing of it. */
+const UNSEEN_MARK = '<!---->'
+
+const isSpace = (character: string) => /\s/.test(character)
+const isMark = (character: string) => /[\p{P}\p{S}]/u.test(character)
+const isWord = (character: string) => !isSpace(character) && !isMark(character)
+
+/** Paragraph ends and stars; escapes and formulas are found so that no star inside them counts. */
+const STARS = /\n[ \t]*\n|\\[\s\S]|\$\$(?:(?!\$\$)[\s\S])+\$\$|\$[^$]+\$|\*{1,3}/g
+
+/**
+ * Markdown expects spaces around emphasis that begins or ends with a mark, which Chinese doesn't
+ * have: without help the stars of "**注意：**请先保存" would be shown.
+ */
+export function keepEmphasisBesideMarks(text: string): string {
+  let open = ''
+  return replaceOutsideCode(text, STARS, ({ 0: stars, index, input }) => {
+    if (!stars.startsWith('*')) {
+      if (stars.startsWith('\n')) open = ''
+      return stars
+    }
+    const before = input[index - 1] ?? ' '
+    const after = input[index + stars.length] ?? ' '
+    if (open === stars && !isSpace(before)) {
+      open = ''
+      return isMark(before) && isWord(after) ? stars + UNSEEN_MARK : stars
+    }
+    if (open || isSpace(after)) return stars
+    open = stars
+    return isMark(after) && isWord(before) ? UNSEEN_MARK + stars : stars
+  })
+}
+
+const BARE_ADDRESS =
+  /(\]\(|<)?(?:https?:\/\/|www\.)[^\s<>，。；：！？、（）【】《》「」『』“”‘’…]+/gi
+const CHINESE_MARK = /[，。；：！？、（）【】《》「」『』“”‘’…]/
+
+/** Ends a web address where the Chinese sentence goes on, as in "见 https://a.example，谢谢". */
+export function endAddressesAtChineseMarks(text: string): string {
+  return replaceOutsideCode(text, BARE_ADDRESS, ({ 0: address, 1: bracket, index, input }) => {
+    const next = input[index + address.length] ?? ''
+    return !bracket && CHINESE_MARK.test(next) ? address + UNSEEN_MARK : address
+  })
+}

@@ -1,0 +1,93 @@
+import { flushSync } from 'react-dom'
+
+interface Waiting {
+  element: Element
+  draw: () => void
+}
+
+/** So much beyond the window counts as visible: the next flick of the finger shows it. */
+const NEAR_PX = 400
+/** What is out of sight is drawn in turns of this length, with room for input between them. */
+const TURN_MS = 8
+
+const waiting = new Set<Waiting>()
+let isLookPlanned = false
+let isTurnPlanned = false
+
+/**
+ * Draws now what the user sees, before the browser paints, and the rest little by little, the
+ * nearest first. Returns how to call it off.
+ */
+export function drawWhenItsTurn(element: Element, draw: () => void): () => void {
+  const entry = { element, draw }
+  waiting.add(entry)
+  if (!isLookPlanned) {
+    isLookPlanned = true
+    // By then all that this commit brought is in place and scrolled to where it belongs.
+    queueMicrotask(drawVisible)
+  }
+  return () => waiting.delete(entry)
+}
+
+/** How far above or below the window an element is; 0 when it is near enough to be seen. */
+function distanceOf({ element }: Waiting): number {
+  const { top, bottom, width } = element.getBoundingClientRect()
+  if (width === 0) return Infinity
+  return Math.max(0, -NEAR_PX - bottom, top - NEAR_PX - window.innerHeight)
+}
+
+function drawVisible(): void {
+  isLookPlanned = false
+  for (;;) {
+    const visible = [...waiting].filter((entry) => distanceOf(entry) === 0)
+    if (visible.length === 0) break
+    flushSync(() => visible.forEach(drawEntry))
+  }
+  planNextTurn()
+}
+
+function drawEntry(entry: Waiting): void {
+  waiting.delete(entry)
+  entry.draw()
+}
+
+function planNextTurn(): void {
+  if (isTurnPlanned || waiting.size === 0) return
+  isTurnPlanned = true
+  setTimeout(takeTurn)
+}
+
+function takeTurn(): void {
+  isTurnPlanned = false
+  const end = performance.now() + TURN_MS
+  const byDistance = [...waiting]
+    .map((entry) => ({ entry, distance: distanceOf(entry) }))
+    .sort((a, b) => a.distance - b.distance)
+  for (const { entry } of byDistance) {
+    if (waiting.has(entry)) keepSeenInPlace(entry.element, () => flushSync(() => drawEntry(entry)))
+    if (performance.now() > end) break
+  }
+  planNextTurn()
+}
+
+/**
+ * What is drawn above the window changes its height. Most browsers keep the rest in place then; for
+ * the others the scroll position follows.
+ */
+function keepSeenInPlace(element: Element, draw: () => void): void {
+  const scroller = scrollerOf(element)
+  const isKeptByBrowser =
+    !scroller || getComputedStyle(scroller).getPropertyValue('overflow-anchor') === 'auto'
+  const { bottom } = element.getBoundingClientRect()
+  draw()
+  if (isKeptByBrowser || bottom > 0) return
+  scroller.scrollTop += element.getBoundingClientRect().bottom - bottom
+}
+
+function scrollerOf(element: Element): Element | null {
+  let parent = element.parentElement
+  while (parent && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) {
+    parent = parent.parentElement
+  }
+  return parent
+}

@@ -1,0 +1,89 @@
+import type { ComponentProps, MouseEvent, ReactNode } from 'react'
+import type { Components, ExtraProps } from 'react-markdown'
+import type { TreeElement } from './markdown-tree'
+
+export type ElementProps<Tag extends keyof React.JSX.IntrinsicElements> = ComponentProps<Tag> &
+  ExtraProps
+
+/** The code block that a "pre" element holds. */
+export function codeBlockOf(pre: TreeElement | undefined): {
+  language: string
+  className: string
+  code: string
+} {
+  const element = pre?.children.find((child) => child.type === 'element')
+  const classes = element?.properties.className
+  const className = Array.isArray(classes) ? classes.join(' ') : ''
+  return {
+    className,
+    language: /(?:^| )language-(\S+)/.exec(className)?.[1]?.toLowerCase() ?? '',
+    code:
+      element?.children.map((child) => (child.type === 'text' ? child.value : '')).join('') ?? '',
+  }
+}
+
+export function CodeBlock({ node }: ElementProps<'pre'>) {
+  const { className, code } = codeBlockOf(node)
+  return (
+    <pre className="m-code-block">
+      <code className={className || undefined}>{code}</code>
+    </pre>
+  )
+}
+
+/** Leads out of the app, or to another place of the same text. */
+export function PlainLink({ href, children, node: _, ...own }: ElementProps<'a'>) {
+  // Without an address it would open the app itself.
+  if (!href) return children
+  if (href.startsWith('#')) {
+    return (
+      <a {...own} href={href} onClick={scrollToTarget}>
+        {children}
+      </a>
+    )
+  }
+  return (
+    <a href={href} target="_blank" rel="noopener noreferrer">
+      {children}
+    </a>
+  )
+}
+
+/** The same names stand in other texts of the page, so only this one is searched. */
+function scrollToTarget(event: MouseEvent<HTMLAnchorElement>): void {
+  event.preventDefault()
+  const name = decodeURIComponent(event.currentTarget.hash.slice(1))
+  const piece = event.currentTarget.closest('.m-markdown-piece')
+  piece
+    ?.querySelector(`#${CSS.escape(name)}`)
+    ?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+}
+
+/** The name of a note, which opens it. */
+export function WikilinkButton({
+  target,
+  onOpen,
+  children,
+}: {
+  target: string
+  onOpen?: (target: string) => void
+  children: ReactNode
+}) {
+  return (
+    <button type="button" className="m-wikilink-inline" onClick={() => onOpen?.(target)}>
+      {children}
+    </button>
+  )
+}
+
+/** What looks the same in every kind of text. */
+export const SHARED_ELEMENTS: Components = {
+  pre: CodeBlock,
+  code: ({ node: _, ...own }) => <code {...own} className="m-inline-code" />,
+  table: ({ node: _, ...own }) => (
+    <div className="m-markdown-table">
+      <table {...own} />
+    </div>
+  ),
+  a: PlainLink,
+}

@@ -1,0 +1,83 @@
+import { matchesOutsideCode } from './outside-code'
+
+/** Small enough to be drawn within a frame, large enough to hold a few paragraphs. */
+const PIECE_CHARS = 1500
+/** Single paragraphs, lists and tables beyond this are cut too. */
+const PIECE_MAX_CHARS = 4000
+/** Footnotes stand below their piece, so that a text with footnotes is best left whole. */
+const PIECE_CHARS_WITH_NOTES = 16_000
+
+/** Formulas and some HTML go on over blank lines; they are found so that no gap inside them counts. */
+const PARAGRAPH_GAP = new RegExp(
+  [
+    String.raw`\$\$(?:(?!\$\$)[\s\S])+\$\$`,
+    String.raw`<!--(?:(?!<!--)[\s\S])*?-->`,
+    String.raw`<(script|style|pre|textarea)\b(?:(?!<\1\b)[\s\S])*?</\1>`,
+    String.raw`(?<gap>\n[ \t]*\n)(?=\S)`,
+  ].join('|'),
+  'gi',
+)
+const LINE_GAP = /(?<gap>\n)(?=\S)/g
+const WORD_GAP = /(?<gap>\s|\S{500})/gu
+
+/** Cuts a markdown text into texts that can be drawn one by one and look the same together. */
+export function splitMarkdown(text: string): string[] {
+  if (text.length <= PIECE_CHARS) return text ? [text] : []
+  const definitions = findDefinitions(text)
+  const hasNotes = [...definitions.keys()].some((label) => label.startsWith('[^'))
+  const size = hasNotes ? PIECE_CHARS_WITH_NOTES : PIECE_CHARS
+  const maxSize = Math.max(size, PIECE_MAX_CHARS)
+  return cutAt(PARAGRAPH_GAP, text, size)
+    .flatMap((piece) => (piece.length > maxSize ? cutAtLines(piece, maxSize) : piece))
+    .flatMap((piece) => (piece.length > maxSize ? cutAt(WORD_GAP, piece, maxSize) : piece))
+    .map((piece) => withDefinitions(piece, definitions))
+}
+
+/** Pieces as near to the size as the gaps allow. There are none in code, which is quick to draw. */
+function cutAt(gaps: RegExp, text: string, size: number): string[] {
+  const pieces: string[] = []
+  let start = 0
+  let end = 0
+  const cutIfFull = (next: number) => {
+    if (next - start > size && end > start) {
+      pieces.push(text.slice(start, end))
+      start = end
+    }
+    end = next
+  }
+  for (const { index, groups } of matchesOutsideCode(text, gaps)) {
+    if (groups?.gap) cutIfFull(index + groups.gap.length)
+  }
+  cutIfFull(text.length)
+  return [...pieces, text.slice(start)]
+}
+
+/** Of a table, its names and the line below them. */
+const TABLE_HEAD = /^(?=[^\n]*\|)[^\n]*\n(?=[^\n]*-)[ \t|:-]+\n/m
+
+/** A long table goes on below a copy of its head. */
+function cutAtLines(piece: string, size: number): string[] {
+  const head = TABLE_HEAD.exec(piece)?.[0] ?? ''
+  const parts = cutAt(LINE_GAP, piece, size - head.length)
+  return parts.map((part, index) => (index > 0 ? head + part : part))
+}
+
+const DEFINITION = /^ {0,3}(\[[^\]\n]+\]):[ \t]*\S.*(?:\n+(?: {2,}|\t).*)*/gm
+
+/** What links and footnotes refer to, from anywhere in the text; the first of a label counts. */
+function findDefinitions(text: string): Map<string, string> {
+  const definitions = new Map<string, string>()
+  if (!text.includes(']:')) return definitions
+  for (const [written, label = ''] of matchesOutsideCode(text, DEFINITION)) {
+    const key = label.toLowerCase()
+    if (!definitions.has(key)) definitions.set(key, written)
+  }
+  return definitions
+}
+
+function withDefinitions(piece: string, definitions: Map<string, string>): string {
+  if (definitions.size === 0) return piece
+  const labels = new Set(piece.match(/\[[^[\]\n]+\]/g)?.map((label) => label.toLowerCase()))
+  const used = [...labels].flatMap((label) => definitions.get(label) ?? [])
+  return [piece, ...used].join('\n\n')
+}

@@ -1,0 +1,15 @@
+import { endAddressesAtChineseMarks, keepEmphasisBesideMarks } from './chinese-text'
+import { normalizeLatexDelimiters, settleDollars } from './formula-text'
+import { wikilinksToMarkdownLinks } from './wikilink-text'
+
+const STEPS = [
+  wikilinksToMarkdownLinks,
+  normalizeLatexDelimiters,
+  settleDollars,
+  keepEmphasisBesideMarks,
+  endAddressesAtChineseMarks,
+]
+
+/** A text as people and models write it, made into markdown that means the same. */
+export const toMarkdown = (text: string): string =>
+  STEPS.reduce((written, step) => step(written), text)

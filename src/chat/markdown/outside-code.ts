@@ -1,0 +1,68 @@
+interface Range {
+  start: number
+  end: number
+}
+
+/** The fence that opens a block of code, also within lists and quotes, or the marks of a span. */
+const CODE_OPENING = /^[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*(`{3,}(?=[^`\n]*$)|~{3,})|`+/gm
+
+function codeRanges(text: string): Range[] {
+  const ranges: Range[] = []
+  const opening = new RegExp(CODE_OPENING)
+  for (let match = opening.exec(text); match; match = opening.exec(text)) {
+    const fence = match[1]
+    const end = fence
+      ? fenceEnd(text, opening.lastIndex, fence)
+      : spanEnd(text, opening.lastIndex, match[0].length)
+    if (end === null) continue
+    ranges.push({ start: match.index, end })
+    opening.lastIndex = end
+  }
+  return ranges
+}
+
+/** A fence that is never closed reaches to the end of the text. */
+function fenceEnd(text: string, from: number, fence: string): number {
+  const closing = new RegExp(`^[ \\t>]*${fence[0]}{${fence.length},}[ \\t]*$`, 'gm')
+  closing.lastIndex = from
+  return closing.exec(text) ? closing.lastIndex : text.length
+}
+
+/** A span ends at the next run of as many marks, within its paragraph. */
+function spanEnd(text: string, from: number, marks: number): number | null {
+  const next = /`+|\n[ \t]*\n/g
+  next.lastIndex = from
+  for (let match = next.exec(text); match; match = next.exec(text)) {
+    if (match[0].startsWith('\n')) return null
+    if (match[0].length === marks) return next.lastIndex
+  }
+  return null
+}
+
+/** What the pattern finds in a markdown text, save where code stands. */
+export function* matchesOutsideCode(text: string, pattern: RegExp): Generator<RegExpExecArray> {
+  const finder = new RegExp(pattern)
+  const codes = codeRanges(text)
+  let next = 0
+  for (let match = finder.exec(text); match; match = finder.exec(text)) {
+    const { index } = match
+    while ((codes[next]?.end ?? Infinity) <= index) next++
+    const code = codes[next]
+    if (code && code.start < finder.lastIndex) finder.lastIndex = code.end
+    else yield match
+  }
+}
+
+export function replaceOutsideCode(
+  text: string,
+  pattern: RegExp,
+  replace: (match: RegExpExecArray) => string,
+): string {
+  let result = ''
+  let copied = 0
+  for (const match of matchesOutsideCode(text, pattern)) {
+    result += text.slice(copied, match.index) + replace(match)
+    copied = match.index + match[0].length
+  }
+  return result + text.slice(copied)
+}

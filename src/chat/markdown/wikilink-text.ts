@@ -1,0 +1,37 @@
+import { replaceOutsideCode } from './outside-code'
+
+/** Marks the addresses of links and pictures that were written as [[…]]; their target follows. */
+export const WIKILINK_URL_PREFIX = 'http://orbel-wikilink/'
+
+const EMBED = /!\[\[((?:(?!\]\]|!\[\[).)+)\]\]/g
+/** In tables the bar before the shown text is escaped. */
+const WIKILINK = /\[\[([^[\]|#\n]+?)(?:#[^[\]|\n]*?)?(?:\\?\|([^[\]\n]*))?\]\]/g
+
+/** Rewrites embeds as pictures and wikilinks as links, all under the prefix above. */
+export function wikilinksToMarkdownLinks(text: string): string {
+  const withPictures = replaceOutsideCode(
+    text,
+    EMBED,
+    ([, inner = '']) => `![${inner}](${wikilinkUrl(inner)})`,
+  )
+  return replaceOutsideCode(withPictures, WIKILINK, ([written, target = '', shown = '']) =>
+    target.trim() ? `[${shown.trim() || target.trim()}](${wikilinkUrl(target.trim())})` : written,
+  )
+}
+
+/** Parentheses would end the address, and half an emoji can't be encoded. */
+function wikilinkUrl(target: string): string {
+  const encoded = encodeURIComponent(target.replace(/\p{Surrogate}/gu, '\ufffd'))
+  return WIKILINK_URL_PREFIX + encoded.replaceAll('(', '%28').replaceAll(')', '%29')
+}
+
+/** The target that an address of a wikilink holds; null for any other address. */
+export function wikilinkTargetOf(url: string | undefined): string | null {
+  if (!url?.startsWith(WIKILINK_URL_PREFIX)) return null
+  const target = url.slice(WIKILINK_URL_PREFIX.length)
+  try {
+    return decodeURIComponent(target)
+  } catch {
+    return target
+  }
+}
