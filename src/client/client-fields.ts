@@ -4,6 +4,7 @@ import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
 import { createImConnectorsFacade, type ImConnectorsFacade } from '@/api/connectors/im-connectors'
 import type { AuthFailure } from '@/api/http/http-result'
 import { nativeFetch } from '@/api/http/native-http'
+import { MiniprogHostApi } from '@/api/miniprog/miniprog-host-api'
 import { ReminderDeduper } from '@/api/orbels/reminder-notifications'
 import { AskUserStore } from '@/engine/ask-user-store'
 import { DiagnosticLog } from '@/engine/diagnostics/diagnostic-log'
@@ -64,6 +65,7 @@ export interface ClientFields {
   diagnosticLog: DiagnosticLog
   diagnosticLogReady: Promise<void> | undefined
   imConnectors: ImConnectorsFacade
+  _miniprog: MiniprogHostApi
   _reminderDeduper: ReminderDeduper
 
   /** Owns the notes' file store and sync metadata. */
@@ -159,6 +161,10 @@ export function createClientFields(client: MobileClient, credentials: Credential
     diagnosticLog: new DiagnosticLog(APP_ENV),
     diagnosticLogReady: undefined,
     imConnectors: createImConnectorsFacade(() => client._requireCloudAuth()),
+    _miniprog: new MiniprogHostApi(
+      () => client._getCloudAuth(),
+      (failure) => client._emitAuthFailure(failure),
+    ),
     _reminderDeduper: new ReminderDeduper(),
 
     syncManager,

@@ -49,10 +49,22 @@ import { type VaultRenameMembers, vaultRenameMembers } from './notes/vault-renam
 import { type VaultSearchMembers, vaultSearchMembers } from './notes/vault-search'
 import { type VaultSyncMembers, vaultSyncMembers } from './notes/vault-sync'
 import { type VaultWritingMembers, vaultWritingMembers } from './notes/vault-writing'
+import { type ChatImageCacheMembers, chatImageCacheMembers } from './services/chat-image-cache'
+import { type CloudOrbelMembers, cloudOrbelMembers } from './services/cloud-orbels'
+import { type DesktopNoteStubMembers, desktopNoteStubMembers } from './services/desktop-note-stubs'
+import { type DesktopStubMembers, desktopStubMembers } from './services/desktop-stubs'
+import { type MemoryCardMembers, memoryCardMembers } from './services/memory-cards'
+import { type MiniprogHostMembers, miniprogHostMembers } from './services/miniprog-host'
+import { type OrbelConnectorMembers, orbelConnectorMembers } from './services/orbel-connectors'
+import { type OrbelLifecycleMembers, orbelLifecycleMembers } from './services/orbel-lifecycle'
 import {
   type QuestionAndPermissionMembers,
   questionAndPermissionMembers,
 } from './services/questions-and-permissions'
+import {
+  type SecretsAndEgressMembers,
+  secretsAndEgressMembers,
+} from './services/secrets-and-egress'
 import { type ChatPreferenceMembers, chatPreferenceMembers } from './sessions/chat-preferences'
 import { type MemoryPressureMembers, memoryPressureMembers } from './sessions/memory-pressure'
 import { type OrbelHomeChatMembers, orbelHomeChatMembers } from './sessions/orbel-home-chats'
@@ -131,7 +143,16 @@ export interface ClientMembers
     VaultSyncMembers,
     OpenOutsideMembers,
     // services
-    QuestionAndPermissionMembers {}
+    QuestionAndPermissionMembers,
+    CloudOrbelMembers,
+    OrbelLifecycleMembers,
+    OrbelConnectorMembers,
+    MemoryCardMembers,
+    SecretsAndEgressMembers,
+    ChatImageCacheMembers,
+    MiniprogHostMembers,
+    DesktopStubMembers,
+    DesktopNoteStubMembers {}
 
 export interface MobileClient extends ClientFields, ClientMembers {}
 
@@ -196,6 +217,15 @@ export class MobileClient {
       ...vaultSyncMembers(this),
       ...openOutsideMembers(this),
       ...questionAndPermissionMembers(this),
+      ...cloudOrbelMembers(this),
+      ...orbelLifecycleMembers(this),
+      ...orbelConnectorMembers(this),
+      ...memoryCardMembers(this),
+      ...secretsAndEgressMembers(this),
+      ...chatImageCacheMembers,
+      ...miniprogHostMembers(this),
+      ...desktopStubMembers(this),
+      ...desktopNoteStubMembers(this),
     }
     Object.assign(this, members)
     startClient(this)

@@ -33,15 +33,7 @@ export function openOutsideMembers(
     | '_resolveSessionWorkspacePath'
   >,
 ): OpenOutsideMembers {
-  async function openExternal(url: string): Promise<void> {
-    window.open(requireWebUrl(url), '_blank', 'noopener')
-  }
-
-  async function openWebPreview(url: string): Promise<void> {
-    await getHost()
-      .outside.openInAppBrowser(url)
-      .catch(() => openExternal(url))
-  }
+  const openWebPreview = async (url: string) => getHost().outside.openInAppBrowser(url)
 
   async function openFile(store: VaultFileSystem, path: string, mimeType: string): Promise<void> {
     const file = path.replace(/^\/+/, '')
@@ -49,24 +41,24 @@ export function openOutsideMembers(
     await getHost().outside.openFile(store.vaultPath(file), mimeType)
   }
 
-  const openWorkspacePresentation = (path: string) =>
+  const openWorkspacePresentation = async (path: string) =>
     openFile(client.workspaceFS, path, presentationType(path))
 
   async function openLatestUpdate(): Promise<void> {
     const device = { client: 'mobile', deviceId: currentDeviceId() }
     const query = { platform: platformName, version: APP_VERSION, ...device }
     const url = buildUpdateCheckUrl(client.baseUrl, query)
-    const { data } = await nativeGetJson(url, { Accept: 'application/json' })
-    const { update } = normalizeUpdateCheck(data)
+    const answer = await nativeGetJson(url, { Accept: 'application/json' })
+    const { update } = normalizeUpdateCheck(answer.data)
     const target = update?.downloadUrl ?? update?.artifacts?.dmg
     if (target) await openWebPreview(target).catch(() => undefined)
   }
 
   return {
     openWebPreview,
-    openExternal,
-    openPresentation: async (path) => openWorkspacePresentation(path),
-    openWorkspacePresentation: async (path) => openWorkspacePresentation(path),
+    openExternal: async (url) => void window.open(requireWebUrl(url), '_blank', 'noopener'),
+    openPresentation: openWorkspacePresentation,
+    openWorkspacePresentation,
     openVaultPresentation: async (path) =>
       openFile(client.syncManager.vaultFS, path, presentationType(path)),
 

@@ -1,0 +1,75 @@
+import type { PictureFile } from '@/api/media/picture-form'
+import { fetchButlerSettings, patchButlerSettings } from '@/api/orbels/butler-settings'
+import { fetchCloudButler } from '@/api/orbels/cloud-butler'
+import { postCloudOrbelAvatar, removeCloudOrbelAvatar } from '@/api/orbels/cloud-orbel-avatar'
+import {
+  fetchCloudOrbelDetails,
+  fetchCloudOrbelMemory,
+  fetchCloudOrbelMemoryFile,
+  fetchCloudOrbelSoul,
+  postCloudOrbelDreaming,
+  postCloudOrbelNap,
+  removeCloudOrbelDreaming,
+  removeCloudOrbelNap,
+  saveCloudOrbelSoul,
+} from '@/api/orbels/cloud-orbel-mind'
+import {
+  type CloudOrbelPageQuery,
+  fetchAllCloudOrbels,
+  fetchArchivedCloudOrbels,
+  fetchCloudOrbelCatalog,
+  fetchCloudOrbelPage,
+  patchCloudOrbel,
+} from '@/api/orbels/cloud-orbels'
+import { fetchCloudTimers, patchCloudTimer, removeCloudTimer } from '@/api/orbels/cloud-timers'
+import type { AuthStateMembers } from '../account/auth-state'
+import type { AppearanceMembers } from '../settings/appearance'
+import { accountCalls } from './account-calls'
+
+export type CloudOrbelMembers = ReturnType<typeof cloudOrbelMembers>
+
+export function cloudOrbelMembers(
+  client: Pick<AuthStateMembers, '_requireCloudAuth'> & Pick<AppearanceMembers, '_cloudLocale'>,
+) {
+  const forAccount = accountCalls(client)
+  /** The server names its own orbels in the language of the app. */
+  const inLocale = () => ({ locale: client._cloudLocale() })
+
+  return {
+    listCloudOrbels: forAccount((auth) => fetchAllCloudOrbels(auth, inLocale())),
+    listCloudOrbelsPage: forAccount((auth, query: CloudOrbelPageQuery = {}) =>
+      fetchCloudOrbelPage(auth, { ...query, ...inLocale() }),
+    ),
+    listArchivedCloudOrbels: forAccount(fetchArchivedCloudOrbels),
+    getCloudOrbelCatalog: forAccount(fetchCloudOrbelCatalog),
+    updateCloudOrbel: forAccount(patchCloudOrbel),
+
+    getCloudOrbelDetails: forAccount(fetchCloudOrbelDetails),
+    getCloudOrbelSoul: forAccount(fetchCloudOrbelSoul),
+    putCloudOrbelSoul: forAccount(async (auth, orbelId: string, text: string, locale: string) => {
+      const { soul } = await saveCloudOrbelSoul(auth, orbelId, text, locale)
+      return { soul }
+    }),
+    browseCloudOrbelMemory: forAccount(fetchCloudOrbelMemory),
+    readCloudOrbelMemoryFile: forAccount(fetchCloudOrbelMemoryFile),
+    startCloudOrbelNap: forAccount(postCloudOrbelNap),
+    cancelCloudOrbelNap: forAccount(removeCloudOrbelNap),
+    startCloudOrbelDreaming: forAccount(postCloudOrbelDreaming),
+    cancelCloudOrbelDreaming: forAccount(removeCloudOrbelDreaming),
+
+    uploadCloudOrbelAvatar: forAccount(
+      async (auth, { orbelId, ...file }: PictureFile & { orbelId: string }) => ({
+        avatar: await postCloudOrbelAvatar(auth, orbelId, file),
+      }),
+    ),
+    clearCloudOrbelAvatar: forAccount(removeCloudOrbelAvatar),
+
+    getCloudButler: forAccount((auth) => fetchCloudButler(auth, inLocale())),
+    getCloudButlerSettings: forAccount(fetchButlerSettings),
+    updateCloudButlerSettings: forAccount(patchButlerSettings),
+
+    listCloudTimers: forAccount(fetchCloudTimers),
+    setCloudTimerEnabled: forAccount(patchCloudTimer),
+    deleteCloudTimer: forAccount(removeCloudTimer),
+  }
+}

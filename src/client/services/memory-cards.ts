@@ -1,0 +1,47 @@
+import {
+  fetchMemoryCardItemEvents,
+  fetchMemoryCardItems,
+  fetchMemoryCardSuggestions,
+  fetchMemoryEvents,
+  type MemoryCardEvent,
+  patchMemoryCardItem,
+  patchMemorySharing,
+  postMemoryCardItem,
+  postMemoryEventUndo,
+  removeMemoryCardItem,
+} from '@/api/memory/memory-cards'
+import { filterEventsInWindow, turnWindowAround } from '@/api/memory/memory-turn-window'
+import type { AuthStateMembers } from '../account/auth-state'
+import type { ClientFields } from '../client-fields'
+import { accountCalls } from './account-calls'
+
+export type MemoryCardMembers = ReturnType<typeof memoryCardMembers>
+
+export function memoryCardMembers(
+  client: Pick<AuthStateMembers, '_requireCloudAuth'> & Pick<ClientFields, '_sessions'>,
+) {
+  const forAccount = accountCalls(client)
+  return {
+    listMemoryCardItems: forAccount(fetchMemoryCardItems),
+    addAboutMeItem: forAccount(postMemoryCardItem),
+    updateMemoryCardItem: forAccount(patchMemoryCardItem),
+    deleteMemoryCardItem: forAccount(removeMemoryCardItem),
+    listMemoryCardItemEvents: forAccount(fetchMemoryCardItemEvents),
+    undoMemoryCardEvent: forAccount(postMemoryEventUndo),
+    listMemoryCardSuggestions: forAccount(fetchMemoryCardSuggestions),
+    setMemoryCardSharing: forAccount(patchMemorySharing),
+
+    /** What changed in the memory during the turn of a message. */
+    async listMemoryCardTurnEvents(
+      sessionId: string,
+      messageId: string,
+    ): Promise<MemoryCardEvent[]> {
+      const auth = client._requireCloudAuth()
+      const { serverSessionId, messages = [] } = client._sessions.get(sessionId) ?? {}
+      const turn = turnWindowAround(messages, messageId)
+      if (!serverSessionId || !turn) return []
+      const events = await fetchMemoryEvents(auth, { sessionId: serverSessionId })
+      return filterEventsInWindow(events, turn)
+    },
+  }
+}

@@ -1,0 +1,64 @@
+import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
+import { type CloudButlerState, postEnsureCloudButler } from '@/api/orbels/cloud-butler'
+import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
+import {
+  type CreatedCloudOrbel,
+  fetchCloudOrbel,
+  type NewCloudOrbel,
+  postCloudOrbel,
+  removeCloudOrbel,
+} from '@/api/orbels/cloud-orbels'
+import type { MobileClient } from '../mobile-client'
+import type { SessionDetail } from '../sessions/session-records'
+
+/** Every orbel has a home chat, which comes and goes with it. */
+export interface OrbelLifecycleMembers {
+  createCloudOrbel(input: NewCloudOrbel): Promise<CreatedCloudOrbel & { session: SessionDetail }>
+  deleteCloudOrbel(orbelId: string): Promise<void>
+  ensureCloudButler(options?: {
+    locale?: string
+  }): Promise<{ butler: CloudButlerState; session: SessionDetail }>
+}
+
+export function orbelLifecycleMembers(
+  client: Pick<
+    MobileClient,
+    | 'accountEpoch'
+    | 'openCloudOrbelHome'
+    | '_cloudLocale'
+    | '_removeLocalCloudSession'
+    | '_requireCloudAuth'
+    | '_sessions'
+  >,
+): OrbelLifecycleMembers {
+  const openHome = (homeSessionId: string, { id, name, modelSelection }: CloudOrbelRecord) =>
+    client.openCloudOrbelHome(homeSessionId, { title: name, orbelId: id, modelSelection })
+
+  return {
+    async createCloudOrbel(input) {
+      const auth = client._requireCloudAuth()
+      const created = await postCloudOrbel(auth, { ...input, locale: input.locale ?? 'zh' })
+      return { ...created, session: await openHome(created.homeSessionId, created.orbel) }
+    },
+
+    async deleteCloudOrbel(orbelId) {
+      const auth = client._requireCloudAuth()
+      const epoch = client.accountEpoch
+      const orbel = await fetchCloudOrbel(auth, orbelId).catch(() => null)
+      const deleted = await removeCloudOrbel(auth, orbelId)
+      const homeSessionId = deleted.homeSessionId ?? orbel?.homeSessionId
+      if (!homeSessionId || epoch !== client.accountEpoch) return
+      const home = findSessionByAnyId(client._sessions.values(), homeSessionId)
+      if (home) client._removeLocalCloudSession(home.id, { notify: false })
+    },
+
+    async ensureCloudButler(options) {
+      const auth = client._requireCloudAuth()
+      const butler = await postEnsureCloudButler(auth, {
+        locale: client._cloudLocale(),
+        ...options,
+      })
+      return { butler, session: await openHome(butler.homeSessionId, butler.orbel) }
+    },
+  }
+}
