@@ -47,7 +47,7 @@ export function ActivationNotice({
   }
 
   return (
-    <div className="m-login-form">
+    <div className="m-login-form is-centered">
       <h2 className="m-login-title">{t('auth.register.email_success_title')}</h2>
       <FormNotice notice={notice()} />
       <div className="m-login-fields">

@@ -24,14 +24,17 @@ export function AuthFields({
   children,
 }: AuthFieldsProps) {
   const form = useRef<HTMLFormElement>(null)
+  const lastFocused = useRef<HTMLElement>(null)
   const [submitting, setSubmitting] = useState(false)
 
-  // The field to correct takes the focus, else the first empty one: at first and after each answer.
+  // At first and after each answer, the focus goes to the field to correct or the first empty one,
+  // else back to where it was: while the form is busy, nothing in it can hold the focus.
   useEffect(() => {
     if (busy || !form.current) return
     const fields = [...form.current.querySelectorAll('input')]
     const next = fields.find(({ name, value }) => (notice?.field ? name === notice.field : !value))
-    next?.focus()
+    const target = next ?? lastFocused.current
+    target?.focus()
   }, [busy, notice])
 
   return (
@@ -40,6 +43,9 @@ export function AuthFields({
       <form
         ref={form}
         className="m-login-fields"
+        onFocus={(event) => {
+          lastFocused.current = event.target
+        }}
         onSubmit={async (event) => {
           event.preventDefault()
           setSubmitting(true)

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { isClientVersionBlocked } from '@/api/account/update-policy'
 import { joinServerUrl } from '@/api/http/server-url'
 import type { SignInFailure } from '@/client/account/sign-in'
@@ -6,16 +6,14 @@ import { useClient } from '@/client/ClientProvider'
 import { ask } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useVisibleArea } from '@/foundation/widgets/visible-area'
 import { LegalLinks } from '../gates/LegalLinks'
 import { VersionBlockedDialog } from '../gates/VersionPolicyDialogs'
 import { EnvironmentBanner } from './EnvironmentBanner'
 import { LoginForm } from './LoginForm'
 import { saveLoginPrefs } from './login-prefs'
 import { RegisterForm } from './RegisterForm'
-import { useFieldInSight } from './use-field-in-sight'
 import { useLoginMethods } from './use-login-methods'
-import './auth.css'
+import { WelcomeCard } from './WelcomeCard'
 
 type Shown = { form: 'login'; error?: string } | { form: 'register'; phone: string }
 
@@ -27,9 +25,6 @@ export function MobileLoginPage() {
   const [shown, setShown] = useState<Shown>({ form: 'login' })
   const [agreed, setAgreed] = useState(false)
   const [versionRefusal, setVersionRefusal] = useState<SignInFailure>()
-  const page = useRef<HTMLElement>(null)
-  useVisibleArea(page)
-  useFieldInSight(page)
 
   async function ensureAgreement(): Promise<boolean> {
     const agrees = agreed || (await ask(t('auth.agreement.confirm')))
@@ -50,48 +45,42 @@ export function MobileLoginPage() {
     }
   }
 
+  if (!methods) return null
+
   return (
-    <main ref={page} className="m-login">
-      {methods && (
-        <div className="m-login-card">
-          <h1 className="m-login-brand">
-            <span className="m-login-mark">O</span>
-            Orbel
-          </h1>
-          {shown.form === 'register' ? (
-            <RegisterForm
-              methods={methods.methods}
-              initialPhone={shown.phone}
-              ensureAgreement={ensureAgreement}
-              onSwitchToLogin={() => setShown({ form: 'login' })}
-              onPhoneRegistered={signInNewAccount}
-            />
-          ) : (
-            <LoginForm
-              methods={methods}
-              initialError={shown.error}
-              ensureAgreement={ensureAgreement}
-              onVersionBlocked={setVersionRefusal}
-              onSwitchToRegister={(phone) => setShown({ form: 'register', phone })}
-              onForgotPassword={() =>
-                client.openWebPreview(joinServerUrl(client.getServerUrl(), '/forgot-password'))
-              }
-            />
-          )}
-          <label className="m-login-agreement">
-            <input
-              type="checkbox"
-              checked={agreed}
-              onChange={(event) => setAgreed(event.target.checked)}
-            />
-            <span>
-              {t('auth.agreement.prefix')}
-              <LegalLinks />
-            </span>
-          </label>
-          <EnvironmentBanner />
-        </div>
+    <WelcomeCard>
+      {shown.form === 'register' ? (
+        <RegisterForm
+          methods={methods.methods}
+          initialPhone={shown.phone}
+          ensureAgreement={ensureAgreement}
+          onSwitchToLogin={() => setShown({ form: 'login' })}
+          onPhoneRegistered={signInNewAccount}
+        />
+      ) : (
+        <LoginForm
+          methods={methods}
+          initialError={shown.error}
+          ensureAgreement={ensureAgreement}
+          onVersionBlocked={setVersionRefusal}
+          onSwitchToRegister={(phone) => setShown({ form: 'register', phone })}
+          onForgotPassword={() =>
+            client.openWebPreview(joinServerUrl(client.getServerUrl(), '/forgot-password'))
+          }
+        />
       )}
+      <label className="m-login-agreement">
+        <input
+          type="checkbox"
+          checked={agreed}
+          onChange={(event) => setAgreed(event.target.checked)}
+        />
+        <span>
+          {t('auth.agreement.prefix')}
+          <LegalLinks />
+        </span>
+      </label>
+      <EnvironmentBanner />
       {versionRefusal?.versionPolicy && (
         <VersionBlockedDialog
           policy={versionRefusal.versionPolicy}
@@ -99,6 +88,6 @@ export function MobileLoginPage() {
           onClose={() => setVersionRefusal(undefined)}
         />
       )}
-    </main>
+    </WelcomeCard>
   )
 }

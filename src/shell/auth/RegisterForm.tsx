@@ -57,6 +57,8 @@ export function RegisterForm({
       ? undefined
       : { text: t('auth.register.password_mismatch'), isError: true, field: 'confirmation' }
 
+  const errorOf = (name: string) => notice?.field === name && notice.text
+
   async function sendCode() {
     const mistake = wrongPhone()
     if (mistake) return setNotice(mistake)
@@ -120,7 +122,12 @@ export function RegisterForm({
       >
         {method === 'phone' && (
           <>
-            <TextField label={t('auth.register.phone')} {...PHONE_INPUT} {...field('phone')} />
+            <TextField
+              label={t('auth.register.phone')}
+              error={errorOf('phone')}
+              {...PHONE_INPUT}
+              {...field('phone')}
+            />
             <TextField
               label={t('auth.register.sms_code')}
               end={<SendCodeButton secondsLeft={resendWait.secondsLeft} onClick={sendCode} />}
@@ -136,6 +143,7 @@ export function RegisterForm({
         <TextField label={t('auth.password')} {...NEW_PASSWORD_INPUT} {...field('password')} />
         <TextField
           label={t('auth.register.confirm_password')}
+          error={errorOf('confirmation')}
           {...NEW_PASSWORD_INPUT}
           {...field('confirmation')}
         />

@@ -40,7 +40,6 @@ export function useAuthForm<Name extends string>(
 
   const field = (name: Name) => ({
     name,
-    error: notice?.field === name ? notice.text : undefined,
     value: values[name],
     required: true,
     autoCapitalize: 'none',

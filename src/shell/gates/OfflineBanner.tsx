@@ -1,13 +1,14 @@
 import { useSyncExternalStore } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { networkStatus } from '../network-status'
+import './gates.css'
 
 export function OfflineBanner() {
   const { t } = useI18n()
   const { showBanner } = useSyncExternalStore(networkStatus.subscribe, networkStatus.getState)
   return (
-    <div role="status" className={`m-offline-banner ${showBanner ? 'is-shown' : ''}`}>
-      {showBanner && t('network.offline_banner')}
+    <div role="status" className="m-offline-banner">
+      {showBanner && <p>{t('network.offline_banner')}</p>}
     </div>
   )
 }
