@@ -116,7 +116,10 @@ export function chatTitleMembers(
         ],
       },
     })
-    return title.replace(/^["']|["']$/g, '').trim()
+    return title
+      .trim()
+      .replace(/^["']|["']$/g, '')
+      .trim()
   }
 
   function adoptTitle(sessionId: string, title: string): void {

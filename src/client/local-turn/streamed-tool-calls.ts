@@ -35,19 +35,21 @@ export class StreamedToolCalls {
   }
 
   inOrder(): NativeToolCall[] {
-    return [...this.#calls]
-      .sort(([a], [b]) => a - b)
-      .map(([, { id, name, arguments: text }]) => ({ id, name, arguments: text }))
+    return this.#sorted().map(({ id, name, arguments: text }) => ({ id, name, arguments: text }))
   }
 
   /** How the chat shows the calls until they have run. */
   previews(): ToolExecution[] {
-    return [...this.#calls.values()].map((call) => ({
+    return this.#sorted().map((call) => ({
       id: `live-${call.name}`,
       toolName: call.name || 'tool',
       status: 'running',
       summary: describeRunningCall(call),
     }))
+  }
+
+  #sorted(): StreamedCall[] {
+    return [...this.#calls].sort(([a], [b]) => a - b).map(([, call]) => call)
   }
 }
 

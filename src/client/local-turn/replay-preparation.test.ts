@@ -1,0 +1,86 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { answerFetch } from '@/api/http/answered-fetch'
+import { stubLocalStorage } from '@/foundation/local-store.stub'
+import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import { normalizeChatSettings } from '@/foundation/records/client-settings'
+import { replayPreparationMembers } from './replay-preparation'
+
+let client: Parameters<typeof replayPreparationMembers>[0]
+let session: ChatSession
+const { signal } = new AbortController()
+
+/** Twelve turns, the first half of them with long replies. */
+const messages = Array.from({ length: 24 }, (_, n): ChatMessage => {
+  const isReply = n % 2 === 1
+  const content = isReply && n < 12 ? `${n}`.padEnd(5000, 'x') : `message ${n}`
+  return { id: `m${n}`, role: isReply ? 'assistant' : 'user', content, createdAt: '' }
+})
+
+beforeEach(() => {
+  stubLocalStorage()
+  session = { messages } as unknown as ChatSession
+  client = {
+    authState: {
+      mode: 'proxy',
+      litellmUrl: 'https://proxy/v1',
+      globalSettings: { autoEffectiveContextWindow: 9000 },
+    },
+    _appendHarnessEvent: vi.fn(),
+    _availableModels: [],
+    _buildLlmMetadata: async () => undefined,
+    _canUseOnlineSummaryScene: () => client.authState.mode === 'proxy',
+    _llmApiKey: () => 't',
+    _loadChatSettings: () => normalizeChatSettings(),
+    _persistSessions: () => true,
+    _sessions: new Map([['chat', session]]),
+  } as unknown as typeof client
+})
+
+const prepare = () =>
+  replayPreparationMembers(client)._prepareReplayMessagesForApi('chat', messages, 'auto', signal)
+
+const completion = (content: string) => ({ choices: [{ message: { content } }] })
+
+test('a history that fits after shortening goes without a summary, and is recorded', async () => {
+  const replayed = await prepare()
+  expect(replayed).toHaveLength(24)
+  expect(replayed[1]?.content).toMatch(/^1x{1199}… \[truncated for compaction\]$/)
+  expect(messages[1]?.content).toHaveLength(5000)
+  expect(session.compactions).toMatchObject([{ sessionId: 'chat', strategy: 'harness-trim' }])
+  expect(client._appendHarnessEvent).toHaveBeenCalledWith(
+    'chat',
+    expect.objectContaining({
+      event: 'compaction-applied',
+      summary: expect.stringMatching(/^harness-trim: \d+ → \d+ tokens$/),
+    }),
+  )
+})
+
+test('a history that is still too long begins with a summary of its old part', async () => {
+  client.authState.globalSettings = { autoEffectiveContextWindow: 2000 }
+  const [request] = [answerFetch([200, completion(' They planned a trip. ')])]
+  const [summary, ...rest] = await prepare()
+  expect(summary).toMatchObject({
+    id: expect.stringMatching(/^compaction-/),
+    role: 'user',
+    content: expect.stringMatching(/\]\nThey planned a trip\.$/),
+  })
+  expect(rest.map(({ id }) => id)).toEqual(messages.slice(13).map(({ id }) => id))
+  expect(session.compactions).toMatchObject([{ strategy: 'summary-model' }])
+  expect(request[0]?.body).toMatchObject({ model: 'auto', stream: false, max_tokens: 8192 })
+  expect(request[0]?.headers.get('x-orbel-scene')).toBe('compact')
+})
+
+test.each([
+  ['cannot be had', 'proxy'],
+  ['may not be asked for', 'direct'],
+] as const)('without a summary, when it %s, the shortened history goes', async (_, mode) => {
+  client.authState = {
+    ...client.authState,
+    mode,
+    globalSettings: { autoEffectiveContextWindow: 2000 },
+  }
+  const requests = answerFetch([500, 'Broken'])
+  expect(await prepare()).toHaveLength(24)
+  expect(requests).toHaveLength(mode === 'proxy' ? 1 : 0)
+})

@@ -1,0 +1,153 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
+import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import { turnControlMembers } from './turn-control'
+import type { LocalTurnToken } from './turn-registry'
+
+let client: Parameters<typeof turnControlMembers>[0]
+let session: ChatSession
+let isBusy: boolean
+const control = () => turnControlMembers(client)
+
+const user = (id: string): ChatMessage => ({ id, role: 'user', content: id, createdAt: '' })
+const reply = (fields: Partial<ChatMessage>): ChatMessage => ({
+  id: 'r',
+  role: 'assistant',
+  content: '',
+  createdAt: '',
+  ...fields,
+})
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockReturnValue()
+  isBusy = false
+  session = { id: 'chat', messages: [] as ChatMessage[], cloudChat: false } as ChatSession
+  client = {
+    askUserStore: { cancelSession: vi.fn() },
+    isSessionTurnActive: () => isBusy,
+    sendChat: vi.fn(async () => 'sent'),
+    _appendHarnessEvent: vi.fn(),
+    _applyCloudSync: vi.fn(),
+    _cloudSubmitAborts: new Map(),
+    _emitCloudTurnSettled: vi.fn(),
+    _getCloudAuth: () => TEST_AUTH,
+    _leaveCloudTurn: vi.fn(),
+    _localTurnOf: () => undefined,
+    _persistSessions: () => true,
+    _refreshCloudSession: vi.fn(async () => 'ok'),
+    _sessions: new Map([['chat', session]]),
+    _stopCloudTurnSubscription: vi.fn(),
+    _subscribeCloudTurn: vi.fn(),
+    _toSessionDetail: (record: ChatSession) => record,
+  } as unknown as typeof client
+})
+
+const go = () => control().continueChat({ sessionId: 'chat', assistantMessageId: 'r' })
+
+test('a failed reply goes on in its own row, as if it had not failed', async () => {
+  const failed = reply({
+    turnOutcome: 'error',
+    finishTime: 'now',
+    streamError: 'Oh',
+    toolExecutions: [{ id: 't', toolName: 'x', status: 'running' }],
+  })
+  session.messages = [user('a'), failed]
+  await go()
+  expect(failed).toEqual(
+    reply({
+      toolExecutions: [
+        { id: 't', toolName: 'x', status: 'error', error: 'Interrupted before completion.' },
+      ],
+    }),
+  )
+  expect(client.sendChat).toHaveBeenCalledWith(
+    { sessionId: 'chat', content: '' },
+    { continueAssistantMessageId: 'r' },
+  )
+})
+
+test('a reply that is whole, given up or still running does not go on', async () => {
+  session.messages = [reply({ turnOutcome: 'complete' })]
+  await expect(go()).rejects.toThrow('This response cannot be continued.')
+  session.messages = [reply({ turnOutcome: 'interrupted' })]
+  await expect(go()).rejects.toThrow('This response cannot be continued.')
+  session.messages = [reply({ content: 'Half' })]
+  isBusy = true
+  await expect(go()).rejects.toThrow('A response is already in progress for this chat.')
+})
+
+test('a cloud reply goes on in its running turn, else as a new message where it was cut off', async () => {
+  session.cloudChat = true
+  session.messages = [reply({ turnOutcome: 'complete' })]
+  await expect(go()).rejects.toThrow('No active cloud turn to resume.')
+  session.messages.push(reply({ id: 'cut', content: 'Maximum tool execution turns (15) reached' }))
+  await control().continueChat({ sessionId: 'chat', assistantMessageId: 'gone' })
+  expect(client.sendChat).toHaveBeenCalledWith({ sessionId: 'chat', content: '继续' })
+
+  const turn = { turnId: 't', streamId: 's', assistantMessageId: 'r2', lastSeq: 7 }
+  session.activeCloudTurn = turn
+  expect(await go()).toMatchObject({ streamId: 's', assistantMessageId: 'r2' })
+  expect(client._subscribeCloudTurn).toHaveBeenCalledWith('chat', 't', 's', 'r2', 7)
+})
+
+const stop = (reason?: 'interrupted') => control().stopChat({ sessionId: 'chat', reason })
+
+test('a local turn is told how to end, and its question is cancelled', async () => {
+  const turn: LocalTurnToken = { sessionId: 'chat', streamId: 's', abort: new AbortController() }
+  client._localTurnOf = () => turn
+  expect(await stop('interrupted')).toBe(true)
+  expect(turn).toMatchObject({ askedOutcome: 'interrupted', abort: { signal: { aborted: true } } })
+  expect(client.askUserStore.cancelSession).toHaveBeenCalledWith('chat')
+})
+
+test('stopping a cloud chat ends what is there to end', async () => {
+  session.cloudChat = true
+  await stop()
+  expect(client._emitCloudTurnSettled).toHaveBeenLastCalledWith('chat', 'done')
+
+  isBusy = true
+  const submission = new AbortController()
+  client._cloudSubmitAborts.set('chat', submission)
+  await stop()
+  expect(submission.signal.aborted).toBe(true)
+
+  client._cloudSubmitAborts.clear()
+  await stop()
+  expect(client._emitCloudTurnSettled).toHaveBeenLastCalledWith('chat', 'stopped')
+
+  session.activeCloudTurn = { turnId: 't', streamId: 's', assistantMessageId: 'r', lastSeq: 0 }
+  const requests = answerFetch([500, 'Busy'])
+  await stop()
+  expect(requests).toMatchObject([{ method: 'POST', path: '/api/chat/turns/t/cancel' }])
+  expect(client._stopCloudTurnSubscription).toHaveBeenCalled()
+  expect(client._refreshCloudSession).toHaveBeenCalledWith('chat')
+})
+
+test('editing removes the message and all that follows, but never under a running reply', async () => {
+  const messages = [user('a'), reply({}), user('b'), reply({ id: 'r2' }), user('c')]
+  session.messages = messages
+  isBusy = true
+  await expect(control().rewindSession('chat', 'b')).rejects.toThrow('Wait for the active response')
+  isBusy = false
+  expect(await control().truncateSessionLocal('chat', 'r')).toEqual({ removedMessageCount: 0 })
+  expect(await control().truncateSessionLocal('chat', 'b')).toEqual({ removedMessageCount: 3 })
+  expect((await control().rewindSession('chat', 'a')).messages).toEqual([])
+  expect(client._appendHarnessEvent).toHaveBeenCalledTimes(2)
+})
+
+test('a cloud chat is rewound on the server, and loaded when the answer lacks it', async () => {
+  Object.assign(session, { cloudChat: true, serverSessionId: 's1', messages: [user('a')] })
+  const window = { firstOrdinal: 0, hasOlder: false }
+  answerFetch(
+    [200, { removedMessageCount: 1 }],
+    [200, { id: 's1', messages: [], revision: 3, window }],
+    [409, { error: 'Busy' }],
+  )
+  await control().rewindSession('chat', 'a')
+  expect(client._applyCloudSync).toHaveBeenCalledWith(
+    'chat',
+    expect.objectContaining({ detail: expect.objectContaining({ revision: 3 }) }),
+  )
+  await expect(control().rewindSession('chat', 'a')).rejects.toThrow('Busy')
+  expect(session.messages).toHaveLength(1)
+})
