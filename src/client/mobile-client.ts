@@ -15,6 +15,7 @@ import { type OwnAvatarMembers, ownAvatarMembers } from './account/own-avatar'
 import { type ProfileBindingMembers, profileBindingMembers } from './account/profile-binding'
 import { type RegistrationMembers, registrationMembers } from './account/registration'
 import { type SignInMembers, signInMembers } from './account/sign-in'
+import type { ClientApi, DesktopOnlyMembers } from './client-api'
 import { type ClientFields, createClientFields } from './client-fields'
 import { type ChatInteractionMembers, chatInteractionMembers } from './cloud-chat/chat-interactions'
 import { type ChatNotifyMembers, chatNotifyMembers } from './cloud-chat/chat-notify'
@@ -154,14 +155,14 @@ export interface ClientMembers
     DesktopStubMembers,
     DesktopNoteStubMembers {}
 
-export interface MobileClient extends ClientFields, ClientMembers {}
+export interface MobileClient extends ClientFields, ClientMembers, DesktopOnlyMembers {}
 
 /**
  * The one client service object. The screens call its members; each module of members says in its
  * parameter which others it uses. Nothing runs before startClient.
  */
 // biome-ignore lint/suspicious/noUnsafeDeclarationMerging: the members are assigned below, all of them by type
-export class MobileClient {
+export class MobileClient implements ClientApi {
   constructor(credentials: Credentials) {
     Object.assign(this, createClientFields(this, credentials))
     const members: ClientMembers = {
