@@ -1,7 +1,4 @@
-import './foundation/styles/tokens.css'
-import './foundation/styles/base.css'
-import './foundation/styles/controls.css'
-import './foundation/styles/dialog.css'
+import './foundation/styles/index.css'
 import { installNativeJsonTransport } from './api/http/native-transport'
 import { loadCredentials } from './platform/credentials'
 import { setHost } from './platform/host'

@@ -9,6 +9,7 @@ import { MobileLoginPage } from './auth/MobileLoginPage'
 import { ChatPane } from './ChatPane'
 import { OfflineBanner } from './gates/OfflineBanner'
 import { SessionExpiredDialog } from './gates/SessionExpiredDialog'
+import { VersionPolicyNotice } from './gates/VersionPolicyDialogs'
 import { MiniprogPane } from './MiniprogPane'
 import { ModulePane } from './ModulePane'
 import { BottomNav } from './nav/BottomNav'
@@ -61,6 +62,8 @@ function SignedInShell({ shell }: { shell: Shell }) {
       {account.expired && (
         <SessionExpiredDialog onStay={() => account.setExpired(false)} onSignOut={shell.signOut} />
       )}
+
+      <VersionPolicyNotice />
 
       <ShellTopBar shell={shell} />
       <OfflineBanner />

@@ -118,6 +118,8 @@ export function signInMembers(
         new Promise((resolve) => setTimeout(resolve, LAST_TRAFFIC_REPORT_MS)),
       ])
       trafficCounter.stop()
+      // What could not be reported belongs to nobody else's account.
+      trafficCounter.discard()
 
       const { avatar } = client.authState
       client.authState = {
