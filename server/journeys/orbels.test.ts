@@ -1,0 +1,54 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { MobileClient } from '@/client/mobile-client'
+import type { OrbelServer } from '../orbel-server'
+import { signIn, startTestClient } from '../test-client'
+import { startTestServer } from '../test-server'
+
+let server: OrbelServer
+let client: MobileClient
+
+beforeAll(async () => {
+  server = await startTestServer()
+  client = await startTestClient()
+})
+afterAll(async () => {
+  await client.logout()
+  await server.stop()
+})
+
+test('an orbel comes and goes with its home chat, and nobody signed out has any', async () => {
+  await expect(client.listCloudOrbels()).rejects.toThrow('云端奥贝需要登录 Orbel 账号。')
+  await signIn(client, server)
+
+  const { avatars } = await client.getCloudOrbelCatalog()
+  const soul = 'Knows every bird by its song.'
+  const { orbel, session } = await client.createCloudOrbel({
+    name: 'Merle',
+    avatarId: avatars[0]!.id,
+    soul,
+  })
+  expect(session).toMatchObject({ title: 'Merle', orbelId: orbel.id, cloudChat: true })
+  expect((await client.listCloudOrbels()).map(({ id }) => id)).toContain(orbel.id)
+  expect(await client.getCloudOrbelSoul(orbel.id)).toContain(soul)
+
+  await client.deleteCloudOrbel(orbel.id)
+  expect(client.getSessionSync(session.id)).toBeNull()
+  expect((await client.listCloudOrbels()).map(({ id }) => id)).not.toContain(orbel.id)
+})
+
+test('the butler is there for everybody, with its home chat', async () => {
+  const { butler, session } = await client.ensureCloudButler()
+  expect(session).toMatchObject({ orbelId: butler.orbel.id, title: butler.orbel.name })
+  expect((await client.getCloudButler())?.homeSessionId).toBe(butler.homeSessionId)
+  const { settings } = await client.updateCloudButlerSettings({ observeLevel: 'off' })
+  expect(settings.observeLevel).toBe('off')
+  expect(await client.getCloudButlerSettings()).toMatchObject({ settings })
+})
+
+test('a secret saved once is listed with the account', async () => {
+  const input = { name: 'MAP_KEY', value: 'a-long-secret-value' }
+  expect(await client.cloudSecrets({ op: 'create', input })).toMatchObject({ ok: true })
+  expect(await client.cloudSecrets({ op: 'overview' })).toMatchObject({
+    overview: { secrets: expect.arrayContaining([expect.objectContaining({ name: 'MAP_KEY' })]) },
+  })
+})

@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { answerFetch } from '@/api/http/answered-fetch'
+import { stubLocalStorage } from '@/foundation/local-store.stub'
+import { setHost } from '@/platform/host'
+import { createMemoryHost } from '@/platform/host.memory'
+import { VaultFileSystem } from '@/vault/files/vault-file-system'
+import { SyncManager } from '@/vault/sync/sync-manager'
+import type { MobileClient } from '../mobile-client'
+import { openOutsideMembers } from './open-outside'
+
+const outside = { openInAppBrowser: vi.fn(async () => {}), openFile: vi.fn(async () => {}) }
+
+function openMembers() {
+  setHost(createMemoryHost({ outside }))
+  return openOutsideMembers({
+    baseUrl: 'https://orbel.example',
+    syncManager: new SyncManager('prod'),
+    workspaceFS: new VaultFileSystem('prod', 'workspace'),
+    ensureSessionWorkspace: async () => {},
+    _resolveSessionWorkspacePath: (id: string, path: string) => `sessions/${id}/${path}`,
+  } as unknown as MobileClient)
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  vi.spyOn(console, 'info').mockImplementation(() => undefined)
+  stubLocalStorage()
+})
+afterEach(() => vi.unstubAllGlobals())
+
+it('opens presentations of notes, workspaces and chats, and nothing else', async () => {
+  const members = openMembers()
+  await members.openVaultPresentation('/talk.ppt')
+  await members.openPresentation('talk.ppt')
+  await members.openSessionPresentation('s1', 'deck.PPTX')
+  const ppt = 'application/vnd.ms-powerpoint'
+  expect(outside.openFile.mock.calls).toEqual([
+    ['vault/talk.ppt', ppt],
+    ['workspace/talk.ppt', ppt],
+    [
+      'workspace/sessions/s1/deck.PPTX',
+      'application/vnd.openxmlformats-officedocument.presentationml.presentation',
+    ],
+  ])
+  await expect(members.openVaultPresentation('a.pdf')).rejects.toThrow('Only PowerPoint files')
+})
+
+it.each([
+  [
+    { update: { version: '2', downloadUrl: 'https://a/app', artifacts: { dmg: 'x' } } },
+    'https://a/app',
+  ],
+  [{ update: { version: '2', artifacts: { dmg: 'https://a/dmg' } } }, 'https://a/dmg'],
+  [{ update: null }, undefined],
+])('opens the download of %j', async (answer, url) => {
+  answerFetch([200, answer])
+  await openMembers().openUpdateDownload()
+  expect(outside.openInAppBrowser.mock.calls).toEqual(url ? [[url]] : [])
+})
