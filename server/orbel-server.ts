@@ -6,6 +6,7 @@ import { registerAreas } from './areas'
 import { answerError } from './core/api-error'
 import { createCore } from './core/create-core'
 import { type Fault, Faults } from './core/faults'
+import { isInfoPage, serveInfoPages } from './core/info-pages'
 import { serveBuiltPages, serveDevelopmentPages } from './core/pages'
 import type { ServerCore } from './core/server-core'
 import type { Settings } from './settings'
@@ -38,7 +39,8 @@ export async function startOrbelServer(settings: Settings): Promise<OrbelServer>
     if (pages) {
       const answerRequest = answer
       answer = (request, response) => {
-        if (request.url?.startsWith('/api/')) answerRequest(request, response)
+        const { url = '' } = request
+        if (url.startsWith('/api/') || isInfoPage(url)) answerRequest(request, response)
         else pages.handle(request, response)
       }
     }
@@ -71,6 +73,7 @@ function routesOf(core: ServerCore, faults: Faults): Hono<{ Bindings: HttpBindin
   app.route('/', core.open)
   app.route('/', core.signedIn)
   app.all('/api/*', (c) => c.json({ error: `${c.req.method} ${c.req.path} is not offered` }, 404))
+  serveInfoPages(app)
   if (core.settings.pages === 'built') serveBuiltPages(app)
   return app
 }
