@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto'
 import { nonEmptyTrimmed } from '@/foundation/json-values'
-import { ApiError } from '../core/api-error'
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 
@@ -14,7 +13,7 @@ interface LlmSession {
 }
 
 /** A local chat registers here once, so that its calls of the model can be told apart. */
-export function registerLlmSessions({ signedIn, state }: ServerCore): void {
+export function registerLlmSessions({ signedIn, state, chats }: ServerCore): void {
   const sessionsOf = (accountId: string) =>
     state.record<Record<string, LlmSession>>(`${accountId}/llm-sessions`, () => ({}))
 
@@ -36,9 +35,16 @@ export function registerLlmSessions({ signedIn, state }: ServerCore): void {
 
   signedIn.patch('/api/client/llm-sessions/:id', async (c) => {
     const sessions = sessionsOf(c.var.account.id)
-    const session = sessions.value[c.req.param('id')]
-    if (!session) throw new ApiError(404, 'There is no such session')
+    const id = c.req.param('id')
+    const session = sessions.value[id]
     const { title, status } = await readBody(c)
+    if (!session) {
+      // Devices rename a cloud chat, too, under the id of its model calls, which is its own.
+      const chat = chats.get(c.var.account.id, id)
+      chat.title = nonEmptyTrimmed(title) ?? chat.title
+      chats.save(chat)
+      return c.json({ id, title: chat.title })
+    }
     session.title = nonEmptyTrimmed(title) ?? session.title
     session.status = nonEmptyTrimmed(status) ?? session.status
     sessions.save()

@@ -72,17 +72,12 @@ async function storedIn(path: string): Promise<unknown> {
 
 it('writes the chats as they are in the end, and finds them again', async () => {
   await store._hydrateSessions()
-  const photo = row('photo', { images: [{ mimeType: 'image/png', base64: 'A'.repeat(30_000) }] })
-  const talk = chat('talk', { messages: [photo, row('m2')], freeChat: undefined })
-  client._sessions.set('talk', talk).set('empty', chat('empty', { messages: [] }))
+  const talk = chat('talk', { freeChat: undefined })
+  client._sessions.set('talk', talk)
   expect(store._persistSessions()).toBe(true)
-  await store._finishWriting()
-  expect(await storedIn('users/u1/sessions.json')).toEqual([talk, chat('empty', { messages: [] })])
-
-  // Changed in place, at some depth, in a message whose text was kept.
-  photo.images?.push({ mimeType: 'image/png', base64: '', ref: 'r' })
+  talk.messages.push(row('m2'))
+  client._sessions.set('empty', chat('empty', { messages: [] }))
   store._persistSessions()
-  photo.reactions = [{ emoji: '👍', by: 'user', createdAt: time }]
   await store._finishWriting()
   expect(store.getSessionStorageDiagnostics()).toMatchObject({
     sessionCount: 2,

@@ -1,0 +1,71 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { fetchAllCloudOrbels } from '@/api/orbels/cloud-orbels'
+import type { MobileClient } from '@/client/mobile-client'
+import type { OrbelServer } from '../orbel-server'
+import { restartTestClient, signIn, startTestClient } from '../test-client'
+import { startTestServer } from '../test-server'
+
+let server: OrbelServer
+let client: MobileClient
+
+beforeAll(async () => {
+  server = await startTestServer()
+})
+beforeEach(async () => {
+  client = await startTestClient()
+  await signIn(client, server)
+})
+afterEach(() => client.logout())
+afterAll(() => server.stop())
+
+const listed = async (id: string) =>
+  (await client.getAgentBootstrap()).sessions.find((session) => session.id === id)
+
+test('a chat on the server is the same after a restart, and gone everywhere once deleted', async () => {
+  const { id } = await client.createSession({ cloudChat: true, title: 'Trip' })
+  await client.setSessionPinned(id, true)
+  await client.renameSession(id, 'Journey')
+  await client.setSessionChatPrefs(id, { responseMode: 'detailed' })
+  await client._finishWriting()
+
+  client = await restartTestClient()
+  expect(await client.getSession(id, { forceRefresh: true })).toMatchObject({
+    title: 'Journey',
+    pinnedAt: expect.any(String),
+    responseMode: 'detailed',
+  })
+  await client.deleteSession(id)
+  await client._ensureCloudRegistryFresh(true)
+  expect(await listed(id)).toBeUndefined()
+  await expect(client.getSession(id)).rejects.toThrow('Session not found')
+})
+
+test('a shared conversation goes on here or on the server', async () => {
+  const token = 'bread-without-kneading'
+  for (const target of ['cloud', 'local'] as const) {
+    const fork = await client.forkShare(token, target)
+    expect(fork).toMatchObject({
+      title: expect.stringContaining('Bread without kneading'),
+      cloudChat: target === 'cloud',
+    })
+    expect(fork.messages.map(({ role }) => role)).toEqual(['user', 'assistant'])
+  }
+  await expect(client.forkShare('bread-read-only', 'cloud')).rejects.toThrow('此分享不可 Fork')
+})
+
+test('the home chat of an orbel has one record, which is archived with the orbel', async () => {
+  const orbels = await fetchAllCloudOrbels(client._requireCloudAuth())
+  const orbel = orbels.find(({ kind }) => kind === 'user')
+  const options = { title: orbel!.name, orbelId: orbel!.id }
+  const homes = await Promise.all([
+    client.openCloudOrbelHome(orbel!.homeSessionId, options),
+    client.openCloudOrbelHome(orbel!.homeSessionId, options),
+  ])
+  expect(homes[0]).toMatchObject(options)
+  expect(homes[1].id).toBe(homes[0].id)
+
+  await client.markCloudSessionRead(orbel!.homeSessionId)
+  expect(await listed(homes[0].id)).toMatchObject({ hasUnread: false })
+  await client.archiveCloudOrbel(orbel!.id)
+  expect(await listed(homes[0].id)).toMatchObject({ archivedAt: expect.any(String) })
+})
