@@ -18,7 +18,7 @@ beforeAll(async () => {
   server = await startTestServer({ modelPace: 0.01 })
   client = await startTestClient()
   await signIn(client, server)
-  await client.setChatSettings({ generateTitles: false })
+  await client.setChatSettings({ generateTitles: false, freeChatDefault: false })
   client.onChatStream((event) => events.push(event))
 })
 afterAll(() => server.stop())
@@ -171,6 +171,7 @@ test('a turn that waited while the app was away is over, whatever its question i
 
 test('messages written during a reply are answered one by one', async () => {
   const sessionId = await newChat()
+  await client.setSessionFreeChat(sessionId, true)
   await client.sendChat({ sessionId, content: '/play long 3' })
   await client.insertFreeChatMessage({ sessionId, content: '/play math' })
   await client.insertFreeChatMessage({ sessionId, content: '/play think' })
@@ -200,4 +201,23 @@ test('a stopped reply goes on where it ended', async () => {
   await expect(client.continueChat({ sessionId, assistantMessageId })).rejects.toThrow(
     'This response cannot be continued.',
   )
+})
+
+test('signing out ends the turns, and leaves the chat and its text to their owner', async () => {
+  const sessionId = await newChat()
+  const asked = new Promise((resolve) => client.onPermissionRequest(resolve))
+  await client.sendChat({ sessionId, content: '/play note' })
+  await asked
+  await client.logout()
+  expect(endings(sessionId)).toEqual(['stopped'])
+  expect((await client.getPermissionSummary()).pendingRequests).toEqual([])
+
+  await signIn(client, server, 'local')
+  expect(client._sessions.has(sessionId)).toBe(false)
+  expect(await client.vaultList()).toEqual([])
+  await signIn(client, server)
+  expect(messagesOf(sessionId)).toMatchObject([
+    { content: '/play note' },
+    { turnOutcome: 'stopped', toolExecutions: [{ status: 'error' }] },
+  ])
 })

@@ -122,7 +122,7 @@ export function localTurnLoopMembers(
       const { token } = turn
       const { signal } = token.abort
       try {
-        announceNewRecord(turn)
+        if (!signal.aborted) announceNewRecord(turn)
         for (let round = 1; round <= MAX_ROUNDS && !signal.aborted; round++) {
           if (!(await runRound(turn, round === MAX_ROUNDS))) break
         }

@@ -79,7 +79,7 @@ export function localTurnSendMembers(
     return id
   }
 
-  /** The row that the turn writes, in a new turn after the message that it answers. */
+  /** The row that the turn writes; a new message comes before it. */
   function prepareReply(
     session: ChatSession,
     request: SendChatRequest,
