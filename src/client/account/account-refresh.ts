@@ -77,6 +77,13 @@ export function accountRefreshMembers(
         if (changes.avatar && avatarStateChanged(avatar, changes.avatar)) {
           invalidateAvatarCaches(avatar)
         }
+        if (changes.user) {
+          const { credit, username } = changes.user
+          const time = new Date().toLocaleTimeString()
+          console.info(
+            `[Auth] Refreshed credits from server: ${credit} (user=${username}) at ${time}`,
+          )
+        }
         if (Object.keys(changes).length > 0) {
           client.authState = { ...client.authState, ...changes }
           client._notifyAuth()

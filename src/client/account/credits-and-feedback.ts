@@ -57,6 +57,9 @@ export function creditsAndFeedbackMembers(
     deviceId: currentDeviceId(),
   })
 
+  /** An answer that comes after a change of account says nothing of the next one. */
+  const isSignedIn = (auth: CloudAuth) => client.authState.accessToken === auth.accessToken
+
   function forgetGrant(grantId: string): void {
     const creditGrants = removeCreditGrantFromList(client.authState.creditGrants ?? null, grantId)
     client.authState = { ...client.authState, creditGrants }
@@ -87,7 +90,7 @@ export function creditsAndFeedbackMembers(
       const auth = client._getAccountAuth()
       if (!auth) return null
       const creditGrants = await fetchCreditGrants(auth, options)
-      if (creditGrants) {
+      if (creditGrants && isSignedIn(auth)) {
         client.authState = { ...client.authState, creditGrants }
         client._notifyAuth()
       }
@@ -103,6 +106,7 @@ export function creditsAndFeedbackMembers(
       const auth = client._getAccountAuth()
       if (!auth) return { success: false, error: 'Not signed in', status: 401 }
       const result = await postCreditGrantClaim(auth, grantId)
+      if (!isSignedIn(auth)) return result
       if (result.success) adoptClaim(grantId, result)
       else if (result.code === 'CLAIM_ALREADY_DONE' || result.status === 409) {
         await client.refreshUserData()
@@ -114,7 +118,7 @@ export function creditsAndFeedbackMembers(
       const auth = client._getAccountAuth()
       if (!auth) return false
       const done = await postCreditGrantDismiss(auth, grantId, action)
-      if (done && action === 'never_remind') {
+      if (done && action === 'never_remind' && isSignedIn(auth)) {
         forgetGrant(grantId)
         client._notifyAuth()
       }

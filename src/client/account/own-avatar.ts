@@ -41,6 +41,9 @@ export function ownAvatarMembers(
     'authState' | 'avatarPollTimer' | '_emitAuthFailure' | '_getAccountAuth' | '_notifyAuth'
   >,
 ): OwnAvatarMembers {
+  /** An answer that comes after a change of account says nothing of the next one. */
+  const isSignedIn = (auth: CloudAuth) => client.authState.accessToken === auth.accessToken
+
   function adopt(avatar: AvatarState): void {
     invalidateAvatarCaches(client.authState.avatar)
     client.authState = { ...client.authState, avatar }
@@ -62,7 +65,7 @@ export function ownAvatarMembers(
     const auth = client._getAccountAuth()
     if (!auth) return syncPoll()
     const result = await fetchOwnAvatar(auth)
-    if (client.authState.accessToken !== auth.accessToken) return
+    if (!isSignedIn(auth)) return
     if (result.ok) {
       if (avatarStateChanged(client.authState.avatar, result.avatar)) adopt(result.avatar)
     } else if (result.status === 401 || result.status === 403) {
@@ -91,7 +94,7 @@ export function ownAvatarMembers(
       if (!auth) return { error: 'Not signed in' }
       const result = await postOwnAvatar(auth, upload)
       if (!result.ok) return { error: result.error, code: result.code }
-      adopt(result.avatar)
+      if (isSignedIn(auth)) adopt(result.avatar)
       return { avatar: result.avatar }
     },
 

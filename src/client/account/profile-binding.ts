@@ -142,13 +142,18 @@ export function profileBindingMembers(
     },
 
     async getVaultClaimStatus() {
-      client.vaultClaim = await client.vaultAccount.applyAccount(accountId())
+      const epoch = client.accountEpoch
+      const claim = await client.vaultAccount.applyAccount(accountId())
+      if (epoch === client.accountEpoch) client.vaultClaim = claim
       return client.vaultClaim
     },
 
     async resolveVaultClaim(choice, onProgress) {
+      const epoch = client.accountEpoch
       await client.syncManager.stop()
-      client.vaultClaim = await client.vaultAccount.resolve(accountId(), choice, onProgress)
+      const claim = await client.vaultAccount.resolve(accountId(), choice, onProgress)
+      if (epoch !== client.accountEpoch) return client.vaultClaim
+      client.vaultClaim = claim
       const isPending = client.vaultClaim.pendingClaim !== null
       console.info(
         `[vault] claim ${choice} done pending=${isPending} root=${client.syncManager.vaultFS.getRootDir()} path=${client.vaultClaim.vaultPath}`,

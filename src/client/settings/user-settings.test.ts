@@ -1,0 +1,43 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { stubLocalStorage } from '@/foundation/local-store.stub'
+import { normalizeChatSettings } from '@/foundation/records/client-settings'
+import { SIGNED_OUT } from '../account/auth-records'
+import { userSettingsMembers } from './user-settings'
+
+let storage: Map<string, string>
+let profile = 'u1'
+const settings = userSettingsMembers({
+  authState: SIGNED_OUT,
+  _accountStorageKey: (key) => `${key}__${profile}`,
+  _notifyAuth: () => {},
+})
+
+beforeEach(() => {
+  storage = stubLocalStorage()
+})
+afterEach(() => vi.unstubAllGlobals())
+
+it('keeps the chat settings of each profile', async () => {
+  const chosen = normalizeChatSettings({ freeChatDefault: false })
+  expect(await settings.setChatSettings({ freeChatDefault: false })).toEqual(chosen)
+  profile = 'u2'
+  expect(await settings.getChatSettings()).toEqual(normalizeChatSettings())
+  profile = 'u1'
+  expect(await settings.getChatSettings()).toEqual(chosen)
+})
+
+it.each(['{"freeChatDefault":false}', '{"generateTitles":', '[]'])(
+  'takes a stored record like %s for none',
+  async (record) => {
+    storage.set('orbel_chat_settings__u1', record)
+    expect(await settings.getChatSettings()).toEqual(normalizeChatSettings())
+  },
+)
+
+it('still answers when nothing can be stored', async () => {
+  vi.stubGlobal('localStorage', undefined)
+  expect(await settings.setHarnessSettings({ maxToolCallsPerTurn: 7 })).toEqual({
+    maxToolCallsPerTurn: 7,
+  })
+  expect(await settings.getHarnessSettings()).toEqual({ maxToolCallsPerTurn: 25 })
+})
