@@ -1,12 +1,13 @@
-import type { AvatarState } from '@/api/media/avatar-state'
 import type { CloudAuth } from '@/api/http/client-headers'
+import type { AvatarState } from '@/api/media/avatar-state'
 import type { UserRecord } from '@/client/account/auth-records'
 import type { AgentBootstrap } from '@/client/sessions/session-records'
-import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { AskUserAnswer, AskUserRequest } from '@/foundation/records/chat-records'
 import type { SplitSide } from '@/foundation/split-layout'
-import { Placeholder } from '@/foundation/widgets/Placeholder'
 import type { ButlerAskRequest, CloudHomeOpenRequest, ComposerSeed } from '../chat-requests'
+import { ConversationView } from '../conversation/ConversationView'
+import { ChatStack } from '../home/ChatStack'
+import { useChatScreen } from './use-chat-screen'
 
 export interface LocalChatScreenProps {
   /** Absent while it loads. */
@@ -54,7 +55,12 @@ export interface LocalChatScreenProps {
   onOpenOrbelDetails: (orbelId: string) => void
 }
 
-export function LocalChatScreen(_props: LocalChatScreenProps) {
-  const { t } = useI18n()
-  return <Placeholder title={t('nav.chat')} />
+/** The chats of the phone: their home, and the open one above it. */
+export function LocalChatScreen(props: LocalChatScreenProps) {
+  const screen = useChatScreen(props)
+  return (
+    <ChatStack screen={screen}>
+      <ConversationView screen={screen} />
+    </ChatStack>
+  )
 }

@@ -1,0 +1,29 @@
+import { stripThinking } from '@/engine/reply/thinking-text'
+import { cutText } from '@/foundation/cut-text'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+
+const SNIPPET_LENGTH = 36
+
+/** A message in one short line, as where another one answers it. */
+export function messageSnippet(
+  { content, images }: Pick<ChatMessage, 'content' | 'images'>,
+  imageLabel: string,
+  maxLength = SNIPPET_LENGTH,
+): string {
+  const text = stripThinking(content).replace(/\s+/g, ' ').trim()
+  if (text.length > maxLength) return `${cutText(text, maxLength)}…`
+  return text || (images?.length ? imageLabel : '…')
+}
+
+/** A finished reply that did no more than react to a message. */
+export function isReactionOnlyReply(message: ChatMessage): boolean {
+  const { role, turnOutcome, interactions, toolExecutions = [], content } = message
+  return (
+    role === 'assistant' &&
+    turnOutcome === 'complete' &&
+    !interactions?.length &&
+    toolExecutions.length > 0 &&
+    toolExecutions.every((tool) => tool.toolName === 'message.react') &&
+    stripThinking(content) === ''
+  )
+}

@@ -1,0 +1,30 @@
+import type { Composer } from '../composer/use-composer'
+import type { ChatErrors } from './chat-error-notice'
+import type { ChatScreenCore } from './chat-screen-core'
+import type { LocalChatScreenProps } from './LocalChatScreen'
+import type { FailedSends } from './use-failed-sends'
+import type { MessageEditing } from './use-message-edit'
+import type { ReplyControl } from './use-reply-control'
+import type { SendMessage } from './use-send-message'
+import type { SidePanel } from './use-side-panel'
+
+/**
+ * What the home, the conversation and the side panel show and call: one part per hook of the
+ * screen. It changes when the user moves or writes, never with the text that streams in; what
+ * changes all the time is read from `core.store` by whoever shows it.
+ */
+export interface ChatScreen {
+  core: ChatScreenCore
+  /** As of this render. */
+  shell: LocalChatScreenProps
+  composer: Composer
+  errors: ChatErrors
+  /** Loads a chat again that could not be reached. */
+  retryLoad: () => void
+  loadOlderPage: () => Promise<void>
+  sendMessage: SendMessage
+  editing: MessageEditing
+  reply: ReplyControl
+  failedSends: FailedSends
+  panel: SidePanel
+}

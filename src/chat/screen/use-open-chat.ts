@@ -1,0 +1,88 @@
+import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
+import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
+import { isGoneStatus } from '@/engine/network-errors'
+import { useStore } from '@/foundation/store'
+import type { ChatScreenCore, OpenChatLoad } from './chat-screen-core'
+import { followClientTurn } from './running-turns'
+
+/** Loads the chat that the user opens, and keeps the screen's copy in step with the client's. */
+export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
+  const { client, store } = core
+  const selectedId = useStore(store, (state) => state.selectedId)
+  const inChat = useStore(store, (state) => state.inChat)
+  const openId = inChat ? selectedId : null
+  const [retries, setRetries] = useState(0)
+
+  // Before the screen is painted, so that a chat that the device holds opens at once.
+  useLayoutEffect(() => {
+    setRetries(0)
+    store.set({ continueStarting: false })
+    if (openId) showStored(core, openId)
+    else store.set({ openChat: null, load: { status: 'idle' } })
+    if (!selectedId) core.props().onTitleChange()
+  }, [core, openId, selectedId, store])
+
+  useEffect(() => {
+    if (!openId) return
+    let isWanted = true
+    core.setSessionAttention(openId, null)
+    client.getSession(openId, { forceRefresh: retries > 0 }).then(
+      (chat) => {
+        if (!isWanted) return
+        core.takeOver(chat)
+        store.set({ load: { status: 'idle' } })
+        followClientTurn(core, openId)
+      },
+      (error) => {
+        if (isWanted) handleLoadFailure(core, openId, error)
+      },
+    )
+    return () => {
+      isWanted = false
+    }
+  }, [client, core, openId, retries, store])
+
+  useEffect(
+    () =>
+      client.onSessionUpdated((chat) => {
+        if (store.get().openChat?.id === chat.id) core.takeOver(chat)
+        followClientTurn(core, chat.id)
+        void core.props().onRefresh()
+      }),
+    [client, core, store],
+  )
+
+  const retryLoad = useCallback(() => {
+    const { selectedId } = store.get()
+    if (!selectedId) return
+    store.set({ load: { status: 'loading', sessionId: selectedId } })
+    setRetries((count) => count + 1)
+  }, [store])
+
+  return { retryLoad }
+}
+
+function showStored(core: ChatScreenCore, sessionId: string): void {
+  const stored = core.client.getSessionSync(sessionId)
+  if (stored) core.takeOver(stored)
+  const isLoading = stored ? stored.cloudChat && stored.messages.length === 0 : true
+  const load: OpenChatLoad = isLoading ? { status: 'loading', sessionId } : { status: 'idle' }
+  core.store.set({ load })
+}
+
+function handleLoadFailure(core: ChatScreenCore, sessionId: string, error: unknown): void {
+  const { client, store } = core
+  if (error instanceof CloudChatApiError && isGoneStatus(error.status)) {
+    core.select(null)
+    core.setInChat(false)
+    void core.props().onRefresh()
+    return
+  }
+  const stored = client.getSessionSync(sessionId)
+  if (stored?.messages.length) {
+    core.takeOver(stored)
+    store.set({ load: { status: 'idle' } })
+  } else {
+    store.set({ load: { status: 'network', sessionId } })
+  }
+}

@@ -1,0 +1,54 @@
+import { useRef } from 'react'
+import { tell } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { MessageImage } from '@/foundation/records/chat-records'
+import type { Composer } from '../composer/use-composer'
+import type { ChatScreenCore } from './chat-screen-core'
+
+/** What every message passes, new or edited. */
+export interface SendGate {
+  /** Tells the user when it does not; nothing has changed then. */
+  lets: (message: { text: string; images: MessageImage[] }, modelId?: string) => Promise<boolean>
+  /** The chat is none when it could not be made. */
+  tellFailure: (error: unknown, sessionId: string | null) => Promise<void>
+}
+
+export function useSendGate(
+  core: ChatScreenCore,
+  composer: Composer,
+  confirmSecretPaste: (text: string) => Promise<boolean>,
+): SendGate {
+  const { t } = useI18n()
+  const isChecking = useRef(false)
+
+  function letsImages(count: number, modelId?: string): boolean {
+    if (count === 0) return true
+    if (!composer.checkVisionSupport(modelId)) return false
+    const max = core.client.getChatMaxImages()
+    if (count > max) composer.showToast(t('chat.images_too_many', { max }))
+    return count <= max
+  }
+
+  return {
+    async lets({ text, images }, modelId) {
+      // A second tap while the first one's text is being looked at must not send it twice.
+      if (isChecking.current || !letsImages(images.length, modelId)) return false
+      isChecking.current = true
+      try {
+        return !text || (await confirmSecretPaste(text))
+      } finally {
+        isChecking.current = false
+      }
+    },
+
+    async tellFailure(error, sessionId) {
+      const { name, message, stack } = error instanceof Error ? error : new Error(String(error))
+      console.error('[Chat] send failed:', { name, message, stack, online: navigator.onLine })
+      if (sessionId && !core.isViewingSession(sessionId)) {
+        core.setSessionAttention(sessionId, 'error')
+      }
+      if (!composer.handleTooManyImagesError(error)) await tell(errorText(error))
+    },
+  }
+}

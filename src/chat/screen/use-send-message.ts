@@ -1,0 +1,94 @@
+import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-chat/send-errors'
+import { tell } from '@/foundation/ask'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { MessageImage } from '@/foundation/records/chat-records'
+import type { Composer } from '../composer/use-composer'
+import { insertWhileReplying, isStillBusy } from './busy-chat'
+import type { ChatScreenCore, QuoteTarget } from './chat-screen-core'
+import { readChatSettings } from './chat-settings'
+import { isFreeChat } from './display-rules'
+import { startTurn } from './running-turns'
+import type { SendGate } from './use-send-gate'
+
+const SIGN_IN_REQUIRED = '云端聊天需要登录 Orbel 账号。'
+
+/** What was taken out of the composer, and goes back when it can't be sent. */
+interface Outgoing {
+  text: string
+  images: MessageImage[]
+  quote: QuoteTarget | null
+}
+
+/** Sends the given text, else what stands in the composer. */
+export type SendMessage = (text?: string) => Promise<void>
+
+export function useSendMessage(
+  core: ChatScreenCore,
+  composer: Composer,
+  gate: SendGate,
+): SendMessage {
+  const { t } = useI18n()
+  const { client, store } = core
+
+  async function openNewChat(cloudChat: boolean): Promise<string> {
+    const chat = await client.createSession({ cloudChat })
+    core.select(chat.id)
+    core.setInChat(true)
+    await core.props().onRefresh()
+    core.takeOver(chat)
+    return chat.id
+  }
+
+  async function deliver(sessionId: string, { text, images, quote }: Outgoing): Promise<void> {
+    const message = {
+      sessionId,
+      content: text,
+      ...(images.length > 0 && { images }),
+      ...composer.modelForSend(),
+      ...(quote && { quoteMessageId: quote.messageId }),
+    }
+    const settings = await readChatSettings(core)
+    if (!(await isStillBusy(core, sessionId))) {
+      await startTurn(core, sessionId, () => client.sendChat(message))
+    } else if (isFreeChat(client.getSessionSync(sessionId), settings)) {
+      await insertWhileReplying(core, message)
+    } else {
+      throw new Error(t('mobile.chat.busy'))
+    }
+  }
+
+  return async (given) => {
+    const { selectedId, preferCloud, quote } = store.get()
+    const text = (given ?? composer.draft).trim()
+    const { images } = composer
+    if (!text && images.length === 0) return
+
+    const isCloud = selectedId
+      ? client.isCloudChatSession(selectedId)
+      : preferCloud && client.canUseCloudChat()
+    if (isCloud && !client.canUseCloudChat()) {
+      await tell(SIGN_IN_REQUIRED)
+      return
+    }
+    if (!(await gate.lets({ text, images }))) return
+
+    const isQuoting = isCloud && quote?.sessionId === selectedId
+    const outgoing: Outgoing = { text, images, quote: isQuoting ? quote : null }
+    core.bottomRequests.notify()
+    composer.clear()
+    store.set({ quote: null })
+
+    let sessionId = selectedId
+    try {
+      sessionId ??= await openNewChat(isCloud)
+      await deliver(sessionId, outgoing)
+    } catch (error) {
+      // Both have been told by the stream; the failed message stands in the chat.
+      if (error instanceof CloudChatCancelledError) return
+      if (error instanceof CloudChatSendFailedError) return
+      composer.putBack(text, images)
+      if (outgoing.quote) store.set({ quote: outgoing.quote })
+      await gate.tellFailure(error, sessionId)
+    }
+  }
+}
