@@ -1,0 +1,23 @@
+const REMEMBERED_CHATS = 20
+
+/** Where a chat was left that was not read to its end. */
+export interface ListPosition {
+  /** The newest message then: with a newer one, the chat opens at its end. */
+  lastId: string
+  /** The oldest message that was drawn. */
+  firstId: string
+  /** The message at the top of the list, and how far below the edge it began. */
+  topId: string
+  offset: number
+}
+
+const positions = new Map<string, ListPosition>()
+
+export const positionIn = (sessionId: string): ListPosition | undefined => positions.get(sessionId)
+
+export function rememberPosition(sessionId: string, position: ListPosition | null): void {
+  positions.delete(sessionId)
+  if (position) positions.set(sessionId, position)
+  const [oldest] = positions.keys()
+  if (positions.size > REMEMBERED_CHATS && oldest) positions.delete(oldest)
+}

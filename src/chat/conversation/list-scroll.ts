@@ -1,0 +1,103 @@
+import { anchorAt, movedSince, type ReadingAnchor } from './reading-anchor'
+
+/** So near to the end, the list follows what is written. */
+const NEAR_END_PX = 80
+/** A flick upwards counts as reading on for so long after its last movement. */
+const LEAVING_MS = 150
+
+/**
+ * Scrolls the message list as its content changes: at the end it follows what is written, anywhere
+ * else what the user reads stays where it is.
+ */
+export class ListScroll {
+  #follows = true
+  #anchor: ReadingAnchor = []
+  /** Where the list was last seen or put: a scroll event that finds it there is no user's. */
+  #top = 0
+  #isTouched = false
+  /** Until then, new text must not pull back a user who moves away from the end. */
+  #leavesUntil = 0
+
+  constructor(
+    private readonly list: HTMLElement,
+    private readonly rows: HTMLElement,
+    private readonly onUserScroll: (movement: { up: boolean }) => void,
+  ) {}
+
+  /** The message at the top edge, and how far below it the message begins. */
+  get topMessage(): { element: Element; offset: number } | null {
+    const [message] = this.#anchor
+    return message ? { element: message.element, offset: message.top } : null
+  }
+
+  get isAtEnd(): boolean {
+    const { scrollHeight, scrollTop, clientHeight } = this.list
+    return scrollHeight - scrollTop - clientHeight < NEAR_END_PX
+  }
+
+  /** Returns how to stop. */
+  start(): () => void {
+    const { list } = this
+    const stop = new AbortController()
+    const passively = { passive: true, signal: stop.signal }
+    list.addEventListener('scroll', this.#onScroll, passively)
+    list.addEventListener('touchstart', () => this.#touch(true), passively)
+    for (const end of ['touchend', 'touchcancel']) {
+      list.addEventListener(end, () => this.#touch(false), passively)
+    }
+    // Sizes change by images, by texts drawn later, by the keyboard: all before the next paint.
+    const sizes = new ResizeObserver(this.settle)
+    for (const element of [list, ...list.children]) sizes.observe(element)
+    return () => {
+      stop.abort()
+      sizes.disconnect()
+    }
+  }
+
+  /** From now on shows the newest. */
+  readonly follow = (): void => {
+    this.#follows = true
+    this.#leavesUntil = 0
+    this.settle()
+  }
+
+  /** Puts a message where it stood when the chat was left. */
+  stayAt(message: Element, offset: number): void {
+    this.#follows = false
+    this.#anchor = [{ element: message, top: offset }]
+    this.settle()
+  }
+
+  /** To be called after every change of the content, before it is painted. */
+  readonly settle = (): void => {
+    const { list } = this
+    if (this.#follows && performance.now() > this.#leavesUntil) {
+      list.scrollTop = list.scrollHeight
+    } else {
+      const moved = movedSince(this.#anchor, list)
+      if (Math.abs(moved) >= 1) list.scrollTop += moved
+      // What stood there was drawn anew.
+      if (!this.#anchor.at(-1)?.element.isConnected) this.#anchor = anchorAt(list, this.rows)
+    }
+    this.#top = list.scrollTop
+  }
+
+  readonly #onScroll = (): void => {
+    const { scrollTop } = this.list
+    if (scrollTop === this.#top) return
+    const up = scrollTop < this.#top - 2
+    this.#top = scrollTop
+    this.#anchor = anchorAt(this.list, this.rows)
+
+    if (this.isAtEnd) this.#follows = true
+    else if (up) this.#follows = false
+    if (up) this.#leavesUntil = this.#isTouched ? Infinity : performance.now() + LEAVING_MS
+    else this.#leavesUntil = 0
+    this.onUserScroll({ up })
+  }
+
+  #touch(isTouched: boolean): void {
+    this.#isTouched = isTouched
+    if (this.#leavesUntil === Infinity) this.#leavesUntil = performance.now() + LEAVING_MS
+  }
+}

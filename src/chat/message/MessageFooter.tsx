@@ -1,0 +1,97 @@
+import type { ReactNode } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { Translate } from '@/foundation/i18n/translate'
+import { withoutOnlinePrefix } from '@/foundation/models/model-choice'
+import type { ModelEntry } from '@/foundation/models/model-entries'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { useTimeFormat } from '@/foundation/time/use-time-format'
+import { IconCopy, IconPencil } from '@/foundation/widgets/icons'
+import type { MessageActions } from '../screen/message-actions'
+
+interface MessageFooterProps {
+  msg: ChatMessage
+  isStreaming: boolean
+  freeChatEnabled: boolean
+  canEdit: boolean
+  models: ModelEntry[]
+  actions: MessageActions
+}
+
+/** When a message was written, by what and for how much, and what can be done with it. */
+export function MessageFooter({
+  msg,
+  isStreaming,
+  freeChatEnabled,
+  canEdit,
+  models,
+  actions,
+}: MessageFooterProps) {
+  const { t } = useI18n()
+  const isUser = msg.role === 'user'
+  return (
+    <footer className="m-message-footer">
+      <span className="m-message-facts">
+        <MessageFacts msg={msg} models={models} />
+      </span>
+      {isStreaming && freeChatEnabled && (
+        <MessageAction label={t('chat.free_chat_stop')} onPress={actions.stopChat}>
+          <span className="m-stop-mark" />
+        </MessageAction>
+      )}
+      <MessageAction
+        label={t('chat.message.copy')}
+        onPress={() => void navigator.clipboard.writeText(msg.content)}
+      >
+        <IconCopy />
+      </MessageAction>
+      {isUser && canEdit && (
+        <MessageAction
+          label={t('chat.message.edit_regenerate')}
+          onPress={() => actions.startEdit(msg)}
+        >
+          <IconPencil />
+        </MessageAction>
+      )}
+    </footer>
+  )
+}
+
+function MessageAction({
+  label,
+  onPress,
+  children,
+}: {
+  label: string
+  onPress: () => void
+  children: ReactNode
+}) {
+  return (
+    <button
+      type="button"
+      className="m-message-action"
+      aria-label={label}
+      title={label}
+      onClick={onPress}
+    >
+      {children}
+    </button>
+  )
+}
+
+function MessageFacts({ msg, models }: Pick<MessageFooterProps, 'msg' | 'models'>) {
+  const { t } = useI18n()
+  const { smart } = useTimeFormat()
+  if (msg.role === 'user') return msg.createdAt && smart(msg.createdAt)
+  return [modelName(msg, models), creditsText(msg, t), smart(msg.finishTime ?? msg.createdAt)]
+    .filter(Boolean)
+    .join(' · ')
+}
+
+function modelName({ modelId }: ChatMessage, models: ModelEntry[]): string | undefined {
+  if (!modelId) return undefined
+  const listed = models.find(({ name }) => name === modelId || name === `online:${modelId}`)
+  return withoutOnlinePrefix(listed?.name ?? modelId)
+}
+
+const creditsText = ({ consumedCredits }: ChatMessage, t: Translate) =>
+  consumedCredits === undefined ? '' : t('chat.consumed_credits', { n: consumedCredits.toFixed(2) })

@@ -1,0 +1,73 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconBulb, IconChevronDown } from '@/foundation/widgets/icons'
+import './thinking-box.css'
+
+const SHOWN_CHARACTERS = 3000
+
+interface ThinkingBoxProps {
+  thinking?: string
+  /** What is still being thought. */
+  partial?: string
+  /** By default, whether there is something partial. */
+  isStreaming?: boolean
+}
+
+/** The reasoning behind a reply: dots while it runs, and its text for those who open it. */
+export function ThinkingBox({ thinking, partial, isStreaming }: ThinkingBoxProps) {
+  const { t } = useI18n()
+  const [isExpanded, setIsExpanded] = useState(false)
+  const isActive = isStreaming ?? Boolean(partial)
+  const [wasActive, setWasActive] = useState(isActive)
+  if (wasActive !== isActive) {
+    setWasActive(isActive)
+    if (isActive) setIsExpanded(false)
+  }
+
+  const text = [thinking, partial].filter(Boolean).join('\n\n')
+  const block = useRef<HTMLPreElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest thought stays in sight
+  useLayoutEffect(() => {
+    if (isActive && block.current) block.current.scrollTop = block.current.scrollHeight
+  }, [text, isActive, isExpanded])
+
+  if (isActive && !isExpanded) {
+    return (
+      <button
+        type="button"
+        className="m-typing"
+        disabled={!text}
+        aria-label={t('orbels.typing')}
+        onClick={() => setIsExpanded(true)}
+      >
+        <span className="m-typing-dots" />
+        {text && <IconChevronDown size={14} />}
+      </button>
+    )
+  }
+  if (!text) return null
+
+  const shown =
+    text.length > SHOWN_CHARACTERS
+      ? `… ${t('chat.thinking.truncated')} …\n\n${text.slice(-SHOWN_CHARACTERS)}`
+      : text
+  return (
+    <div className="m-thinking">
+      <button
+        type="button"
+        className="m-thinking-header"
+        aria-expanded={isExpanded}
+        onClick={() => setIsExpanded(!isExpanded)}
+      >
+        <IconBulb size={15} />
+        {t(isActive ? 'chat.thinking.active' : 'chat.thinking.done')}
+        <IconChevronDown size={14} />
+      </button>
+      {isExpanded && (
+        <pre ref={block} className="m-thinking-text">
+          {shown}
+        </pre>
+      )}
+    </div>
+  )
+}

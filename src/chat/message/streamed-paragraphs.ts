@@ -1,0 +1,55 @@
+import { cutText } from '@/foundation/cut-text'
+
+/** Where a paragraph ends: at an empty line. */
+const PARAGRAPH_END = /\n[^\S\n]*\n\s*/g
+/** A text without paragraphs is broken after a line, or at last anywhere: its end must stay cheap. */
+const LONG_PARAGRAPH = 4000
+
+function endOfParagraph(text: string): { end: number; next: number } | null {
+  PARAGRAPH_END.lastIndex = 0
+  const gap = PARAGRAPH_END.exec(text)
+  // While only blanks follow, more of them may come.
+  if (gap && PARAGRAPH_END.lastIndex < text.length && gap.index <= LONG_PARAGRAPH) {
+    return { end: gap.index, next: PARAGRAPH_END.lastIndex }
+  }
+  if (text.length <= LONG_PARAGRAPH) return null
+  const line = text.lastIndexOf('\n', LONG_PARAGRAPH)
+  const end = line > 0 ? line : cutText(text, LONG_PARAGRAPH).length
+  return { end, next: line > 0 ? end + 1 : end }
+}
+
+/**
+ * Writes a growing text into an element, as one paragraph after the other. What comes later touches
+ * only the last of them, however long the text has become.
+ */
+export class StreamedParagraphs {
+  #finished = ''
+  #last: HTMLElement | null = null
+
+  constructor(private readonly box: HTMLElement) {}
+
+  write(text: string): void {
+    if (!text.startsWith(this.#finished)) {
+      this.#finished = ''
+      this.#last = null
+      this.box.replaceChildren()
+    }
+    let rest = text.slice(this.#finished.length)
+    for (;;) {
+      const paragraph = endOfParagraph(rest)
+      this.#writeLast(paragraph ? rest.slice(0, paragraph.end) : rest)
+      if (!paragraph) break
+      this.#last = null
+      rest = rest.slice(paragraph.next)
+    }
+    this.#finished = text.slice(0, text.length - rest.length)
+  }
+
+  #writeLast(text: string): void {
+    if (!this.#last) {
+      this.#last = document.createElement('p')
+      this.box.append(this.#last)
+    }
+    this.#last.textContent = text
+  }
+}
