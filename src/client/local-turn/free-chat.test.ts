@@ -55,6 +55,11 @@ test.each([
   ['a finished reply', [user('a'), reply('complete', 'a'), user('b'), user('c')], [['b']]],
   ['a stopped reply', [user('a'), user('b'), reply('stopped', 'a')], [['b']]],
   ['a reply stopped before its first word', [user('a'), reply('stopped', 'a', '')], []],
+  [
+    'a reply to another message than the stopped one',
+    [user('a'), reply('stopped', 'a', ''), user('b'), reply('complete', 'b')],
+    [],
+  ],
   ['a failed reply', [user('a'), user('b'), reply('error', 'a')], []],
   ['a reply that answers all', [user('a'), reply('complete', 'a')], []],
 ])('after %s the oldest message still waiting is answered', async (_, messages, expected) => {

@@ -6,7 +6,7 @@ import {
   normalizeInterruptDecision,
 } from '@/engine/free-chat/free-chat-rules'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
-import type { ChatSession, MessageImage } from '@/foundation/records/chat-records'
+import type { ChatMessage, ChatSession, MessageImage } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 import type { SessionDetail } from '../sessions/session-records'
 import { addMessage } from './new-messages'
@@ -70,7 +70,7 @@ export function freeChatMembers(
     | '_toSessionDetail'
   >,
 ): FreeChatMembers {
-  async function requireSession(sessionId: string): Promise<ChatSession> {
+  async function loadSession(sessionId: string): Promise<ChatSession> {
     await client._hydrateSessions()
     const session = client._sessions.get(sessionId)
     if (!session) throw new Error('Session not found')
@@ -122,7 +122,7 @@ export function freeChatMembers(
     modelId,
     reasoningEffort,
   }: FreeChatRepay): Promise<SendChatResult> {
-    const session = await requireSession(sessionId)
+    const session = await loadSession(sessionId)
     if (session.cloudChat) throw new Error('Free-chat repay is not available for cloud chats yet.')
     ensureFreeChatFlag(session)
     if (client.isSessionTurnActive(sessionId)) {
@@ -140,22 +140,24 @@ export function freeChatMembers(
   }
 
   /**
-   * What to answer after a turn that has just ended: the oldest message still waiting. A message
-   * whose reply stayed empty waits no more, unless that reply was given up for a newer message: else
-   * a stopped reply would begin anew at once, and a silent model would be called for ever.
+   * The oldest message that still waits for an answer, after a turn has ended well or was given up
+   * for a newer message. Where a reply stayed empty because the user stopped it or the model had
+   * nothing to say, nobody waits any more: else it would begin anew at once, and for ever.
    */
-  function nextMessageToAnswer(session: ChatSession): string | undefined {
-    const wasDiscarded = client._pendingFreeChatRepay.delete(session.id)
-    const debt = findFreeChatReplyDebt(session.messages)
-    if (wasDiscarded) return debt[0]
-    const ended = session.messages.findLast((message) => message.role === 'assistant')
-    if (ended?.turnOutcome !== 'complete' && ended?.turnOutcome !== 'stopped') return undefined
-    return debt.find((id) => !ended.replyToMessageIds?.includes(id))
+  function nextMessageToAnswer({ id, messages }: ChatSession): string | undefined {
+    const hasEndedWell = ({ turnOutcome }: ChatMessage) =>
+      turnOutcome === 'complete' || turnOutcome === 'stopped'
+    const replies = messages.filter((message) => message.role === 'assistant')
+    const lastReply = replies.at(-1)
+    const wasGivenUp = client._pendingFreeChatRepay.delete(id)
+    if (!wasGivenUp && !(lastReply && hasEndedWell(lastReply))) return undefined
+    const settled = replies.filter(hasEndedWell).flatMap((reply) => reply.replyToMessageIds ?? [])
+    return findFreeChatReplyDebt(messages).find((messageId) => !settled.includes(messageId))
   }
 
   return {
     async insertFreeChatMessage(input) {
-      const session = await requireSession(input.sessionId)
+      const session = await loadSession(input.sessionId)
       ensureFreeChatFlag(session)
       if (!session.freeChat) {
         throw new Error('Free-chat mode is not enabled for this session.')
@@ -164,13 +166,13 @@ export function freeChatMembers(
       if (input.modelId) session.modelId = input.modelId
       if (session.cloudChat) await insertIntoCloudChat(session, input)
       else insertIntoLocalChat(session, input)
-      const detail = client._toSessionDetail(await requireSession(session.id))
+      const detail = client._toSessionDetail(await loadSession(session.id))
       client._notifySessionUpdated(detail)
       return detail
     },
 
     async evaluateFreeChatInterrupt({ sessionId, newUserMessage }) {
-      const session = await requireSession(sessionId)
+      const session = await loadSession(sessionId)
       if (session.cloudChat) {
         const { auth, serverSessionId } = requireServer(session)
         const answer = await postFreeChatInterrupt(auth, serverSessionId, newUserMessage)
@@ -188,12 +190,12 @@ export function freeChatMembers(
     },
 
     async discardFreeChatInFlight({ sessionId }) {
-      const session = await requireSession(sessionId)
+      const session = await loadSession(sessionId)
       ensureFreeChatFlag(session)
       if (client._localTurnOf(sessionId)) client._pendingFreeChatRepay.add(sessionId)
       await client.stopChat({ sessionId, reason: 'interrupted' })
       if (session.cloudChat) await client._refreshCloudSession(sessionId)
-      return client._toSessionDetail(await requireSession(sessionId))
+      return client._toSessionDetail(await loadSession(sessionId))
     },
 
     repayFreeChat,

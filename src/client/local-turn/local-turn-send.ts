@@ -83,12 +83,13 @@ export function localTurnSendMembers(
   function prepareReply(
     session: ChatSession,
     request: SendChatRequest,
-    { continueAssistantMessageId, repayReplyToIds }: SendChatOptions,
+    { continueAssistantMessageId, repayReplyToIds = [] }: SendChatOptions,
   ): ChatMessage {
     if (continueAssistantMessageId) return findReplyToContinue(session, continueAssistantMessageId)
     client._ensureFreeChatFlag(session)
-    const replyToMessageIds = repayReplyToIds ?? [addUserMessage(session, request)]
-    const isLinked = repayReplyToIds || client._isFreeChatEnabled(session)
+    const isRepayment = repayReplyToIds.length > 0
+    const replyToMessageIds = isRepayment ? repayReplyToIds : [addUserMessage(session, request)]
+    const isLinked = isRepayment || client._isFreeChatEnabled(session)
     const reply = {
       role: 'assistant',
       content: '',
@@ -106,8 +107,9 @@ export function localTurnSendMembers(
   ): Promise<LocalTurn> {
     const { sessionId, streamId } = token
     const { content, images, modelId = 'auto', reasoningEffort } = request
-    const { continueAssistantMessageId, repayReplyToIds } = options
-    const isNewMessage = !continueAssistantMessageId && !repayReplyToIds
+    const { continueAssistantMessageId, repayReplyToIds = [] } = options
+    const isRepayment = repayReplyToIds.length > 0
+    const isNewMessage = !continueAssistantMessageId && !isRepayment
     if (isNewMessage && !content.trim() && !images?.length) {
       throw new Error('A message is required.')
     }
@@ -119,9 +121,7 @@ export function localTurnSendMembers(
     const reply = prepareReply(session, request, options)
     if (!client.authState.litellmUrl || !client._llmApiKey()) throw new Error(MISSING_CREDENTIALS)
 
-    const history = repayReplyToIds
-      ? historyUpTo(session.messages, repayReplyToIds)
-      : session.messages
+    const history = isRepayment ? historyUpTo(session.messages, repayReplyToIds) : session.messages
     const { signal } = token.abort
     const replayed = await client._prepareReplayMessagesForApi(sessionId, history, modelId, signal)
     const messages = toOpenAiMessages(stampUserMessages(replayed))

@@ -31,6 +31,7 @@ beforeEach(() => {
     _cloudSubmitAborts: new Map(),
     _emitCloudTurnSettled: vi.fn(),
     _getCloudAuth: () => TEST_AUTH,
+    _hydrateSessions: async () => {},
     _leaveCloudTurn: vi.fn(),
     _localTurnOf: () => undefined,
     _persistSessions: () => true,

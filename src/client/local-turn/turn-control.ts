@@ -47,6 +47,7 @@ export function turnControlMembers(
     | '_cutOffLocalTurn'
     | '_emitCloudTurnSettled'
     | '_getCloudAuth'
+    | '_hydrateSessions'
     | '_leaveCloudTurn'
     | '_localTurnOf'
     | '_maybeRepayFreeChatDebt'
@@ -59,7 +60,8 @@ export function turnControlMembers(
     | '_toSessionDetail'
   >,
 ): TurnControlMembers {
-  function requireSession(sessionId: string): ChatSession {
+  async function loadSession(sessionId: string): Promise<ChatSession> {
+    await client._hydrateSessions()
     const session = client._sessions.get(sessionId)
     if (!session) throw new Error('Session not found')
     return session
@@ -72,7 +74,7 @@ export function turnControlMembers(
     reasoningEffort,
   }: ReplyToContinue): Promise<SendChatResult> {
     await client._refreshCloudSession(sessionId)
-    const session = requireSession(sessionId)
+    const session = await loadSession(sessionId)
     const turn = session.activeCloudTurn
     if (turn) {
       const { turnId, streamId, assistantMessageId, lastSeq } = turn
@@ -124,6 +126,7 @@ export function turnControlMembers(
   }
 
   async function truncateSessionLocal(sessionId: string, userMessageId: string) {
+    await client._hydrateSessions()
     const session = client._sessions.get(sessionId)
     const rewindToIndex =
       session?.messages.findIndex(({ id, role }) => id === userMessageId && role === 'user') ?? -1
@@ -154,7 +157,7 @@ export function turnControlMembers(
 
   return {
     async continueChat(input) {
-      const session = requireSession(input.sessionId)
+      const session = await loadSession(input.sessionId)
       return session.cloudChat
         ? continueCloudChat(input)
         : continueLocalChat(session, input.assistantMessageId)
@@ -178,7 +181,7 @@ export function turnControlMembers(
     truncateSessionLocal,
 
     async rewindSession(sessionId, userMessageId) {
-      const session = requireSession(sessionId)
+      const session = await loadSession(sessionId)
       if (client.isSessionTurnActive(sessionId)) {
         throw new Error('Wait for the active response to finish before editing this message.')
       }
@@ -188,7 +191,7 @@ export function turnControlMembers(
       } else {
         await truncateSessionLocal(sessionId, userMessageId)
       }
-      return client._toSessionDetail(requireSession(sessionId))
+      return client._toSessionDetail(await loadSession(sessionId))
     },
 
     async _interruptLocalTurnForBackground(sessionId) {

@@ -15,27 +15,36 @@ function estimateCredits(question: string, reply: string, multiplier: number): n
   return Math.max(LEAST_CREDITS, toTenths((tokens / 1000) * multiplier))
 }
 
-/** Shows at once about what an answer took from the account; the server tells what it really took. */
+type CreditClient = Pick<
+  MobileClient,
+  'authState' | 'refreshUserData' | '_availableModels' | '_notifyAuth'
+>
+
+/** Counts what an answer cost, with the reply and with the account. */
 export function chargeAnswer(
-  client: Pick<MobileClient, 'authState' | 'refreshUserData' | '_availableModels' | '_notifyAuth'>,
+  client: CreditClient,
   { reply, requestText, modelId, wireModelId }: LocalTurn,
 ): void {
   const model = client._availableModels.find(({ name }) => [modelId, wireModelId].includes(name))
   const spent = estimateCredits(requestText, reply.content, model?.multiplier ?? 1)
   reply.consumedCredits = toTenths((reply.consumedCredits ?? 0) + spent)
   reply.modelId = wireModelId
+  try {
+    showSpentCredits(client, spent)
+  } catch (error) {
+    console.error('[Auth] The credits left could not be shown:', error)
+  }
+}
 
+/** The server soon tells what is really left. */
+function showSpentCredits(client: CreditClient, spent: number): void {
   const { user } = client.authState
   if (!user) return
   const before = user.credits.total
   const total = Math.max(0, toTenths(before - spent))
   console.info(`[Auth] Deducted ~${spent} credits locally (${before} -> ${total})`)
+  void client.refreshUserData()
   const charged = { ...user, credit: total, credits: { ...user.credits, total } }
   client.authState = { ...client.authState, user: charged }
-  try {
-    client._notifyAuth()
-  } catch (error) {
-    console.error('[Auth] A listener failed:', error)
-  }
-  void client.refreshUserData()
+  client._notifyAuth()
 }
