@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { MobileClient } from '@/client/mobile-client'
@@ -40,4 +41,18 @@ export async function signIn(
 ): Promise<void> {
   const answer = await client.login(username, DEMO_PASSWORD, server.url)
   if (answer.error) throw new Error(answer.error)
+}
+
+/**
+ * Lets what the server answers under a path arrive late, and so out of date. Gives the function
+ * that ends it.
+ */
+export function delayAnswers(path: string, delayMs: () => number): () => void {
+  const send = fetch
+  const sending = vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, options) => {
+    const answer = await send(input, options)
+    if (String(input).includes(path)) await delay(delayMs())
+    return answer
+  })
+  return () => sending.mockRestore()
 }

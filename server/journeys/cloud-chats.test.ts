@@ -1,0 +1,166 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { MobileClient } from '@/client/mobile-client'
+import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
+import type { OrbelServer } from '../orbel-server'
+import { restartTestClient, signIn, startTestClient } from '../test-client'
+import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+
+let server: OrbelServer
+let client: MobileClient
+let otherDevice: SignedInDevice
+let chatId: string
+let path: string
+let events: ChatStreamEvent[]
+let stopListening: () => void
+
+beforeAll(async () => {
+  server = await startTestServer()
+  otherDevice = await signInTo(server, { deviceId: 'other' })
+  client = await startTestClient()
+  await signIn(client, server)
+})
+beforeEach(async () => {
+  const { id, serverSessionId } = await client.createSession({ cloudChat: true })
+  chatId = id
+  path = `/api/chat/sessions/${serverSessionId}`
+  events = []
+  stopListening = client.onChatStream((event) => events.push(event))
+})
+afterEach(async () => {
+  stopListening()
+  await client.deleteSession(chatId)
+})
+afterAll(() => server.stop())
+
+const send = (content: string) => client.sendChat({ sessionId: chatId, content })
+const held = (): ChatMessage[] => client.getSessionSync(chatId)?.messages ?? []
+const told = (type: ChatStreamEvent['type']) => events.filter((event) => event.type === type)
+const idle = () =>
+  expect.poll(() => client.isSessionTurnActive(chatId), { timeout: 5000 }).toBe(false)
+
+async function onServer(): Promise<ChatMessage[]> {
+  const { data } = await otherDevice.send('GET', path)
+  return (data as { messages: ChatMessage[] }).messages
+}
+
+/** Lets waits of this length end at once; gives the function that brings them back. */
+function skipWaitsOf(waitMs: number): () => void {
+  const wait = setTimeout
+  const quickly = (run: () => void, ms?: number) => wait(run, ms === waitMs ? 0 : ms)
+  const skipping = vi.spyOn(globalThis, 'setTimeout').mockImplementation(quickly as typeof wait)
+  return () => skipping.mockRestore()
+}
+
+test('a message is shown at once, and its reply streams in under the ids of the server', async () => {
+  const deliveries: unknown[] = []
+  const stop = client.onSessionUpdated(({ messages }) =>
+    deliveries.push(messages[0]?.clientDelivery),
+  )
+  const { assistantMessageId, streamId } = await send('Hello')
+  await idle()
+  stop()
+  expect([deliveries[0], deliveries.at(-1)]).toEqual(['sending', undefined])
+  const [preparingHere, preparingThere] = told('session-preparing')
+  expect(preparingHere?.messageId).toBe(preparingHere?.streamId)
+  expect(preparingThere).toMatchObject({ messageId: assistantMessageId, streamId })
+  expect(told('done')).toMatchObject([{ turnOutcome: 'complete', consumedCredits: 0.5 }])
+  const messages = await onServer()
+  expect(held().map(({ id, content }) => [id, content])).toEqual(
+    messages.map(({ id, content }) => [id, content]),
+  )
+})
+
+test('a reply that failed before the app could look says why', async () => {
+  await send('/play error quota')
+  await idle()
+  const failure = { streamErrorCode: 'model_provider_quota' }
+  expect(told('error')).toMatchObject([failure])
+  expect(held()[1]).toMatchObject({ ...failure, turnOutcome: 'error' })
+})
+
+test('a reply in several messages, written before the app could look, is told once', async () => {
+  await client.setSessionChatPrefs(chatId, { responseMode: 'high-responsiveness' })
+  await send('/play tools')
+  await idle()
+  const texts = (messages: ChatMessage[]) => messages.map(({ id, content }) => [id, content])
+  expect(held()).toHaveLength(3)
+  expect(texts(held())).toEqual(texts(await onServer()))
+})
+
+test('a message waits until the account has room for another reply', async () => {
+  const busy = []
+  for (let i = 0; i < 3; i++) {
+    const { data } = await otherDevice.send('POST', '/api/chat/sessions', {})
+    const { id } = data as { id: string }
+    const turn = await otherDevice.send('POST', `/api/chat/sessions/${id}/turns`, {
+      content: '/play ask',
+    })
+    busy.push((turn.data as { turnId: string }).turnId)
+  }
+
+  const stopped = send('Never mind')
+  await expect.poll(() => told('turn-slot-wait')).toMatchObject([{ content: 'Never mind' }])
+  await client.stopChat({ sessionId: chatId })
+  await expect(stopped).rejects.toMatchObject({ name: 'CloudChatCancelledError' })
+  expect(told('stopped')).toHaveLength(1)
+  expect([held(), await onServer()]).toEqual([[], []])
+
+  const waitAgain = skipWaitsOf(5000)
+  const waiting = send('Hello')
+  await expect.poll(() => told('turn-slot-wait')).toHaveLength(2)
+  for (const turnId of busy) await otherDevice.send('POST', `/api/chat/turns/${turnId}/cancel`)
+  await waiting
+  waitAgain()
+  await idle()
+  expect(told('turn-slot-wait')).toHaveLength(2)
+  expect(await onServer()).toHaveLength(2)
+})
+
+test('a message stopped while the server takes it leaves no reply running', async () => {
+  await client.pollCloudSession(chatId)
+  server.faults.add({ path: `${path}/changes`, delayMs: 300 })
+  const sending = send('/play ask')
+  await expect.poll(onServer).toHaveLength(2)
+  await expect.poll(() => held()[0]?.clientDelivery).toBeUndefined()
+  await client.stopChat({ sessionId: chatId })
+  await expect(sending).rejects.toMatchObject({ name: 'CloudChatCancelledError' })
+  expect(held()).toEqual([])
+  await expect.poll(onServer).toMatchObject([{}, { turnOutcome: 'stopped' }])
+})
+
+test('a message becomes part of a free chat in which a reply already runs', async () => {
+  await otherDevice.send('PATCH', path, { freeChat: true })
+  await otherDevice.send('POST', `${path}/turns`, { content: '/play ask' })
+  const { assistantMessageId } = await send('And the weather?')
+  expect(assistantMessageId).toBe('')
+  expect(told('done')).toMatchObject([{ turnOutcome: 'interrupted' }])
+  const inserted = { content: 'And the weather?', origin: 'free-chat-insert' }
+  expect(held().at(-1)).toMatchObject(inserted)
+  expect(client.getSessionSync(chatId)?.freeChat).toBe(true)
+})
+
+test('a message that could not be sent outlives the app, and can be sent again or deleted', async () => {
+  const fail = () =>
+    server.faults.add({ path: `${path}/turns`, status: 500, body: { error: 'Oh' } })
+  fail()
+  await expect(send('First')).rejects.toMatchObject({
+    name: 'CloudChatSendFailedError',
+    message: 'Oh',
+  })
+  expect(told('send-failed')).toMatchObject([{ messageId: held()[0]?.id, error: 'Oh' }])
+  fail()
+  await expect(send('Second')).rejects.toThrow('Oh')
+  await client._finishWriting()
+  client = await restartTestClient()
+  await client._hydrateSessions()
+  stopListening = client.onChatStream((event) => events.push(event))
+  expect(held()).toMatchObject([{ clientDelivery: 'failed' }, { clientDelivery: 'failed' }])
+
+  const [first, second] = held()
+  await client.resendFailedSend(chatId, first!.id)
+  await idle()
+  await client.deleteFailedSend(chatId, second!.id)
+  expect(held().map(({ content }) => content)).toEqual(
+    (await onServer()).map(({ content }) => content),
+  )
+})

@@ -1,0 +1,99 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import type { MobileClient } from '@/client/mobile-client'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import type { OrbelServer } from '../orbel-server'
+import { delayAnswers, restartTestClient, signIn, startTestClient } from '../test-client'
+import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+
+let server: OrbelServer
+let client: MobileClient
+let otherDevice: SignedInDevice
+let sessionId: string
+let path: string
+
+beforeAll(async () => {
+  server = await startTestServer()
+  otherDevice = await signInTo(server, { deviceId: 'other' })
+})
+beforeEach(async () => {
+  client = await startTestClient()
+  await signIn(client, server)
+  const chat = await client.createSession({ cloudChat: true })
+  sessionId = chat.id
+  path = `/api/chat/sessions/${chat.serverSessionId}`
+})
+afterEach(() => client.logout())
+afterAll(() => server.stop())
+
+const held = (): ChatMessage[] => client.getSessionSync(sessionId)?.messages ?? []
+const elsewhere = (content: string) => otherDevice.send('POST', `${path}/turns`, { content })
+const idle = () =>
+  expect.poll(() => client.isSessionTurnActive(sessionId), { timeout: 5000 }).toBe(false)
+
+test('the chat on screen follows what another device does in it', async () => {
+  client.setFocusedCloudSessionId(sessionId)
+  await expect.poll(() => client._chatNotify.isReady()).toBe(true)
+  await elsewhere('Hello from afar')
+  await expect
+    .poll(held)
+    .toMatchObject([{ content: 'Hello from afar' }, { turnOutcome: 'complete' }])
+  await otherDevice.send('DELETE', path)
+  await expect(client.getSession(sessionId, { forceRefresh: true })).rejects.toThrow('not found')
+})
+
+test('a reply that runs while the app is closed is taken up at the next start', async () => {
+  await client.sendChat({ sessionId, content: '/play ask' })
+  await expect.poll(() => held()[1]?.interactions).toHaveLength(1)
+  await client._finishWriting()
+  client._stopCloudTurnSubscription(sessionId)
+
+  client = await restartTestClient()
+  await expect.poll(() => client.isSessionTurnActive(sessionId)).toBe(true)
+  await otherDevice.send('POST', `${path}/ask-user/defer`)
+  await idle()
+  expect(held()).toMatchObject([{}, { turnOutcome: 'complete' }])
+})
+
+test('a long chat opens with its end, and its beginning comes page by page', async () => {
+  for (let i = 1; i <= 28; i++) {
+    await elsewhere(`Message ${i}`)
+    const isOver = async () => {
+      const { data } = await otherDevice.send('GET', `${path}/status`)
+      return !(data as { activeTurn: unknown }).activeTurn
+    }
+    while (!(await isOver()));
+  }
+  expect((await client.getSession(sessionId)).messages).toHaveLength(50)
+  const whole = await client.loadOlderMessages(sessionId)
+  expect(whole?.messages).toHaveLength(56)
+  expect(whole?.messages[0]?.content).toBe('Message 1')
+  expect(whole?.hasOlderMessages).toBeUndefined()
+  expect(await client.loadOlderMessages(sessionId)).toBeNull()
+})
+
+test('a chat that cannot be loaded stays as it is; one that is gone goes', async () => {
+  await client.sendChat({ sessionId, content: 'Hello' })
+  await idle()
+  const fail = (status: number) => server.faults.add({ path, times: 3, status })
+  fail(503)
+  expect(await client._refreshCloudSession(sessionId)).toBe('network')
+  expect(held()).toHaveLength(2)
+  fail(410)
+  expect(await client._refreshCloudSession(sessionId)).toBe('gone')
+  expect(client.getSessionSync(sessionId)).toBeNull()
+})
+
+test('an answer from before a message was sent does not take the message back', async () => {
+  await client.pollCloudSession(sessionId)
+  const answerAtOnce = delayAnswers(`${path}/changes`, () => 200)
+  const opening = client._refreshCloudSession(sessionId)
+  const shown: unknown[] = []
+  client.onSessionUpdated(({ messages }) => shown.push(messages.length))
+  const ended = vi.fn()
+  client.onChatStream(({ type }) => type === 'done' && ended())
+  await client.sendChat({ sessionId, content: '/play ask' })
+  await opening
+  answerAtOnce()
+  expect(new Set(shown)).toEqual(new Set([2]))
+  expect(ended).not.toHaveBeenCalled()
+})

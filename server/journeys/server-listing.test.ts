@@ -1,0 +1,82 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { MobileClient } from '@/client/mobile-client'
+import type { ChatSession } from '@/foundation/records/chat-records'
+import type { OrbelServer } from '../orbel-server'
+import { signIn, startTestClient } from '../test-client'
+import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+
+const CHATS = '/api/chat/sessions'
+const MINUTE = 60_000
+
+let server: OrbelServer
+let client: MobileClient
+let otherDevice: SignedInDevice
+
+beforeAll(async () => {
+  server = await startTestServer()
+  otherDevice = await signInTo(server, { deviceId: 'other' })
+})
+beforeEach(async () => {
+  client = await startTestClient()
+  await signIn(client, server)
+  await client._ensureCloudRegistryFresh(true)
+})
+afterEach(() => client.logout())
+afterAll(() => server.stop())
+
+async function createElsewhere(title: string): Promise<string> {
+  const { data } = await otherDevice.send('POST', CHATS, { title })
+  return (data as { id: string }).id
+}
+
+const titles = () => [...client._sessions.values()].map(({ title }) => title)
+
+test('only chats that the server has had time to list go when it no longer lists them', async () => {
+  const changes: Record<string, Partial<ChatSession>> = {
+    'six minutes old': { createdAt: new Date(Date.now() - 6 * MINUTE).toISOString() },
+    'two minutes old': { createdAt: new Date(Date.now() - 2 * MINUTE).toISOString() },
+    'of a task': { miniprogTask: true },
+    'of a channel': { channelLane: 'im' },
+    'of an orbel': { orbelRole: 'home' },
+  }
+  for (const [title, change] of Object.entries(changes)) {
+    const serverId = await createElsewhere(title)
+    await client._ensureCloudRegistryFresh(true)
+    const record = [...client._sessions.values()].find((chat) => chat.serverSessionId === serverId)
+    Object.assign(record!, { createdAt: '2026-01-01T00:00:00.000Z' }, change)
+    await otherDevice.send('DELETE', `${CHATS}/${serverId}`)
+  }
+  await client._ensureCloudRegistryFresh(true)
+  const [gone, ...kept] = Object.keys(changes)
+  expect(titles()).toEqual(expect.arrayContaining(kept))
+  expect(titles()).not.toContain(gone)
+})
+
+test('a listing that breaks off adds chats but removes none, and is soon asked for again', async () => {
+  const lost = await client.createSession({ cloudChat: true, title: 'Lost' })
+  client._sessions.get(lost.id)!.createdAt = '2026-01-01T00:00:00.000Z'
+  await otherDevice.send('DELETE', `${CHATS}/${lost.serverSessionId}`)
+  for (let i = 1; i <= 51; i++) await createElsewhere(`Chat ${i}`)
+
+  client._registrySyncedAt = 0
+  server.faults.add({ path: CHATS, method: 'GET', delayMs: 1 })
+  server.faults.add({ path: CHATS, method: 'GET', status: 500 })
+  await client._ensureCloudRegistryFresh()
+  expect(titles()).toEqual(expect.arrayContaining(['Lost', 'Chat 51']))
+
+  await client._ensureCloudRegistryFresh()
+  expect(titles()).toContain('Chat 1')
+  expect(titles()).not.toContain('Lost')
+})
+
+test('of two records of one chat the richer one stays, with the focus', async () => {
+  const { id } = await client.createSession({ cloudChat: true, title: 'Twice' })
+  const record = client._sessions.get(id)!
+  const reply = { id: 'r1', role: 'assistant', content: 'Hi', createdAt: '' } as const
+  client._sessions.set('copy', { ...record, id: 'copy', messages: [reply] })
+  client.setFocusedCloudSessionId(id)
+  await client._ensureCloudRegistryFresh(true)
+  expect(titles().filter((title) => title === 'Twice')).toHaveLength(1)
+  expect(client._focusedCloudSessionId).toBe('copy')
+  client.setFocusedCloudSessionId(null)
+})

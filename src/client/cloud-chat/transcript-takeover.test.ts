@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import type { CloudTranscriptLoad } from '@/api/chat/cloud-transcript'
+import type { ChatSession } from '@/foundation/records/chat-records'
+import { takeMessages } from './transcript-takeover'
+
+const message = (id: string, content: string) => ({ id, role: 'assistant' as const, content })
+
+/** The stream has brought 9 events: one message that has ended, and the next one. */
+function streamingChat(): ChatSession {
+  const chunk = { createdAt: '', logicalTurnId: 'turn' }
+  return {
+    messages: [
+      { ...message('a', 'First, complete'), ...chunk, turnOutcome: 'complete' },
+      { ...message('b', 'Second'), ...chunk },
+    ],
+    activeCloudTurn: { turnId: 'turn', streamId: 's', assistantMessageId: 'b', lastSeq: 9 },
+  } as ChatSession
+}
+
+function answerAfter(lastEventSeq: number, ...messages: ReturnType<typeof message>[]) {
+  const activeTurn = { turnId: 'turn', assistantMessageId: messages.at(-1)?.id, lastEventSeq }
+  return { detail: { id: 'chat', messages, activeTurn } } as CloudTranscriptLoad
+}
+
+test.each([
+  ['older than the stream', answerAfter(5, message('a', 'First')), ['First, complete', 'Second']],
+  [
+    'newer',
+    answerAfter(12, message('a', 'First'), message('b', '2nd, more')),
+    ['First', '2nd, more'],
+  ],
+])('an answer %s meets a reply in two messages', (_, load, expected) => {
+  const session = streamingChat()
+  takeMessages(session, load)
+  expect(session.messages.map(({ content }) => content)).toEqual(expected)
+})
