@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import type { OrbelServer } from '../orbel-server'
 import { signIn, startTestClient } from '../test-client'
@@ -22,6 +22,7 @@ test('an orbel comes and goes with its home chat, and nobody signed out has any'
 
   const { avatars } = await client.getCloudOrbelCatalog()
   const soul = 'Knows every bird by its song.'
+  vi.spyOn(client, 'getSession').mockRejectedValueOnce(new Error('The connection broke'))
   const { orbel, session } = await client.createCloudOrbel({
     name: 'Merle',
     avatarId: avatars[0]!.id,

@@ -1,4 +1,4 @@
-const AT_ONCE = 16
+const AT_ONCE = 32
 
 /**
  * Works on a few files at a time and yields the results in the order of the files: with thousands

@@ -25,20 +25,36 @@ export function orbelLifecycleMembers(
     MobileClient,
     | 'accountEpoch'
     | 'openCloudOrbelHome'
+    | 'peekCloudOrbelHomeSync'
     | '_cloudLocale'
     | '_removeLocalCloudSession'
     | '_requireCloudAuth'
     | '_sessions'
   >,
 ): OrbelLifecycleMembers {
-  const openHome = (homeSessionId: string, { id, name, modelSelection }: CloudOrbelRecord) =>
-    client.openCloudOrbelHome(homeSessionId, { title: name, orbelId: id, modelSelection })
+  /** A home chat that cannot be loaded now is no reason to say that its orbel was not made. */
+  async function openHome(
+    homeSessionId: string,
+    { id, name, modelSelection }: CloudOrbelRecord,
+    epoch: number,
+  ): Promise<SessionDetail> {
+    if (epoch !== client.accountEpoch) throw new Error('Another account has signed in.')
+    const options = { title: name, orbelId: id, modelSelection }
+    try {
+      return await client.openCloudOrbelHome(homeSessionId, options)
+    } catch (error) {
+      const home = client.peekCloudOrbelHomeSync(homeSessionId, options)
+      if (home) return home
+      throw error
+    }
+  }
 
   return {
     async createCloudOrbel(input) {
       const auth = client._requireCloudAuth()
+      const epoch = client.accountEpoch
       const created = await postCloudOrbel(auth, { ...input, locale: input.locale ?? 'zh' })
-      return { ...created, session: await openHome(created.homeSessionId, created.orbel) }
+      return { ...created, session: await openHome(created.homeSessionId, created.orbel, epoch) }
     },
 
     async deleteCloudOrbel(orbelId) {
@@ -54,11 +70,10 @@ export function orbelLifecycleMembers(
 
     async ensureCloudButler(options) {
       const auth = client._requireCloudAuth()
-      const butler = await postEnsureCloudButler(auth, {
-        locale: client._cloudLocale(),
-        ...options,
-      })
-      return { butler, session: await openHome(butler.homeSessionId, butler.orbel) }
+      const epoch = client.accountEpoch
+      const locale = client._cloudLocale()
+      const butler = await postEnsureCloudButler(auth, { locale, ...options })
+      return { butler, session: await openHome(butler.homeSessionId, butler.orbel, epoch) }
     },
   }
 }
