@@ -64,10 +64,10 @@ export function sessionStoreMembers(
   }
 
   async function loadProfile(prepareProfile: () => Promise<void>): Promise<void> {
-    await client.sessionPersistence.whenWritten()
-    client._sessionsHydrated = false
     await prepareProfile()
-    // The old chats go only now, together with their file: a late write finds both.
+    await client.sessionPersistence.whenWritten()
+    // The old chats leave together with their file, so that none gets into another profile's.
+    client._sessionsHydrated = false
     client._sessions.clear()
     const profile = client._profileStorageId()
     try {
@@ -118,7 +118,7 @@ export function sessionStoreMembers(
     }
     const currentList = () => ({
       isEmpty: client._sessions.size === 0,
-      text: serializeSessionsForStorage(client._sessions.values()),
+      text: serializeSessionsForStorage([...client._sessions.values()]),
     })
     followWrite(client.sessionPersistence.persistSessionsJson(currentList, options))
     return true

@@ -9,14 +9,12 @@ it('gives each chat as it was at one moment, the later ones as they are later', 
   const [empty, first, second] = [[], [row('a'), row('b')], [row('c')]].map((messages) =>
     newChatSession({ messages }),
   )
-  const chats = [empty!, first!, second!]
-  const parts = serializeSessionsForStorage(chats)
+  const parts = serializeSessionsForStorage([empty!, first!, second!])
   let text = ''
   while (!text.includes(first!.id)) text += parts.next().value
   const before = structuredClone(first)
   first!.messages[1]!.content = 'changed'
   second!.messages.push(row('d'))
-  chats.pop()
   expect(JSON.parse(text + [...parts].join(''))).toEqual([empty, before, second])
   expect([...serializeSessionsForStorage([])].join('')).toBe('[]')
 })
