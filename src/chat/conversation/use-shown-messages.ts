@@ -1,8 +1,8 @@
-import { useMemo } from 'react'
+import { useMemo, useState } from 'react'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { useStore } from '@/foundation/store'
 import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
-import { displayMessages, streamingAssistantId } from '../screen/displayed-messages'
+import { rememberDisplay, streamingAssistantId } from '../screen/displayed-messages'
 
 const NO_MESSAGES: ChatMessage[] = []
 
@@ -15,9 +15,10 @@ export function useShownMessages({ store }: ChatScreenCore) {
   const isStreaming = chat !== null && chat.id in streamingBySession
   const streamingId =
     chat && isStreaming ? streamingAssistantId(chat, { streamingBySession }) : undefined
+  const [display] = useState(rememberDisplay)
   const messages = useMemo(
-    () => (chat ? displayMessages(chat, settings, streamingId) : NO_MESSAGES),
-    [chat, settings, streamingId],
+    () => (chat ? display(chat, settings, streamingId) : NO_MESSAGES),
+    [chat, display, settings, streamingId],
   )
   return { chat, messages, isStreaming, streamingId }
 }

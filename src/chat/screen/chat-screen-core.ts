@@ -108,66 +108,74 @@ export function useChatScreenCore(props: LocalChatScreenProps): ChatScreenCore {
   useLayoutEffect(() => store.set({ selectedId }), [store, selectedId])
   useLayoutEffect(() => store.set({ inChat }), [store, inChat])
 
-  return useMemo(() => {
-    let dropQueuedText = (_sessionId: string) => {}
-    const shell = () => latestProps.current
+  return useMemo(
+    () => createChatScreenCore(client, store, () => latestProps.current),
+    [client, latestProps, store],
+  )
+}
 
-    const isViewingSession = (sessionId: string) => {
-      const { selectedId, inChat } = store.get()
-      return inChat && selectedId === sessionId
-    }
+export function createChatScreenCore(
+  client: MobileClient,
+  store: Store<ChatScreenState>,
+  shell: () => LocalChatScreenProps,
+): ChatScreenCore {
+  let dropQueuedText = (_sessionId: string) => {}
 
-    return {
-      client,
-      store,
-      props: shell,
-      bottomRequests: new Listeners(),
-      startingTurns: new Set(),
-      isViewingSession,
+  const isViewingSession = (sessionId: string) => {
+    const { selectedId, inChat } = store.get()
+    return inChat && selectedId === sessionId
+  }
 
-      select(sessionId) {
-        store.set({ selectedId: sessionId })
-        shell().setSelectedId(sessionId)
-      },
+  return {
+    client,
+    store,
+    props: shell,
+    bottomRequests: new Listeners(),
+    startingTurns: new Set(),
+    isViewingSession,
 
-      setInChat(inChat) {
-        store.set({ inChat })
-        if (shell().isAndroid) shell().setAndroidInChat(inChat)
-        else shell().setIosInChat(inChat)
-      },
+    select(sessionId) {
+      store.set({ selectedId: sessionId })
+      shell().setSelectedId(sessionId)
+    },
 
-      takeOver(detail) {
-        if (!isViewingSession(detail.id)) return
-        const { openChat } = store.get()
-        dropQueuedText(detail.id)
-        const shown = openChat?.id === detail.id ? openChat.messages : []
-        store.set({ openChat: { ...detail, messages: copyMessages(detail.messages, shown) } })
-        shell().onTitleChange(detail.title || undefined)
-      },
+    setInChat(inChat) {
+      store.set({ inChat })
+      if (shell().isAndroid) shell().setAndroidInChat(inChat)
+      else shell().setIosInChat(inChat)
+    },
 
-      changeOpenChat(sessionId, change) {
-        store.set(({ openChat }) => {
-          if (openChat?.id !== sessionId) return {}
-          const changes = change(openChat)
-          return changes === openChat ? {} : { openChat: { ...openChat, ...changes } }
-        })
-      },
+    takeOver(detail) {
+      if (!isViewingSession(detail.id)) return
+      const { openChat } = store.get()
+      dropQueuedText(detail.id)
+      const shown = openChat?.id === detail.id ? openChat.messages : []
+      store.set({ openChat: { ...detail, messages: copyMessages(detail.messages, shown) } })
+      shell().onTitleChange(detail.title || undefined)
+    },
 
-      onTakeOver(drop) {
-        dropQueuedText = drop
-      },
+    changeOpenChat(sessionId, change) {
+      store.set(({ openChat }) => {
+        if (openChat?.id !== sessionId) return {}
+        const changes = change(openChat)
+        return changes === openChat ? {} : { openChat: { ...openChat, ...changes } }
+      })
+    },
 
-      setSessionAttention(sessionId, value) {
-        const { attention } = store.get()
-        const next = value
-          ? withEntry(attention, sessionId, value)
-          : withoutEntry(attention, sessionId)
-        if (next === attention) return
-        store.set({ attention: next })
-        writeSessionAttention(next)
-      },
-    }
-  }, [client, latestProps, store])
+    onTakeOver(drop) {
+      dropQueuedText = drop
+    },
+
+    setSessionAttention(sessionId, value) {
+      const { attention } = store.get()
+      const next = value
+        ? withEntry(attention, sessionId, value)
+        : withoutEntry(attention, sessionId)
+      if (next === attention) return
+      store.set({ attention: next })
+      writeSessionAttention(next)
+    },
+  }
 }
 
 /** A message that did not change keeps its copy, so that its row is not drawn again. */

@@ -39,3 +39,35 @@ export function displayMessages(
     return !isBlankAssistantReply(message) && !(cloudChat && isReactionOnlyReply(message))
   })
 }
+
+/**
+ * Puts a chat in order only when more has changed than the text of its running reply: that changes
+ * with every frame, and a long chat takes longer than a frame to order.
+ */
+export function rememberDisplay(): typeof displayMessages {
+  let last: { messages: ChatMessage[]; others: unknown[]; shown: ChatMessage[] } | undefined
+
+  return (chat, settings, streamingId) => {
+    const { messages, freeChat, freeChatCuts, freeChatPairReorder } = chat
+    const others = [settings, streamingId, freeChat, freeChatCuts, freeChatPairReorder]
+    const isOrdered =
+      last?.others.every((value, index) => value === others[index]) &&
+      differOnlyByReply(last.messages, messages, streamingId)
+    const reply = messages.find(({ id }) => id === streamingId)
+    const shown =
+      last && isOrdered
+        ? last.shown.map((message) => (reply?.id === message.id ? reply : message))
+        : displayMessages(chat, settings, streamingId)
+    last = { messages, others, shown }
+    return shown
+  }
+}
+
+const differOnlyByReply = (before: ChatMessage[], now: ChatMessage[], streamingId?: string) =>
+  before.length === now.length &&
+  now.every((message, index) => {
+    const old = before[index]
+    if (message === old) return true
+    const isReply = message.id === streamingId && old?.id === streamingId
+    return isReply && message.turnOutcome === old.turnOutcome
+  })

@@ -1,13 +1,14 @@
+import { useEffect } from 'react'
 import { useStore } from '@/foundation/store'
 import { useComposer } from '../composer/use-composer'
 import { useChatErrors } from './chat-error-notice'
 import type { ChatScreen } from './chat-screen'
 import { useChatScreenCore } from './chat-screen-core'
 import { useChatSettings } from './chat-settings'
+import { followChatStream } from './chat-stream'
 import type { LocalChatScreenProps } from './LocalChatScreen'
 import { useChatBack } from './use-chat-back'
 import { useWorkspaceRefresh } from './use-chat-polling'
-import { useChatStream } from './use-chat-stream'
 import { useFailedSends } from './use-failed-sends'
 import { useMessageEditing } from './use-message-edit'
 import { useOlderPages } from './use-older-pages'
@@ -21,7 +22,7 @@ import { useSidePanel } from './use-side-panel'
 export function useChatScreen(shell: LocalChatScreenProps): ChatScreen {
   const core = useChatScreenCore(shell)
   const errors = useChatErrors(core)
-  useChatStream(core, errors)
+  useEffect(() => followChatStream(core, errors), [core, errors])
   const { retryLoad } = useOpenChat(core)
   useWorkspaceRefresh(core)
 

@@ -1,4 +1,3 @@
-import { useEffect } from 'react'
 import type { ChatStreamEvent } from '@/foundation/records/chat-records'
 import { applyStreamEvent } from './apply-stream-event'
 import type { ChatErrors } from './chat-error-notice'
@@ -6,21 +5,19 @@ import type { ChatScreenCore } from './chat-screen-core'
 import { TextQueue } from './text-queue'
 import { followTurn } from './turn-state'
 
-/** Follows the turns of all chats, and the text of the open one. */
-export function useChatStream(core: ChatScreenCore, errors: ChatErrors): void {
-  useEffect(() => {
-    const texts = new TextQueue((delta) =>
-      core.changeOpenChat(delta.sessionId, (chat) => applyStreamEvent(chat, delta)),
-    )
-    core.onTakeOver(texts.drop)
-    const stopListening = core.client.onChatStream((event) =>
-      handleChatStreamEvent(core, errors, texts, event),
-    )
-    return () => {
-      stopListening()
-      texts.close()
-    }
-  }, [core, errors])
+/** Follows the turns of all chats, and the text of the open one, until the returned function is called. */
+export function followChatStream(core: ChatScreenCore, errors: ChatErrors): () => void {
+  const texts = new TextQueue((delta) =>
+    core.changeOpenChat(delta.sessionId, (chat) => applyStreamEvent(chat, delta)),
+  )
+  core.onTakeOver(texts.drop)
+  const stopListening = core.client.onChatStream((event) =>
+    handleChatStreamEvent(core, errors, texts, event),
+  )
+  return () => {
+    stopListening()
+    texts.close()
+  }
 }
 
 function handleChatStreamEvent(

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import type { SessionDetail } from '@/client/sessions/session-records'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { normalizeChatSettings } from '@/foundation/records/client-settings'
+import { displayMessages, rememberDisplay, streamingAssistantId } from './displayed-messages'
+
+const settings = normalizeChatSettings()
+
+const message = (id: string, minute: number, change: Partial<ChatMessage> = {}): ChatMessage => ({
+  id,
+  role: id.startsWith('u') ? 'user' : 'assistant',
+  content: id,
+  createdAt: `2026-01-01T00:0${minute}:00.000Z`,
+  ...change,
+})
+
+const chat = (messages: ChatMessage[], change: Partial<SessionDetail> = {}) =>
+  ({ id: 'c1', messages, cloudChat: false, ...change }) as SessionDetail
+
+const idsOf = (messages: ChatMessage[]) => messages.map(({ id }) => id)
+
+test('the running reply is the one named, else the last that has not ended', () => {
+  const messages = [
+    message('a1', 1),
+    message('a2', 2),
+    message('a3', 3, { turnOutcome: 'complete' }),
+  ]
+  const running = (reply: string) => ({ streamingBySession: { c1: reply } })
+  expect(streamingAssistantId(chat(messages), running('a1'))).toBe('a1')
+  expect(streamingAssistantId(chat(messages), running('pending'))).toBe('a2')
+  expect(streamingAssistantId(chat(messages), { streamingBySession: {} })).toBeUndefined()
+})
+
+test('finished replies that say nothing are left out, running ones stay', () => {
+  const turnOutcome = 'complete' as const
+  const reaction = { id: 't', toolName: 'message.react', status: 'success' as const }
+  const messages = [
+    message('u1', 0, { content: '' }),
+    message('a1', 1, { content: '<think>Hm</think>', turnOutcome }),
+    message('a2', 2, { content: '', turnOutcome, toolExecutions: [reaction] }),
+    message('a3', 3, { content: '' }),
+  ]
+  expect(idsOf(displayMessages(chat(messages), settings, 'a3'))).toEqual(['u1', 'a2', 'a3'])
+  const cloud = chat(messages, { cloudChat: true })
+  expect(idsOf(displayMessages(cloud, settings, 'a3'))).toEqual(['u1', 'a3'])
+})
+
+test('while a reply streams, a remembered display stays the one that a new look would give', () => {
+  const display = rememberDisplay()
+  const steps: [SessionDetail, string | undefined][] = []
+  const written = [message('u1', 1), message('a1', 2), message('u2', 3)]
+  for (const content of ['', 'Al', 'All']) {
+    steps.push([chat(written.map((row) => (row.id === 'a1' ? { ...row, content } : row))), 'a1'])
+  }
+  const ended = written.map((row) =>
+    row.id === 'a1' ? { ...row, content: '', turnOutcome: 'stopped' as const } : row,
+  )
+  steps.push([chat(ended), 'a1'], [chat(ended), undefined], [chat(ended.slice(0, 2)), undefined])
+  for (const [next, streamingId] of steps) {
+    expect(display(next, settings, streamingId)).toEqual(
+      displayMessages(next, settings, streamingId),
+    )
+  }
+})

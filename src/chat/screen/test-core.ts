@@ -1,0 +1,62 @@
+import { vi } from 'vitest'
+import type { MobileClient } from '@/client/mobile-client'
+import type { SessionDetail } from '@/client/sessions/session-records'
+import { Listeners } from '@/foundation/listeners'
+import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
+import { normalizeChatSettings } from '@/foundation/records/client-settings'
+import { createStore } from '@/foundation/store'
+import { type ChatScreenState, createChatScreenCore } from './chat-screen-core'
+import type { LocalChatScreenProps } from './LocalChatScreen'
+import { IDLE_TURNS } from './turn-state'
+
+export const message = (id: string, change: Partial<ChatMessage> = {}): ChatMessage => ({
+  id,
+  role: id.startsWith('u') ? 'user' : 'assistant',
+  content: '',
+  createdAt: '2026-01-01T00:00:00.000Z',
+  ...change,
+})
+
+export const chatOf = (id: string, messages: ChatMessage[], change: Partial<SessionDetail> = {}) =>
+  ({ id, title: id, messages, cloudChat: false, ...change }) as SessionDetail
+
+/**
+ * A chat screen on a client that plays what a test tells it. Like the real one, that client writes
+ * into the very rows that it has handed out.
+ */
+export function testScreen(chats: SessionDetail[], members: Partial<MobileClient> = {}) {
+  const stream = new Listeners<ChatStreamEvent>()
+  const running = new Set<string>()
+  const client = {
+    onChatStream: stream.add,
+    isSessionTurnActive: (id: string) => running.has(id),
+    getSessionSync: (id: string) => chats.find((chat) => chat.id === id) ?? null,
+    getSession: async (id: string) => chats.find((chat) => chat.id === id),
+    ...members,
+  } as MobileClient
+
+  const shell = {
+    setSelectedId: vi.fn(),
+    setIosInChat: vi.fn(),
+    onTitleChange: vi.fn(),
+    onRefresh: vi.fn(async () => {}),
+    pendingAskUser: [],
+  } as Partial<LocalChatScreenProps> as LocalChatScreenProps
+
+  const store = createStore<ChatScreenState>({
+    ...IDLE_TURNS,
+    selectedId: chats[0]?.id ?? null,
+    inChat: true,
+    openChat: null,
+    load: { status: 'idle' },
+    loadingOlderId: null,
+    attention: {},
+    chatSettings: normalizeChatSettings(),
+    preferCloud: false,
+    quote: null,
+    edit: null,
+  })
+  const core = createChatScreenCore(client, store, () => shell)
+  if (chats[0]) core.takeOver(chats[0])
+  return { core, client, shell, running, tell: (event: ChatStreamEvent) => stream.notify(event) }
+}
