@@ -129,7 +129,7 @@ test.each([
 
 test('a model that says nothing for two minutes fails the reply', async () => {
   const sessionId = await newChat()
-  server.faults.add({ path: MODEL, delayMs: 1000 })
+  server.faults.add({ path: MODEL, delayMs: 3000 })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await client.sendChat({ sessionId, content: 'Hello' })
   await delay(100)
