@@ -5,7 +5,7 @@ const PIECE_CHARS = 1500
 /** Single paragraphs, lists and tables beyond this are cut too. */
 const PIECE_MAX_CHARS = 4000
 /** Footnotes stand below their piece, so that a text with footnotes is best left whole. */
-const PIECE_CHARS_WITH_NOTES = 16_000
+const PIECE_CHARS_WITH_NOTES = 8000
 
 /** Formulas and some HTML go on over blank lines; they are found so that no gap inside them counts. */
 const PARAGRAPH_GAP = new RegExp(

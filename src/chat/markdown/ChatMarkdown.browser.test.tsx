@@ -1,0 +1,85 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { ChatMarkdown } from './ChatMarkdown'
+
+/** Draws a text as a message and gives the block that holds it. */
+async function draw(content: string, props = {}): Promise<HTMLElement> {
+  const { container } = await render(<ChatMarkdown content={content} {...props} />)
+  const block = container.querySelector<HTMLElement>('.m-chat-markdown')!
+  await expect.poll(() => block.querySelectorAll('.is-waiting').length, { timeout: 10_000 }).toBe(0)
+  return block
+}
+
+test.each([
+  ['raw bold tags', 'a <b>word</b>', '<p>a word</p>'],
+  ['a raw line break', 'a<BR/>b', '<p>a<br>b</p>'],
+  ['a line end', 'a\n**b**', '<p>a<br>\n<strong>b</strong></p>'],
+  ['a script link', '[a](javascript:alert%281%29)', '<p>a</p>'],
+  ['a one-line fence', '```\nx\n```', '<pre class="m-code-block"><code>x\n</code></pre>'],
+  ['inline code', '`x`', '<p><code class="m-inline-code">x</code></p>'],
+  [
+    'a web link',
+    '<https://a.example>',
+    '<p><a href="https://a.example" target="_blank" rel="noopener noreferrer">https://a.example</a></p>',
+  ],
+  ['a range', '3~5天，10~20元', '<p>3~5天，10~20元</p>'],
+])('%s', async (_what, content, html) => {
+  const block = await draw(content)
+  expect(block.querySelector('.m-markdown-piece')?.innerHTML).toBe(html)
+})
+
+test('formulas are typeset, and a broken one is shown in place', async () => {
+  const block = await draw('$x^2$ and $\\frac{1}{$ and\n\n$$ y $$\n\nthe end')
+  expect(block.querySelectorAll('.katex').length).toBe(2)
+  expect(block.querySelector('.katex-display')).not.toBeNull()
+  expect(block.querySelector('.katex-error')?.textContent).toContain('\\frac{1}{')
+  expect(block.textContent).toContain('the end')
+})
+
+test('links of the app open inside it', async () => {
+  const onWikilinkClick = vi.fn()
+  const opened: unknown[] = []
+  const note = (event: Event) => opened.push((event as CustomEvent).detail)
+  document.addEventListener('orbel:request-open-miniprog', note)
+  document.addEventListener('orbel:ask-butler', note)
+
+  const block = await draw(
+    '[[Plans#Budget|the budget]] [app](orbel://miniprog/my-app) [ask](orbel://butler/ask?q=Why)',
+    { onWikilinkClick },
+  )
+  for (const link of block.querySelectorAll<HTMLElement>('a, button')) link.click()
+
+  expect(onWikilinkClick.mock.calls).toEqual([['Plans']])
+  expect(opened).toEqual([{ pkg: 'my-app' }, { question: 'Why' }])
+})
+
+test('a long text shows what is in sight at once, and all of it soon', async () => {
+  const chapter = (index: number) => `## Chapter ${index}\n\n${'Some **words** here. '.repeat(60)}`
+  const content = Array.from({ length: 80 }, (_, index) => chapter(index)).join('\n\n')
+  const { container } = await render(<ChatMarkdown content={content} />)
+
+  await new Promise(requestAnimationFrame)
+  expect(container.querySelector('h2')?.textContent).toBe('Chapter 0')
+  expect(container.querySelectorAll('h2').length).toBeLessThan(80)
+  await expect.poll(() => container.querySelectorAll('h2').length).toBe(80)
+})
+
+const HOSTILE = {
+  scripts: '<script>window.hacked = 1</script><img src=x onerror="window.hacked = 1">',
+  frames: '<iframe src="javascript:parent.hacked = 1"></iframe>',
+  'a link with a handler': '[a](https://a.example "x\\" onclick=\\"window.hacked = 1")',
+  'a formula with a link': '$\\href{javascript:window.hacked=1}{x}$',
+  'quotes without end': '>'.repeat(20_000),
+  'lists without end': '- '.repeat(20_000),
+  'emphasis without end': '**a'.repeat(20_000),
+  'links without end': '[a]('.repeat(20_000),
+  'a huge table': `|a|b|\n|-|-|\n${'|c|d|\n'.repeat(10_000)}`,
+  'a line without end': 'x'.repeat(200_000),
+}
+
+test.each(Object.entries(HOSTILE))('%s: no harm is done', async (_what, content) => {
+  const block = await draw(content)
+  for (const link of block.querySelectorAll('a')) link.click()
+  expect(block.querySelector('script, iframe, [onerror], [onclick]')).toBeNull()
+  expect(window).not.toHaveProperty('hacked')
+})

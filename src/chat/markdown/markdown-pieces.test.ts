@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { splitMarkdown } from './markdown-pieces'
+
+const paragraph = 'Some words here. '.repeat(50).trim()
+
+test('cuts between paragraphs, never within code, formulas or comments', () => {
+  const code = `- a\n  \`\`\`\n${'line\n\n'.repeat(500)}\`\`\``
+  const formula = `$$\n${'x\n\n'.repeat(500)}$$`
+  const comment = `<!-- ${'x\n\n'.repeat(500)} -->`
+  const blocks = [paragraph, paragraph, code, formula, comment, 'end']
+  expect(splitMarkdown(blocks.join('\n\n')).map((piece) => piece.trim())).toEqual(blocks)
+})
+
+test('a long table goes on below its head, a long list with its next item', () => {
+  const head = '| a | b |\n|---|---|\n'
+  const table = splitMarkdown(`### Title\n${head}${'| c | d |\n'.repeat(900)}`)
+  expect(table.length).toBeGreaterThan(1)
+  for (const piece of table.slice(1)) expect(piece.startsWith(`${head}| c | d |\n`)).toBe(true)
+  expect(table.join('').match(/\| c \| d \|/g)?.length).toBe(900)
+
+  const list = splitMarkdown(`1. a\n   b\n`.repeat(900))
+  for (const piece of list) expect(piece).toMatch(/^1\. a\n/)
+})
+
+test('each piece gets the definitions that it refers to', () => {
+  const text = `[Site][s] ${paragraph}\n\n${paragraph}${paragraph}\n\n[s]\n\n[S]: https://a.example\n[t]: /t`
+  const pieces = splitMarkdown(text)
+  expect(pieces.map((piece) => piece.includes('https://a.example'))).toEqual([true, false, true])
+})

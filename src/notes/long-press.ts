@@ -1,0 +1,39 @@
+import { type MouseEvent, useEffect, useRef } from 'react'
+import { useLatest } from '@/foundation/async/use-latest'
+
+export const VAULT_LONG_PRESS_MS = 500
+
+/**
+ * For an element that reacts to a finger resting on it. A request for its context menu counts as
+ * one too; without a callback nothing is armed.
+ */
+export function useLongPress(onLongPress: (() => void) | undefined) {
+  const latest = useLatest(onLongPress)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  /** Some phones ask for the context menu as well, just after the timer ran out. */
+  const isHandled = useRef(false)
+
+  const disarm = () => clearTimeout(timer.current)
+  useEffect(() => () => clearTimeout(timer.current), [])
+
+  if (!onLongPress) return {}
+  return {
+    onTouchStart: () => {
+      disarm()
+      isHandled.current = false
+      timer.current = setTimeout(() => {
+        isHandled.current = true
+        latest.current?.()
+      }, VAULT_LONG_PRESS_MS)
+    },
+    onTouchMove: disarm,
+    onTouchEnd: disarm,
+    onTouchCancel: disarm,
+    onContextMenu: (event: MouseEvent) => {
+      event.preventDefault()
+      disarm()
+      if (!isHandled.current) latest.current?.()
+      isHandled.current = false
+    },
+  }
+}

@@ -1,0 +1,73 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { VAULT_LONG_PRESS_MS } from '../long-press'
+import { MarkdownNotePreview } from './MarkdownNotePreview'
+
+const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
+
+test('draws quotes that begin with a type as callouts, which fold', async () => {
+  const { container, getByRole } = await render(
+    <MarkdownNotePreview
+      content={[
+        '> [!Tip]- **Later** today\n> Bring water.\n>\n> - and bread',
+        '>  [!custom-box]',
+        `> [!note]\n> ![a](${PIXEL})`,
+        '> [!two words] no\n> plain',
+      ].join('\n\ntext\n\n')}
+    />,
+  )
+  const toggle = getByRole('button', { name: 'Later today' })
+  await expect.element(toggle).toHaveAttribute('aria-expanded', 'false')
+  await expect.element(getByRole('listitem')).not.toBeInTheDocument()
+  await toggle.click()
+  expect(container.querySelector('.vault-callout-tip .vault-callout-body')?.textContent).toMatch(
+    /^Bring water\.\s*and bread\s*$/,
+  )
+
+  const callouts = [...container.querySelectorAll<HTMLElement>('.vault-callout')]
+  expect(callouts.map(({ dataset }) => dataset.callout)).toEqual(['tip', 'custom-box', 'note'])
+  expect(callouts[1]?.querySelector('.vault-callout-body')).toBeNull()
+  expect(callouts[2]?.querySelector('img')).not.toBeNull()
+  expect(container.querySelector('blockquote')?.textContent).toContain('[!two words] no')
+})
+
+test('asks the host for embeds and files of the vault, and for nothing else', async () => {
+  const mediaResolver = vi.fn(async (source: string) => (source === 'a b.png' ? PIXEL : null))
+  const content = `![[a b.png]] ![[clip.mp4]] ![x](gone.png) ![y](${PIXEL}) ![z](https://a.example/z.png)`
+  const { container, getByText } = await render(
+    <MarkdownNotePreview content={content} mediaResolver={mediaResolver} />,
+  )
+  await expect.element(getByText('Loading a b.png...')).not.toBeInTheDocument()
+
+  const media = [...container.querySelectorAll('img, video')]
+  expect(media.map((element) => [element.localName, element.getAttribute('src')])).toEqual([
+    ['img', PIXEL],
+    ['video', 'clip.mp4'],
+    ['img', 'gone.png'],
+    ['img', PIXEL],
+    ['img', 'https://a.example/z.png'],
+  ])
+  expect(mediaResolver.mock.calls).toEqual([['a b.png'], ['clip.mp4'], ['gone.png']])
+})
+
+test('a finger that rests on a picture tells its source once; one that moves does not', async () => {
+  const onImageLongPress = vi.fn()
+  const { getByRole } = await render(
+    <MarkdownNotePreview content={`![a](${PIXEL})`} onImageLongPress={onImageLongPress} />,
+  )
+  const picture = await getByRole('img').element()
+  const send = (type: string) =>
+    picture.dispatchEvent(new Event(type, { bubbles: true, cancelable: true }))
+
+  vi.useFakeTimers()
+  send('touchstart')
+  send('touchmove')
+  vi.advanceTimersByTime(VAULT_LONG_PRESS_MS)
+  expect(onImageLongPress).not.toHaveBeenCalled()
+
+  send('touchstart')
+  vi.advanceTimersByTime(VAULT_LONG_PRESS_MS)
+  send('contextmenu')
+  vi.useRealTimers()
+  expect(onImageLongPress.mock.calls).toEqual([[PIXEL]])
+})

@@ -1,0 +1,91 @@
+import { createContext, useContext, useMemo } from 'react'
+import { defaultUrlTransform } from 'react-markdown'
+import {
+  type ElementProps,
+  PlainLink,
+  SHARED_ELEMENTS,
+  WikilinkButton,
+} from '@/chat/markdown/markdown-elements'
+import { toMarkdown } from '@/chat/markdown/markdown-text'
+import { type MarkdownRules, PiecewiseMarkdown } from '@/chat/markdown/PiecewiseMarkdown'
+import { wikilinkTargetOf } from '@/chat/markdown/wikilink-text'
+import './note-preview.css'
+import { LongPressImage, type MediaResolver, ResolvedMediaElement } from './NoteMedia'
+import { calloutBlockquoteRenderer } from './VaultCallout'
+
+interface NoteHost {
+  onWikilinkClick?: (target: string) => void
+  mediaResolver?: MediaResolver
+  /** Called with the source of a picture. */
+  onImageLongPress?: (source: string) => void
+}
+
+interface MarkdownNotePreviewProps extends NoteHost {
+  content: string
+}
+
+const NoteHostContext = createContext<NoteHost>({})
+
+/** A note to read. */
+export function MarkdownNotePreview({
+  content,
+  onWikilinkClick,
+  mediaResolver,
+  onImageLongPress,
+}: MarkdownNotePreviewProps) {
+  const text = useMemo(() => toMarkdown(content), [content])
+  const host = useMemo(
+    () => ({ onWikilinkClick, mediaResolver, onImageLongPress }),
+    [onWikilinkClick, mediaResolver, onImageLongPress],
+  )
+  return (
+    <NoteHostContext value={host}>
+      <PiecewiseMarkdown text={text} rules={NOTE_RULES} className="m-markdown-preview" />
+    </NoteHostContext>
+  )
+}
+
+function NoteLink(props: ElementProps<'a'>) {
+  const { onWikilinkClick } = useContext(NoteHostContext)
+  const target = wikilinkTargetOf(props.href)
+  if (target === null) return <PlainLink {...props} />
+  return (
+    <WikilinkButton target={target} onOpen={onWikilinkClick}>
+      {props.children}
+    </WikilinkButton>
+  )
+}
+
+function NotePicture({ src: written, alt }: ElementProps<'img'>) {
+  const { mediaResolver, onImageLongPress } = useContext(NoteHostContext)
+  const src = typeof written === 'string' ? written : ''
+  const embedded = wikilinkTargetOf(src)
+  const isElsewhere = /^(https?:\/\/|data:)/.test(src)
+  if (mediaResolver && (embedded !== null || !isElsewhere)) {
+    return (
+      <ResolvedMediaElement
+        src={embedded ?? src}
+        alt={alt}
+        resolver={mediaResolver}
+        onLongPress={onImageLongPress}
+      />
+    )
+  }
+  if (onImageLongPress && src) {
+    return <LongPressImage src={src} alt={alt} onLongPress={onImageLongPress} />
+  }
+  return <img src={src || undefined} alt={alt ?? ''} />
+}
+
+const NOTE_RULES: MarkdownRules = {
+  math: true,
+  // Notes may hold small pictures within their text.
+  urlTransform: (url, name) =>
+    name === 'src' && /^data:image\//i.test(url) ? url : defaultUrlTransform(url),
+  components: {
+    ...SHARED_ELEMENTS,
+    a: NoteLink,
+    img: NotePicture,
+    blockquote: calloutBlockquoteRenderer(),
+  },
+}

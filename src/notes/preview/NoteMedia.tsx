@@ -1,0 +1,66 @@
+import { useEffect, useState } from 'react'
+import { useLongPress } from '../long-press'
+import { vaultFileKind } from './vault-file-kind'
+
+/** Finds where a source that a note names can be loaded from; nothing when it can't. */
+export type MediaResolver = (source: string) => Promise<string | null | undefined>
+
+interface ResolvedMediaElementProps {
+  src: string
+  alt?: string
+  resolver?: MediaResolver
+  onLongPress?: (source: string) => void
+}
+
+/** A picture, video or sound of a note, once it is known where it lies. */
+export function ResolvedMediaElement({
+  src,
+  alt,
+  resolver,
+  onLongPress,
+}: ResolvedMediaElementProps) {
+  const url = useResolvedSource(src, resolver)
+  const pressHandlers = useLongPress(onLongPress && (() => onLongPress(src)))
+  if (url === null) return <em className="m-note-media-loading">{`Loading ${src}...`}</em>
+
+  switch (vaultFileKind(src)) {
+    case 'video':
+      return <video src={url} controls playsInline {...pressHandlers} />
+    case 'audio':
+      return <audio src={url} controls {...pressHandlers} />
+    default:
+      return <img src={url} alt={alt || src} {...pressHandlers} />
+  }
+}
+
+/** Null while it is not known. A source that can't be resolved is used as written. */
+function useResolvedSource(src: string, resolver: MediaResolver | undefined): string | null {
+  const [resolved, setResolved] = useState({ src, resolver, url: null as string | null })
+
+  useEffect(() => {
+    if (!resolver || !src) return
+    let isWanted = true
+    void resolver(src)
+      .catch(() => null)
+      .then((url) => {
+        if (isWanted) setResolved({ src, resolver, url: url || src })
+      })
+    return () => {
+      isWanted = false
+    }
+  }, [src, resolver])
+
+  if (!resolver || !src) return src
+  return resolved.src === src && resolved.resolver === resolver ? resolved.url : null
+}
+
+interface LongPressImageProps {
+  src?: string
+  alt?: string
+  onLongPress: (source: string) => void
+}
+
+export function LongPressImage({ src, alt, onLongPress }: LongPressImageProps) {
+  const pressHandlers = useLongPress(() => onLongPress(src ?? ''))
+  return src ? <img src={src} alt={alt ?? ''} {...pressHandlers} /> : null
+}
