@@ -1,9 +1,16 @@
-import { memo, type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import {
+  memo,
+  type ReactNode,
+  type TouchEvent,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
 import Markdown, { type Options } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import './markdown.css'
 import { drawWhenItsTurn } from './draw-queue'
-import { knownHeight, rememberHeight } from './drawn-heights'
 import { hasFormula } from './formula-text'
 import { splitMarkdown } from './markdown-pieces'
 import { lineEndsToBreaks, rawBreaksToElements } from './markdown-tree'
@@ -32,13 +39,25 @@ interface PiecewiseMarkdownProps {
 export function PiecewiseMarkdown({ text, rules, className }: PiecewiseMarkdownProps) {
   const pieces = useMemo(() => splitMarkdown(text), [text])
   return (
-    <div className={`m-markdown ${className}`}>
+    <div className={`m-markdown ${className}`} onTouchStart={claimSidewaysSwipe}>
       {pieces.map((piece, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a piece is known by its place in the text
         <MarkdownPiece key={index} text={piece} rules={rules} />
       ))}
     </div>
   )
+}
+
+/** A swipe over a table or formula that scrolls sideways must not leave the screen. */
+function claimSidewaysSwipe({ target, currentTarget }: TouchEvent<HTMLElement>): void {
+  let element = target instanceof Element ? target : null
+  for (; element && element !== currentTarget; element = element.parentElement) {
+    const scrolls = element.scrollWidth > element.clientWidth && element.clientWidth > 0
+    if (scrolls && getComputedStyle(element).overflowX === 'auto') {
+      element.setAttribute('data-swipe-owner', 'scroll')
+      return
+    }
+  }
 }
 
 const MarkdownPiece = memo(function MarkdownPiece({
@@ -62,18 +81,9 @@ const MarkdownPiece = memo(function MarkdownPiece({
     return () => owner.abort()
   }, [text, rules])
 
-  useLayoutEffect(() => {
-    const element = piece.current
-    if (drawn && element) return () => rememberHeight(text, element.offsetHeight)
-  }, [drawn, text])
-
-  return drawn ? (
-    <div ref={piece} className="m-markdown-piece">
-      {drawn}
-    </div>
-  ) : (
-    <div ref={piece} className="m-markdown-piece is-waiting" style={{ height: knownHeight(text) }}>
-      {text}
+  return (
+    <div ref={piece} className={`m-markdown-piece${drawn ? '' : ' is-waiting'}`}>
+      {drawn ?? text}
     </div>
   )
 })

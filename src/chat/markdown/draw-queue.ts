@@ -15,8 +15,8 @@ let isLookPlanned = false
 let isTurnPlanned = false
 
 /**
- * Draws now what the user sees, before the browser paints, and the rest little by little, the
- * nearest first. Returns how to call it off.
+ * Draws what the user sees before the browser paints, and the rest little by little, the nearest
+ * first. Returns how to call it off.
  */
 export function drawWhenItsTurn(element: Element, draw: () => void): () => void {
   const entry = { element, draw }
@@ -64,30 +64,8 @@ function takeTurn(): void {
     .map((entry) => ({ entry, distance: distanceOf(entry) }))
     .sort((a, b) => a.distance - b.distance)
   for (const { entry } of byDistance) {
-    if (waiting.has(entry)) keepSeenInPlace(entry.element, () => flushSync(() => drawEntry(entry)))
+    if (waiting.has(entry)) flushSync(() => drawEntry(entry))
     if (performance.now() > end) break
   }
   planNextTurn()
-}
-
-/**
- * What is drawn above the window changes its height. Most browsers keep the rest in place then; for
- * the others the scroll position follows.
- */
-function keepSeenInPlace(element: Element, draw: () => void): void {
-  const scroller = scrollerOf(element)
-  const isKeptByBrowser =
-    !scroller || getComputedStyle(scroller).getPropertyValue('overflow-anchor') === 'auto'
-  const { bottom } = element.getBoundingClientRect()
-  draw()
-  if (isKeptByBrowser || bottom > 0) return
-  scroller.scrollTop += element.getBoundingClientRect().bottom - bottom
-}
-
-function scrollerOf(element: Element): Element | null {
-  let parent = element.parentElement
-  while (parent && !/auto|scroll/.test(getComputedStyle(parent).overflowY)) {
-    parent = parent.parentElement
-  }
-  return parent
 }
