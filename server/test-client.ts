@@ -56,3 +56,11 @@ export function delayAnswers(path: string, delayMs: () => number): () => void {
   })
   return () => sending.mockRestore()
 }
+
+/** Lets waits of one length take another. Gives the function that ends it. */
+export function shortenWaits(fromMs: number, toMs: number): () => void {
+  const wait = setTimeout
+  const waitLess = (run: () => void, ms?: number) => wait(run, ms === fromMs ? toMs : ms)
+  const waiting = vi.spyOn(globalThis, 'setTimeout').mockImplementation(waitLess as typeof wait)
+  return () => waiting.mockRestore()
+}

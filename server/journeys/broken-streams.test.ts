@@ -15,7 +15,10 @@ beforeAll(async () => {
   await signIn(client, server)
   otherDevice = await signInTo(server)
 })
-afterAll(() => server.stop())
+afterAll(async () => {
+  await client.logout()
+  await server.stop()
+})
 
 /** The same numbers for the same seed, from 0 up to 1. */
 function randomNumbers(seed: number): () => number {

@@ -23,7 +23,10 @@ beforeEach(async () => {
   path = `/api/chat/sessions/${chat.serverSessionId}`
 })
 afterEach(() => client.deleteSession(sessionId))
-afterAll(() => server.stop())
+afterAll(async () => {
+  await client.logout()
+  await server.stop()
+})
 
 const send = (content: string) => client.sendChat({ sessionId, content })
 const reply = (): ChatMessage | undefined => client.getSessionSync(sessionId)?.messages[1]
@@ -63,10 +66,12 @@ test('a question can be put off; its answer then becomes a message with a reply 
   const target = await question()
   await client.deferCloudAskUser(sessionId)
   await idle()
-  const outcome = await client.respondToChatInteraction({ ...target, answers })
-  expect(reply()?.interactions).toMatchObject([{ answerMessageId: outcome.answerMessageId }])
-  const last = () => client.getSessionSync(sessionId)?.messages.at(-1)
-  await expect.poll(last).toMatchObject({ role: 'assistant', turnOutcome: 'complete' })
+  await client.respondToChatInteraction({ ...target, answers })
+  const [{ answerMessageId } = {}] = reply()?.interactions ?? []
+  const messages = () => client.getSessionSync(sessionId)?.messages.slice(2)
+  await expect
+    .poll(messages)
+    .toMatchObject([{ id: answerMessageId }, { role: 'assistant', turnOutcome: 'complete' }])
 })
 
 test('a reaction shows at once and goes when the server refuses it', async () => {

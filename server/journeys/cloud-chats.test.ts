@@ -1,8 +1,8 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
 import type { OrbelServer } from '../orbel-server'
-import { restartTestClient, signIn, startTestClient } from '../test-client'
+import { restartTestClient, shortenWaits, signIn, startTestClient } from '../test-client'
 import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 
 let server: OrbelServer
@@ -30,7 +30,10 @@ afterEach(async () => {
   stopListening()
   await client.deleteSession(chatId)
 })
-afterAll(() => server.stop())
+afterAll(async () => {
+  await client.logout()
+  await server.stop()
+})
 
 const send = (content: string) => client.sendChat({ sessionId: chatId, content })
 const held = (): ChatMessage[] => client.getSessionSync(chatId)?.messages ?? []
@@ -41,14 +44,6 @@ const idle = () =>
 async function onServer(): Promise<ChatMessage[]> {
   const { data } = await otherDevice.send('GET', path)
   return (data as { messages: ChatMessage[] }).messages
-}
-
-/** Lets waits of this length end at once; gives the function that brings them back. */
-function skipWaitsOf(waitMs: number): () => void {
-  const wait = setTimeout
-  const quickly = (run: () => void, ms?: number) => wait(run, ms === waitMs ? 0 : ms)
-  const skipping = vi.spyOn(globalThis, 'setTimeout').mockImplementation(quickly as typeof wait)
-  return () => skipping.mockRestore()
 }
 
 test('a message is shown at once, and its reply streams in under the ids of the server', async () => {
@@ -105,7 +100,7 @@ test('a message waits until the account has room for another reply', async () =>
   expect(told('stopped')).toHaveLength(1)
   expect([held(), await onServer()]).toEqual([[], []])
 
-  const waitAgain = skipWaitsOf(5000)
+  const waitAgain = shortenWaits(5000, 0)
   const waiting = send('Hello')
   await expect.poll(() => told('turn-slot-wait')).toHaveLength(2)
   for (const turnId of busy) await otherDevice.send('POST', `/api/chat/turns/${turnId}/cancel`)

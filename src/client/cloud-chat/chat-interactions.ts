@@ -143,7 +143,7 @@ export function chatInteractionMembers(
         noteAnswer(target, response, isLateAnswer ? outcome : {})
         settle()
         if (isLateAnswer) pollSoon(sessionId)
-        return outcome
+        return { ...outcome, ok: true }
       } catch (error) {
         if (!(error instanceof CloudChatApiError)) throw error
         const { status, code, message } = error

@@ -34,3 +34,16 @@ test.each([
   takeMessages(session, load)
   expect(session.messages.map(({ content }) => content)).toEqual(expected)
 })
+
+test('changes take away a reply that the server never heard of, but no unsent message', () => {
+  const session = {
+    messages: [
+      { ...message('a', 'Hello'), ordinal: 1 },
+      { id: 'b', role: 'user', content: 'Unsent', clientDelivery: 'failed' },
+      message('c', ''),
+    ],
+  } as ChatSession
+  const detail = { id: 'chat', messages: [] }
+  takeMessages(session, { detail, delta: { upserts: [], deletes: [] } })
+  expect(session.messages.map(({ id }) => id)).toEqual(['a', 'b'])
+})

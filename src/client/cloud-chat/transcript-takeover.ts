@@ -58,7 +58,11 @@ export function takeMessages(session: ChatSession, load: CloudTranscriptLoad): v
   if (isStreamAhead(session, load.detail.activeTurn)) {
     for (const id of replyIds(session)) keptIds.add(id)
   }
-  session.messages = mergeCloudTranscriptChanges(session.messages, load, messageOfServer, keptIds)
+  const merged = mergeCloudTranscriptChanges(session.messages, load, messageOfServer, keptIds)
+  // The server places every message that it has; others are left over from a send that was cut off.
+  session.messages = load.delta
+    ? merged.filter(({ id, ordinal }) => ordinal !== undefined || keptIds.has(id))
+    : merged
   session.cloudTranscript = load.cursor
   session.serverHeadMessageId ||= lastConversationMessageId(session.messages)
 }

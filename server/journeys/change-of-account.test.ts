@@ -1,0 +1,100 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import type { MobileClient } from '@/client/mobile-client'
+import { getHost } from '@/platform/host'
+import type { OrbelServer } from '../orbel-server'
+import { delayAnswers, shortenWaits, signIn, startTestClient } from '../test-client'
+import { signInTo, startTestServer } from '../test-server'
+
+const MARK = 'only the first user may read this'
+
+let server: OrbelServer
+let client: MobileClient
+beforeAll(async () => {
+  server = await startTestServer({ modelPace: 0.1 })
+  client = await startTestClient()
+})
+afterAll(async () => {
+  await client.logout()
+  await server.stop()
+})
+
+/** Signs in with an account of its own; the console tells the code that a phone would get. */
+async function signInAsSecond(): Promise<void> {
+  client._resolveServerUrl(server.url)
+  const phone = '13912345678'
+  const log = vi.mocked(console.log).mockClear()
+  await client.sendRegisterSms(phone)
+  const code = /\d{6}$/.exec(String(log.mock.calls.flat().at(-1)))?.[0] ?? ''
+  const account = { username: 'mei', password: 'long enough' }
+  await client.registerWithPhone({ phone, code, ...account })
+  await client.login(account.username, account.password)
+}
+
+async function filesWith(text: string, folder: string): Promise<string[]> {
+  const { files } = getHost()
+  const found: string[] = []
+  for (const { name, isDirectory } of await files.list(folder).catch(() => [])) {
+    const path = `${folder}/${name}`
+    if (isDirectory) found.push(...(await filesWith(text, path)))
+    else if ((await files.readText(path)).includes(text)) found.push(path)
+  }
+  return found
+}
+
+test('nothing of an account reaches the next one, whatever was under way', async () => {
+  await signIn(client, server)
+  const first = client._profileStorageId()
+  const otherDevice = await signInTo(server, { deviceId: 'other' })
+  const restoreWaits = shortenWaits(5000, 300)
+  const answerAtOnce = delayAnswers('/api/chat/sessions', () => 150)
+
+  const chats = []
+  for (const text of [`/play long 20 ${MARK}`, `/play ask ${MARK}`, `/play ask ${MARK}`]) {
+    const chat = await client.createSession({ cloudChat: true, title: MARK })
+    await client.sendChat({ sessionId: chat.id, content: text })
+    chats.push(chat)
+  }
+  const [streaming, asking] = chats
+  const waiting = await client.createSession({ cloudChat: true, title: MARK })
+  const isWaiting = new Promise((resolve) => {
+    client.onChatStream(({ type }) => type === 'turn-slot-wait' && resolve(true))
+  })
+  const sending = client.sendChat({ sessionId: waiting.id, content: MARK })
+  const ending = expect(sending).rejects.toMatchObject({ name: 'CloudChatCancelledError' })
+  await isWaiting
+  client.setFocusedCloudSessionId(streaming!.id)
+  void client._refreshCloudSession(asking!.id)
+  void client.pollCloudSession(asking!.id)
+
+  await client.logout()
+  const events = vi.fn()
+  client.onChatStream(events)
+  await signInAsSecond()
+  const own = await client.createSession({ cloudChat: true, title: 'Mine' })
+  await client.sendChat({ sessionId: own.id, content: 'Hello' })
+  await expect.poll(() => client.isSessionTurnActive(own.id), { timeout: 5000 }).toBe(false)
+  await ending
+  await client._ensureCloudRegistryFresh(true)
+  await client._finishWriting()
+  answerAtOnce()
+  restoreWaits()
+
+  expect(JSON.stringify([...client._sessions.values()])).not.toContain(MARK)
+  expect(events.mock.calls.filter(([event]) => event.sessionId !== own.id)).toEqual([])
+  expect(await filesWith(MARK, `users/${client._profileStorageId()}`)).toEqual([])
+  expect(await filesWith(MARK, 'anonymous')).toEqual([])
+  expect(await filesWith(MARK, `users/${first}`)).toEqual([`users/${first}/sessions.json`])
+
+  const { data } = await otherDevice.send('GET', `/api/chat/sessions/${waiting.serverSessionId}`)
+  expect(data).toMatchObject({ messages: [] })
+  const reply = async () =>
+    (await otherDevice.send('GET', `/api/chat/sessions/${streaming!.serverSessionId}`)).data
+  await expect
+    .poll(reply, { timeout: 5000 })
+    .toMatchObject({ messages: [{}, { turnOutcome: 'complete' }] })
+
+  await client.logout()
+  await signIn(client, server)
+  const unsent = { content: MARK, clientDelivery: 'failed' }
+  expect((await client.getSession(waiting.id)).messages).toMatchObject([unsent])
+})
