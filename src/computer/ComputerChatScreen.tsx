@@ -1,5 +1,5 @@
-import type { AvatarState } from '@/api/media/avatar-state'
 import type { CloudAuth } from '@/api/http/client-headers'
+import type { AvatarState } from '@/api/media/avatar-state'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 
