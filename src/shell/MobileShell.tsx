@@ -7,6 +7,9 @@ import { MobileVault } from '@/notes/MobileVault'
 import { resolveMaxSyncFileBytes } from '@/vault/sync/sync-rules'
 import { MobileLoginPage } from './auth/MobileLoginPage'
 import { ChatPane } from './ChatPane'
+import { PermissionRequestPopup } from './dialogs/PermissionRequestPopup'
+import { ShareForkDialog } from './dialogs/ShareForkDialog'
+import { VaultClaimDialog } from './dialogs/VaultClaimDialog'
 import { OfflineBanner } from './gates/OfflineBanner'
 import { SessionExpiredDialog } from './gates/SessionExpiredDialog'
 import { VersionPolicyNotice } from './gates/VersionPolicyDialogs'
@@ -64,6 +67,13 @@ function SignedInShell({ shell }: { shell: Shell }) {
       )}
 
       <VersionPolicyNotice />
+      <VaultClaimDialog />
+      <ShareForkDialog
+        share={shell.shareFork}
+        canUseCloud={auth.mode === 'proxy' && auth.accessToken !== null}
+        onLogin={() => switchModule('settings')}
+      />
+      {at.module === 'chat' && <PermissionRequestPopup />}
 
       <ShellTopBar shell={shell} />
       <OfflineBanner />

@@ -6,6 +6,7 @@ import { notifyKeyboardFocus } from '@/foundation/keyboard-focus'
 import type { MobileModuleId } from '@/foundation/side-rail-back'
 import { useSplitLayout } from '@/foundation/split-layout'
 import { IS_ANDROID } from '@/platform/platform-name'
+import { useShareFork } from './dialogs/use-share-fork'
 import { installEdgeSwipeBack } from './entry/edge-swipe'
 import { useAndroidBack } from './entry/use-android-back'
 import { useAppLifecycle } from './entry/use-app-lifecycle'
@@ -44,6 +45,13 @@ export function useShell() {
   const hasSideRail = useSideRailProbe()
   const showChats = useCallback(() => go({ module: 'chat' }), [go])
   const questions = useAskUserRequests(showChats)
+  const shareFork = useShareFork({
+    onArrived: showChats,
+    async onForked(sessionId) {
+      await account.reloadBootstrap()
+      navigation.openConversation(sessionId)
+    },
+  })
 
   const isComputer = at.chatSource === 'computer'
   const inChat = isComputer ? computer.ui.inChat : at.inConversation
@@ -130,6 +138,7 @@ export function useShell() {
     hasSideRail,
     sideRailBack,
     questions,
+    shareFork,
     split,
     splitSide,
     stackInstant,

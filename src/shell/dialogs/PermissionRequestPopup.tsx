@@ -1,0 +1,95 @@
+import { useState } from 'react'
+import {
+  defaultPermissionScope,
+  permissionScopeOptions,
+} from '@/computer/permission/permission-scopes'
+import {
+  permissionDescription,
+  permissionTargetPath,
+  permissionTargetTag,
+} from '@/computer/permission/permission-texts'
+import type {
+  PermissionDecision,
+  PermissionRequest,
+  PermissionScope,
+} from '@/engine/permission-store'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { ModalDialog } from '@/foundation/widgets/ModalDialog'
+import { usePermissionRequests } from './use-permission-requests'
+import './dialogs.css'
+
+/** An agent's tool waits for this answer, so it stands above everything else. */
+export function PermissionRequestPopup() {
+  const { current, answer } = usePermissionRequests()
+  if (!current) return null
+  return (
+    <PermissionQuestion
+      key={current.id}
+      request={current}
+      onAnswer={(decision, scope) => void answer(current.id, decision, scope)}
+    />
+  )
+}
+
+interface PermissionQuestionProps {
+  request: PermissionRequest
+  onAnswer: (decision: PermissionDecision, scope?: PermissionScope) => void
+}
+
+function PermissionQuestion({ request, onAnswer }: PermissionQuestionProps) {
+  const { t } = useI18n()
+  const options = permissionScopeOptions(request, t)
+  const preselected =
+    options.find(({ value }) => value === defaultPermissionScope(request)) ?? options[0]
+  const [scope, setScope] = useState(preselected?.value)
+
+  return (
+    <ModalDialog
+      level="permission"
+      title={t('permission.requested')}
+      ignoreBackdrop
+      actions={
+        <>
+          <button type="button" className="m-button" onClick={() => onAnswer('deny')}>
+            {t('permission.deny')}
+          </button>
+          <button type="button" className="m-button is-primary" onClick={() => onAnswer('allow')}>
+            {t('permission.allow_once')}
+          </button>
+        </>
+      }
+    >
+      <div className="m-dialog-texts">
+        <p>{permissionDescription(request, t)}</p>
+        <p>
+          <code>
+            [{permissionTargetTag(request, t)}] {permissionTargetPath(request, t)}
+          </code>
+        </p>
+        {options.length > 0 && (
+          <div className="m-permission-always">
+            <select
+              className="m-input"
+              aria-label={t('permission.always_allow')}
+              value={scope}
+              onChange={(event) => setScope(event.target.value as typeof scope)}
+            >
+              {options.map(({ value, label }) => (
+                <option key={value} value={value}>
+                  {label}
+                </option>
+              ))}
+            </select>
+            <button
+              type="button"
+              className="m-button"
+              onClick={() => onAnswer('always-allow', scope as PermissionScope)}
+            >
+              {t('permission.always_allow')}
+            </button>
+          </div>
+        )}
+      </div>
+    </ModalDialog>
+  )
+}

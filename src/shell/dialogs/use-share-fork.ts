@@ -1,0 +1,61 @@
+import { useCallback, useEffect, useState } from 'react'
+import { isShareUnderReviewError } from '@/api/chat/shares'
+import { useClient } from '@/client/ClientProvider'
+import { errorText } from '@/foundation/async/error-text'
+import { useLatest } from '@/foundation/async/use-latest'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+
+interface ShareForkOptions {
+  /** A link has arrived while the app runs. */
+  onArrived: () => void
+  onForked: (sessionId: string) => Promise<void>
+}
+
+/** A shared conversation that a link asks to continue. It waits here until somebody is signed in. */
+export function useShareFork({ onArrived, onForked }: ShareForkOptions) {
+  const client = useClient()
+  const { t } = useI18n()
+  const latest = useLatest({ onArrived, onForked })
+  const [token, setToken] = useState(() => client.peekShareForkDeepLink()?.token ?? null)
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+
+  useEffect(
+    () =>
+      client.onShareForkDeepLink((request) => {
+        setToken(request.token)
+        setError(null)
+        latest.current.onArrived()
+      }),
+    [client, latest],
+  )
+
+  const dismiss = useCallback(() => {
+    setToken(null)
+    setError(null)
+    client.clearShareForkDeepLink()
+  }, [client])
+
+  async function fork(target: 'local' | 'cloud'): Promise<void> {
+    if (!token) return
+    setBusy(true)
+    setError(null)
+    try {
+      const { id } = await client.forkShare(token, target)
+      await latest.current.onForked(id)
+      dismiss()
+    } catch (reason) {
+      setError(
+        isShareUnderReviewError(reason)
+          ? t('share.fork.under_review')
+          : t('share.fork.error', { message: errorText(reason) }),
+      )
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  return { token, busy, error, fork, dismiss }
+}
+
+export type ShareFork = ReturnType<typeof useShareFork>
