@@ -45,6 +45,8 @@ export interface ChatScreenState extends ChatTurnUiState {
   chatSettings: ChatSettings
   /** Whether the next new chat runs on the server. */
   preferCloud: boolean
+  /** The new chat offers to make that the habit. */
+  suggestsCloud: boolean
   quote: QuoteTarget | null
   edit: MessageEdit | null
 }
@@ -101,6 +103,7 @@ export function useChatScreenCore(props: LocalChatScreenProps): ChatScreenCore {
     attention: readSessionAttention(),
     chatSettings: normalizeChatSettings(),
     preferCloud: client.getPreferCloudChat(),
+    suggestsCloud: false,
     quote: null,
     edit: null,
   }))

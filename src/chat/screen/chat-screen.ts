@@ -1,5 +1,7 @@
 import type { Composer } from '../composer/use-composer'
+import type { ChatHome } from '../home/use-chat-home'
 import type { ChatErrors } from './chat-error-notice'
+import type { KnownOrbels } from './chat-orbel'
 import type { ChatScreenCore } from './chat-screen-core'
 import type { LocalChatScreenProps } from './LocalChatScreen'
 import type { FailedSends } from './use-failed-sends'
@@ -19,6 +21,8 @@ export interface ChatScreen {
   shell: LocalChatScreenProps
   composer: Composer
   errors: ChatErrors
+  orbels: KnownOrbels
+  home: ChatHome
   /** Loads a chat again that could not be reached. */
   retryLoad: () => void
   loadOlderPage: () => Promise<void>

@@ -1,4 +1,6 @@
+import { useEffect } from 'react'
 import type { SendChatResult } from '@/client/local-turn/send-records'
+import type { AgentBootstrap } from '@/client/sessions/session-records'
 import type { ChatScreenCore } from './chat-screen-core'
 import { beginTurn, endTurn } from './turn-state'
 
@@ -38,4 +40,16 @@ export async function startTurn(
     followClientTurn(core, sessionId)
     throw error
   }
+}
+
+/** The client lists the chats that reply, also those whose turn began or ended without an event. */
+export function useRunningTurns(core: ChatScreenCore, bootstrap?: AgentBootstrap): void {
+  useEffect(() => {
+    if (!bootstrap) return
+    const { streamingBySession, preparingBySession } = core.store.get()
+    const shown = Object.keys({ ...streamingBySession, ...preparingBySession })
+    for (const id of new Set([...bootstrap.activeChatSessionIds, ...shown])) {
+      followClientTurn(core, id)
+    }
+  }, [core, bootstrap])
 }

@@ -53,6 +53,7 @@ export function testScreen(chats: SessionDetail[], members: Partial<MobileClient
     attention: {},
     chatSettings: normalizeChatSettings(),
     preferCloud: false,
+    suggestsCloud: false,
     quote: null,
     edit: null,
   })

@@ -1,15 +1,19 @@
 import { useEffect } from 'react'
 import { useStore } from '@/foundation/store'
 import { useComposer } from '../composer/use-composer'
+import { useChatHome } from '../home/use-chat-home'
 import { useChatErrors } from './chat-error-notice'
+import { type KnownOrbels, useOpenChatReports } from './chat-orbel'
 import type { ChatScreen } from './chat-screen'
 import { useChatScreenCore } from './chat-screen-core'
 import { useChatSettings } from './chat-settings'
 import { followChatStream } from './chat-stream'
 import type { LocalChatScreenProps } from './LocalChatScreen'
+import { useRunningTurns } from './running-turns'
 import { useChatBack } from './use-chat-back'
-import { useWorkspaceRefresh } from './use-chat-polling'
+import { useChatPolling, useWorkspaceRefresh } from './use-chat-polling'
 import { useFailedSends } from './use-failed-sends'
+import { useLeavingChat } from './use-leaving-chat'
 import { useMessageEditing } from './use-message-edit'
 import { useOlderPages } from './use-older-pages'
 import { useOpenChat } from './use-open-chat'
@@ -19,12 +23,20 @@ import { useSendGate } from './use-send-gate'
 import { useSendMessage } from './use-send-message'
 import { useSidePanel } from './use-side-panel'
 
+const NO_ORBELS: KnownOrbels = { orbels: [], butler: null }
+
 export function useChatScreen(shell: LocalChatScreenProps): ChatScreen {
   const core = useChatScreenCore(shell)
   const errors = useChatErrors(core)
   useEffect(() => followChatStream(core, errors), [core, errors])
   const { retryLoad } = useOpenChat(core)
+  useRunningTurns(core, shell.bootstrap)
+  useLeavingChat(core)
   useWorkspaceRefresh(core)
+
+  const home = useChatHome(core, shell)
+  const orbels = NO_ORBELS
+  useChatPolling(core, useOpenChatReports(core, orbels))
 
   const panel = useSidePanel(core, shell)
   useChatSettings(core, panel.isOpen)
@@ -43,6 +55,8 @@ export function useChatScreen(shell: LocalChatScreenProps): ChatScreen {
     shell,
     composer,
     errors,
+    orbels,
+    home,
     retryLoad,
     loadOlderPage: useOlderPages(core),
     sendMessage: useSendMessage(core, composer, gate),

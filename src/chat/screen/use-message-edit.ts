@@ -36,9 +36,8 @@ export function useMessageEditing(
 
   return {
     startEdit({ id, content, images = [] }) {
-      store.set({
-        edit: { messageId: id, text: content, images: [...images], modelId: composer.modelId },
-      })
+      const { modelId } = composer.store.get()
+      store.set({ edit: { messageId: id, text: content, images: [...images], modelId } })
     },
 
     changeEdit: (changes) => store.set(({ edit }) => ({ edit: edit && { ...edit, ...changes } })),

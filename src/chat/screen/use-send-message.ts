@@ -59,8 +59,8 @@ export function useSendMessage(
 
   return async (given) => {
     const { selectedId, preferCloud, quote } = store.get()
-    const text = (given ?? composer.draft).trim()
-    const { images } = composer
+    const { draft, images } = composer.store.get()
+    const text = (given ?? draft).trim()
     if (!text && images.length === 0) return
 
     const isCloud = selectedId

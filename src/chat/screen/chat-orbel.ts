@@ -1,0 +1,49 @@
+import { useEffect } from 'react'
+import type { CloudButlerState } from '@/api/orbels/cloud-butler'
+import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
+import type { SessionDetail } from '@/client/sessions/session-records'
+import { nonEmptyTrimmed } from '@/foundation/json-values'
+import { useStore } from '@/foundation/store'
+import { type ChatScreenCore, shownChat } from './chat-screen-core'
+
+/** The orbels of the account, as far as they are loaded. */
+export interface KnownOrbels {
+  orbels: CloudOrbelRecord[]
+  butler: CloudButlerState | null
+}
+
+const orbelsOf = ({ orbels, butler }: KnownOrbels): CloudOrbelRecord[] =>
+  butler ? [{ ...butler.orbel, homeSessionId: butler.homeSessionId }, ...orbels] : orbels
+
+/** Whose chat a cloud chat is; none for plain ones. */
+export function orbelIdOfChat(chat: SessionDetail | null, known: KnownOrbels): string | null {
+  if (!chat?.cloudChat) return null
+  const { orbelId, serverSessionId } = chat
+  const atHome = orbelsOf(known).find(({ homeSessionId }) => homeSessionId === serverSessionId)
+  return nonEmptyTrimmed(orbelId) ?? atHome?.id ?? null
+}
+
+/** Who speaks in a cloud chat: the butler, where no other orbel is known. */
+export function displayOrbel(
+  chat: SessionDetail | null,
+  known: KnownOrbels,
+): CloudOrbelRecord | undefined {
+  const orbelId = orbelIdOfChat(chat, known)
+  const own = orbelsOf(known).find(({ id }) => id === orbelId)
+  return own ?? (chat?.cloudChat && !chat.groupHub ? known.butler?.orbel : undefined)
+}
+
+/** Tells the shell and the client which chat is open. Returns the orbel whose chat it is. */
+export function useOpenChatReports(core: ChatScreenCore, known: KnownOrbels): string | null {
+  const { client, store, props } = core
+  const openId = useStore(store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
+  const orbelId = useStore(store, (state) => orbelIdOfChat(shownChat(state), known))
+  const isCloud = useStore(store, (state) => shownChat(state)?.cloudChat === true)
+
+  useEffect(() => client.setFocusedCloudSessionId(openId), [client, openId])
+  useEffect(() => {
+    props().onChatOrbelChange(orbelId ? { orbelId, host: 'cloud' } : null)
+  }, [orbelId, props])
+  useEffect(() => props().onCloudSessionChange(isCloud), [isCloud, props])
+  return orbelId
+}
