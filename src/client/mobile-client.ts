@@ -31,6 +31,7 @@ import { type CloudSyncApplyMembers, cloudSyncApplyMembers } from './cloud-chat/
 import { type CloudTurnApplyMembers, cloudTurnApplyMembers } from './cloud-chat/cloud-turn-apply'
 import { type CloudTurnStreamMembers, cloudTurnStreamMembers } from './cloud-chat/cloud-turn-stream'
 import { type FailedSendMembers, failedSendMembers } from './cloud-chat/failed-sends'
+import { type ServerStandingMembers, serverStandingMembers } from './cloud-chat/server-standing'
 import { type ChatTitleMembers, chatTitleMembers } from './local-turn/chat-titles'
 import { type DiagnosticEventMembers, diagnosticEventMembers } from './local-turn/diagnostic-events'
 import { type FreeChatMembers, freeChatMembers } from './local-turn/free-chat'
@@ -121,6 +122,7 @@ export interface ClientMembers
     CloudArtifactMembers,
     CloudSyncApplyMembers,
     CloudSessionSyncMembers,
+    ServerStandingMembers,
     CloudRegistryMembers,
     ChatNotifyMembers,
     ChatInteractionMembers,
@@ -197,6 +199,7 @@ export class MobileClient implements ClientApi {
       ...cloudArtifactMembers(this),
       ...cloudSyncApplyMembers(this),
       ...cloudSessionSyncMembers(this),
+      ...serverStandingMembers(this),
       ...cloudRegistryMembers(this),
       ...chatNotifyMembers(this),
       ...chatInteractionMembers(this),

@@ -31,11 +31,11 @@ interface MessagePlace {
   messageId: string
 }
 
-export interface InteractionTarget extends MessagePlace {
+interface InteractionTarget extends MessagePlace {
   interactionId: string
 }
 
-export type InteractionAnswer =
+type InteractionAnswer =
   ChatInteractionOutcome | { ok: false; status: number; code?: string; error: string }
 
 /** Answers to what cloud agents ask, and reactions to messages. All reject in local chats. */

@@ -1,7 +1,7 @@
 import type { MobileClient } from '../mobile-client'
 
 /** `gone`: the chat has left this device, alone or with its account. */
-export type ChatProgress = 'same' | 'moved-on' | 'gone'
+type ChatProgress = 'same' | 'moved-on' | 'gone'
 
 /**
  * Notes where a chat stands before the server is asked about it. The returned function says whether

@@ -6,7 +6,7 @@ import {
 } from '@/api/chat/cloud-turns'
 import type { MobileClient } from '../mobile-client'
 
-export type CloudJobAction = 'start' | 'pause' | 'cancel'
+type CloudJobAction = 'start' | 'pause' | 'cancel'
 
 /** All of these reject for a chat that does not run on the server. */
 export interface CloudChatExtraMembers {

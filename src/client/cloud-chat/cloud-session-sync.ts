@@ -1,5 +1,4 @@
 import { type CloudAgentActivity, CloudChatApiError } from '@/api/chat/cloud-chat-records'
-import { lastConversationMessageId } from '@/api/chat/cloud-session-identity'
 import { deleteCloudSession } from '@/api/chat/cloud-sessions'
 import {
   type CloudTranscriptLoad,
@@ -15,7 +14,6 @@ import type { ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 import type { SessionDetail } from '../sessions/session-records'
 import { noteChatProgress } from './chat-progress'
-import { keepAndShow } from './keep-and-show'
 import { messageOfServer } from './server-message'
 
 /** `gone`: the server no longer has the chat, and neither has this device. */
@@ -28,9 +26,6 @@ export interface CloudSessionSyncMembers {
   loadOlderMessages(sessionId: string): Promise<SessionDetail | null>
   /** Loads what the server has of the chat, and follows its running turn. Never rejects. */
   _refreshCloudSession(sessionId: string): Promise<CloudRefreshOutcome>
-  _cloudSessionNeedsServerRefresh(sessionId: string, session: ChatSession): boolean
-  /** Marks a chat whose reply streamed in as being in step with the server's listing. */
-  _syncServerUpdatedAtAfterLocalTurn(sessionId: string): Promise<void>
   _deleteCloudSessionOnServer(sessionId: string, session: ChatSession): Promise<void>
 }
 
@@ -47,7 +42,6 @@ export function cloudSessionSyncMembers(
     | '_activeTurnSessionIds'
     | '_applyCloudSync'
     | '_cloudSubmitAborts'
-    | '_ensureCloudRegistryFresh'
     | '_getCloudAuth'
     | '_notifySessionUpdated'
     | '_persistSessions'
@@ -56,9 +50,6 @@ export function cloudSessionSyncMembers(
     | '_rememberCloudActivity'
     | '_removeLocalCloudSession'
     | '_resolveCloudServerSessionId'
-    | '_serverListHeadMessageId'
-    | '_serverListRevision'
-    | '_serverListUpdatedAt'
     | '_sessions'
     | '_subscribeCloudTurn'
     | '_toSessionDetail'
@@ -190,45 +181,6 @@ export function cloudSessionSyncMembers(
       }
       if (progress() !== 'gone') await reconcileWorkspace(session, remote)
       return 'ok'
-    },
-
-    _cloudSessionNeedsServerRefresh(sessionId, session) {
-      const { activeCloudTurn, messages, serverUpdatedAt, serverRevision } = session
-      const hasMarks =
-        serverUpdatedAt || serverRevision !== undefined || session.serverHeadMessageId
-      if (activeCloudTurn || isRunning(sessionId) || messages.length === 0 || !hasMarks) return true
-      const serverId = session.serverSessionId?.trim()
-      if (!serverId) return false
-      const listedAt = client._serverListUpdatedAt.get(serverId)
-      const listedHead = client._serverListHeadMessageId.get(serverId)
-      const listedRevision = client._serverListRevision.get(serverId)
-      const head = session.serverHeadMessageId || lastConversationMessageId(messages)
-      return (
-        Boolean(listedAt && serverUpdatedAt && listedAt > serverUpdatedAt) ||
-        Boolean(listedHead && listedHead !== head) ||
-        (listedRevision !== undefined && listedRevision !== serverRevision)
-      )
-    },
-
-    async _syncServerUpdatedAtAfterLocalTurn(sessionId) {
-      const session = client._sessions.get(sessionId)
-      const serverId = session?.serverSessionId
-      if (!serverId) return
-      const progress = noteChatProgress(client, sessionId)
-      try {
-        await client._ensureCloudRegistryFresh(true)
-        if (progress() === 'gone') return
-        const listedAt = client._serverListUpdatedAt.get(serverId)
-        if (listedAt) session.updatedAt = session.serverUpdatedAt = listedAt
-        session.serverHeadMessageId =
-          client._serverListHeadMessageId.get(serverId) ||
-          session.serverHeadMessageId ||
-          lastConversationMessageId(session.messages)
-        session.serverRevision = client._serverListRevision.get(serverId) ?? session.serverRevision
-        keepAndShow(client, session)
-      } catch (error) {
-        console.warn('[CloudChat] failed to sync serverUpdatedAt after turn:', error)
-      }
     },
 
     async _deleteCloudSessionOnServer(sessionId, session) {

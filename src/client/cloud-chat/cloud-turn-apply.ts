@@ -10,7 +10,7 @@ import { keepAndShow } from './keep-and-show'
 import { rebindMessageId } from './message-id-rebind'
 import { beginNextMessage, changeReply, errorKindOf } from './reply-changes'
 
-export interface ReboundMessageIds {
+interface ReboundMessageIds {
   sessionId: string
   localAssistantMessageId: string
   serverAssistantMessageId?: string

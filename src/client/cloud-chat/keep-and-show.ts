@@ -2,7 +2,7 @@ import type { ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 import type { SessionDetail } from '../sessions/session-records'
 
-export type SessionKeeper = Pick<
+type SessionKeeper = Pick<
   MobileClient,
   '_notifySessionUpdated' | '_persistSessions' | '_toSessionDetail'
 >
