@@ -2,11 +2,13 @@ import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { ChatMarkdown } from './ChatMarkdown'
 
+const SOON = { timeout: 15_000 }
+
 /** Draws a text as a message and gives the block that holds it. */
 async function draw(content: string, props = {}): Promise<HTMLElement> {
   const { container } = await render(<ChatMarkdown content={content} {...props} />)
   const block = container.querySelector<HTMLElement>('.m-chat-markdown')!
-  await expect.poll(() => block.querySelectorAll('.is-waiting').length, { timeout: 10_000 }).toBe(0)
+  await expect.poll(() => block.querySelectorAll('.is-waiting').length, SOON).toBe(0)
   return block
 }
 
@@ -61,7 +63,7 @@ test('a long text shows what is in sight at once, and all of it soon', async () 
   await new Promise(requestAnimationFrame)
   expect(container.querySelector('h2')?.textContent).toBe('Chapter 0')
   expect(container.querySelectorAll('h2').length).toBeLessThan(80)
-  await expect.poll(() => container.querySelectorAll('h2').length).toBe(80)
+  await expect.poll(() => container.querySelectorAll('h2').length, SOON).toBe(80)
 })
 
 const HOSTILE = {

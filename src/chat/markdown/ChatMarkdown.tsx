@@ -8,8 +8,19 @@ import {
   requestOpenMiniprog,
 } from '@/miniprog/links/app-links'
 import { isDeliveryHref } from '@/vault/workspace/delivery-links'
-import { type ElementProps, PlainLink, SHARED_ELEMENTS, WikilinkButton } from './markdown-elements'
+import { DeliveryImage } from '../delivery/DeliveryImage'
+import { DeliveryLink } from '../delivery/DeliveryLink'
+import { InlineArtifactPreview } from '../delivery/InlineArtifactPreview'
+import {
+  CodeBlock,
+  codeBlockOf,
+  type ElementProps,
+  PlainLink,
+  SHARED_ELEMENTS,
+  WikilinkButton,
+} from './markdown-elements'
 import { toMarkdown } from './markdown-text'
+import { groupDeliveryParagraph } from './markdown-tree'
 import { type MarkdownRules, PiecewiseMarkdown } from './PiecewiseMarkdown'
 import { wikilinkTargetOf } from './wikilink-text'
 
@@ -59,7 +70,13 @@ export const chatMarkdownHref = (url: string): string =>
 function ChatLink(props: ElementProps<'a'>) {
   const { href, children } = props
   const { onWikilinkClick } = useContext(ActionsContext)
-  if (isDeliveryHref(href)) return children
+  if (href && isDeliveryHref(href)) {
+    return (
+      <DeliveryLink href={href} asCard={props.node?.properties.dataDeliveryCard === true}>
+        {children}
+      </DeliveryLink>
+    )
+  }
 
   const target = wikilinkTargetOf(href)
   if (target !== null) {
@@ -91,8 +108,28 @@ function appLinkAction(href: string | undefined): (() => void) | null {
   return butlerAsk ? () => requestAskButler(butlerAsk.question) : null
 }
 
+function ChatPicture({ src, alt }: ElementProps<'img'>) {
+  if (typeof src === 'string' && isDeliveryHref(src)) return <DeliveryImage src={src} alt={alt} />
+  return <img src={src || undefined} alt={alt ?? ''} />
+}
+
+/** Web pages and drawings can be tried out where they stand. */
+function ChatCode(props: ElementProps<'pre'>) {
+  const { onOpenArtifact } = useContext(ActionsContext)
+  const { language, code } = codeBlockOf(props.node)
+  if (language !== 'svg' && language !== 'html') return <CodeBlock {...props} />
+  return (
+    <InlineArtifactPreview
+      language={language}
+      codeStr={code.replace(/\n$/, '')}
+      onOpenArtifact={onOpenArtifact}
+    />
+  )
+}
+
 const CHAT_RULES: MarkdownRules = {
   math: true,
   urlTransform: chatMarkdownHref,
-  components: { ...SHARED_ELEMENTS, a: ChatLink },
+  components: { ...SHARED_ELEMENTS, a: ChatLink, img: ChatPicture, pre: ChatCode },
+  lastSteps: [groupDeliveryParagraph],
 }

@@ -1,0 +1,120 @@
+import { type ReactNode, useState } from 'react'
+import { useAction } from '@/foundation/async/use-action'
+import { formatDeliveryBytes } from '@/foundation/byte-sizes'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { TurnArtifact } from '@/foundation/records/chat-records'
+import { IconChevronRight, IconFile, IconFolder } from '@/foundation/widgets/icons'
+import { deliveryBaseName } from '@/vault/workspace/workspace-paths'
+import type { ChatDeliveries } from '../markdown/DeliveryContext'
+import { deliveryIconKind } from './delivery-icon-kind'
+
+const DELIVERY_FOLDER_MAX_FILES = 30
+const DELIVERY_FOLDER_OPEN_MAX = 6
+
+interface DeliveryFolderCardProps {
+  ctx: ChatDeliveries
+  path: string
+  label: string
+  files: TurnArtifact[]
+}
+
+export function DeliveryFolderCard({ ctx, path, label, files }: DeliveryFolderCardProps) {
+  const { t } = useI18n()
+  const [isOpen, setOpen] = useState(files.length <= DELIVERY_FOLDER_OPEN_MAX)
+  const [openedPath, setOpenedPath] = useState('')
+  const opening = useAction((file: TurnArtifact) =>
+    ctx.openFile({
+      ref: file.ref,
+      name: deliveryBaseName(file.path),
+      artifact: file,
+      workspaceFile: file,
+    }),
+  )
+  const size = formatDeliveryBytes(files.reduce((sum, file) => sum + file.bytes, 0))
+  const folder = `${path.replace(/\/+$/, '')}/`
+  const hidden = files.length - DELIVERY_FOLDER_MAX_FILES
+
+  const stateOf = (file: TurnArtifact): string => {
+    if (file.path === openedPath && opening.busy) return '…'
+    if (file.path === openedPath && opening.error !== null) return t('chat.delivery_open_failed')
+    return formatDeliveryBytes(file.bytes)
+  }
+  const open = (file: TurnArtifact) => {
+    if (opening.busy) return
+    setOpenedPath(file.path)
+    void opening.run(file)
+  }
+
+  return (
+    <div className="m-folder-card">
+      <button
+        type="button"
+        className="m-file-card"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <span className="m-file-card-icon">
+          <IconFolder size={22} />
+        </span>
+        <span className="m-file-card-texts">
+          <span className="m-file-card-name">{label}</span>
+          <span className="m-file-card-meta">
+            {t('chat.folder_card_meta', { count: files.length, size })}
+          </span>
+        </span>
+        <IconChevronRight size={18} className="m-folder-card-arrow" />
+      </button>
+      {isOpen && (
+        <ul className="m-folder-card-files">
+          {files.slice(0, DELIVERY_FOLDER_MAX_FILES).map((file) => (
+            <li key={file.path}>
+              <button
+                type="button"
+                className="m-folder-card-file"
+                title={file.path}
+                disabled={opening.busy && file.path === openedPath}
+                onClick={() => open(file)}
+              >
+                <IconFile
+                  size={18}
+                  kind={deliveryIconKind(deliveryBaseName(file.path), file.mimeType)}
+                />
+                <span className="m-folder-card-name">
+                  {file.path.startsWith(folder) ? file.path.slice(folder.length) : file.path}
+                </span>
+                <span className="m-file-card-meta">{stateOf(file)}</span>
+              </button>
+            </li>
+          ))}
+          {hidden > 0 && (
+            <li className="m-folder-card-more">{t('chat.folder_card_more', { count: hidden })}</li>
+          )}
+        </ul>
+      )}
+    </div>
+  )
+}
+
+interface DeliveryFileLinkProps extends DeliveryFolderCardProps {
+  asCard: boolean
+  children: ReactNode
+}
+
+/** A folder that was linked: as a card, or as words that show the card below them. */
+export function DeliveryFileLink({ asCard, children, ...folder }: DeliveryFileLinkProps) {
+  const [isShown, setShown] = useState(false)
+  if (asCard) return <DeliveryFolderCard {...folder} />
+  return (
+    <>
+      <button
+        type="button"
+        className="m-wikilink-inline"
+        aria-expanded={isShown}
+        onClick={() => setShown(!isShown)}
+      >
+        {children}
+      </button>
+      {isShown && <DeliveryFolderCard {...folder} />}
+    </>
+  )
+}

@@ -1,0 +1,141 @@
+import { expect, test, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { I18nProvider } from '@/foundation/i18n/I18nProvider'
+import type { TurnArtifact } from '@/foundation/records/chat-records'
+import { ChatMarkdown } from '../markdown/ChatMarkdown'
+import {
+  type DeliveredFile,
+  DeliveryContextProvider,
+  DeliveryPendingProvider,
+} from '../markdown/DeliveryContext'
+
+const file = (path: string, bytes = 2048): TurnArtifact => ({
+  id: path,
+  ref: `ref-${path}`,
+  path: `/workspace/${path}`,
+  bytes,
+  mimeType: '',
+  source: '',
+  createdAt: '',
+  updatedAt: '',
+})
+const folder = (name: string, count: number) =>
+  Array.from({ length: count }, (_, index) => file(`${name}/${index + 10}.txt`))
+
+interface Host {
+  files?: TurnArtifact[]
+  pending?: boolean
+  openFile?: (file: DeliveredFile) => Promise<void>
+  resolveMediaUrl?: (ref: string, options?: { fresh?: boolean }) => Promise<string>
+}
+
+const showReply = (content: string, { files, pending = false, openFile, resolveMediaUrl }: Host) =>
+  render(
+    <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
+      <DeliveryContextProvider
+        artifacts={files}
+        onOpenFile={openFile ?? (async () => {})}
+        resolveMediaUrl={resolveMediaUrl}
+        renderImage={({ ref }, alt) => <img alt={alt} data-ref={ref} />}
+      >
+        <DeliveryPendingProvider pending={pending}>
+          <ChatMarkdown content={content} />
+        </DeliveryPendingProvider>
+      </DeliveryContextProvider>
+    </I18nProvider>,
+  )
+
+test('links alone in their paragraph are cards, links among words are not', async () => {
+  const { container, getByRole } = await showReply(
+    '[Plan](artifact:plan.csv)\n[](/workspace/b.txt)\n\nsee [the plan](artifact:plan.csv)\n\n![Cat](artifact:cat.png)\n![](artifact:cat.png)',
+    { files: [file('plan.csv'), file('b.txt', 10), file('cat.png')] },
+  )
+  await expect.element(getByRole('button', { name: 'Plan 2.0 KB · CSV' })).toBeVisible()
+  await expect.element(getByRole('button', { name: 'b.txt 10 B · TXT' })).toBeVisible()
+  await expect.element(getByRole('button', { name: 'the plan', exact: true })).toBeVisible()
+  expect(container.querySelectorAll('.delivery-file-cards > *').length).toBe(2)
+  const pictures = [...container.querySelectorAll<HTMLImageElement>('.delivery-images > img')]
+  expect(pictures.map(({ alt, dataset }) => [alt, dataset.ref])).toEqual([
+    ['Cat', 'ref-cat.png'],
+    ['cat.png', 'ref-cat.png'],
+  ])
+})
+
+test('a card opens its file once at a time, and says when that failed', async () => {
+  let refuse = (_error: Error) => {}
+  const openFile = vi.fn(
+    () =>
+      new Promise<void>((_, reject) => {
+        refuse = reject
+      }),
+  )
+  const { getByRole } = await showReply('[Plan](artifact:plan.csv)', {
+    files: [file('plan.csv')],
+    openFile,
+  })
+  const card = getByRole('button', { name: 'Plan' })
+  await card.click()
+  await expect.element(card).toBeDisabled()
+  expect(openFile.mock.calls).toMatchObject([[{ ref: 'ref-plan.csv', name: 'plan.csv' }]])
+  refuse(new Error('gone'))
+  await expect.element(card).toHaveTextContent("Couldn't open the file")
+  await card.click()
+  expect(openFile).toHaveBeenCalledTimes(2)
+})
+
+test.each([
+  [6, 6, null],
+  [7, 0, null],
+  [45, 30, '15 more — see them in the workspace'],
+])('a folder of %i files lists %i at first', async (count, listed, more) => {
+  const { container, getByRole } = await showReply('[Notes](artifact:notes)', {
+    files: folder('notes', count),
+  })
+  const head = getByRole('button', { name: `Notes ${count} files` })
+  await expect.element(head).toBeVisible()
+  if (more) await head.click()
+  expect(container.querySelectorAll('.m-folder-card-file').length).toBe(listed)
+  expect(container.querySelector('.m-folder-card-more')?.textContent ?? null).toBe(more)
+})
+
+test('a file that is not there yet is being made while the reply runs, and missing afterwards', async () => {
+  const content = '[Plan](artifact:plan.csv)'
+  const running = await showReply(content, { pending: true })
+  await expect.element(running.getByText('Creating “Plan”…')).toBeVisible()
+  await running.unmount()
+  const ended = await showReply(content, {})
+  await expect.element(ended.getByText('“Plan” does not exist')).toBeVisible()
+})
+
+test('a film whose address has expired gets one new address', async () => {
+  const resolveMediaUrl = vi.fn(async () => 'data:video/mp4;base64,AAAA')
+  const { getByText } = await showReply('[Film](artifact:film.mp4)', {
+    files: [file('film.mp4')],
+    resolveMediaUrl,
+  })
+  await expect.element(getByText("Couldn't open the file")).toBeVisible()
+  expect(resolveMediaUrl.mock.calls).toEqual([
+    ['ref-film.mp4', { fresh: false }],
+    ['ref-film.mp4', { fresh: true }],
+  ])
+})
+
+test('a page in the text runs once it is asked for, in a frame without an origin', async () => {
+  const { container, getByRole } = await showReply('```HTML\n<p>Hi</p>\n```', {})
+  await expect.element(getByRole('button', { name: 'Load preview', exact: true })).toBeVisible()
+  expect(container.querySelector('iframe')).toBeNull()
+  await getByRole('button', { name: 'Tap to load preview' }).click()
+  const frame = container.querySelector('iframe')
+  expect(frame?.getAttribute('sandbox')).toBe('allow-scripts allow-forms allow-popups')
+  expect(frame?.srcdoc).toContain('<p>Hi</p>')
+  expect(frame?.dataset.wcLabel).toBe('html:<p>Hi</p>')
+})
+
+test('without a workspace, links show their words and pictures their description', async () => {
+  const { container } = await render(
+    <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
+      <ChatMarkdown content="a [plan](artifact:plan.csv) ![cat](artifact:cat.png)" />
+    </I18nProvider>,
+  )
+  await expect.poll(() => container.textContent).toBe('a plan cat')
+})

@@ -1,0 +1,34 @@
+import { useMemo } from 'react'
+import { webContentFrameAttrs } from '@/foundation/frame-tags'
+import { wrapArtifactDocument } from './artifact-document'
+import './files.css'
+
+interface ArtifactFrameProps {
+  title: string
+  /** Tells the frames of the page apart; see `webContentFrameAttrs`. */
+  kind: string
+  label: string
+  /** HTML or SVG. */
+  content: string
+  /** Loaded instead of the content. */
+  url?: string
+}
+
+/**
+ * A page or drawing made by an agent. It may run scripts, but has no origin: nothing that belongs to
+ * the app is within its reach.
+ */
+export function ArtifactFrame({ title, kind, label, content, url }: ArtifactFrameProps) {
+  const tags = useMemo(() => webContentFrameAttrs(kind, label), [kind, label])
+  const page = useMemo(() => (url ? undefined : wrapArtifactDocument(content)), [url, content])
+  return (
+    <iframe
+      title={title}
+      className="m-artifact-frame"
+      sandbox="allow-scripts allow-forms allow-popups"
+      src={url}
+      srcDoc={page}
+      {...tags}
+    />
+  )
+}

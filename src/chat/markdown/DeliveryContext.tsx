@@ -1,0 +1,88 @@
+import { createContext, type ReactNode, useMemo } from 'react'
+import type { MediaDisplayResolver } from '@/api/media/media-resolver'
+import { useLatest } from '@/foundation/async/use-latest'
+import type { MessageImage, TurnArtifact } from '@/foundation/records/chat-records'
+import {
+  buildDeliveryArtifactIndex,
+  type DeliveryArtifactIndex,
+  type DeliverySnapshot,
+} from '@/vault/workspace/delivery-resolution'
+
+/** A file that an agent handed over. */
+export interface DeliveredFile {
+  ref: string
+  name: string
+  /** What was linked: the file itself or an earlier revision. */
+  artifact?: TurnArtifact | DeliverySnapshot
+  /** The file as it is now. */
+  workspaceFile?: TurnArtifact
+}
+
+type RenderImage = (image: MessageImage, alt: string) => ReactNode
+type ResolveMediaUrl = (ref: string, options?: { fresh?: boolean }) => Promise<string>
+
+/** The files of a chat, and how its texts show and open them. */
+export interface ChatDeliveries {
+  index: DeliveryArtifactIndex
+  artifacts: TurnArtifact[]
+  resolver: MediaDisplayResolver | null
+  renderImage: RenderImage
+  openFile: (file: DeliveredFile) => Promise<void>
+  resolveMediaUrl?: ResolveMediaUrl
+}
+
+/** Null where no files can be delivered, as in the chat with a computer. */
+export const DeliveryContext = createContext<ChatDeliveries | null>(null)
+
+/** Whether the message is still being written: a file that it names may yet come. */
+export const DeliveryPendingContext = createContext(false)
+
+const NO_ARTIFACTS: TurnArtifact[] = []
+
+interface DeliveryContextProviderProps {
+  artifacts?: TurnArtifact[]
+  snapshots?: DeliverySnapshot[]
+  resolver?: MediaDisplayResolver | null
+  renderImage?: RenderImage
+  onOpenFile: (file: DeliveredFile) => Promise<void>
+  resolveMediaUrl?: ResolveMediaUrl
+  children: ReactNode
+}
+
+export function DeliveryContextProvider({
+  artifacts = NO_ARTIFACTS,
+  snapshots,
+  resolver = null,
+  renderImage,
+  onOpenFile,
+  resolveMediaUrl,
+  children,
+}: DeliveryContextProviderProps) {
+  // Messages are not drawn again because the screen made new functions.
+  const latest = useLatest({ renderImage, onOpenFile, resolveMediaUrl })
+  const hasMediaUrls = resolveMediaUrl !== undefined
+
+  const deliveries = useMemo<ChatDeliveries>(
+    () => ({
+      index: buildDeliveryArtifactIndex(artifacts, snapshots),
+      artifacts,
+      resolver,
+      renderImage: (image, alt) => latest.current.renderImage?.(image, alt),
+      openFile: async (file) => latest.current.onOpenFile(file),
+      ...(hasMediaUrls && {
+        resolveMediaUrl: async (ref, options) =>
+          latest.current.resolveMediaUrl?.(ref, options) ?? '',
+      }),
+    }),
+    [artifacts, snapshots, resolver, hasMediaUrls, latest],
+  )
+  return <DeliveryContext value={deliveries}>{children}</DeliveryContext>
+}
+
+export const DeliveryPendingProvider = ({
+  pending,
+  children,
+}: {
+  pending: boolean
+  children: ReactNode
+}) => <DeliveryPendingContext value={pending}>{children}</DeliveryPendingContext>
