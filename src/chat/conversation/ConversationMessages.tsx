@@ -1,17 +1,19 @@
-import { useMemo } from 'react'
-import type { ArtifactMirrorItem, ChatMessage } from '@/foundation/records/chat-records'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/store'
-import { MessageRow } from '../message/MessageRow'
+import { Spinner } from '@/foundation/widgets/Spinner'
 import type { ChatScreen } from '../screen/chat-screen'
-import { isFreeChat, shouldShowProcess, shouldShowProcessDetails } from '../screen/display-rules'
 import type { MessageActions } from '../screen/message-actions'
-import { MessageUserAvatar } from '../UserAvatar'
+import { continuableReply } from '../screen/use-reply-control'
+import { ChatSkeleton } from './ChatSkeleton'
+import { EmptyGreeting } from './EmptyGreeting'
+import { ErrorNotice } from './ErrorNotice'
 import { MessageList } from './MessageList'
+import { NetworkError } from './NetworkError'
+import { useRowDrawing } from './use-row-drawing'
 import { useShownMessages } from './use-shown-messages'
 
-const NO_FILES: ArtifactMirrorItem[] = []
-
 interface ConversationMessagesProps {
+  /** Null for a new chat. */
   sessionId: string | null
   screen: ChatScreen
   actions: MessageActions
@@ -19,42 +21,13 @@ interface ConversationMessagesProps {
 
 /** The messages of the open chat, and what stands in their place while there are none. */
 export function ConversationMessages({ sessionId, screen, actions }: ConversationMessagesProps) {
-  const { core, shell } = screen
-  const { chat, messages, isStreaming, streamingId } = useShownMessages(core)
-  const settings = useStore(core.store, (state) => state.chatSettings)
-  const preparingId = useStore(core.store, (state) => state.preparingBySession[sessionId ?? ''])
-
-  const userAvatar = useMemo(
-    () => <MessageUserAvatar username={shell.user?.username} avatar={shell.userAvatar} />,
-    [shell.user?.username, shell.userAvatar],
-  )
-  const models = useMemo(() => core.client.getAvailableModels(), [core])
-
-  const drawRow = (msg: ChatMessage) => {
-    const isStreamingMsg = isStreaming && msg.id === streamingId
-    const isPlaceholder = msg.role === 'assistant' && !msg.content && !msg.toolExecutions?.length
-    if (isPlaceholder && !isStreamingMsg) return null
-    return (
-      <MessageRow
-        key={msg.id}
-        msg={msg}
-        isStreamingMsg={isStreamingMsg}
-        isPreparing={msg.id === preparingId}
-        hideTurnArtifacts={isStreamingMsg}
-        showProcess={shouldShowProcess(chat)}
-        showThinking={shouldShowProcessDetails(chat)}
-        processingOnly={chat?.responseMode === 'high-responsiveness'}
-        isCloudSession={chat?.cloudChat === true}
-        cloudArts={NO_FILES}
-        freeChatEnabled={isFreeChat(chat, settings)}
-        canEdit={!isStreaming}
-        userAvatar={userAvatar}
-        assistantAvatar="O"
-        models={models}
-        actions={actions}
-      />
-    )
-  }
+  const { core, loadOlderPage, retryLoad } = screen
+  const shown = useShownMessages(core)
+  const { chat, messages, isStreaming } = shown
+  const drawRow = useRowDrawing(screen, shown, actions)
+  const load = useStore(core.store, (state) => state.load.status)
+  const isEmpty = load === 'idle' && !isStreaming && (!sessionId || chat?.messages.length === 0)
+  const hasOlder = chat?.hasOlderMessages === true
 
   return (
     <MessageList
@@ -62,7 +35,50 @@ export function ConversationMessages({ sessionId, screen, actions }: Conversatio
       sessionId={sessionId}
       messages={messages}
       drawRow={drawRow}
-      loadOlder={chat?.hasOlderMessages ? () => void screen.loadOlderPage() : undefined}
+      loadOlder={hasOlder ? () => void loadOlderPage() : undefined}
+      before={hasOlder && <OlderMessagesButton sessionId={sessionId} screen={screen} />}
+      after={
+        <>
+          {load === 'loading' && <ChatSkeleton />}
+          {load === 'network' && <NetworkError onRetry={retryLoad} />}
+          {isEmpty && <EmptyGreeting screen={screen} />}
+          {!isStreaming && <ReplyError sessionId={sessionId} screen={screen} />}
+        </>
+      }
+    />
+  )
+}
+
+interface PartProps {
+  sessionId: string | null
+  screen: ChatScreen
+}
+
+function OlderMessagesButton({ sessionId, screen: { core, loadOlderPage } }: PartProps) {
+  const { t } = useI18n()
+  const isLoading = useStore(core.store, (state) => state.loadingOlderId === sessionId)
+  return (
+    <button
+      type="button"
+      className="m-button is-small is-quiet m-older-messages"
+      disabled={isLoading}
+      onClick={() => void loadOlderPage()}
+    >
+      {isLoading && <Spinner />}
+      {t(isLoading ? 'chat.loading_older' : 'chat.load_older')}
+    </button>
+  )
+}
+
+function ReplyError({ sessionId, screen: { core, errors, reply } }: PartProps) {
+  const notice = useStore(core.store, (state) => state.chatErrorBySession[sessionId ?? ''])
+  const canContinue = useStore(core.store, (state) => continuableReply(state) !== undefined)
+  if (!sessionId || !notice) return null
+  return (
+    <ErrorNotice
+      error={notice.error}
+      onDismiss={() => errors.clearChatError(sessionId)}
+      onContinue={canContinue ? () => void reply.continueFromErrorNotice() : undefined}
     />
   )
 }

@@ -2,8 +2,8 @@ import { useStore } from '@/foundation/store'
 import type { ChatScreen } from '../screen/chat-screen'
 import { useMessageActions } from '../screen/message-actions'
 import './conversation.css'
+import { ConversationComposer } from './ConversationComposer'
 import { ConversationMessages } from './ConversationMessages'
-import { TextComposer } from './TextComposer'
 
 /** One chat, open on the screen, or the beginning of a new one. */
 export function ConversationView({ screen }: { screen: ChatScreen }) {
@@ -29,7 +29,7 @@ export function ConversationView({ screen }: { screen: ChatScreen }) {
         screen={screen}
         actions={actions}
       />
-      <TextComposer screen={screen} />
+      <ConversationComposer screen={screen} />
     </section>
   )
 }

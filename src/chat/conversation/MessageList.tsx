@@ -38,6 +38,7 @@ export function MessageList({
     messages: drawn.rows,
     showMore: drawn.hasMore ? drawn.showMore : undefined,
     loadOlder,
+    reveal: drawn.reveal,
   })
 
   return (

@@ -68,18 +68,33 @@ export class ListScroll {
     this.settle()
   }
 
+  /** Brings a message to the middle; of a long one, the beginning to the top. */
+  show(message: Element): void {
+    const { list } = this
+    const { top, height } = message.getBoundingClientRect()
+    const distance = top - list.getBoundingClientRect().top
+    const isTall = height > list.clientHeight
+    if (Math.abs(distance) < 2 * list.clientHeight) {
+      message.scrollIntoView({ behavior: 'smooth', block: isTall ? 'start' : 'center' })
+    } else {
+      this.stayAt(message, isTall ? 0 : (list.clientHeight - height) / 2)
+    }
+    message.animate({ background: ['var(--m-chosen)', 'transparent'] }, 1600)
+  }
+
   /** To be called after every change of the content, before it is painted. */
   readonly settle = (): void => {
     const { list } = this
     if (this.#follows && performance.now() > this.#leavesUntil) {
       list.scrollTop = list.scrollHeight
+      this.#top = list.scrollTop
     } else {
-      const moved = movedSince(this.#anchor, list)
-      if (Math.abs(moved) >= 1) list.scrollTop += moved
-      // What stood there was drawn anew.
-      if (!this.#anchor.at(-1)?.element.isConnected) this.#anchor = anchorAt(list, this.rows)
+      // Part of the movement may be a scrolling whose event is still to come.
+      const scrolled = list.scrollTop - this.#top
+      const grown = movedSince(this.#anchor, list, this.rows) + scrolled
+      if (Math.abs(grown) >= 1) list.scrollTop += grown
+      this.#top = list.scrollTop - scrolled
     }
-    this.#top = list.scrollTop
   }
 
   readonly #onScroll = (): void => {

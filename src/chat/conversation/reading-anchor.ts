@@ -1,10 +1,10 @@
-/** Blocks that the top edge of the list runs through, from the message down to the line. */
-export type ReadingAnchor = { element: Element; top: number }[]
+/** Blocks that the top edge of the list runs through, from the message down to the paragraph. */
+export type ReadingAnchor = readonly { element: Element; top: number }[]
 
 /** What stands at the top of the list, to be found there again after a change. */
 export function anchorAt(list: Element, rows: Element): ReadingAnchor {
   const edge = list.getBoundingClientRect().top
-  const anchor: ReadingAnchor = []
+  const anchor = []
   let element = firstRowEndingBelow(rows.children, edge)
   while (element) {
     const { top } = element.getBoundingClientRect()
@@ -15,12 +15,33 @@ export function anchorAt(list: Element, rows: Element): ReadingAnchor {
   return anchor
 }
 
-/** How far the block has moved since; of those that are still there, the smallest tells it best. */
-export function movedSince(anchor: ReadingAnchor, list: Element): number {
-  const known = anchor.findLast(({ element }) => element.isConnected)
-  if (!known) return 0
-  const top = known.element.getBoundingClientRect().top - list.getBoundingClientRect().top
-  return top - known.top
+/** How far it has moved since. */
+export function movedSince(anchor: ReadingAnchor, list: Element, rows: Element): number {
+  const wanted = anchor.at(-1)
+  if (!wanted) return 0
+  const around = anchor.findLast(({ element }) => element.isConnected)
+  const again = wanted.element.isConnected
+    ? wanted.element
+    : findWordsAgain(wanted.element, around?.element ?? rows)
+  const [element, before] = again ? [again, wanted.top] : [around?.element, around?.top ?? 0]
+  if (!element) return 0
+  return element.getBoundingClientRect().top - list.getBoundingClientRect().top - before
+}
+
+/**
+ * A reply is drawn anew when it is complete, in other elements and without its signs for headings,
+ * bold words and the like. The place in it is where the same words stand.
+ */
+function findWordsAgain(lost: Element, around: Element): Element | undefined {
+  const phrases = lost.textContent.slice(0, 400).match(/[^\n*_`#|~[\]()<>\\$!]+/g) ?? []
+  const words = phrases.reduce((a, b) => (b.length > a.length ? b : a), '').trim()
+  let found: Element | undefined
+  let inside: Element | undefined = around
+  while (words && inside) {
+    inside = [...inside.children].find((child) => child.textContent.includes(words))
+    found = inside ?? found
+  }
+  return found
 }
 
 /** Rows lie in their order, and there may be thousands. */

@@ -10,7 +10,7 @@ interface WindowStart {
   wasOldest: boolean
 }
 
-export function indexOfStart(messages: ChatMessage[], start: WindowStart): number {
+function indexOfStart(messages: ChatMessage[], start: WindowStart): number {
   const index = messages.findIndex(({ id }) => id === start.id)
   if (index < 0) return Math.max(0, messages.length - ROWS_AT_ONCE)
   return start.wasOldest ? Math.max(0, index - ROWS_AT_ONCE) : index
@@ -32,7 +32,8 @@ export function useRowWindow(messages: ChatMessage[], firstId?: string): RowWind
     const oldest = Math.max(0, wanted)
     setStart({ id: messages[oldest]?.id, wasOldest: oldest === 0 })
   }
-  if (messages[index]?.id !== start.id || start.wasOldest !== (index === 0)) startAt(index)
+  const isMoved = messages[index]?.id !== start.id || start.wasOldest !== (index === 0)
+  if (messages.length > 0 && isMoved) startAt(index)
 
   return {
     rows: index === 0 ? messages : messages.slice(index),

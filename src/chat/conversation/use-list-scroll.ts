@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useLatest } from '@/foundation/async/use-latest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../screen/chat-screen-core'
@@ -18,10 +19,15 @@ interface ScrolledList {
   showMore?: () => void
   /** Gets more of them from the server. */
   loadOlder?: () => void
+  /** Draws a message that may be too old to be drawn yet. */
+  reveal: (messageId: string) => void
 }
 
 /** Scrolls the list of one chat from its opening on. */
-export function useListScroll({ bottomRequests }: ChatScreenCore, scrolled: ScrolledList): void {
+export function useListScroll(
+  { bottomRequests, messageRequests }: ChatScreenCore,
+  scrolled: ScrolledList,
+): void {
   const latest = useLatest(scrolled)
   const scroll = useRef<ListScroll>(null)
   const [left] = useState(() => positionIn(scrolled.sessionId ?? ''))
@@ -43,12 +49,18 @@ export function useListScroll({ bottomRequests }: ChatScreenCore, scrolled: Scro
     }
 
     const stop = listScroll.start()
-    const forget = bottomRequests.add(listScroll.follow)
+    const forgetBottom = bottomRequests.add(listScroll.follow)
+    const forgetMessages = messageRequests.add((messageId) => {
+      flushSync(() => latest.current.reveal(messageId))
+      const row = list.current?.querySelector(rowOf(messageId))
+      if (row) listScroll.show(row)
+    })
     return () => {
       stop()
-      forget()
+      forgetBottom()
+      forgetMessages()
     }
-  }, [bottomRequests, latest])
+  }, [bottomRequests, messageRequests, latest])
 
   useLayoutEffect(() => {
     const { list, messages } = scrolled
@@ -62,7 +74,7 @@ export function useListScroll({ bottomRequests }: ChatScreenCore, scrolled: Scro
   })
 }
 
-export const rowOf = (messageId: string) => `[data-message-id="${CSS.escape(messageId)}"]`
+const rowOf = (messageId: string) => `[data-message-id="${CSS.escape(messageId)}"]`
 
 /** None at the end of the list: the chat then opens there again. */
 function placeIn(scroll: ListScroll, messages: ChatMessage[]) {

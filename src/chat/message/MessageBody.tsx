@@ -64,7 +64,7 @@ function ReplyBody({
         />
       )}
       {!body && isStreaming && !(showsThinking && partial) && (
-        <p className="m-message-waiting" role="status">
+        <p className="m-message-waiting m-beside-face" role="status">
           {waitsFor}
           <span className="m-typing-dots" />
         </p>

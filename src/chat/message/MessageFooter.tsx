@@ -7,12 +7,15 @@ import type { ChatMessage } from '@/foundation/records/chat-records'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconCopy, IconPencil } from '@/foundation/widgets/icons'
 import type { MessageActions } from '../screen/message-actions'
+import { QuoteIcon } from './QuoteIcon'
+import { ReactionPicker } from './ReactionPicker'
 
 interface MessageFooterProps {
   msg: ChatMessage
   isStreaming: boolean
   freeChatEnabled: boolean
   canEdit: boolean
+  canReact: boolean
   models: ModelEntry[]
   actions: MessageActions
 }
@@ -23,6 +26,7 @@ export function MessageFooter({
   isStreaming,
   freeChatEnabled,
   canEdit,
+  canReact,
   models,
   actions,
 }: MessageFooterProps) {
@@ -44,6 +48,18 @@ export function MessageFooter({
       >
         <IconCopy />
       </MessageAction>
+      {canReact && !isStreaming && (
+        <>
+          <MessageAction label={t('chat.quote.action')} onPress={() => actions.quote(msg)}>
+            <QuoteIcon />
+          </MessageAction>
+          <ReactionPicker
+            className="m-message-action"
+            iconSize={16}
+            onPick={(emoji) => actions.react(msg, emoji, true)}
+          />
+        </>
+      )}
       {isUser && canEdit && (
         <MessageAction
           label={t('chat.message.edit_regenerate')}

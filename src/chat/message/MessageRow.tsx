@@ -1,11 +1,22 @@
 import { memo, type ReactNode } from 'react'
 import type { ModelEntry } from '@/foundation/models/model-entries'
-import type { ArtifactMirrorItem, ChatMessage } from '@/foundation/records/chat-records'
+import type {
+  ArtifactMirrorItem,
+  ChatMessage,
+  ToolExecution,
+} from '@/foundation/records/chat-records'
 import type { MessageActions } from '../screen/message-actions'
 import './message.css'
+import './message-extras.css'
+import { CloudVaultNotice } from './CloudVaultNotice'
+import { changedVaultPaths } from './changed-vault-paths'
 import { MessageBody } from './MessageBody'
 import { MessageFooter } from './MessageFooter'
+import { MessageSendStatus } from './MessageSendStatus'
+import { QuoteIcon } from './QuoteIcon'
+import { ReactionChips } from './ReactionChips'
 import { ToolExecutionBlock } from './ToolExecutionBlock'
+import { TurnFiles } from './TurnFiles'
 
 export interface MessageRowProps {
   msg: ChatMessage
@@ -38,8 +49,10 @@ export interface MessageRowProps {
  * identity while another message is being written.
  */
 export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
-  const { msg, isStreamingMsg, actions } = props
+  const { msg, isStreamingMsg, isCloudSession, reactable = false, actions } = props
   const isUser = msg.role === 'user'
+  const isFinishedReply = !isUser && !isStreamingMsg
+  const { toolExecutions = [] } = msg
   return (
     <article
       className={`m-message is-${msg.role}${isStreamingMsg ? ' is-streaming' : ''}`}
@@ -47,6 +60,13 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
     >
       <div className="m-message-avatar">{isUser ? props.userAvatar : props.assistantAvatar}</div>
       <div className="m-message-content">
+        {props.quoteLabel && (
+          <QuoteHint
+            label={props.quoteLabel}
+            targetId={props.quoteTargetId}
+            onJump={actions.jumpToMessage}
+          />
+        )}
         <MessageBody
           msg={msg}
           isStreaming={isStreamingMsg}
@@ -55,14 +75,37 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
           processingOnly={props.processingOnly}
           actions={actions}
         />
-        {props.showProcess && msg.toolExecutions && (
-          <ToolExecutionBlock executions={msg.toolExecutions} onOpenFile={actions.openFile} />
+        {props.showProcess && (
+          <ToolExecutionBlock executions={toolExecutions} onOpenFile={actions.openFile} />
+        )}
+        {isFinishedReply && isCloudSession && <VaultWritesNotice executions={toolExecutions} />}
+        {!isUser && !props.hideTurnArtifacts && (
+          <TurnFiles
+            msg={msg}
+            isCloudSession={isCloudSession}
+            cloudArts={props.cloudArts}
+            actions={actions}
+          />
+        )}
+        {isCloudSession && (
+          <ReactionChips
+            reactions={msg.reactions}
+            onToggle={reactable ? (emoji, on) => actions.react(msg, emoji, on) : undefined}
+          />
+        )}
+        {isUser && (
+          <MessageSendStatus
+            status={msg.clientDelivery}
+            onResend={() => actions.resendFailed(msg)}
+            onDelete={() => actions.deleteFailed(msg)}
+          />
         )}
         <MessageFooter
           msg={msg}
           isStreaming={isStreamingMsg}
           freeChatEnabled={props.freeChatEnabled}
           canEdit={props.canEdit}
+          canReact={reactable}
           models={props.models}
           actions={actions}
         />
@@ -70,3 +113,27 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
     </article>
   )
 })
+
+interface QuoteHintProps {
+  label: string
+  targetId?: string
+  onJump: (messageId: string) => void
+}
+
+/** Names the message that this one answers. */
+const QuoteHint = ({ label, targetId, onJump }: QuoteHintProps) => (
+  <button
+    type="button"
+    className="m-quote-hint"
+    disabled={!targetId}
+    onClick={() => targetId && onJump(targetId)}
+  >
+    <QuoteIcon size={13} />
+    <span>{label}</span>
+  </button>
+)
+
+function VaultWritesNotice({ executions }: { executions: ToolExecution[] }) {
+  const paths = changedVaultPaths(executions)
+  return paths.length > 0 && <CloudVaultNotice paths={paths} />
+}

@@ -35,7 +35,7 @@ export function ThinkingBox({ thinking, partial, isStreaming }: ThinkingBoxProps
     return (
       <button
         type="button"
-        className="m-typing"
+        className="m-typing m-beside-face"
         disabled={!text}
         aria-label={t('orbels.typing')}
         onClick={() => setIsExpanded(true)}
@@ -52,10 +52,10 @@ export function ThinkingBox({ thinking, partial, isStreaming }: ThinkingBoxProps
       ? `… ${t('chat.thinking.truncated')} …\n\n${text.slice(-SHOWN_CHARACTERS)}`
       : text
   return (
-    <div className="m-thinking">
+    <div className="m-thinking m-beside-face">
       <button
         type="button"
-        className="m-thinking-header"
+        className="m-quiet-toggle m-thinking-header"
         aria-expanded={isExpanded}
         onClick={() => setIsExpanded(!isExpanded)}
       >

@@ -2,9 +2,20 @@ import { useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { describeToolName } from '@/foundation/i18n/tool-name'
 import type { Translate } from '@/foundation/i18n/translate'
-import type { ToolExecution } from '@/foundation/records/chat-records'
-import { IconCheck, IconChevronDown, IconClose, IconWrench } from '@/foundation/widgets/icons'
+import type { ToolExecution, ToolPathChange } from '@/foundation/records/chat-records'
+import {
+  IconBook,
+  IconCheck,
+  IconChevronDown,
+  IconClose,
+  IconFolder,
+  IconWrench,
+} from '@/foundation/widgets/icons'
 import { Spinner } from '@/foundation/widgets/Spinner'
+import { LineDiffView } from './LineDiffView'
+import { MessageImages } from './MessageImages'
+import './tools.css'
+import { isVaultChange } from './vault-change'
 
 interface ToolExecutionBlockProps {
   executions: ToolExecution[]
@@ -25,47 +36,85 @@ function titleOf(t: Translate, executions: ToolExecution[]): string {
     : t('chat.tools.summary', { count })
 }
 
-/** What the agent did for a reply. */
-export function ToolExecutionBlock({ executions }: ToolExecutionBlockProps) {
+/** What the agent did for a reply, and the files that it wrote on the way. */
+export function ToolExecutionBlock({ executions, onOpenFile }: ToolExecutionBlockProps) {
   const { t } = useI18n()
   const [isExpanded, setIsExpanded] = useState(true)
   if (executions.length === 0) return null
 
-  const isRunning = executions.some((tool) => tool.status === 'running')
+  const images = executions.flatMap((tool) => tool.images ?? [])
   return (
     <div className={`m-tools${executions.some(hasFailed) ? ' has-failed' : ''}`}>
       <button
         type="button"
-        className="m-tools-header"
+        className="m-quiet-toggle"
         aria-expanded={isExpanded}
         onClick={() => setIsExpanded(!isExpanded)}
       >
-        {isRunning ? (
-          <Spinner />
-        ) : executions.every(hasFailed) ? (
-          <IconClose size={15} />
-        ) : (
-          <IconWrench size={15} />
-        )}
+        <BlockIcon executions={executions} />
         <span className="m-tools-title">{titleOf(t, executions)}</span>
         <IconChevronDown size={14} />
       </button>
-      {isExpanded && executions.length > 1 && (
+      {isExpanded && (
         <ul className="m-tools-list">
           {executions.map((tool, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: two calls of a tool may share an id
+            // biome-ignore lint/suspicious/noArrayIndexKey: two calls of one tool may share an id
             <li key={index} className={`m-tool is-${tool.status}`}>
-              <ToolStatus tool={tool} />
-              <span>{nameOf(tool)}</span>
+              {/* The title tells it already when there is only one. */}
+              {executions.length > 1 && (
+                <p className="m-tool-name">
+                  <ToolStatus tool={tool} />
+                  <span>{nameOf(tool)}</span>
+                </p>
+              )}
+              {tool.structuredPaths?.map((change) => (
+                <ChangedFile
+                  key={change.path}
+                  change={change}
+                  isVault={isVaultChange(tool, change)}
+                  onOpenFile={onOpenFile}
+                />
+              ))}
             </li>
           ))}
         </ul>
       )}
+      {images.length > 0 && <MessageImages images={images} />}
     </div>
   )
+}
+
+function BlockIcon({ executions }: { executions: ToolExecution[] }) {
+  if (executions.some((tool) => tool.status === 'running')) return <Spinner />
+  return executions.every(hasFailed) ? <IconClose size={15} /> : <IconWrench size={15} />
 }
 
 function ToolStatus({ tool }: { tool: ToolExecution }) {
   if (tool.status === 'running') return <Spinner />
   return hasFailed(tool) ? <IconClose size={14} /> : <IconCheck size={14} />
+}
+
+interface ChangedFileProps extends Pick<ToolExecutionBlockProps, 'onOpenFile'> {
+  change: ToolPathChange
+  isVault: boolean
+}
+
+function ChangedFile({ change, isVault, onOpenFile }: ChangedFileProps) {
+  const { t } = useI18n()
+  const { path, previousContent, contentAfter } = change
+  return (
+    <>
+      <button type="button" className="m-tool-file" onClick={() => onOpenFile(path, isVault)}>
+        {isVault ? <IconBook size={15} /> : <IconFolder size={15} />}
+        <span className="m-tool-path">{path}</span>
+        <span className="m-tool-open">
+          {t(isVault ? 'chat.tools.open_vault' : 'chat.tools.open_workspace')}
+        </span>
+      </button>
+      {/* Servers leave it out where they know no difference. */}
+      {typeof contentAfter === 'string' && (
+        <LineDiffView before={previousContent} after={contentAfter} />
+      )}
+    </>
+  )
 }

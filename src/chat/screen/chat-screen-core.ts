@@ -80,6 +80,8 @@ export interface ChatScreenCore {
   setSessionAttention: (sessionId: string, attention: Attention | null) => void
   /** Heard by the message list, which then follows what is written. */
   bottomRequests: Listeners
+  /** Heard by the message list, which then shows the message with that id. */
+  messageRequests: Listeners<string>
   /** Chats whose turn the user has just asked for, so that the client may not know of it yet. */
   startingTurns: Set<string>
 }
@@ -134,6 +136,7 @@ export function createChatScreenCore(
     store,
     props: shell,
     bottomRequests: new Listeners(),
+    messageRequests: new Listeners(),
     startingTurns: new Set(),
     isViewingSession,
 

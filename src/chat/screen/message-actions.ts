@@ -69,7 +69,7 @@ interface ScreenActions
 }
 
 export function useMessageActions(
-  { client, props }: ChatScreenCore,
+  { client, props, messageRequests }: ChatScreenCore,
   { quoteMessage, ...screenActions }: ScreenActions,
 ): MessageActions {
   const { t } = useI18n()
@@ -113,15 +113,8 @@ export function useMessageActions(
       const sessionId = selectedId()
       if (sessionId) quoteMessage({ sessionId, messageId: message.id })
     },
-    jumpToMessage: scrollToMessage,
+    jumpToMessage: (messageId) => messageRequests.notify(messageId),
   })
-}
-
-/** Rows carry the id of their message as `data-message-id`. */
-export function scrollToMessage(messageId: string): void {
-  document
-    .querySelector(`[data-message-id="${CSS.escape(messageId)}"]`)
-    ?.scrollIntoView({ behavior: 'smooth', block: 'center' })
 }
 
 /** One object for good, whose functions call the newest: rows never render for a new handler. */

@@ -1,0 +1,81 @@
+import { useEffect, useRef } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { keyboardFocusProps } from '@/foundation/keyboard-focus'
+import type { ModelEntry } from '@/foundation/models/model-entries'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { IconWarning } from '@/foundation/widgets/icons'
+import { MessageImages } from '../message/MessageImages'
+import type { MessageEdit } from '../screen/chat-screen-core'
+import type { MessageEditing } from '../screen/use-message-edit'
+
+const { onFocus, onBlur } = keyboardFocusProps<HTMLTextAreaElement>()
+
+interface MessageEditFormProps {
+  edit: MessageEdit
+  editing: MessageEditing
+  /** Those after the edited one, which go with it. */
+  later: ChatMessage[]
+  /** Empty where the user may not choose. */
+  models: ModelEntry[]
+}
+
+/** In place of a message of the user that is being written anew. */
+export function MessageEditForm({ edit, editing, later, models }: MessageEditFormProps) {
+  const { t } = useI18n()
+  const field = useRef<HTMLTextAreaElement>(null)
+  useEffect(() => {
+    const { value = '' } = field.current ?? {}
+    field.current?.focus()
+    field.current?.setSelectionRange(value.length, value.length)
+  }, [])
+
+  return (
+    <form
+      className="m-message-edit"
+      data-message-id={edit.messageId}
+      onSubmit={(event) => {
+        event.preventDefault()
+        void editing.submitEditMessage()
+      }}
+    >
+      <p className="m-message-edit-notice">
+        <IconWarning />
+        {later.length > 0
+          ? t('mobile.edit.rewind_notice_many', { count: later.length })
+          : t('mobile.edit.rewind_notice')}
+      </p>
+      {edit.images.length > 0 && <MessageImages images={edit.images} />}
+      <textarea
+        ref={field}
+        className="m-message-edit-text"
+        aria-label={t('chat.message.edit_regenerate')}
+        value={edit.text}
+        onChange={({ target }) => editing.changeEdit({ text: target.value })}
+        onFocus={onFocus}
+        onBlur={onBlur}
+      />
+      <div className="m-message-edit-actions">
+        {models.length > 0 && (
+          <select
+            className="m-message-edit-model"
+            aria-label={t('chat.model_picker')}
+            value={edit.modelId}
+            onChange={({ target }) => editing.changeEdit({ modelId: target.value })}
+          >
+            {models.map(({ name }) => (
+              <option key={name} value={name}>
+                {name === 'auto' ? 'Auto' : name}
+              </option>
+            ))}
+          </select>
+        )}
+        <button type="button" className="m-button is-small" onClick={editing.cancelEdit}>
+          {t('common.cancel')}
+        </button>
+        <button type="submit" className="m-button is-small is-primary">
+          {t('chat.send')}
+        </button>
+      </div>
+    </form>
+  )
+}

@@ -1,0 +1,22 @@
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { Placeholder } from '@/foundation/widgets/Placeholder'
+
+/** In place of a chat that neither the server nor the device could give. */
+export function NetworkError({ onRetry }: { onRetry: () => void }) {
+  const { t } = useI18n()
+  return (
+    <div role="alert">
+      <Placeholder
+        icon="!"
+        title={t('chat.network_error.title')}
+        action={
+          <button type="button" className="m-button" onClick={onRetry}>
+            {t('chat.network_error.retry')}
+          </button>
+        }
+      >
+        {t('chat.network_error.body')}
+      </Placeholder>
+    </div>
+  )
+}

@@ -1,0 +1,90 @@
+import { type ReactNode, useMemo } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { latestUserMessageTime } from '@/foundation/records/chat-interactions'
+import type { ArtifactMirrorItem, ChatMessage } from '@/foundation/records/chat-records'
+import { useStore } from '@/foundation/store'
+import { ChatPeerTip } from '../message/ChatPeerTip'
+import { MessageRow } from '../message/MessageRow'
+import { isPeerOrigin } from '../message/peer-tip'
+import type { ChatScreen } from '../screen/chat-screen'
+import { isFreeChat, shouldShowProcess, shouldShowProcessDetails } from '../screen/display-rules'
+import type { MessageActions } from '../screen/message-actions'
+import { MessageEditForm } from './MessageEditForm'
+import { quoteOf } from './quoted-message'
+import { useMessageAvatars } from './use-message-avatars'
+import type { ShownMessages } from './use-shown-messages'
+
+const NO_FILES: ArtifactMirrorItem[] = []
+
+/** How the list draws a message of the open chat. */
+export function useRowDrawing(
+  { core, editing, shell }: ChatScreen,
+  { chat, messages, isStreaming, streamingId }: ShownMessages,
+  actions: MessageActions,
+): (message: ChatMessage) => ReactNode {
+  const { t } = useI18n()
+  const { client, store } = core
+  const settings = useStore(store, (state) => state.chatSettings)
+  const edit = useStore(store, (state) => state.edit)
+  const preparingId = useStore(store, (state) => state.preparingBySession[chat?.id ?? ''])
+  const avatars = useMessageAvatars(chat, shell)
+  const models = useMemo(() => client.getAvailableModels(), [client])
+
+  const isCloud = chat?.cloudChat === true
+  const artifacts = (isCloud && chat.workspaceArtifacts) || NO_FILES
+  const filesByMessage = useMemo(() => groupByMessage(artifacts), [artifacts])
+
+  return (msg) => {
+    if (isPeerOrigin(msg.origin)) {
+      return <ChatPeerTip key={msg.id} content={msg.content} origin={msg.origin} />
+    }
+    if (edit?.messageId === msg.id) {
+      const later = chat?.messages.slice(chat.messages.findIndex(({ id }) => id === msg.id) + 1)
+      return (
+        <MessageEditForm
+          key={msg.id}
+          edit={edit}
+          editing={editing}
+          later={later ?? []}
+          models={models}
+        />
+      )
+    }
+    return (
+      <MessageRow
+        key={msg.id}
+        msg={msg}
+        isStreamingMsg={isStreaming && msg.id === streamingId}
+        isPreparing={msg.id === preparingId}
+        hideTurnArtifacts={isStreaming && msg.id === streamingId}
+        showProcess={shouldShowProcess(chat)}
+        showThinking={shouldShowProcessDetails(chat)}
+        processingOnly={chat?.responseMode === 'high-responsiveness'}
+        isCloudSession={isCloud}
+        cloudArts={filesByMessage.get(msg.id) ?? NO_FILES}
+        freeChatEnabled={isFreeChat(chat, settings)}
+        canEdit={!isStreaming}
+        userAvatar={avatars.user}
+        assistantAvatar={avatars.assistant}
+        models={models}
+        actions={actions}
+        reactable={isCloud && !chat?.groupHub}
+        {...(isCloud && quoteOf(msg, messages, t))}
+        memoryCardSessionId={isCloud && chat?.orbelId ? chat.id : undefined}
+        latestUserReplyAt={msg.interactions ? latestUserMessageTime(chat?.messages ?? []) : 0}
+      />
+    )
+  }
+}
+
+function groupByMessage(
+  files: ArtifactMirrorItem[],
+): Map<string | undefined, ArtifactMirrorItem[]> {
+  const groups = new Map<string | undefined, ArtifactMirrorItem[]>()
+  for (const file of files) {
+    const group = groups.get(file.messageId)
+    if (group) group.push(file)
+    else groups.set(file.messageId, [file])
+  }
+  return groups
+}

@@ -1,0 +1,51 @@
+import { useEffect, useState } from 'react'
+import { useClient } from '@/client/ClientProvider'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { SyncStatus } from '@/vault/sync/sync-status'
+
+const NAMED_PATHS = 3
+
+/** Why notes that an agent changed in the cloud are not here yet. */
+function cloudVaultNoticeMode({ mode, policy }: SyncStatus) {
+  if (mode === 'none') return 'sync_off'
+  return policy?.level === 'blocked' ? 'sync_blocked' : 'syncing'
+}
+
+function nameSome(paths: string[]): string {
+  const named = paths.slice(0, NAMED_PATHS).join(', ')
+  const more = paths.length - NAMED_PATHS
+  return more > 0 ? `${named} +${more}` : named
+}
+
+export function CloudVaultNotice({ paths }: { paths: string[] }) {
+  const { t } = useI18n()
+  const client = useClient()
+  const [status, setStatus] = useState<SyncStatus | null>(null)
+
+  useEffect(() => {
+    const stop = client.onVaultSyncStatusChanged(setStatus)
+    client.getVaultSyncStatus().then(
+      (current) => setStatus((newer) => newer ?? current),
+      () => undefined,
+    )
+    return stop
+  }, [client])
+
+  if (!status) return null
+  const mode = cloudVaultNoticeMode(status)
+  return (
+    <div className={`m-vault-notice is-${mode}`} role="note">
+      {t(`chat.cloud_vault.${mode}`, { paths: nameSome(paths) })}
+      {mode === 'syncing' && (
+        <button
+          type="button"
+          className="m-button is-small is-quiet"
+          disabled={status.state === 'syncing'}
+          onClick={() => void client.vaultSyncNow()}
+        >
+          {t('chat.cloud_vault.sync_now')}
+        </button>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,71 @@
+import { useEffect, useRef, useState } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { REACTION_EMOJIS } from '@/foundation/records/message-reactions'
+import { iconSvgProps } from '@/foundation/widgets/icons'
+
+interface ReactionPickerProps {
+  onPick: (emoji: string) => void
+  className?: string
+  iconSize?: number
+}
+
+/** A button that offers emojis to react with. */
+export function ReactionPicker({ onPick, className, iconSize = 14 }: ReactionPickerProps) {
+  const { t } = useI18n()
+  const picker = useRef<HTMLSpanElement>(null)
+  const [isOpen, setIsOpen] = useState(false)
+
+  useEffect(() => {
+    if (!isOpen) return
+    const stop = new AbortController()
+    document.addEventListener(
+      'pointerdown',
+      ({ target }) => {
+        if (!(target instanceof Node && picker.current?.contains(target))) setIsOpen(false)
+      },
+      { capture: true, signal: stop.signal },
+    )
+    document.addEventListener('keydown', ({ key }) => key === 'Escape' && setIsOpen(false), stop)
+    return () => stop.abort()
+  }, [isOpen])
+
+  return (
+    <span ref={picker} className="m-reaction-picker">
+      <button
+        type="button"
+        className={className}
+        aria-label={t('chat.reaction.add')}
+        title={t('chat.reaction.add')}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setIsOpen(!isOpen)}
+      >
+        <SmileyIcon size={iconSize} />
+      </button>
+      {isOpen && (
+        <span className="m-reaction-palette" role="menu">
+          {REACTION_EMOJIS.map((emoji) => (
+            <button
+              key={emoji}
+              type="button"
+              role="menuitem"
+              onClick={() => {
+                setIsOpen(false)
+                onPick(emoji)
+              }}
+            >
+              {emoji}
+            </button>
+          ))}
+        </span>
+      )}
+    </span>
+  )
+}
+
+const SmileyIcon = ({ size }: { size: number }) => (
+  <svg aria-hidden="true" {...iconSvgProps(size, { strokeWidth: 1.8 })}>
+    <circle cx="12" cy="12" r="9" />
+    <path d="M8.25 14.25a4.75 4.75 0 0 0 7.5 0M9 9.5h.01M15 9.5h.01" />
+  </svg>
+)

@@ -1,0 +1,60 @@
+/** Beyond so many pairs of lines, the old text is shown as deleted and the new one as added. */
+const MAX_CELLS = 400_000
+
+export interface DiffRow {
+  type: 'same' | 'del' | 'add'
+  text: string
+}
+
+const linesOf = (text: string) => (text === '' ? [] : text.split('\n'))
+
+const rowsOf = (type: DiffRow['type'], lines: string[]) =>
+  lines.map((text): DiffRow => ({ type, text }))
+
+/** The fewest lines to delete and to add that turn the old text into the new one. */
+export function diffLines(oldText: string, newText: string): DiffRow[] {
+  const before = linesOf(oldText)
+  const after = linesOf(newText)
+  if (before.length * after.length > MAX_CELLS) {
+    return [...rowsOf('del', before), ...rowsOf('add', after)]
+  }
+
+  const width = after.length + 1
+  const common = commonLineCounts(before, after)
+  const commonFrom = (i: number, j: number) => common[i * width + j] ?? 0
+  const rows: DiffRow[] = []
+  let i = 0
+  let j = 0
+  while (i < before.length && j < after.length) {
+    const oldLine = before[i] ?? ''
+    const newLine = after[j] ?? ''
+    if (oldLine === newLine) {
+      rows.push({ type: 'same', text: oldLine })
+      i++
+      j++
+    } else if (commonFrom(i + 1, j) >= commonFrom(i, j + 1)) {
+      rows.push({ type: 'del', text: oldLine })
+      i++
+    } else {
+      rows.push({ type: 'add', text: newLine })
+      j++
+    }
+  }
+  return [...rows, ...rowsOf('del', before.slice(i)), ...rowsOf('add', after.slice(j))]
+}
+
+/** For each pair of places, how many lines the texts still have in common from there on. */
+function commonLineCounts(before: string[], after: string[]): Uint32Array {
+  const width = after.length + 1
+  const counts = new Uint32Array((before.length + 1) * width)
+  for (let i = before.length - 1; i >= 0; i--) {
+    for (let j = after.length - 1; j >= 0; j--) {
+      const cell = i * width + j
+      counts[cell] =
+        before[i] === after[j]
+          ? (counts[cell + width + 1] ?? 0) + 1
+          : Math.max(counts[cell + width] ?? 0, counts[cell + 1] ?? 0)
+    }
+  }
+  return counts
+}
