@@ -1,10 +1,17 @@
+import { useState } from 'react'
 import type { AvatarState } from '@/api/media/avatar-state'
 import type { UserRecord } from '@/client/account/auth-records'
-import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { Row } from '@/foundation/widgets/Row'
-import { Section } from '@/foundation/widgets/Section'
+import { useBackHandler } from '@/foundation/back-handlers'
 import type { StorageUsage } from '@/vault/sync/storage-usage'
-import type { SettingsScreenId } from './settings-screens'
+import { AccountDeletionAgreement } from './AccountDeletionAgreement'
+import { AccountDeletionScreen } from './AccountDeletionScreen'
+import { ChatSettingsScreen } from './ChatSettingsScreen'
+import { HostedScreen } from './HostedScreen'
+import { NotesSyncScreen } from './NotesSyncScreen'
+import { SettingsRoot } from './SettingsRoot'
+import { SETTINGS_PARENT, type SettingsScreenId } from './settings-screens'
+import { useSettingsData } from './use-settings-data'
+import './settings.css'
 
 export interface MobileSettingsProps {
   active: boolean
@@ -17,11 +24,41 @@ export interface MobileSettingsProps {
   onLogout: () => Promise<void>
 }
 
-export function MobileSettings({ user, onLogout }: MobileSettingsProps) {
-  const { t } = useI18n()
+export function MobileSettings(props: MobileSettingsProps) {
+  const { active, screen, onScreenChange, cloudStorage } = props
+  const data = useSettingsData(active)
+  const [recoveryUnlocked, setRecoveryUnlocked] = useState(false)
+
+  const parent = SETTINGS_PARENT[screen]
+  useBackHandler(
+    parent
+      ? () => {
+          onScreenChange(parent)
+          return true
+        }
+      : null,
+  )
+
   return (
-    <Section title={user?.username}>
-      <Row title={t('auth.logout')} danger onClick={onLogout} />
-    </Section>
+    <div key={screen} className="m-page m-settings">
+      {screen === 'root' && (
+        <SettingsRoot {...props} data={data} onUnlockRecovery={() => setRecoveryUnlocked(true)} />
+      )}
+      {screen === 'chat' && <ChatSettingsScreen data={data} />}
+      {screen === 'vault' && (
+        <NotesSyncScreen
+          data={data}
+          cloudStorage={cloudStorage}
+          recoveryUnlocked={recoveryUnlocked}
+        />
+      )}
+      {screen === 'delete-account' && (
+        <AccountDeletionScreen deletion={data.deletion} onScreenChange={onScreenChange} />
+      )}
+      {screen === 'delete-account-agreement' && (
+        <AccountDeletionAgreement deletion={data.deletion} onScreenChange={onScreenChange} />
+      )}
+      <HostedScreen screen={screen} />
+    </div>
   )
 }

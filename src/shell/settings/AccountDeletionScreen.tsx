@@ -1,0 +1,94 @@
+import { type AccountDeletionRequest, formatDeletionDate } from '@/api/account/account-deletion'
+import { useClient } from '@/client/ClientProvider'
+import { ask, tell } from '@/foundation/ask'
+import { useAction } from '@/foundation/async/use-action'
+import type { Loaded } from '@/foundation/async/use-load'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { SettingsScreenId } from './settings-screens'
+
+export interface AccountDeletionProps {
+  /** The request that is pending, if any. */
+  deletion: Loaded<AccountDeletionRequest | null>
+  onScreenChange: (screen: SettingsScreenId) => void
+}
+
+export function AccountDeletionScreen({ deletion, onScreenChange }: AccountDeletionProps) {
+  return deletion.data ? (
+    <PendingDeletion
+      request={deletion.data}
+      onWithdrawn={() => {
+        deletion.setData(null)
+        onScreenChange('root')
+      }}
+    />
+  ) : (
+    <DeletionExplained onApply={() => onScreenChange('delete-account-agreement')} />
+  )
+}
+
+interface PendingDeletionProps {
+  request: AccountDeletionRequest
+  onWithdrawn: () => void
+}
+
+function PendingDeletion({ request, onWithdrawn }: PendingDeletionProps) {
+  const { t, locale } = useI18n()
+  const client = useClient()
+  const date = formatDeletionDate(request.scheduledDeleteAt ?? request.cancelUntil, locale.resolved)
+  const withdraw = useAction(async () => {
+    if (!(await ask(t('settings.privacy.delete_pending_cancel_confirm')))) return
+    const answer = await client.cancelAccountDeletionRequest()
+    if (!answer.ok) {
+      await tell(answer.error || t('settings.privacy.delete_error'))
+      return
+    }
+    await tell(t('settings.privacy.delete_cancel_success'))
+    onWithdrawn()
+  })
+
+  return (
+    <article className="m-settings-text">
+      <h2>{t('settings.privacy.delete_pending_title')}</h2>
+      <p>{t('settings.privacy.delete_pending_body', { date })}</p>
+      <button
+        type="button"
+        className="m-button is-primary is-wide"
+        disabled={withdraw.busy}
+        onClick={() => void withdraw.run()}
+      >
+        {t(
+          withdraw.busy
+            ? 'settings.privacy.delete_pending_cancelling'
+            : 'settings.privacy.delete_pending_cancel',
+        )}
+      </button>
+    </article>
+  )
+}
+
+const FOUR = [1, 2, 3, 4] as const
+
+function DeletionExplained({ onApply }: { onApply: () => void }) {
+  const { t } = useI18n()
+  return (
+    <article className="m-settings-text">
+      <h2>{t('settings.privacy.delete_heading')}</h2>
+      <ul>
+        {FOUR.map((number) => (
+          <li key={number}>{t(`settings.privacy.delete_intro_${number}`)}</li>
+        ))}
+      </ul>
+      <ol>
+        {FOUR.map((number) => (
+          <li key={number}>
+            <strong>{t(`settings.privacy.delete_consequence_${number}_title`)}</strong>
+            <p>{t(`settings.privacy.delete_consequence_${number}_body`)}</p>
+          </li>
+        ))}
+      </ol>
+      <button type="button" className="m-button is-danger is-wide" onClick={onApply}>
+        {t('settings.privacy.delete_apply')}
+      </button>
+    </article>
+  )
+}

@@ -1,0 +1,113 @@
+import { useClient } from '@/client/ClientProvider'
+import { ask, tell } from '@/foundation/ask'
+import { useAction } from '@/foundation/async/use-action'
+import { useLoad } from '@/foundation/async/use-load'
+import { formatBytes } from '@/foundation/byte-sizes'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { Row } from '@/foundation/widgets/Row'
+import { Section } from '@/foundation/widgets/Section'
+import type { SettingsData } from './use-settings-data'
+
+export function ChatSettingsScreen({ data }: { data: SettingsData }) {
+  const { t } = useI18n()
+  const client = useClient()
+  const { chat, saveChat, harness, saveHarness } = data
+  const needsLogin = chat.generateTitles && !client._canUseOnlineSummaryScene()
+
+  return (
+    <>
+      <Section>
+        <Row
+          title={t('settings.generate_titles')}
+          detail={needsLogin ? t('mobile.settings.titles_need_login') : undefined}
+          checked={chat.generateTitles}
+          onClick={() => saveChat({ generateTitles: !chat.generateTitles })}
+        />
+        <Row
+          title={t('settings.harness.max_tool_calls')}
+          detail={t('settings.harness.max_tool_calls_desc')}
+          end={
+            <input
+              type="number"
+              className="m-input m-settings-number"
+              aria-label={t('settings.harness.max_tool_calls')}
+              min={1}
+              max={100}
+              step={1}
+              // What is typed stays as it is until the field is left; then it shows what counts.
+              key={harness.maxToolCallsPerTurn}
+              defaultValue={harness.maxToolCallsPerTurn}
+              onBlur={({ target }) => {
+                const maxToolCallsPerTurn = Math.round(Number(target.value))
+                saveHarness({ maxToolCallsPerTurn })
+                if (maxToolCallsPerTurn !== harness.maxToolCallsPerTurn) {
+                  target.value = String(harness.maxToolCallsPerTurn)
+                }
+              }}
+            />
+          }
+        />
+      </Section>
+
+      <Section title={t('settings.chat.duplex_section')}>
+        <Row
+          title={t('chat.free_chat')}
+          detail={t('settings.chat.duplex_section_desc')}
+          checked={chat.freeChatDefault}
+          onClick={() => saveChat({ freeChatDefault: !chat.freeChatDefault })}
+        />
+        <Row
+          title={t('chat.free_chat_reorder')}
+          checked={chat.pairReorderDefault}
+          onClick={() => saveChat({ pairReorderDefault: !chat.pairReorderDefault })}
+        />
+        <Row
+          title={t('chat.reply_links')}
+          checked={chat.showReplyLinksDefault}
+          onClick={() => saveChat({ showReplyLinksDefault: !chat.showReplyLinksDefault })}
+        />
+      </Section>
+
+      <ImageCacheSection />
+    </>
+  )
+}
+
+function ImageCacheSection() {
+  const { t } = useI18n()
+  const client = useClient()
+  const usage = useLoad('image-cache', () => client.getChatMediaImageCacheStats())
+  const clear = useAction(async () => {
+    if (!(await ask(t('settings.chat.image_cache_clear_confirm')))) return
+    try {
+      await client.clearChatMediaImageCache()
+      await usage.reload()
+    } catch (error) {
+      await tell(error instanceof Error ? error.message : 'Failed to clear image cache')
+    }
+  })
+
+  const usageText = () => {
+    if (usage.status === 'failed') return 'N/A'
+    if (usage.status === 'unknown') return '…'
+    const { count, totalBytes } = usage.data
+    return count > 0 ? `${formatBytes(totalBytes)} · ${count}` : formatBytes(0)
+  }
+
+  return (
+    <Section title={t('settings.chat.image_cache_section')}>
+      <Row
+        title={t('settings.chat.image_cache_usage')}
+        detail={t('settings.chat.image_cache_desc')}
+        value={usageText()}
+      />
+      <Row
+        title={t(
+          clear.busy ? 'settings.chat.image_cache_clearing' : 'settings.chat.image_cache_clear',
+        )}
+        disabled={clear.busy}
+        onClick={() => void clear.run()}
+      />
+    </Section>
+  )
+}

@@ -1,0 +1,18 @@
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { TextKey } from '@/foundation/strings'
+import { Placeholder } from '@/foundation/widgets/Placeholder'
+import type { SettingsScreenId } from './settings-screens'
+
+const COMING: Partial<Record<SettingsScreenId, TextKey>> = {
+  'about-me': 'mobile.coming.about_me',
+  'cloud-desktop': 'mobile.coming.cloud_desktop',
+  reminders: 'mobile.coming.reminders',
+  miniprog: 'mobile.coming.miniprog',
+}
+
+/** Settings that belong to other parts of the app. */
+export function HostedScreen({ screen }: { screen: SettingsScreenId }) {
+  const { t } = useI18n()
+  const coming = COMING[screen]
+  return coming && <Placeholder>{t(coming)}</Placeholder>
+}

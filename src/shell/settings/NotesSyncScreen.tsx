@@ -1,0 +1,149 @@
+import { useEffect } from 'react'
+import { useClient } from '@/client/ClientProvider'
+import { tell } from '@/foundation/ask'
+import { useLoad } from '@/foundation/async/use-load'
+import { formatBytes } from '@/foundation/byte-sizes'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconWarning } from '@/foundation/widgets/icons'
+import { Row } from '@/foundation/widgets/Row'
+import { Section } from '@/foundation/widgets/Section'
+import type { VaultSyncSettings } from '@/vault/accounts/vault-account-records'
+import { formatStorageUsage, type StorageUsage } from '@/vault/sync/storage-usage'
+import { ForceRestoreCard } from './ForceRestoreCard'
+import { SyncStatsCard } from './SyncStatsCard'
+import { syncDot, syncRowText } from './sync-row-text'
+import type { SettingsData } from './use-settings-data'
+
+interface NotesSyncScreenProps {
+  data: SettingsData
+  cloudStorage: StorageUsage | null
+  recoveryUnlocked: boolean
+}
+
+export function NotesSyncScreen({ data, cloudStorage, recoveryUnlocked }: NotesSyncScreenProps) {
+  const { t, locale } = useI18n()
+  const client = useClient()
+  const { vault, sync } = data
+  const settings = vault.data
+  const syncEnabled = settings?.syncEnabled ?? false
+  const isPaused = syncEnabled && sync?.state === 'paused_cellular'
+
+  const usage = useLoad('usage', () => client.vaultDiskUsage())
+  const files = useLoad('files', async () => {
+    const entries = await client.vaultList()
+    const all = entries.filter((entry) => !entry.isDirectory)
+    return { count: all.length, empty: all.filter((file) => file.size === 0).length }
+  })
+  const { reload: reloadUsage } = usage
+  const { reload: reloadFiles } = files
+  const lastSyncAt = sync?.lastSyncAt
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a finished sync may have changed both
+  useEffect(() => {
+    void reloadUsage()
+    void reloadFiles()
+  }, [lastSyncAt, reloadFiles, reloadUsage])
+
+  /** One flag of the settings as they are now: another screen or a claim may have changed the rest. */
+  async function toggle(flag: keyof VaultSyncSettings): Promise<void> {
+    const current = await client.getVaultSettings()
+    const changed = { ...current, [flag]: !current[flag] }
+    vault.setData(changed)
+    await client.setVaultSettings(changed)
+  }
+
+  const statusText = syncRowText(syncEnabled, sync, t, locale.resolved)
+  const explainPause = () => void tell(t('settings.vault.cellular_paused_explain'))
+  const notesSize = usage.status === 'ready' ? formatBytes(usage.data.totalBytes) : undefined
+  const localNotes = [
+    notesSize ?? (usage.status === 'failed' ? 'N/A' : '…'),
+    files.data && t('vault.files_count', { count: files.data.count }),
+  ]
+
+  return (
+    <>
+      <Section>
+        <Row
+          title={t('settings.vault.sync')}
+          checked={syncEnabled}
+          disabled={!settings}
+          onClick={() => void toggle('syncEnabled')}
+          end={
+            <SyncState
+              dot={syncDot(syncEnabled, sync)}
+              text={sync?.state === 'error' && syncEnabled ? t('settings.sync.error') : statusText}
+              onExplain={isPaused ? explainPause : undefined}
+            />
+          }
+        />
+        <Row
+          title={t('settings.vault.private_sync')}
+          detail={t('settings.vault.private_sync_desc')}
+          checked={settings?.privateSyncEnabled ?? false}
+          disabled={!syncEnabled}
+          onClick={() => void toggle('privateSyncEnabled')}
+        />
+        <Row
+          title={t('settings.vault.cellular_sync')}
+          detail={t('settings.vault.cellular_sync_desc')}
+          checked={settings?.allowCellularSync ?? false}
+          disabled={!syncEnabled}
+          onClick={() => void toggle('allowCellularSync')}
+        />
+      </Section>
+
+      <Section>
+        <Row
+          title={t('settings.vault.cloud_storage')}
+          value={formatStorageUsage(cloudStorage ?? undefined)}
+        />
+        <Row
+          title={t('settings.vault.local_storage')}
+          value={localNotes.filter(Boolean).join(' · ')}
+        />
+      </Section>
+
+      {sync?.state === 'error' && sync.lastError && (
+        <div className="m-card m-settings-error" role="alert">
+          <p>
+            <IconWarning /> {t('settings.sync.error')}
+          </p>
+          <pre>{sync.lastError}</pre>
+        </div>
+      )}
+      {sync?.stats && <SyncStatsCard stats={sync.stats} />}
+      <ForceRestoreCard
+        emptyFiles={files.data?.empty ?? 0}
+        unlocked={recoveryUnlocked}
+        disabled={!syncEnabled || sync?.state === 'syncing'}
+        onRestored={files.reload}
+      />
+    </>
+  )
+}
+
+interface SyncStateProps {
+  dot: string
+  text: string
+  onExplain?: () => void
+}
+
+function SyncState({ dot, text, onExplain }: SyncStateProps) {
+  const { t } = useI18n()
+  const content = (
+    <>
+      <span className={`m-sync-dot is-${dot}`} />
+      {text}
+    </>
+  )
+  if (!onExplain) return <span className="m-sync-state">{content}</span>
+  return (
+    <button
+      type="button"
+      className="m-sync-state"
+      aria-label={t('settings.vault.cellular_paused_explain')}
+      onClick={onExplain}
+    >
+      {content}
+    </button>
+  )
+}

@@ -1,0 +1,146 @@
+import { useRef, useState } from 'react'
+import { ensureNotificationPermission } from '@/api/orbels/reminder-notifications'
+import { UserAvatar } from '@/chat/UserAvatar'
+import type { UserRecord } from '@/client/account/auth-records'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { TextKey } from '@/foundation/strings'
+import { IconChevronRight, IconLogout } from '@/foundation/widgets/icons'
+import { Row } from '@/foundation/widgets/Row'
+import { Section } from '@/foundation/widgets/Section'
+import { AppearanceSection } from './AppearanceSection'
+import type { MobileSettingsProps } from './MobileSettings'
+import { PermissionRules } from './PermissionRules'
+import { PrivacySection } from './PrivacySection'
+import type { SettingsScreenId } from './settings-screens'
+import { syncRowText } from './sync-row-text'
+import type { SettingsData } from './use-settings-data'
+import { useEnvironmentLabel, useVersionLabel } from './use-version-labels'
+
+/** As many taps on the version as show the recovery of notes. */
+const TAPS_TO_UNLOCK = 5
+
+function creditsText(user: UserRecord | null): string {
+  const credits = user?.credits?.total ?? user?.credit ?? 0
+  return Number.isInteger(credits) ? String(credits) : credits.toFixed(2)
+}
+
+interface SettingsRootProps extends MobileSettingsProps {
+  data: SettingsData
+  onUnlockRecovery: () => void
+}
+
+export function SettingsRoot({
+  user,
+  avatar,
+  grantCount,
+  data,
+  onScreenChange,
+  onLogout,
+  onUnlockRecovery,
+}: SettingsRootProps) {
+  const { t, locale } = useI18n()
+  const version = useVersionLabel()
+  const environment = useEnvironmentLabel()
+  const taps = useRef(0)
+  const [leaving, setLeaving] = useState(false)
+
+  const countTap = () => {
+    taps.current += 1
+    if (taps.current < TAPS_TO_UNLOCK) return
+    taps.current = 0
+    onUnlockRecovery()
+  }
+
+  const way = (screen: SettingsScreenId, titleKey: TextKey, detail?: string) => (
+    <Row
+      title={t(titleKey)}
+      detail={detail}
+      end={<IconChevronRight />}
+      onClick={() => onScreenChange(screen)}
+    />
+  )
+
+  return (
+    <>
+      <Section>
+        <div className="m-settings-user">
+          <UserAvatar username={user?.username ?? ''} avatar={avatar} size={52} editable />
+          <div>
+            <p className="m-settings-name">{user?.username}</p>
+            <p className="m-settings-credits">
+              {t('auth.credits')}: {creditsText(user)}
+            </p>
+          </div>
+          {grantCount > 0 && <RewardsButton count={grantCount} />}
+        </div>
+      </Section>
+
+      <AppearanceSection />
+
+      <Section title={t('mobile.settings.chat_vault')}>
+        {way(
+          'chat',
+          'settings.chat',
+          t(data.chat.generateTitles ? 'settings.chat.titles_on' : 'settings.chat.titles_off'),
+        )}
+        {way(
+          'vault',
+          'settings.vault',
+          syncRowText(data.vault.data?.syncEnabled ?? false, data.sync, t, locale.resolved),
+        )}
+        {way('about-me', 'settings.memory_cards', t('memory_cards.about_me.row_desc'))}
+        {way('cloud-secrets', 'settings.cloud_secrets', t('settings.cloud_secrets.cloud_only'))}
+        {way('cloud-desktop', 'settings.desktop', t('settings.desktop.egress_title'))}
+        <Row
+          title={t('nav.reminders')}
+          detail={t('reminders.lede')}
+          end={<IconChevronRight />}
+          onClick={() => {
+            void ensureNotificationPermission()
+            onScreenChange('reminders')
+          }}
+        />
+        {way('miniprog', 'nav.miniprog')}
+      </Section>
+
+      <PermissionRules permissions={data.permissions} />
+      <PrivacySection
+        onDeleteAccount={async () => {
+          await data.deletion.reload()
+          onScreenChange('delete-account')
+        }}
+      />
+
+      {environment && (
+        <Section title={t('settings.environment')}>
+          <Row title={environment.label} detail={environment.serverUrl} />
+        </Section>
+      )}
+      <Section title={t('settings.about')}>
+        <Row title="Orbel Mobile" value={version} onClick={countTap} />
+      </Section>
+
+      <button
+        type="button"
+        className="m-button is-danger is-quiet is-wide"
+        disabled={leaving}
+        onClick={() => {
+          setLeaving(true)
+          void onLogout()
+        }}
+      >
+        <IconLogout size={18} />
+        {t('auth.logout')}
+      </button>
+    </>
+  )
+}
+
+function RewardsButton({ count }: { count: number }) {
+  const { t } = useI18n()
+  return (
+    <button type="button" className="m-button is-small">
+      {t('credit_grant.rewards_menu', { count })}
+    </button>
+  )
+}

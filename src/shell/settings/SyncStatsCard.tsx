@@ -1,0 +1,55 @@
+import { formatBytes } from '@/foundation/byte-sizes'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { formatClock } from '@/foundation/time/time-format'
+import { Section } from '@/foundation/widgets/Section'
+import { SYNC_ACTIVE_INTERVAL_MS, SYNC_IDLE_INTERVAL_MS } from '@/vault/sync/sync-rules'
+import type { SyncStats } from '@/vault/sync/sync-status'
+
+const seconds = (ms: number) => Math.round(ms / 1000)
+
+export function SyncStatsCard({ stats }: { stats: SyncStats }) {
+  const { t, locale } = useI18n()
+  const changed = stats.filesUploaded + stats.filesDownloaded
+  const deleted = stats.filesDeletedLocal + stats.filesDeletedRemote
+  const lastRun = stats.lastSyncDurationMs === undefined ? '' : `${stats.lastSyncDurationMs} ms · `
+  const since = formatClock(stats.sessionStartedAt, locale.resolved, { seconds: true })
+
+  const cells = [
+    {
+      label: t('settings.vault.stats_upload'),
+      value: formatBytes(stats.bytesUploaded),
+      detail: `${stats.filesUploaded} files`,
+    },
+    {
+      label: t('settings.vault.stats_download'),
+      value: formatBytes(stats.bytesDownloaded),
+      detail: `${stats.filesDownloaded} files`,
+    },
+    {
+      label: t('settings.vault.stats_changes'),
+      value: `+${changed} / -${deleted}`,
+      detail: `Del: ${stats.filesDeletedLocal} loc / ${stats.filesDeletedRemote} rem`,
+    },
+    {
+      label: t('settings.vault.stats_frequency'),
+      value: `${stats.totalSyncCycles} ${t('settings.vault.stats_cycles')}`,
+      detail: `${lastRun}${seconds(SYNC_IDLE_INTERVAL_MS)}s idle / ${seconds(SYNC_ACTIVE_INTERVAL_MS)}s act`,
+    },
+  ]
+
+  return (
+    <Section title={t('settings.vault.dev_stats')} note={since}>
+      <dl className="m-settings-stats">
+        {cells.map(({ label, value, detail }) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>
+              {value}
+              <small>{detail}</small>
+            </dd>
+          </div>
+        ))}
+      </dl>
+    </Section>
+  )
+}

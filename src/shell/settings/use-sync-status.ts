@@ -1,0 +1,14 @@
+import { useEffect, useState } from 'react'
+import { useClient } from '@/client/ClientProvider'
+import type { SyncStatus } from '@/vault/sync/sync-status'
+
+/** Undefined until it is known. */
+export function useSyncStatus(): SyncStatus | undefined {
+  const client = useClient()
+  const [status, setStatus] = useState<SyncStatus>()
+  useEffect(() => {
+    void client.getVaultSyncStatus().then(setStatus)
+    return client.onVaultSyncStatusChanged(setStatus)
+  }, [client])
+  return status
+}
