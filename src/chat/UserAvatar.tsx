@@ -1,10 +1,12 @@
 import type { CSSProperties, MouseEvent } from 'react'
 import { type AvatarState, isAvatarPending } from '@/api/media/avatar-state'
+import { useClient } from '@/client/ClientProvider'
 import { useAvatarUrl } from '@/client/use-avatar-url'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import './user-avatar.css'
+import { openUserAvatarEditor } from './user-avatar-editor'
 
-export const avatarInitial = (name: string) => (name.trim()[0] ?? 'U').toUpperCase()
+export const avatarInitial = (name: string) => ([...name.trim()][0] ?? 'U').toUpperCase()
 
 interface UserAvatarProps {
   username: string
@@ -14,6 +16,8 @@ interface UserAvatarProps {
   className?: string
   title?: string
   showPendingBadge?: boolean
+  /** A press lets the user choose another picture. */
+  editable?: boolean
   /** Makes it a button. */
   onClick?: (event: MouseEvent) => void
 }
@@ -27,9 +31,11 @@ export function UserAvatar({
   className = '',
   title = username,
   showPendingBadge = true,
+  editable = false,
   onClick,
 }: UserAvatarProps) {
   const { t } = useI18n()
+  const client = useClient()
   const url = useAvatarUrl(avatar)
   const style = { '--m-avatar-size': `${size}px`, borderRadius: radius } as CSSProperties
   const face = (
@@ -42,13 +48,19 @@ export function UserAvatar({
       )}
     </>
   )
-  const shared = { className: `m-user-avatar ${className}`, style, title }
-  return onClick ? (
-    <button type="button" aria-label={title} onClick={onClick} {...shared}>
+  const edit = (event: MouseEvent) => {
+    event.stopPropagation()
+    void openUserAvatarEditor(client, t)
+  }
+  const onPress = editable ? edit : onClick
+  const name = editable ? t('avatar.edit') : title
+  const shared = { className: `m-user-avatar ${className}`, style, title: name }
+  return onPress ? (
+    <button type="button" aria-label={name} onClick={onPress} {...shared}>
       {face}
     </button>
   ) : (
-    <span role="img" aria-label={title} {...shared}>
+    <span role="img" aria-label={name} {...shared}>
       {face}
     </span>
   )
@@ -66,7 +78,12 @@ export function MessageUserAvatar({
 }) {
   return (
     <span aria-hidden="true">
-      <UserAvatar username={username || fallback} avatar={avatar} size={28} showPendingBadge={false} />
+      <UserAvatar
+        username={username || fallback}
+        avatar={avatar}
+        size={28}
+        showPendingBadge={false}
+      />
     </span>
   )
 }
