@@ -1,16 +1,49 @@
 import type { ReactNode } from 'react'
+import { useLatest } from '@/foundation/async/use-latest'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/store'
+import { IconChatBubble, IconPlus } from '@/foundation/widgets/icons'
+import { Placeholder } from '@/foundation/widgets/Placeholder'
 import type { ChatScreen } from '../screen/chat-screen'
 import { ChatHomePage } from './ChatHomePage'
+import { SlidingLayer } from './SlidingLayer'
 import './home.css'
 
-/** The chat home, and above it the conversation while one is open. */
+/** The chat home, and above it the conversation while one is open; side by side where they fit. */
 export function ChatStack({ screen, children }: { screen: ChatScreen; children: ReactNode }) {
+  const { split, splitSide, stackInstant } = screen.shell
   const inChat = useStore(screen.core.store, (state) => state.inChat)
+  const isCovered = inChat && !split
+  const slides = useLatest(!split && !stackInstant)
+
+  const states = [split && 'is-split', isCovered && 'is-covered', stackInstant && 'is-instant']
   return (
-    <div className="m-chat-stack">
-      <ChatHomePage screen={screen} />
-      {inChat && <div className="m-chat-overlay">{children}</div>}
+    <div className={['m-chat-stack', ...states].filter(Boolean).join(' ')}>
+      {(!split || splitSide === 'left') && (
+        <div className="m-chat-base" inert={isCovered}>
+          <ChatHomePage screen={screen} />
+        </div>
+      )}
+      {inChat && <SlidingLayer slides={slides}>{children}</SlidingLayer>}
+      {split && !inChat && <NoConversation onNewChat={screen.home.startNewChat} />}
+    </div>
+  )
+}
+
+function NoConversation({ onNewChat }: { onNewChat: () => void }) {
+  const { t } = useI18n()
+  return (
+    <div className="m-chat-layer m-chat-none">
+      <Placeholder
+        icon={<IconChatBubble size={24} />}
+        title={t('chat.empty_greeting')}
+        action={
+          <button type="button" className="m-button is-primary" onClick={onNewChat}>
+            <IconPlus />
+            {t('chat.new')}
+          </button>
+        }
+      />
     </div>
   )
 }

@@ -1,0 +1,108 @@
+import { memo, useMemo } from 'react'
+import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
+import { useClient } from '@/client/ClientProvider'
+import type { SessionSummary } from '@/client/sessions/session-records'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconChatBubble, IconCloud, IconPin } from '@/foundation/widgets/icons'
+import { SwipeReveal } from '@/foundation/widgets/SwipeReveal'
+import { OrbelFace } from './OrbelFace'
+import { SessionLight } from './SessionLight'
+import type { SessionActions } from './session-actions'
+import type { SessionLightKind } from './session-light-kind'
+import { sessionPreviewText } from './session-preview'
+
+interface SessionListRowProps {
+  session: SessionSummary
+  /** Whose chat it is, if an orbel's. */
+  orbel?: CloudOrbelRecord
+  /** When it last changed, as shown. */
+  time: string
+  light?: SessionLightKind
+  selected: boolean
+  actions: SessionActions
+  actionsOpen: boolean
+  /** At most one row shows its actions; null closes them. */
+  showActionsOf: (sessionId: string | null) => void
+}
+
+/** One chat of the list; behind it lie what can be done with it. */
+export const SessionListRow = memo(function SessionListRow({
+  session,
+  orbel,
+  time,
+  light,
+  selected,
+  actions,
+  actionsOpen,
+  showActionsOf,
+}: SessionListRowProps) {
+  const { t } = useI18n()
+  const { id, title, pinnedAt, archivedAt, cloudChat, hasUnread, messageCount } = session
+  const client = useClient()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the record is another one after each change of the chat
+  const preview = useMemo(
+    () => sessionPreviewText(client.getSessionSync(id), messageCount, t),
+    [client, session, t],
+  )
+  const isUnread = Boolean(hasUnread) && !selected
+
+  return (
+    <SwipeReveal
+      className="m-session-item"
+      open={actionsOpen}
+      onOpenChange={(open) => showActionsOf(open ? id : null)}
+      openOnLongPress
+      actions={[
+        {
+          key: 'pin',
+          tone: 'pin',
+          label: t(pinnedAt ? 'chat.action.unpin' : 'chat.action.pin'),
+          onClick: () => actions.togglePinned(session),
+        },
+        {
+          key: 'archive',
+          tone: 'archive',
+          label: t(archivedAt ? 'chat.action.unarchive' : 'chat.action.archive'),
+          onClick: () => actions.toggleArchived(session),
+        },
+        {
+          key: 'delete',
+          tone: 'delete',
+          label: t('chat.action.delete'),
+          onClick: () => actions.remove(session, t('chat.deleteConfirm')),
+        },
+      ]}
+    >
+      <button
+        type="button"
+        className={`m-session-row ${isUnread ? 'is-unread' : ''}`}
+        aria-current={selected || undefined}
+        onClick={() => {
+          showActionsOf(null)
+          actions.open(session)
+        }}
+      >
+        {orbel ? (
+          <OrbelFace orbel={orbel} size={40} />
+        ) : (
+          <span className="m-session-kind">
+            {cloudChat ? <IconCloud size={20} /> : <IconChatBubble size={20} />}
+          </span>
+        )}
+        <span className="m-session-title">{title || t('chat.untitled')}</span>
+        <span className="m-session-time">
+          {pinnedAt && <IconPin aria-label={t('chat.pinned')} />}
+          {time}
+        </span>
+        <span className="m-session-preview">{preview}</span>
+        <span className="m-session-mark">
+          {isUnread ? (
+            <span role="img" className="m-unread-dot" aria-label={t('chat.unread')} />
+          ) : (
+            <SessionLight kind={light} />
+          )}
+        </span>
+      </button>
+    </SwipeReveal>
+  )
+})

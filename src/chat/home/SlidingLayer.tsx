@@ -1,0 +1,57 @@
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
+
+interface SlidingLayerProps {
+  /** Asked when it comes and when it goes. */
+  slides: { readonly current: boolean }
+  children: ReactNode
+}
+
+/**
+ * Comes in from the right, and slides away again after React has removed it: what it showed is
+ * gone by then, so the page itself plays the way out.
+ */
+export function SlidingLayer({ slides, children }: SlidingLayerProps) {
+  const layer = useRef<HTMLDivElement>(null)
+
+  useLayoutEffect(() => {
+    const element = layer.current
+    const stack = element?.parentElement
+    if (!element || !stack) return
+    return () => {
+      const scrolled = scrollPositions(element)
+      queueMicrotask(() => {
+        if (element.isConnected || !stack.isConnected || !slides.current) return
+        void slideAway(element, stack, scrolled)
+      })
+    }
+  }, [slides])
+
+  return (
+    <div ref={layer} className="m-chat-layer">
+      {children}
+    </div>
+  )
+}
+
+type ScrollPosition = [element: Element, top: number, left: number]
+
+const scrollPositions = (layer: Element): ScrollPosition[] =>
+  Array.from(
+    layer.querySelectorAll('*'),
+    (element): ScrollPosition => [element, element.scrollTop, element.scrollLeft],
+  ).filter(([, top, left]) => top !== 0 || left !== 0)
+
+async function slideAway(
+  layer: HTMLElement,
+  stack: HTMLElement,
+  scrolled: ScrollPosition[],
+): Promise<void> {
+  layer.inert = true
+  layer.classList.add('is-leaving')
+  // Put back into the page, a frame would load and run again.
+  for (const frame of layer.querySelectorAll('iframe')) frame.remove()
+  stack.append(layer)
+  for (const [element, top, left] of scrolled) element.scrollTo(left, top)
+  await Promise.allSettled(layer.getAnimations().map((animation) => animation.finished))
+  layer.remove()
+}

@@ -1,0 +1,26 @@
+import type { SessionSummary } from '@/client/sessions/session-records'
+import { toEpochMs } from '@/foundation/records/session-times'
+
+/** The chats that the user holds; the logs of mini programs and channels are found elsewhere. */
+export const ownChats = (sessions: readonly SessionSummary[]): SessionSummary[] =>
+  sessions.filter(({ miniprogTask, channelLane }) => !miniprogTask && !channelLane)
+
+interface TaskListOptions {
+  archived: boolean
+  /** Home chats stand with their orbels, not among the tasks. */
+  isHomeChat: (session: SessionSummary) => boolean
+}
+
+/** Pinned chats first, the last one pinned on top; then the others, the latest on top. */
+export function taskList(
+  sessions: readonly SessionSummary[],
+  { archived, isHomeChat }: TaskListOptions,
+): SessionSummary[] {
+  return sessions
+    .filter((session) => Boolean(session.archivedAt) === archived && !isHomeChat(session))
+    .sort(
+      (a, b) =>
+        toEpochMs(b.pinnedAt) - toEpochMs(a.pinnedAt) ||
+        toEpochMs(b.updatedAt) - toEpochMs(a.updatedAt),
+    )
+}
