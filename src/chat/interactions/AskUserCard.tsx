@@ -1,0 +1,121 @@
+import { type ReactNode, useId, useState } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type {
+  AskUserAnswer,
+  AskUserQuestion,
+  AskUserRequest,
+} from '@/foundation/records/chat-records'
+import { type AskChoices, answersOf, NO_CHOICES, pressOption } from './ask-choices'
+import './interactions.css'
+
+interface AskUserCardProps {
+  request: Pick<AskUserRequest, 'id' | 'questions'>
+  onSubmit: (answers: AskUserAnswer[]) => void
+  onCancel: () => void
+  busy?: boolean
+  /** Why the last answer was refused. */
+  footerNote?: ReactNode
+}
+
+/** Questions of an agent, with options to choose from. Another request starts without choices. */
+export const AskUserCard = (props: AskUserCardProps) => (
+  <QuestionForm key={props.request.id} {...props} />
+)
+
+function QuestionForm({ request, onSubmit, onCancel, busy, footerNote }: AskUserCardProps) {
+  const { t } = useI18n()
+  const headingId = useId()
+  const [choices, setChoices] = useState(NO_CHOICES)
+  const answers = answersOf(request.questions, choices)
+  return (
+    <section role="dialog" aria-labelledby={headingId} className="m-interaction">
+      <p className="m-interaction-eyebrow">{t('ask_user.title')}</p>
+      <h3 id={headingId} className="m-interaction-heading">
+        {t('ask_user.heading')}
+      </h3>
+      {request.questions.map((question) => (
+        <Question key={question.id} question={question} choices={choices} onChange={setChoices} />
+      ))}
+      {footerNote && (
+        <p role="alert" className="m-interaction-alert">
+          {footerNote}
+        </p>
+      )}
+      <div className="m-interaction-actions">
+        <button type="button" className="m-button is-quiet" disabled={busy} onClick={onCancel}>
+          {t('ask_user.cancel')}
+        </button>
+        <button
+          type="button"
+          className="m-button is-primary"
+          disabled={busy || !answers}
+          onClick={() => answers && onSubmit(answers)}
+        >
+          {t('ask_user.submit')}
+        </button>
+      </div>
+    </section>
+  )
+}
+
+interface QuestionProps {
+  question: AskUserQuestion
+  choices: AskChoices
+  onChange: (choices: AskChoices) => void
+}
+
+function Question({ question, choices, onChange }: QuestionProps) {
+  const { t } = useI18n()
+  const promptId = useId()
+  const { id, prompt, options, allowMultiple, allowOther } = question
+  const { others } = choices
+  const [groupRole, optionRole] = allowMultiple ? ['group', 'checkbox'] : ['radiogroup', 'radio']
+  return (
+    <div className="m-ask-question">
+      <p id={promptId} className="m-ask-prompt">
+        {prompt}
+      </p>
+      <div {...{ role: groupRole, 'aria-labelledby': promptId }}>
+        {options.map((option) => {
+          const chosen = choices.selected[id]?.includes(option.id) ?? false
+          return (
+            <button
+              key={option.id}
+              type="button"
+              {...{ role: optionRole, 'aria-checked': chosen }}
+              className="m-ask-option"
+              onClick={() => onChange(pressOption(choices, question, option.id))}
+            >
+              <span className="m-ask-marker" aria-hidden="true">
+                {marker(allowMultiple, chosen)}
+              </span>
+              <span>
+                <span className="m-ask-label">{option.label}</span>
+                {option.description && (
+                  <span className="m-ask-description">{option.description}</span>
+                )}
+              </span>
+            </button>
+          )
+        })}
+      </div>
+      {allowOther && (
+        <input
+          className="m-input"
+          aria-label={t('ask_user.other')}
+          placeholder={t('ask_user.other_placeholder')}
+          value={others[id] ?? ''}
+          onChange={({ target }) =>
+            onChange({ ...choices, others: { ...others, [id]: target.value } })
+          }
+        />
+      )}
+    </div>
+  )
+}
+
+/** As text, or phones would draw the ticked box as a picture. */
+const AS_TEXT = '\ufe0e'
+
+const marker = (allowMultiple: boolean, chosen: boolean) =>
+  (allowMultiple ? (chosen ? '☑' : '☐') : chosen ? '●' : '○') + AS_TEXT
