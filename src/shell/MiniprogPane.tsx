@@ -1,6 +1,6 @@
 import { useClient } from '@/client/ClientProvider'
+import { networkStatus } from '@/foundation/network-status'
 import { MiniprogPage } from '@/miniprog/MiniprogPage'
-import { networkStatus } from './network-status'
 import type { Shell } from './use-shell'
 
 /** Unmounted on leaving the module, so that no mini program runs unseen. */

@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
+import { networkStatus } from '@/foundation/network-status'
 import { getHost } from '@/platform/host'
-import { networkStatus } from '../network-status'
 
 /** Tells the mini program on screen that it is seen again. */
 const MINIPROG_SHOW_EVENT = 'orbel:miniprog-show'

@@ -1,6 +1,6 @@
-import { type Reachability, ReachabilityMonitor } from '@/foundation/reachability'
 import { getHost } from '@/platform/host'
 import { IS_NATIVE } from '@/platform/platform-name'
+import { type Reachability, ReachabilityMonitor } from './reachability'
 
 const BANNER_DELAY_MS = 1_500
 const RECHECK_MS = 8_000
