@@ -13,6 +13,7 @@ import { VaultClaimDialog } from './dialogs/VaultClaimDialog'
 import { OfflineBanner } from './gates/OfflineBanner'
 import { SessionExpiredDialog } from './gates/SessionExpiredDialog'
 import { VersionPolicyNotice } from './gates/VersionPolicyDialogs'
+import { CreditGrantPrompter } from './grants/CreditGrantPrompter'
 import { MiniprogPane } from './MiniprogPane'
 import { ModulePane } from './ModulePane'
 import { BottomNav } from './nav/BottomNav'
@@ -67,6 +68,10 @@ function SignedInShell({ shell }: { shell: Shell }) {
       )}
 
       <VersionPolicyNotice />
+      <CreditGrantPrompter
+        offers={auth.creditGrants?.items ?? []}
+        hasRoomForBanner={!shell.hidesBottomBar}
+      />
       <VaultClaimDialog />
       <ShareForkDialog
         share={shell.shareFork}

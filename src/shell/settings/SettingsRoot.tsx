@@ -7,6 +7,7 @@ import type { TextKey } from '@/foundation/strings'
 import { IconChevronRight, IconLogout } from '@/foundation/widgets/icons'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
+import { CreditGrantRewardsList } from '../grants/CreditGrantRewardsList'
 import { AppearanceSection } from './AppearanceSection'
 import type { MobileSettingsProps } from './MobileSettings'
 import { PermissionRules } from './PermissionRules'
@@ -138,9 +139,13 @@ export function SettingsRoot({
 
 function RewardsButton({ count }: { count: number }) {
   const { t } = useI18n()
+  const [open, setOpen] = useState(false)
   return (
-    <button type="button" className="m-button is-small">
-      {t('credit_grant.rewards_menu', { count })}
-    </button>
+    <>
+      <button type="button" className="m-button is-small" onClick={() => setOpen(true)}>
+        {t('credit_grant.rewards_menu', { count })}
+      </button>
+      {open && <CreditGrantRewardsList onClose={() => setOpen(false)} />}
+    </>
   )
 }

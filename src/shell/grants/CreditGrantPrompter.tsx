@@ -1,0 +1,95 @@
+import { useEffect, useState } from 'react'
+import { createPortal } from 'react-dom'
+import type { CreditGrantOffer } from '@/api/grants/credit-grant-records'
+import { useClient } from '@/client/ClientProvider'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconClose } from '@/foundation/widgets/icons'
+import { CreditGrantOfferDialog } from './CreditGrantOfferDialog'
+import { pickCreditGrantOffer } from './credit-grant-offers'
+import './grants.css'
+
+type Ids = ReadonlySet<string>
+
+interface CreditGrantPrompterProps {
+  offers: CreditGrantOffer[]
+  /** Not over the place where somebody writes. */
+  hasRoomForBanner: boolean
+}
+
+/**
+ * Shows the offers that want to be seen. The shell mounts it for the signed-in user, so what was
+ * closed is remembered until the sign-out.
+ */
+export function CreditGrantPrompter({ offers, hasRoomForBanner }: CreditGrantPrompterProps) {
+  const client = useClient()
+  const [closedBanners, setClosedBanners] = useState<Ids>(new Set())
+  const [closedModals, setClosedModals] = useState<Ids>(new Set())
+  const [openedId, setOpenedId] = useState<string | null>(null)
+  /** Stays open while its grant is claimed, which takes it off the list. */
+  const [modalId, setModalId] = useState<string | null>(null)
+
+  useEffect(() => {
+    const refresh = () => {
+      if (document.visibilityState === 'visible') void client.refreshUserData()
+    }
+    document.addEventListener('visibilitychange', refresh)
+    return () => document.removeEventListener('visibilitychange', refresh)
+  }, [client])
+
+  const modal = pickCreditGrantOffer(offers, 'modal', closedModals)
+  if (modal && !modalId && !openedId) setModalId(modal.id)
+
+  const banner = pickCreditGrantOffer(offers, 'banner', closedBanners)
+  const shownId = openedId ?? modalId
+
+  const close = () => {
+    if (!openedId && modalId) {
+      setClosedModals(new Set([...closedModals, modalId]))
+      setModalId(null)
+    }
+    setOpenedId(null)
+  }
+
+  return (
+    <>
+      {banner && !openedId && hasRoomForBanner && (
+        <OfferBanner
+          offer={banner}
+          onOpen={() => {
+            setModalId(null)
+            setOpenedId(banner.id)
+          }}
+          onClose={() => setClosedBanners(new Set([...closedBanners, banner.id]))}
+        />
+      )}
+      {shownId && <CreditGrantOfferDialog key={shownId} offerId={shownId} onClose={close} />}
+    </>
+  )
+}
+
+interface OfferBannerProps {
+  offer: CreditGrantOffer
+  onOpen: () => void
+  onClose: () => void
+}
+
+function OfferBanner({ offer, onOpen, onClose }: OfferBannerProps) {
+  const { t } = useI18n()
+  return createPortal(
+    <section className="m-grant-banner" aria-label={t('credit_grant.banner_label')}>
+      <button type="button" className="m-grant-offer" onClick={onOpen}>
+        <span>{offer.summary}</span>
+        <strong>{t('credit_grant.view')}</strong>
+      </button>
+      <button
+        type="button"
+        className="m-icon-button"
+        aria-label={t('credit_grant.close')}
+        onClick={onClose}
+      >
+        <IconClose />
+      </button>
+    </section>,
+    document.body,
+  )
+}

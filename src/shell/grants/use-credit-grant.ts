@@ -1,0 +1,62 @@
+import { useEffect, useRef, useState } from 'react'
+import type { CreditGrantClaimResult } from '@/api/grants/credit-grant-records'
+import { useClient } from '@/client/ClientProvider'
+import { useLoad } from '@/foundation/async/use-load'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { isTextKey } from '@/foundation/i18n/translate'
+
+/** Long enough to read the good news. */
+const SUCCESS_SHOWN_MS = 1_200
+
+/** Refusals after which the grant is not what it was when it was opened. */
+const CHANGED = ['CLAIM_EXPIRED', 'CLAIM_REVOKED', 'CLAIM_NOT_FOUND', 'CLAIM_ALREADY_DONE']
+
+/** One grant with its claim; `onClose` follows by itself when it has been claimed. */
+export function useCreditGrant(offerId: string, onClose: () => void) {
+  const client = useClient()
+  const { t } = useI18n()
+  const grant = useLoad(offerId, () => client.getCreditGrantDetail(offerId))
+  const [claiming, setClaiming] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const [success, setSuccess] = useState<string | null>(null)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+
+  async function explainRefusal(result: CreditGrantClaimResult & { success: false }) {
+    const code = result.status === 409 ? 'CLAIM_ALREADY_DONE' : (result.code ?? '')
+    const key = `credit_grant.error.${code}`
+    if (!CHANGED.includes(code) || !isTextKey(key)) {
+      setError(result.error || t('credit_grant.claim_failed'))
+      return
+    }
+    setError(t(key))
+    await client.refreshUserData()
+    await grant.reload()
+  }
+
+  async function claim(): Promise<void> {
+    setClaiming(true)
+    setError(null)
+    try {
+      const result = await client.claimCreditGrant(offerId)
+      if (result.success) {
+        const key = result.alreadyClaimed ? 'already_claimed' : 'claim_success'
+        setSuccess(t(`credit_grant.${key}`))
+        timer.current = setTimeout(onClose, SUCCESS_SHOWN_MS)
+      } else {
+        await explainRefusal(result)
+      }
+    } catch {
+      setError(t('credit_grant.claim_failed'))
+    } finally {
+      setClaiming(false)
+    }
+  }
+
+  async function neverRemind(): Promise<void> {
+    await client.dismissCreditGrant(offerId, 'never_remind').catch(() => false)
+    onClose()
+  }
+
+  return { grant, claiming, error, success, claim, neverRemind }
+}
