@@ -1,17 +1,26 @@
-import { useState } from 'react'
+import { type RefObject, useRef } from 'react'
+import { flushSync } from 'react-dom'
 import type { MessageImage } from '@/foundation/records/chat-records'
+import { type Store, useOwnStore } from '@/foundation/store'
+import type { ComposerMode } from './ChatComposer'
 
-export type ComposerMode = 'idle' | 'edit' | 'voice'
-
-/** What the user is writing, with its images and the model that is to answer. */
-export interface Composer {
+export interface ComposerState {
   mode: ComposerMode
-  setMode: (mode: ComposerMode) => void
   draft: string
-  setDraft: (draft: string) => void
   images: MessageImage[]
   /** The chosen model, or "auto". */
   modelId: string
+}
+
+/**
+ * What the user is writing, with its images and the model that is to answer. Every keystroke changes
+ * the store, so only the composer itself may render with it.
+ */
+export interface Composer {
+  store: Store<ComposerState>
+  inputRef: RefObject<HTMLTextAreaElement | null>
+  openEdit: () => void
+  collapse: () => void
   /** Empties it for a message that is on its way, and closes all that had opened around it. */
   clear: () => void
   /** Gives back what could not be sent, before anything written since. */
@@ -26,25 +35,39 @@ export interface Composer {
 }
 
 export function useComposer(): Composer {
-  const [mode, setMode] = useState<ComposerMode>('idle')
-  const [draft, setDraft] = useState('')
-  const [images, setImages] = useState<MessageImage[]>([])
-  return {
-    mode,
-    setMode,
-    draft,
-    setDraft,
-    images,
+  const inputRef = useRef<HTMLTextAreaElement>(null)
+  const store = useOwnStore<ComposerState>(() => ({
+    mode: 'idle',
+    draft: '',
+    images: [],
     modelId: 'auto',
+  }))
+
+  function collapse(): void {
+    // Before the field goes: a field that is taken away does not tell that the keyboard closes.
+    inputRef.current?.blur()
+    store.set({ mode: 'idle' })
+  }
+
+  return {
+    store,
+    inputRef,
+    openEdit() {
+      // Focused within the tap itself, or a phone leaves its keyboard closed.
+      flushSync(() => store.set({ mode: 'edit' }))
+      inputRef.current?.focus()
+    },
+    collapse,
     clear() {
-      setMode('idle')
-      setDraft('')
-      setImages([])
+      collapse()
+      store.set({ draft: '', images: [] })
     },
     putBack(text, images) {
-      setMode('edit')
-      setDraft((draft) => (draft ? `${text}\n${draft}` : text))
-      setImages((picked) => [...images, ...picked])
+      store.set((state) => ({
+        mode: 'edit',
+        draft: state.draft ? `${text}\n${state.draft}` : text,
+        images: [...images, ...state.images],
+      }))
     },
     modelForSend: () => ({}),
     checkVisionSupport: () => true,

@@ -1,0 +1,224 @@
+import {
+  type ComponentProps,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  type Ref,
+  type RefObject,
+  useLayoutEffect,
+  useRef,
+} from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { autoGrowTextarea } from './auto-grow-textarea'
+import {
+  AttachButton,
+  ComposerIconButton,
+  ModelButton,
+  SendButton,
+  StopButton,
+} from './ComposerButtons'
+import { InstantToggle } from './InstantToggle'
+import { useTapOutside } from './use-tap-outside'
+import './composer.css'
+
+/** A line to tap, a field to write in, or a panel to speak to. */
+export type ComposerMode = 'idle' | 'edit' | 'voice'
+
+/** What dictation adds to the composer. */
+export interface VoiceSlot {
+  available: boolean
+  quotaExceeded: boolean
+  toggleLabel: string
+  onOpenVoice: () => void
+  idleIcon: ReactNode
+  editIcon?: ReactNode
+  panel: ReactNode
+  /** Leads back to the keyboard. */
+  toolbarLeading: ReactNode
+}
+
+type FieldHandlers = ComponentProps<'textarea'>
+
+export interface ChatComposerProps {
+  mode: ComposerMode
+  draft: string
+  onDraftChange: (draft: string) => void
+  idleHint: string
+  editPlaceholder: string
+  top?: ReactNode
+  imagePreview?: ReactNode
+  hiddenInputs?: ReactNode
+  /** Sheets and overlays. */
+  bottom?: ReactNode
+  shellRef?: Ref<HTMLFieldSetElement>
+  idleRef?: Ref<HTMLButtonElement>
+  inputRef: RefObject<HTMLTextAreaElement | null>
+  readOnly?: boolean
+  /** While the user speaks into the field. */
+  inputReadOnly?: boolean
+  onInputClick?: FieldHandlers['onClick']
+  onInputFocus?: FieldHandlers['onFocus']
+  onInputBlur?: FieldHandlers['onBlur']
+  onOpenEdit: () => void
+  onCollapseEdit: () => void
+  onSend: () => void
+  canSend: boolean
+  /** A reply is being written. */
+  isRunning: boolean
+  allowInputWhileRunning?: boolean
+  allowSendWhileRunning?: boolean
+  onStop?: () => void
+  modelLabel?: ReactNode
+  modelExpanded?: boolean
+  onModelClick?: () => void
+  showModelSelector?: boolean
+  instantActive?: boolean
+  instantLabel?: string
+  instantHint?: string
+  onInstantToggle?: () => void
+  instantDisabled?: boolean
+  onAttachClick: () => void
+  attachDisabled?: boolean
+  attachAriaLabel?: string
+  sendAriaLabel?: string
+  stopAriaLabel?: string
+  voice?: VoiceSlot
+}
+
+/** Where the user writes, at the foot of a conversation. All that it shows belongs to its owner. */
+export function ChatComposer(props: ChatComposerProps) {
+  const { t } = useI18n()
+  const { mode, voice } = props
+  const composer = useRef<HTMLDivElement>(null)
+  useTapOutside(composer, mode === 'edit' ? props.onCollapseEdit : null)
+
+  return (
+    <div ref={composer} className="m-composer">
+      {props.top}
+      {props.imagePreview}
+      {props.hiddenInputs}
+      <fieldset
+        ref={props.shellRef}
+        className={`m-composer-shell is-${mode}`}
+        aria-label={t('mobile.composer.label')}
+        onMouseDown={keepKeyboard}
+      >
+        {mode === 'idle' && <IdleRow {...props} />}
+        {mode === 'edit' && <EditField {...props} />}
+        {mode === 'voice' && voice?.available && (
+          <>
+            {voice.panel}
+            <div className="m-composer-tools">
+              {voice.toolbarLeading}
+              <ModelButton {...props} />
+              <span className="m-composer-spacer" />
+              <AttachButton {...props} />
+            </div>
+          </>
+        )}
+      </fieldset>
+      <p className="m-composer-disclaimer">{t('chat.ai_disclaimer')}</p>
+      {props.bottom}
+    </div>
+  )
+}
+
+/** A button that took the focus from the text would close the phone's keyboard. */
+function keepKeyboard(event: MouseEvent): void {
+  if (!(event.target instanceof HTMLTextAreaElement)) event.preventDefault()
+}
+
+const isInputAllowed = ({ isRunning, allowInputWhileRunning = false }: ChatComposerProps) =>
+  !isRunning || allowInputWhileRunning
+
+function VoiceButton({ icon, ...props }: ChatComposerProps & { icon: ReactNode }) {
+  const { voice } = props
+  if (!voice?.available) return null
+  return (
+    <ComposerIconButton
+      label={voice.toggleLabel}
+      quotaExceeded={voice.quotaExceeded}
+      disabled={!isInputAllowed(props)}
+      icon={icon}
+      onClick={voice.onOpenVoice}
+    />
+  )
+}
+
+function IdleRow(props: ChatComposerProps) {
+  const { voice, isRunning, onStop } = props
+  const draft = props.draft.trim()
+  return (
+    <div className="m-composer-row">
+      <VoiceButton {...props} icon={voice?.idleIcon} />
+      <button
+        ref={props.idleRef}
+        type="button"
+        className={`m-composer-idle ${draft ? '' : 'is-empty'}`}
+        disabled={!isInputAllowed(props)}
+        onClick={props.onOpenEdit}
+      >
+        {draft || props.idleHint}
+      </button>
+      {isRunning && onStop ? (
+        <StopButton label={props.stopAriaLabel} onStop={onStop} />
+      ) : (
+        <AttachButton {...props} />
+      )}
+    </div>
+  )
+}
+
+function EditField(props: ChatComposerProps) {
+  const { t } = useI18n()
+  const { inputRef, draft, isRunning, canSend, onSend, onStop, voice } = props
+  const mayWrite = !props.readOnly && isInputAllowed(props)
+  const maySend = !isRunning || (props.allowSendWhileRunning ?? props.allowInputWhileRunning)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the text may need room
+  useLayoutEffect(() => {
+    if (inputRef.current) autoGrowTextarea(inputRef.current)
+  }, [draft])
+
+  const sendByKey = (event: KeyboardEvent) => {
+    const isSendKey = event.key === 'Enter' && (event.metaKey || event.ctrlKey)
+    // While Chinese is being typed, Enter belongs to the input method.
+    if (!isSendKey || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    if (!isRunning || (maySend && canSend)) onSend()
+  }
+
+  return (
+    <>
+      <textarea
+        ref={inputRef}
+        className="m-composer-input"
+        rows={2}
+        value={draft}
+        placeholder={props.editPlaceholder}
+        readOnly={!mayWrite || props.inputReadOnly}
+        enterKeyHint="enter"
+        inputMode="text"
+        onChange={(event) => {
+          if (mayWrite) props.onDraftChange(event.target.value)
+        }}
+        onKeyDown={sendByKey}
+        onClick={props.onInputClick}
+        onFocus={props.onInputFocus}
+        onBlur={props.onInputBlur}
+      />
+      <div className="m-composer-tools" role="toolbar" aria-label={t('mobile.composer.tools')}>
+        <VoiceButton {...props} icon={voice?.editIcon ?? voice?.idleIcon} />
+        <InstantToggle {...props} />
+        <ModelButton {...props} />
+        <span className="m-composer-spacer" />
+        <AttachButton {...props} />
+        {isRunning && onStop && !(maySend && canSend) ? (
+          <StopButton label={props.stopAriaLabel} onStop={onStop} />
+        ) : (
+          <SendButton label={props.sendAriaLabel} disabled={!canSend} onSend={onSend} />
+        )}
+      </div>
+    </>
+  )
+}
