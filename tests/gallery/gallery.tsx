@@ -9,6 +9,7 @@ import { COLOR_PALETTES, isColorPalette } from '@/foundation/theme/palette'
 import { applyTheme, type ColorPalette, type ResolvedTheme } from '@/foundation/theme/theme'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { Buttons, Dialogs, Fields, Messages, Rows, Swipes } from './controls'
+import { Figures } from './figure-sheet'
 import { Icons } from './icon-sheet'
 import { type Language, LanguageContext } from './language'
 
@@ -58,6 +59,7 @@ function Gallery() {
         <Messages />
         <Swipes />
         <Dialogs />
+        <Figures />
         <Icons />
       </main>
     </LanguageContext>

@@ -67,8 +67,12 @@ test('what is drawn for an orbel', () => {
     ...builtin,
     builtinImageUrl: imageUrl,
   })
-  const uploaded = resolveCloudOrbelAvatarDisplay({ display: builtin, avatar: PICTURE })
-  expect(uploaded).toMatchObject({ mode: 'custom', ref: 'orbel://picture' })
+  expect(resolveCloudOrbelAvatarDisplay({ avatar: PICTURE })).toMatchObject({
+    mode: 'custom',
+    ref: 'orbel://picture',
+  })
+  const removed = resolveCloudOrbelAvatarDisplay({ display: builtin, avatar: PICTURE })
+  expect(removed).toMatchObject({ mode: 'builtin', ref: null })
   expect(resolveCloudOrbelAvatarDisplay({})).toMatchObject({ mode: 'builtin', avatarId: 'nova' })
 })
 

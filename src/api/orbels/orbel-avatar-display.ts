@@ -32,7 +32,7 @@ export function normalizeOrbelAvatarDisplay(
   }
 }
 
-/** A picture uploaded since the record was read counts, whatever its display says. */
+/** The display decides; the uploaded picture speaks for a record that has none. */
 export function resolveCloudOrbelAvatarDisplay(
   orbel: {
     avatarId?: string
@@ -42,7 +42,7 @@ export function resolveCloudOrbelAvatarDisplay(
   fallbackImageUrl?: string | null,
 ): CloudOrbelAvatarDisplay {
   const { display, avatar } = orbel
-  const ref = display?.ref?.trim() || avatar?.ref?.trim() || null
+  const ref = (display ?? avatar)?.ref?.trim() || null
   return {
     mode: ref || display?.mode === 'custom' ? 'custom' : 'builtin',
     avatarId: (display?.avatarId || orbel.avatarId)?.trim() || DEFAULT_AVATAR_ID,

@@ -73,19 +73,27 @@ export function ownAvatarMembers(
     }
   }
 
-  async function findDisplayUrl(avatar: AvatarState, ref: string, auth: CloudAuth) {
-    const cacheKey = avatarCacheKey(avatar) ?? ref
-    const shownBefore = getDisplayUrlForKey(cacheKey)
-    if (shownBefore) return shownBefore
-    const stored = await readCachedImage(cacheKey)
+  /** Only the stored copy is remembered: the server's URLs expire, and leave a blank avatar. */
+  async function findDisplayUrl(cacheKey: string, ref: string, auth: CloudAuth): Promise<string> {
+    const stored = await readCachedImage(cacheKey).catch(() => null)
     if (stored) {
       setDisplayUrlForKey(cacheKey, stored)
       return stored
     }
     const url = await resolveMediaUrl(ref, auth, { cacheKey })
-    setDisplayUrlForKey(cacheKey, url)
     if (!isMediaRefUncacheable(ref)) void warmAvatarCache(cacheKey, url)
     return url
+  }
+
+  /** Searches under way: every message of a chat shows the same avatar. */
+  const searches = new Map<string, Promise<string>>()
+
+  function findOnce(cacheKey: string, ref: string, auth: CloudAuth): Promise<string> {
+    const search =
+      searches.get(cacheKey) ??
+      findDisplayUrl(cacheKey, ref, auth).finally(() => searches.delete(cacheKey))
+    searches.set(cacheKey, search)
+    return search
   }
 
   return {
@@ -100,9 +108,10 @@ export function ownAvatarMembers(
 
     async resolveAvatarUrl(avatar) {
       const auth = client._getAccountAuth()
-      if (!avatar?.ref || !auth) return null
+      const cacheKey = avatarCacheKey(avatar)
+      if (!avatar?.ref || !cacheKey || !auth) return null
       try {
-        return await findDisplayUrl(avatar, avatar.ref, auth)
+        return getDisplayUrlForKey(cacheKey) ?? (await findOnce(cacheKey, avatar.ref, auth))
       } catch {
         return null
       }
