@@ -12,6 +12,8 @@ export interface ArtifactPreviewState {
   binary?: boolean
   /** A web page is still being prepared. */
   loading?: boolean
+  /** The file could not be read. */
+  failed?: boolean
 }
 
 /** The web page that covers the chat. */

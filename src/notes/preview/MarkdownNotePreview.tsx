@@ -9,6 +9,7 @@ import {
 import { toMarkdown } from '@/chat/markdown/markdown-text'
 import { type MarkdownRules, PiecewiseMarkdown } from '@/chat/markdown/PiecewiseMarkdown'
 import { wikilinkTargetOf } from '@/chat/markdown/wikilink-text'
+import { parseFrontMatter } from '../text/front-matter'
 import './note-preview.css'
 import { LongPressImage, type MediaResolver, ResolvedMediaElement } from './NoteMedia'
 import { calloutBlockquoteRenderer } from './VaultCallout'
@@ -33,7 +34,8 @@ export function MarkdownNotePreview({
   mediaResolver,
   onImageLongPress,
 }: MarkdownNotePreviewProps) {
-  const text = useMemo(() => toMarkdown(content), [content])
+  // The lines at its top are for programs.
+  const text = useMemo(() => toMarkdown(parseFrontMatter(content).body), [content])
   const host = useMemo(
     () => ({ onWikilinkClick, mediaResolver, onImageLongPress }),
     [onWikilinkClick, mediaResolver, onImageLongPress],

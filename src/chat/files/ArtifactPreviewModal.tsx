@@ -1,0 +1,174 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconCheck, IconClose, IconCopy, IconFile } from '@/foundation/widgets/icons'
+import { ModalDialog } from '@/foundation/widgets/ModalDialog'
+import { Placeholder } from '@/foundation/widgets/Placeholder'
+import { Spinner } from '@/foundation/widgets/Spinner'
+import { MarkdownNotePreview } from '@/notes/preview/MarkdownNotePreview'
+import { ArtifactFrame } from './ArtifactFrame'
+import './files.css'
+import { isHtmlFile, isImagePath, isMarkdownFile, isSvgFile } from './file-type-tests'
+import type { ArtifactPreviewState } from './preview-states'
+
+type ContentKind = 'svg' | 'web' | 'image' | 'markdown' | 'text'
+
+function contentKindOf({ path, content }: ArtifactPreviewState): ContentKind {
+  if (isSvgFile(path, content)) return 'svg'
+  if (isHtmlFile(path, content)) return 'web'
+  if (isImagePath(path)) return 'image'
+  return isMarkdownFile(path) ? 'markdown' : 'text'
+}
+
+interface ArtifactPreviewModalProps {
+  preview: ArtifactPreviewState
+  onClose: () => void
+}
+
+/** A file over the conversation. */
+export function ArtifactPreviewModal({ preview, onClose }: ArtifactPreviewModalProps) {
+  const { t } = useI18n()
+  const { path, content, loading, mediaKind, binary, failed } = preview
+  const kind = contentKindOf(preview)
+  const badge = {
+    svg: 'SVG',
+    web: t('mobile.artifact.badge_web'),
+    image: t('mobile.artifact.badge_image'),
+    markdown: 'Markdown',
+    text: t('mobile.artifact.badge_preview'),
+  }[kind]
+  const isPage = kind === 'svg' || kind === 'web'
+  const canCopy = !isPage && kind !== 'image' && !mediaKind && !binary && !failed && !loading
+
+  return (
+    <ModalDialog
+      kind="sheet"
+      level="viewer"
+      className={`m-file-viewer${isPage ? ' is-page' : ''}`}
+      title={
+        <span className="m-file-viewer-title">
+          <span className="m-tag">{badge}</span>
+          <bdi className="m-file-viewer-path">{path}</bdi>
+        </span>
+      }
+      titleEnd={
+        <>
+          {canCopy && <CopyButton text={content} />}
+          <button
+            type="button"
+            className="m-icon-button"
+            aria-label={t('common.close')}
+            onClick={onClose}
+          >
+            <IconClose size={20} />
+          </button>
+        </>
+      }
+      onClose={onClose}
+    >
+      <PreviewBody key={path} preview={preview} kind={kind} />
+    </ModalDialog>
+  )
+}
+
+const COPIED_MS = 1500
+
+function CopyButton({ text }: { text: string }) {
+  const { t } = useI18n()
+  const [isCopied, setCopied] = useState(false)
+  useEffect(() => {
+    if (!isCopied) return
+    const timer = setTimeout(() => setCopied(false), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [isCopied])
+
+  const copy = () =>
+    navigator.clipboard.writeText(text).then(
+      () => setCopied(true),
+      () => undefined,
+    )
+  return (
+    <button
+      type="button"
+      className="m-icon-button"
+      aria-label={t('chat.message.copy')}
+      title={t('chat.message.copy')}
+      onClick={() => void copy()}
+    >
+      {isCopied ? <IconCheck size={20} /> : <IconCopy size={20} />}
+    </button>
+  )
+}
+
+function PreviewBody({ preview, kind }: { preview: ArtifactPreviewState; kind: ContentKind }) {
+  const { t } = useI18n()
+  const { path, content, loading, mediaKind, previewUrl, binary, failed } = preview
+  const [isUnplayable, setUnplayable] = useState(false)
+  const player = { src: previewUrl, controls: true, onError: () => setUnplayable(true) }
+
+  if (loading)
+    return <Placeholder icon={<Spinner />}>{t('mobile.artifact.downloading')}</Placeholder>
+  if (binary || failed || isUnplayable || (mediaKind && !previewUrl)) {
+    return <NoPreview preview={preview} />
+  }
+  if (mediaKind === 'video')
+    return <video className="m-file-viewer-video" playsInline {...player} />
+  if (mediaKind === 'audio') {
+    return (
+      <FileSummary path={path} icon={<IconFile kind="audio" size={40} />}>
+        <audio className="m-file-viewer-audio" {...player} />
+      </FileSummary>
+    )
+  }
+
+  switch (kind) {
+    case 'svg':
+    case 'web':
+      return (
+        <ArtifactFrame
+          title={path}
+          kind="workspace-modal"
+          label={path}
+          content={content}
+          url={previewUrl}
+        />
+      )
+    case 'image':
+      return previewUrl ? (
+        <img className="m-file-viewer-image" src={previewUrl} alt={path} />
+      ) : (
+        <Placeholder>{t('mobile.artifact.image_preview_failed')}</Placeholder>
+      )
+    case 'markdown':
+      if (content.trim()) return <MarkdownNotePreview content={content} />
+      break
+    case 'text':
+      if (content) return <pre className="m-file-viewer-text">{content}</pre>
+  }
+  return <Placeholder>Empty file.</Placeholder>
+}
+
+function NoPreview({ preview }: { preview: ArtifactPreviewState }) {
+  const { t } = useI18n()
+  const { path, mediaKind, mimeType, failed } = preview
+  const reason = mediaKind ? 'vault.media_playback_failed' : 'vault.unsupported_preview'
+  return (
+    <FileSummary path={path} icon={<IconFile kind={mediaKind ?? 'other'} size={40} />}>
+      <p className="m-placeholder-text">{t(failed ? 'chat.delivery_open_failed' : reason)}</p>
+      {mimeType && <code className="m-file-viewer-type">{mimeType}</code>}
+    </FileSummary>
+  )
+}
+
+interface FileSummaryProps {
+  path: string
+  icon: ReactNode
+  children: ReactNode
+}
+
+const FileSummary = ({ path, icon, children }: FileSummaryProps) => (
+  <div className="m-placeholder">
+    {icon}
+    <p className="m-placeholder-title">{path.slice(path.lastIndexOf('/') + 1) || path}</p>
+    {children}
+  </div>
+)

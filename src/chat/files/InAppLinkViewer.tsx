@@ -1,0 +1,114 @@
+import { useMemo, useRef } from 'react'
+import { webContentFrameAttrs } from '@/foundation/frame-tags'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconArrowLeft, IconChevronLeft, IconClose, IconExpand } from '@/foundation/widgets/icons'
+import { ModalDialog } from '@/foundation/widgets/ModalDialog'
+import './files.css'
+import type { LinkViewerState } from './preview-states'
+
+/** With an origin of its own, a page of the web works as it does in a browser. */
+const SANDBOX =
+  'allow-scripts allow-forms allow-same-origin allow-popups allow-popups-to-escape-sandbox'
+
+function hostNameOf(url: string): string {
+  try {
+    return new URL(url).hostname || url
+  } catch {
+    return url
+  }
+}
+
+interface InAppLinkViewerProps {
+  viewer: LinkViewerState
+  onChange: (viewer: LinkViewerState | null) => void
+}
+
+/** A web page over the conversation. Never give it a page of the app's own address. */
+export function InAppLinkViewer({ viewer, onChange }: InAppLinkViewerProps) {
+  const { t } = useI18n()
+  const frame = useRef<HTMLIFrameElement>(null)
+  const { url, fullscreen } = viewer
+  const tags = useMemo(() => webContentFrameAttrs('link-viewer', url), [url])
+  const setFullscreen = (isFull: boolean) => onChange({ url, fullscreen: isFull })
+
+  const goBack = () => {
+    try {
+      frame.current?.contentWindow?.history.back()
+    } catch {
+      // Pages of another address keep their history to themselves.
+    }
+  }
+  const close = (
+    <button
+      type="button"
+      className="m-icon-button"
+      aria-label={t('common.close')}
+      onClick={() => onChange(null)}
+    >
+      <IconClose size={20} />
+    </button>
+  )
+
+  return (
+    <ModalDialog
+      kind="sheet"
+      level="viewer"
+      className={`m-link-viewer${fullscreen ? ' is-fullscreen' : ''}`}
+      label={t('mobile.link_viewer.title')}
+      onClose={() => (fullscreen ? setFullscreen(false) : onChange(null))}
+    >
+      {fullscreen ? (
+        <div
+          className="m-link-viewer-toolbar"
+          role="toolbar"
+          aria-label={t('mobile.link_viewer.fullscreen')}
+        >
+          <button
+            type="button"
+            className="m-icon-button"
+            aria-label={t('mobile.link_viewer.exit_fullscreen')}
+            title={t('mobile.link_viewer.exit_fullscreen')}
+            onClick={() => setFullscreen(false)}
+          >
+            <IconChevronLeft size={20} />
+          </button>
+          {close}
+        </div>
+      ) : (
+        <header className="m-link-viewer-header">
+          <button
+            type="button"
+            className="m-icon-button"
+            aria-label={t('mobile.link_viewer.back')}
+            title={t('mobile.link_viewer.back')}
+            onClick={goBack}
+          >
+            <IconArrowLeft size={20} />
+          </button>
+          <h2 className="m-link-viewer-title" title={url}>
+            {hostNameOf(url)}
+          </h2>
+          <button
+            type="button"
+            className="m-icon-button"
+            aria-label={t('mobile.link_viewer.fullscreen')}
+            title={t('mobile.link_viewer.fullscreen')}
+            onClick={() => setFullscreen(true)}
+          >
+            <IconExpand size={20} />
+          </button>
+          {close}
+        </header>
+      )}
+      <iframe
+        ref={frame}
+        title={hostNameOf(url)}
+        className="m-artifact-frame"
+        src={url}
+        sandbox={SANDBOX}
+        referrerPolicy="no-referrer-when-downgrade"
+        {...tags}
+      />
+    </ModalDialog>
+  )
+}

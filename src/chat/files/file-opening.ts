@@ -1,0 +1,153 @@
+import { resolveSignedInMediaUrl } from '@/api/media/media-resolver'
+import { tell } from '@/foundation/ask'
+import { mimeTypeForPath } from '@/foundation/file-kinds'
+import type { Translate } from '@/foundation/i18n/translate'
+import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
+import type { Store } from '@/foundation/store'
+import { toWorkspaceRelativePath } from '@/vault/workspace/artifact-mirror-manifest'
+import { deliveryMediaKind } from '@/vault/workspace/delivered-files'
+import type { DeliveredFile } from '../markdown/DeliveryContext'
+import type { ChatScreenCore } from '../screen/chat-screen-core'
+import { isHtmlFile, isPresentationFile } from './file-type-tests'
+import type { ArtifactPreviewState, LinkViewerState } from './preview-states'
+import { readPreview, vaultSource, workspaceSource } from './read-preview'
+
+/** What covers the conversation. */
+export interface OpenFiles {
+  preview: ArtifactPreviewState | null
+  linkViewer: LinkViewerState | null
+}
+
+export const NOTHING_OPEN: OpenFiles = { preview: null, linkViewer: null }
+
+/** Opens what a chat touched, made or cites: over the conversation, in the notes or outside. */
+export interface FileOpening {
+  store: Store<OpenFiles>
+  /** With content, shows that instead of reading the file. */
+  openArtifact: (path: string, isVault: boolean, content?: string) => Promise<void>
+  openWorkspaceItem: (item: ArtifactMirrorItem) => Promise<void>
+  openFile: (path: string, isVault: boolean) => void
+  openWikilink: (target: string) => void
+  /** Rejects when the file can't be opened, for its card to say so. */
+  openDeliveryFile: (file: DeliveredFile) => Promise<void>
+  openLinkViewer: (url: string) => void
+  closePreview: () => void
+  closeAll: () => void
+}
+
+export function createFileOpening(
+  { client, props, store: chats }: ChatScreenCore,
+  store: Store<OpenFiles>,
+  t: Translate,
+): FileOpening {
+  /** The newest request wins, and none opens a file after the user has closed it or left. */
+  let newest = 0
+  const show = (preview: ArtifactPreviewState | null) => store.set({ preview })
+
+  async function openPresentation(path: string, isVault: boolean): Promise<void> {
+    const { selectedId } = chats.get()
+    try {
+      if (isVault) await client.openVaultPresentation(path)
+      else if (selectedId) await client.openSessionPresentation(selectedId, path)
+      else await client.openWorkspacePresentation(path)
+    } catch (error) {
+      await tell((error instanceof Error && error.message) || t('mobile.artifact.open_ppt_failed'))
+    }
+  }
+
+  async function openWorkspacePage(sessionId: string, path: string): Promise<void> {
+    show({ path, content: '', isVault: false, loading: true })
+    await client.prepareSessionWorkspaceHtml(sessionId, path).catch(() => undefined)
+  }
+
+  async function openArtifact(path: string, isVault: boolean, content?: string): Promise<void> {
+    const request = ++newest
+    if (content !== undefined) {
+      show({ path, content, isVault: false })
+      return
+    }
+    if (isPresentationFile(path)) return openPresentation(path, isVault)
+
+    const { selectedId } = chats.get()
+    const read = async () => {
+      if (isVault) return readPreview(path, true, vaultSource(client, path))
+      if (!selectedId) throw new Error('No chat is open')
+      if (isHtmlFile(path)) await openWorkspacePage(selectedId, path)
+      return readPreview(path, false, workspaceSource(client, selectedId, path))
+    }
+    const preview = await read().catch(() => ({ path, content: '', isVault, failed: true }))
+    if (request === newest) show(preview)
+  }
+
+  async function openRemote({ path, ref, mimeType }: ArtifactMirrorItem): Promise<void> {
+    const request = ++newest
+    const shownPath = toWorkspaceRelativePath(path) ?? path
+    const mediaKind = deliveryMediaKind(shownPath, mimeType) ?? undefined
+    const previewUrl = await resolveSignedInMediaUrl(ref).catch(() => undefined)
+    if (request !== newest) return
+    show({
+      path: shownPath,
+      content: '',
+      isVault: false,
+      mediaKind,
+      mimeType: mimeTypeForPath(shownPath) ?? mimeType,
+      previewUrl,
+      binary: !mediaKind,
+    })
+  }
+
+  async function openWorkspaceItem(item: ArtifactMirrorItem): Promise<void> {
+    if (item.downloadState === 'ready' && item.localPath) await openArtifact(item.localPath, false)
+    else if (item.downloadState === 'remote') await openRemote(item)
+  }
+
+  return {
+    store,
+    openArtifact,
+    openWorkspaceItem,
+
+    openFile(path, isVault) {
+      if (isVault) props().onOpenVaultFile(path)
+      else void openArtifact(path, false)
+    },
+
+    openWikilink(target) {
+      const note = target.trim()
+      props().onOpenVaultFile(/\.md$/i.test(note) ? note : `${note}.md`)
+    },
+
+    async openDeliveryFile({ ref, workspaceFile }) {
+      const items = chats.get().openChat?.workspaceArtifacts ?? []
+      const item = items.find(({ id }) => id === workspaceFile?.id)
+      if (item?.downloadState === 'remote' || (item?.downloadState === 'ready' && item.localPath)) {
+        await openWorkspaceItem(item)
+      } else {
+        await client.openWebPreview(await resolveSignedInMediaUrl(ref))
+      }
+    },
+
+    openLinkViewer(url) {
+      if (isForeignPage(url)) store.set({ linkViewer: { url, fullscreen: false } })
+    },
+
+    closePreview() {
+      newest++
+      show(null)
+    },
+
+    closeAll() {
+      newest++
+      store.set(NOTHING_OPEN)
+    },
+  }
+}
+
+/** Pages of the app's own address would reach all that it stores. */
+function isForeignPage(address: string): boolean {
+  try {
+    const { protocol, origin } = new URL(address)
+    return /^https?:$/.test(protocol) && origin !== location.origin
+  } catch {
+    return false
+  }
+}
