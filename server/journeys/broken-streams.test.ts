@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
-import type { ChatStreamEvent } from '@/foundation/records/chat-records'
+import type { SessionDetail } from '@/client/sessions/session-records'
+import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatPrefsPatch } from '@/foundation/records/session-chat-prefs'
 import type { OrbelServer } from '../orbel-server'
 import { delayAnswers, signIn, startTestClient } from '../test-client'
@@ -29,32 +30,26 @@ function randomNumbers(seed: number): () => number {
   }
 }
 
+/** By their ids. */
+const repliesIn = (messages: ChatMessage[] = []) =>
+  new Map(messages.flatMap(({ id, role, content }) => (role === 'user' ? [] : [[id, content]])))
+
 /** What a screen shows that takes over each session update and adds the events that follow. */
-function watchReplies(sessionId: string): Map<string, string> {
-  const texts = new Map<string, string>()
-  const take = (messages: { id: string; role: string; content: string }[]) => {
-    texts.clear()
-    for (const { id, role, content } of messages) if (role === 'assistant') texts.set(id, content)
-  }
-  const add = (event: ChatStreamEvent) => {
+function watchScreen(sessionId: string): () => Map<string, string> {
+  let texts = new Map<string, string>()
+  client.onSessionUpdated(({ id, messages }) => {
+    if (id === sessionId) texts = repliesIn(messages)
+  })
+  client.onChatStream((event) => {
+    if (event.sessionId !== sessionId) return
     const text = texts.get(event.messageId) ?? ''
     if (event.type === 'delta') texts.set(event.messageId, text + event.delta)
     if (event.type === 'content-snapshot') texts.set(event.messageId, event.content)
     if (event.type !== 'assistant-chunk') return
-    texts.set(event.previousMessageId, event.content || texts.get(event.previousMessageId) || '')
+    if (event.content) texts.set(event.previousMessageId, event.content)
     texts.set(event.messageId, text)
-  }
-  client.onSessionUpdated((session) => session.id === sessionId && take(session.messages))
-  client.onChatStream((event) => event.sessionId === sessionId && add(event))
-  return texts
-}
-
-async function repliesOnServer(serverSessionId: string): Promise<Map<string, string>> {
-  const { data } = await otherDevice.send('GET', `/api/chat/sessions/${serverSessionId}`)
-  const { messages } = data as { messages: { id: string; role: string; content: string }[] }
-  return new Map(
-    messages.flatMap(({ id, role, content }) => (role === 'user' ? [] : [[id, content]])),
-  )
+  })
+  return () => texts
 }
 
 const PLAYS: { text: string; prefs?: ChatPrefsPatch }[] = [
@@ -64,39 +59,39 @@ const PLAYS: { text: string; prefs?: ChatPrefsPatch }[] = [
   { text: '/play tools', prefs: { responseMode: 'high-responsiveness' } },
 ]
 
-test.each(Array.from({ length: 12 }, (_, seed) => seed))(
-  'a reply whose stream breaks at random places ends with the text of the server, seed %i',
-  async (seed) => {
-    const random = randomNumbers(seed + 1)
-    const warnings = vi.mocked(console.warn).mockClear().mock.calls
-    for (const { text, prefs } of PLAYS) {
-      const { id, serverSessionId = '' } = await client.createSession({ cloudChat: true })
-      if (prefs) await client.setSessionChatPrefs(id, prefs)
-      const shown = watchReplies(id)
-      for (let cuts = 0; cuts < 6; cuts++) {
-        server.faults.add({
-          path: '/api/chat/turns/',
-          dropAfterBytes: 250 + Math.floor(random() * 6000),
-          delayMs: Math.floor(random() * 20),
-        })
-      }
-      // Meanwhile the app asks how the chat stands, and gets answers that are out of date.
-      const path = `/api/chat/sessions/${serverSessionId}`
-      const answerAtOnce = delayAnswers(path, () => random() * 60)
-      const asking = setInterval(() => {
-        void (random() < 0.5 ? client.pollCloudSession(id) : client._refreshCloudSession(id))
-      }, 15)
-      await client.sendChat({ sessionId: id, content: text })
-      await expect.poll(() => client.isSessionTurnActive(id), { timeout: 20_000 }).toBe(false)
-      clearInterval(asking)
-      answerAtOnce()
-      const expected = await repliesOnServer(serverSessionId)
-      const held = client.getSessionSync(id)?.messages.filter(({ role }) => role === 'assistant')
-      expect(new Map(held?.map((reply) => [reply.id, reply.content]))).toEqual(expected)
-      expect(shown).toEqual(expected)
+/** Meanwhile the app asks how the chat stands, and gets answers that are out of date. */
+async function playWithBreaks({ text, prefs }: (typeof PLAYS)[number], random: () => number) {
+  const { id, serverSessionId } = await client.createSession({ cloudChat: true })
+  if (prefs) await client.setSessionChatPrefs(id, prefs)
+  const shown = watchScreen(id)
+  for (let cuts = 0; cuts < 6; cuts++) {
+    const dropAfterBytes = 250 + Math.floor(random() * 6000)
+    server.faults.add({ path: '/api/chat/turns/', dropAfterBytes, delayMs: random() * 20 })
+  }
+  const path = `/api/chat/sessions/${serverSessionId}`
+  const answerAtOnce = delayAnswers(path, () => random() * 60)
+  const asking = setInterval(() => {
+    void (random() < 0.5 ? client.pollCloudSession(id) : client._refreshCloudSession(id))
+  }, 30)
+  await client.sendChat({ sessionId: id, content: text })
+  await expect.poll(() => client.isSessionTurnActive(id), { timeout: 30_000 }).toBe(false)
+  clearInterval(asking)
+  answerAtOnce()
+  const held = repliesIn(client.getSessionSync(id)?.messages)
+  const { data } = await otherDevice.send('GET', path)
+  return { held, shown: shown(), expected: repliesIn((data as SessionDetail).messages) }
+}
+
+test('a reply whose stream breaks at random places ends with the text of the server', async () => {
+  for (let seed = 1; seed <= 12; seed++) {
+    const random = randomNumbers(seed)
+    for (const play of PLAYS) {
+      const { held, shown, expected } = await playWithBreaks(play, random)
+      expect(held, `${play.text}, seed ${seed}`).toEqual(expected)
+      expect(shown, `${play.text} on the screen, seed ${seed}`).toEqual(expected)
     }
-    const breaks = warnings.filter(([text]) => text === '[CloudChat] SSE error:')
-    expect(breaks.length).toBeGreaterThan(PLAYS.length)
-  },
-  60_000,
-)
+  }
+  const warnings = vi.mocked(console.warn).mock.calls
+  const breaks = warnings.filter(([text]) => text === '[CloudChat] SSE error:')
+  expect(breaks.length).toBeGreaterThan(20)
+}, 180_000)

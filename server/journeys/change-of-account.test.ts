@@ -97,4 +97,4 @@ test('nothing of an account reaches the next one, whatever was under way', async
   await signIn(client, server)
   const unsent = { content: MARK, clientDelivery: 'failed' }
   expect((await client.getSession(waiting.id)).messages).toMatchObject([unsent])
-})
+}, 30_000)

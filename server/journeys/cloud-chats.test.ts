@@ -82,6 +82,18 @@ test('a reply in several messages, written before the app could look, is told on
   expect(texts(held())).toEqual(texts(await onServer()))
 })
 
+test('an edited message takes the place of what followed it', async () => {
+  await send('Helo')
+  await idle()
+  await send('More')
+  await idle()
+  const edited = { sessionId: chatId, content: 'Hello' }
+  await client.sendChat(edited, { rewindFromMessageId: held()[0]?.id })
+  await idle()
+  expect(held().map(({ id }) => id)).toEqual((await onServer()).map(({ id }) => id))
+  expect(held()).toMatchObject([{ content: 'Hello' }, { turnOutcome: 'complete' }])
+})
+
 test('a message waits until the account has room for another reply', async () => {
   const busy = []
   for (let i = 0; i < 3; i++) {
@@ -152,6 +164,11 @@ test('a message that could not be sent outlives the app, and can be sent again o
   expect(held()).toMatchObject([{ clientDelivery: 'failed' }, { clientDelivery: 'failed' }])
 
   const [first, second] = held()
+  const body = { error: 'Insert it', code: 'USE_FREE_CHAT_INSERT' }
+  server.faults.add({ path: `${path}/turns`, status: 409, body })
+  server.faults.add({ path: `${path}/free-chat/insert`, status: 500, body: { error: 'No' } })
+  await expect(client.resendFailedSend(chatId, first!.id)).rejects.toThrow('No')
+  expect(held()).toMatchObject([{ id: first!.id, clientDelivery: 'failed' }, { id: second!.id }])
   await client.resendFailedSend(chatId, first!.id)
   await idle()
   await client.deleteFailedSend(chatId, second!.id)
