@@ -1,28 +1,18 @@
 import type { CloudOrbelCatalog } from '@/api/orbels/cloud-orbel-catalog'
+import { BUILTIN_PORTRAITS } from '@/orbels/avatar/avatar-presets'
+import { isFigureId } from '@/orbels/figure/figure-parts'
 import { SOUL_TEMPLATES } from '@/orbels/persona/soul-templates'
 import { STYLE_DIMENSIONS } from '@/orbels/persona/style-dimensions'
 import { CATALOG_SKILLS } from './skills'
 
 export const MAX_ORBELS = 20
 
-const portrait = (id: string, color: string, glyph: string) => {
-  const name = id.charAt(0).toUpperCase() + id.slice(1)
-  // The app brings the pictures itself.
-  return { id, color, glyph, label: { en: name, zh: name }, imageUrl: null, cardUrl: null }
-}
-
 const NOT_HERE = { supported: false, note: { en: 'Not on this server', zh: '本服务器暂不提供' } }
 
 /** What a new orbel can be made of. */
 export const CATALOG: CloudOrbelCatalog = {
-  avatars: [
-    portrait('nova', '#0F6E56', '诺'),
-    portrait('kai', '#185FA5', '凯'),
-    portrait('mira', '#993C1D', '弥'),
-    portrait('reed', '#5F5E5A', '里'),
-    portrait('sola', '#BA7517', '索'),
-    portrait('jun', '#26215C', '君'),
-  ],
+  // The app brings the pictures itself.
+  avatars: BUILTIN_PORTRAITS.map((preset) => ({ ...preset, imageUrl: null, cardUrl: null })),
   soulTemplates: SOUL_TEMPLATES,
   styleDimensions: STYLE_DIMENSIONS,
   skills: CATALOG_SKILLS,
@@ -43,7 +33,5 @@ export const CATALOG: CloudOrbelCatalog = {
   limits: { maxActiveUserOrbels: MAX_ORBELS, cloudButlerDailyTurnLimit: 0 },
 }
 
-const FIGURE_ID = /^fig1(?:-[a-z]+){6}$/
-
 export const isAvatarId = (id: string) =>
-  FIGURE_ID.test(id) || CATALOG.avatars.some((avatar) => avatar.id === id)
+  isFigureId(id) || CATALOG.avatars.some((avatar) => avatar.id === id)

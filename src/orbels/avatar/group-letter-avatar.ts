@@ -34,7 +34,7 @@ function drawTile(text: string, at: number, count: number, size: number): string
   const height = isTall ? size : size / 2
   const [x, y] = [isRight ? width : 0, isLow ? height : 0]
   const usualSize = size * (count < 3 ? 0.38 : 0.28)
-  const fontSize = Math.round(Math.min(usualSize, (0.94 * width) / widthInEms(text)))
+  const fontSize = Math.round(Math.min(usualSize, (0.85 * width) / widthInEms(text)))
   return [
     `<rect x="${x}" y="${y}" width="${width}" height="${height}"`,
     ` fill="${BUILTIN_PORTRAITS[at]?.color}"/>`,
@@ -46,7 +46,7 @@ function drawTile(text: string, at: number, count: number, size: number): string
 
 /** Chinese letters are as wide as they are high; two would run into the next tile. */
 const widthInEms = (text: string) =>
-  [...text].reduce((sum, letter) => sum + (letter >= '\u1100' ? 1 : 0.6), 0)
+  [...text].reduce((sum, letter) => sum + (letter >= '\u1100' ? 1 : 0.55), 0)
 
 const ENTITIES: Record<string, string> = {
   '&': '&amp;',
