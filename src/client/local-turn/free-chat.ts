@@ -220,8 +220,10 @@ export function freeChatMembers(
       if (!session || session.cloudChat || client.isSessionTurnActive(sessionId)) return
       const next = isEnabled(session) && nextMessageToAnswer(session)
       if (!next) return
-      repayFreeChat({ sessionId, replyToMessageIds: [next] }).catch((error) =>
-        console.warn('[free-chat] repay failed:', error),
+      repayFreeChat({ sessionId, replyToMessageIds: [next] }).then(
+        // No screen has asked for this reply, so each is told of it before its first word.
+        (turn) => client._notifySessionUpdated(turn.session),
+        (error) => console.warn('[free-chat] repay failed:', error),
       )
     },
   }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { replyBodyText } from '@/engine/reply/thinking-text'
 import { stubLocalStorage } from '@/foundation/local-store.stub'
 import type { ChatMessage, ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { localTurnLoopMembers } from './local-turn-loop'
@@ -128,6 +129,18 @@ test('results of calls and of written markers go back in the forms that servers 
     'error',
   ])
   expect(lastEvent()).toMatchObject({ type: 'done', messageId: 'r', streamId: 's', modelId: 'm1' })
+})
+
+test('what is said after tools begins a paragraph, whatever was thought in between', async () => {
+  answer(
+    delta({ content: 'Let me see.' }) + calls('nonsense'),
+    delta({ reasoning_content: 'Hm' }) + calls('nonsense'),
+    delta({ content: 'Done' }, 'stop'),
+  )
+  await run()
+  expect(replyBodyText(turn.reply.content)).toBe('Let me see.\n\nDone')
+  const told = events.map((event) => (event.type === 'delta' ? event.delta : ''))
+  expect(told.join('')).toBe(turn.reply.content)
 })
 
 test('the proxy learns what a call is for', async () => {

@@ -4,7 +4,11 @@ import {
   REASONING_LIMIT_NOTICE,
   toolRoundsNotice,
 } from '@/engine/reply/cut-off-notice'
-import { displayContentForRole, replyBodyText } from '@/engine/reply/thinking-text'
+import {
+  displayContentForRole,
+  isThinkingBlockOpen,
+  replyBodyText,
+} from '@/engine/reply/thinking-text'
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 import { readCompletionStream } from './completion-stream'
@@ -54,11 +58,12 @@ export function localTurnLoopMembers(
     })
   }
 
-  function addNotice(turn: LocalTurn, notice: string): void {
-    const text = `\n\n${notice}`
+  function addText(turn: LocalTurn, text: string): void {
     turn.reply.content += text
     tell(turn, text)
   }
+
+  const addNotice = (turn: LocalTurn, notice: string) => addText(turn, `\n\n${notice}`)
 
   /** The server makes a record of the chat before the first call of its model. */
   function announceNewRecord({ token, reply }: LocalTurn): void {
@@ -114,6 +119,9 @@ export function localTurnLoopMembers(
     if (tools.length === 0 || isTruncated || isLast) return false
     const text = displayContentForRole('assistant', reply.content)
     turn.messages.push(...messagesOfResults(text, calls.nativeCalls, results))
+    // What the model says after its tools must not run on in the sentence before them.
+    const isInParagraph = text !== '' && !reply.content.endsWith('\n')
+    if (isInParagraph && !isThinkingBlockOpen(reply.content)) addText(turn, '\n\n')
     return true
   }
 
