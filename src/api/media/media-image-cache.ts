@@ -78,6 +78,12 @@ export async function readCachedImage(ref: string): Promise<string | null> {
   return url
 }
 
+/** Gives back an object URL that nobody shows any more; the next reader gets a new one. */
+export function releaseCachedImage(ref: string, url: string): void {
+  if (objectUrls.get(ref) === url) objectUrls.delete(ref)
+  URL.revokeObjectURL(url)
+}
+
 function markAsSeen(ref: string): Promise<void> {
   return inImageStore('readwrite', async (images) => {
     const image = await images.get(ref)

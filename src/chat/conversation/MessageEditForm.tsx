@@ -4,7 +4,7 @@ import { keyboardFocusProps } from '@/foundation/keyboard-focus'
 import type { ModelEntry } from '@/foundation/models/model-entries'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { IconWarning } from '@/foundation/widgets/icons'
-import { MessageImages } from '../message/MessageImages'
+import { ToolImageGallery } from '../images/ToolImageGallery'
 import type { MessageEdit } from '../screen/chat-screen-core'
 import type { MessageEditing } from '../screen/use-message-edit'
 
@@ -44,7 +44,7 @@ export function MessageEditForm({ edit, editing, later, models }: MessageEditFor
           ? t('mobile.edit.rewind_notice_many', { count: later.length })
           : t('mobile.edit.rewind_notice')}
       </p>
-      {edit.images.length > 0 && <MessageImages images={edit.images} />}
+      {edit.images.length > 0 && <ToolImageGallery images={edit.images} />}
       <textarea
         ref={field}
         className="m-message-edit-text"

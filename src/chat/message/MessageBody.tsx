@@ -1,9 +1,9 @@
 import { splitThinking } from '@/engine/reply/thinking-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { ToolImageGallery } from '../images/ToolImageGallery'
 import { ChatMarkdown } from '../markdown/ChatMarkdown'
 import type { MessageActions } from '../screen/message-actions'
-import { MessageImages } from './MessageImages'
 import { StreamedText } from './StreamedText'
 import { ThinkingBox } from './ThinkingBox'
 
@@ -23,7 +23,7 @@ export const MessageBody = (props: MessageBodyProps) =>
 function UserBody({ msg, actions }: MessageBodyProps) {
   return (
     <>
-      {msg.images && <MessageImages images={msg.images} />}
+      {msg.images && <ToolImageGallery images={msg.images} />}
       {msg.content.trim() && (
         <div className="m-message-bubble">
           <ChatMarkdown content={msg.content} onWikilinkClick={actions.openWikilink} />

@@ -12,8 +12,8 @@ import {
   IconWrench,
 } from '@/foundation/widgets/icons'
 import { Spinner } from '@/foundation/widgets/Spinner'
+import { ToolImageGallery } from '../images/ToolImageGallery'
 import { LineDiffView } from './LineDiffView'
-import { MessageImages } from './MessageImages'
 import './tools.css'
 import { isVaultChange } from './vault-change'
 
@@ -79,7 +79,7 @@ export function ToolExecutionBlock({ executions, onOpenFile }: ToolExecutionBloc
           ))}
         </ul>
       )}
-      {images.length > 0 && <MessageImages images={images} />}
+      {images.length > 0 && <ToolImageGallery images={images} />}
     </div>
   )
 }

@@ -1,0 +1,62 @@
+import { useRef, useState } from 'react'
+import { warmChatImageCache } from '@/api/media/media-cache-warming'
+import { getMediaDisplayResolver } from '@/api/media/media-resolver'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { MessageImage } from '@/foundation/records/chat-records'
+import { ChatImage } from './ChatImage'
+import { ImageLightbox } from './ImageLightbox'
+import { useNearViewport } from './use-near-viewport'
+import './images.css'
+
+interface ChatImageThumbProps {
+  image: MessageImage
+  /** Those that the user can leaf through from here. */
+  gallery?: readonly MessageImage[]
+  /** The place of this one among them. */
+  index?: number
+}
+
+interface OpenLightbox {
+  images: readonly MessageImage[]
+  index: number
+  seedUrl: string
+}
+
+/** An image of a chat, small; a tap shows it large. */
+export function ChatImageThumb({ image, gallery, index = 0 }: ChatImageThumbProps) {
+  const { t } = useI18n()
+  const frame = useRef<HTMLSpanElement>(null)
+  const isNear = useNearViewport(frame)
+  const [lightbox, setLightbox] = useState<OpenLightbox | null>(null)
+
+  return (
+    <span ref={frame} className="m-image-thumb">
+      {isNear && (
+        <ChatImage
+          image={image}
+          resolver={getMediaDisplayResolver()}
+          placeholderClassName="m-image-placeholder"
+          loadingLabel={t('chat.image_loading')}
+          failedLabel={t('chat.image_failed')}
+          onDisplayUrlLoaded={(image, url) => void warmChatImageCache(image, url)}
+          onOpen={(image, seedUrl) =>
+            setLightbox(
+              gallery?.length
+                ? { images: gallery, index, seedUrl }
+                : { images: [image], index: 0, seedUrl },
+            )
+          }
+        />
+      )}
+      {lightbox && (
+        <ImageLightbox
+          {...lightbox}
+          onClose={() => setLightbox(null)}
+          onNavigate={(index) => setLightbox({ ...lightbox, index })}
+        />
+      )}
+    </span>
+  )
+}
+
+export const renderChatImage = (image: MessageImage) => <ChatImageThumb image={image} />

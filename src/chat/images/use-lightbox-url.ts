@@ -1,0 +1,65 @@
+import { useEffect, useState } from 'react'
+import type { MessageImage } from '@/foundation/records/chat-records'
+import { invalidateDisplayUrl, preloadImage } from './display-url-cache'
+import { resolveLightboxImageUrl } from './lightbox-image-url'
+
+/** So often an image that does not show is looked for anew. */
+const MAX_RETRIES = 2
+
+interface Resolved {
+  index: number
+  retry: number
+  /** Null when there is none. */
+  url: string | null
+}
+
+/** The URL of the image at the index: undefined while it is looked for, null when it can't be shown. */
+export function useLightboxUrl(
+  images: readonly MessageImage[],
+  index: number,
+  seedUrl: string | undefined,
+) {
+  const image = images[index]
+  const [opened] = useState({ index, seedUrl })
+  const [broken, setBroken] = useState({ index, times: 0 })
+  const [resolved, setResolved] = useState<Resolved | null>(null)
+  const retry = broken.index === index ? broken.times : 0
+  const seed = retry === 0 && index === opened.index ? opened.seedUrl : undefined
+
+  useEffect(() => {
+    if (!image || retry > MAX_RETRIES) {
+      setResolved({ index, retry, url: null })
+      return
+    }
+    let isCurrent = true
+    void resolveLightboxImageUrl(image, seed, { bypassPeek: retry > 0 }).then(
+      (url) => isCurrent && setResolved({ index, retry, url }),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [image, index, retry, seed])
+
+  const isResolved = resolved?.index === index && resolved.retry === retry
+  const url = isResolved ? resolved.url : seed
+
+  return {
+    url,
+    noteBroken() {
+      if (image?.ref && url) invalidateDisplayUrl(image.ref.trim(), url)
+      setBroken({ index, times: retry + 1 })
+    },
+  }
+}
+
+/** Gets the images beside the one on screen, so that leafing shows them at once. */
+export function usePreloadedNeighbours(images: readonly MessageImage[], index: number): void {
+  useEffect(() => {
+    const neighbours = [images[index + 1], images[index - 1]].filter((image) => image !== undefined)
+    for (const image of neighbours) {
+      void resolveLightboxImageUrl(image, undefined).then((url) => {
+        if (url) void preloadImage(url)
+      })
+    }
+  }, [images, index])
+}
