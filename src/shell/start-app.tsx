@@ -7,7 +7,8 @@ import { withAcceptLanguage } from '@/foundation/i18n/accept-language'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { applyTheme } from '@/foundation/theme/theme'
 import type { Credentials } from '@/platform/credentials'
-import { IS_ANDROID } from '@/platform/platform-name'
+import { IS_ANDROID, platformName } from '@/platform/platform-name'
+import { installWebContentProbe } from './diagnostics/web-content-probe'
 import { PrivacyConsentGate } from './gates/PrivacyConsentGate'
 import { MobileShell } from './MobileShell'
 import { applyStatusBarTheme, StatusBarThemeSync } from './status-bar-theme'
@@ -21,6 +22,7 @@ export function startApp(credentials: Credentials): MobileClient {
     serverUrl: client.getServerUrl,
     locale: client.getResolvedLocale,
   })
+  if (platformName === 'ios') installWebContentProbe()
   if (IS_ANDROID) document.documentElement.classList.add('plt-android')
 
   const theme = client.getThemeSync()

@@ -6,6 +6,7 @@ import { notifyKeyboardFocus } from '@/foundation/keyboard-focus'
 import type { MobileModuleId } from '@/foundation/side-rail-back'
 import { useSplitLayout } from '@/foundation/split-layout'
 import { IS_ANDROID } from '@/platform/platform-name'
+import { watchWebViewLife } from './diagnostics/web-view-life'
 import { useShareFork } from './dialogs/use-share-fork'
 import { installEdgeSwipeBack } from './entry/edge-swipe'
 import { useAndroidBack } from './entry/use-android-back'
@@ -101,6 +102,7 @@ export function useShell() {
     })
   }, [swipe])
 
+  useEffect(() => watchWebViewLife(client), [client])
   useIncomingLinks(navigation.openMiniprogTarget)
   useAppLifecycle(at.module === 'miniprog')
 
