@@ -1,5 +1,5 @@
 import type { CloudSessionSummary } from '@/api/chat/cloud-chat-records'
-import { dedupeCloudSessions, findSessionByAnyId } from '@/api/chat/cloud-session-identity'
+import { collectSessionIds, dedupeCloudSessions } from '@/api/chat/cloud-session-identity'
 import { listCloudSessions } from '@/api/chat/cloud-sessions'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { nonEmptyTrimmed } from '@/foundation/json-values'
@@ -16,6 +16,11 @@ const PRUNE_GRACE_MS = 5 * 60_000
 export interface RegistrySyncResult {
   recovered: number
   pruned: number
+}
+
+interface ListingChanges {
+  recovered: number
+  updated: number
 }
 
 export interface CloudRegistryMembers {
@@ -92,20 +97,22 @@ export function cloudRegistryMembers(
     if (revision !== undefined) client._serverListRevision.set(id, revision)
   }
 
-  /** Says whether this device had no record of the chat. */
-  function recoverOrUpdate(summary: CloudSessionSummary, knownIds: Set<string>): boolean {
-    const session = findSessionByAnyId(client._sessions.values(), summary.id)
-    if (session) {
-      session.serverSessionId = nonEmptyTrimmed(session.serverSessionId) ?? summary.id
-      session.llmSessionId = nonEmptyTrimmed(session.llmSessionId) ?? summary.id
-      takeServerMarks(session, summary)
-      return false
+  /** Takes over what a page of the listing says; chats deleted while it was read stay deleted. */
+  function takePage(page: CloudSessionSummary[], knownIds: Set<string>): ListingChanges {
+    const records = recordsByServerId(client._sessions.values())
+    const changes = { recovered: 0, updated: 0 }
+    for (const summary of page) {
+      noteListing(summary)
+      const session = records.get(summary.id)
+      if (session) {
+        if (updateFromListing(session, summary)) changes.updated += 1
+      } else if (!knownIds.has(summary.id)) {
+        const recovered = sessionOfListing(summary)
+        client._sessions.set(recovered.id, recovered)
+        changes.recovered += 1
+      }
     }
-    // The user deleted it while the pages were read.
-    if (knownIds.has(summary.id)) return false
-    const recovered = sessionOfListing(summary)
-    client._sessions.set(recovered.id, recovered)
-    return true
+    return changes
   }
 
   function pruneUnlisted(listedIds: Set<string>): number {
@@ -144,18 +151,15 @@ export function cloudRegistryMembers(
   async function syncWithListing(auth: CloudAuth, result: RegistrySyncResult): Promise<void> {
     const { accountEpoch } = client
     await client._hydrateSessions()
-    let merged = mergeDuplicates({ persist: false })
+    let changed = mergeDuplicates({ persist: false })
     const knownIds = client._knownServerSessionIds()
     const listedIds = new Set<string>()
     for await (const page of listedPages(auth)) {
       await client._hydrateSessions()
       if (accountEpoch !== client.accountEpoch) return
-      let recovered = 0
-      for (const summary of page) {
-        listedIds.add(summary.id)
-        noteListing(summary)
-        if (recoverOrUpdate(summary, knownIds)) recovered += 1
-      }
+      for (const { id } of page) listedIds.add(id)
+      const { recovered, updated } = takePage(page, knownIds)
+      changed += updated + recovered
       result.recovered += recovered
       if (recovered > 0) {
         client._persistSessions()
@@ -164,8 +168,8 @@ export function cloudRegistryMembers(
     }
     result.pruned = pruneUnlisted(listedIds)
     const staleId = focusedChatToRefresh()
-    merged += mergeDuplicates({ persist: false })
-    if (listedIds.size + result.pruned + merged > 0) showChanges(result)
+    changed += result.pruned + mergeDuplicates({ persist: false })
+    if (changed > 0) showChanges(result)
     if (staleId && client._sessions.has(staleId)) void client._refreshCloudSession(staleId)
     client._registrySyncedAt = Date.now()
   }
@@ -225,6 +229,24 @@ async function* listedPages(auth: CloudAuth): AsyncGenerator<CloudSessionSummary
     totalPages = listing.totalPages ?? 1
     yield listing.sessions.filter(({ id }) => id)
   }
+}
+
+function recordsByServerId(sessions: Iterable<ChatSession>): Map<string, ChatSession> {
+  const records = new Map<string, ChatSession>()
+  for (const session of sessions) {
+    for (const id of collectSessionIds([session])) if (!records.has(id)) records.set(id, session)
+  }
+  return records
+}
+
+/** Says whether anything changed: a listing comes every few seconds, mostly without news. */
+function updateFromListing(session: ChatSession, summary: CloudSessionSummary): boolean {
+  const marks = () => JSON.stringify({ ...session, messages: undefined })
+  const before = marks()
+  session.serverSessionId = nonEmptyTrimmed(session.serverSessionId) ?? summary.id
+  session.llmSessionId = nonEmptyTrimmed(session.llmSessionId) ?? summary.id
+  takeServerMarks(session, summary)
+  return marks() !== before
 }
 
 /** Chats of tasks, channels and orbels are never or not always listed. */
