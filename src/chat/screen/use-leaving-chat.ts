@@ -1,11 +1,22 @@
 import { useEffect } from 'react'
+import { networkStatus } from '@/foundation/network-status'
 import { useStore } from '@/foundation/store'
+import { flushChatOpenMetric } from '../chat-open-metrics'
+import { trimDisplayUrlCache } from '../images/display-url-cache'
 import type { ChatScreenCore } from './chat-screen-core'
+
+const KEPT_IMAGES = 8
 
 /** Gives back what only an open chat needs, when the user goes from it to the chat home. */
 export function useLeavingChat({ client, store }: ChatScreenCore): void {
   const inChat = useStore(store, (state) => state.inChat)
   useEffect(() => {
-    if (inChat) return () => client.releaseMemoryPressure('leave-chat')
+    if (!inChat) return
+    return () => {
+      flushChatOpenMetric()
+      client.releaseMemoryPressure('leave-chat')
+      trimDisplayUrlCache(KEPT_IMAGES)
+      void networkStatus.refresh()
+    }
   }, [client, inChat])
 }

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import { isGoneStatus } from '@/engine/network-errors'
 import { useStore } from '@/foundation/store'
+import { markChatOpenLoaded } from '../chat-open-metrics'
 import type { ChatScreenCore, OpenChatLoad } from './chat-screen-core'
 import { followClientTurn } from './running-turns'
 
@@ -25,15 +26,20 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
   useEffect(() => {
     if (!openId) return
     let isWanted = true
+    const startedAt = performance.now()
+    const note = (isLoaded: boolean) =>
+      markChatOpenLoaded(openId, performance.now() - startedAt, isLoaded)
     core.setSessionAttention(openId, null)
     client.getSession(openId, { forceRefresh: retries > 0 }).then(
       (chat) => {
+        note(true)
         if (!isWanted) return
         core.takeOver(chat)
         store.set({ load: { status: 'idle' } })
         followClientTurn(core, openId)
       },
       (error) => {
+        note(false)
         if (isWanted) handleLoadFailure(core, openId, error)
       },
     )

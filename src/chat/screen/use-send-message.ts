@@ -76,6 +76,8 @@ export function useSendMessage(
     const outgoing: Outgoing = { text, images, quote: isQuoting ? quote : null }
     core.bottomRequests.notify()
     composer.clear()
+    // Words that were spoken leave alone what was typed before.
+    if (given !== undefined) composer.store.set({ draft })
     store.set({ quote: null })
 
     let sessionId = selectedId
