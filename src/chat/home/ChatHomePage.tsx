@@ -2,41 +2,60 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconArchive, IconPlus } from '@/foundation/widgets/icons'
 import type { ChatScreen } from '../screen/chat-screen'
 import { EmptyTaskList } from './EmptyTaskList'
+import { OrbelCatalog } from './OrbelCatalog'
 import { TaskList } from './TaskList'
+import { useCatalogCollapse } from './use-catalog-collapse'
+import type { ChatHome } from './use-chat-home'
 
 /** Where the user lands: the orbels above, the chats below. */
 export function ChatHomePage({ screen }: { screen: ChatScreen }) {
-  const { t } = useI18n()
-  const { tasks, archived, showArchived, startNewChat } = screen.home
+  const { home } = screen
+  const { tasks, archived, startNewChat } = home
+  const { scroller, catalog, isCollapsed, toggle, onScroll } = useCatalogCollapse()
   return (
-    <div className="m-chat-home">
-      <div className="m-home-heading">
-        <h2>
-          {t(archived ? 'chat.archived' : 'chat.tasks')}
-          {tasks && <span className="m-home-count"> ({tasks.length})</span>}
-        </h2>
-        <button
-          type="button"
-          className="m-icon-button"
-          aria-label={t('chat.archived')}
-          aria-pressed={archived}
-          onClick={() => showArchived(!archived)}
-        >
-          <IconArchive size={20} />
+    <div ref={scroller} className="m-chat-home" onScroll={onScroll}>
+      {screen.core.client.canUseCloudChat() && home.roster.loaded && (
+        <OrbelCatalog
+          home={home}
+          selectedId={null}
+          list={catalog}
+          isCollapsed={isCollapsed}
+          onToggle={toggle}
+        />
+      )}
+      <TaskHeading home={home} />
+      {tasks?.length === 0 && <EmptyTaskList archived={archived} onNewChat={startNewChat} />}
+      {tasks && tasks.length > 0 && (
+        <TaskList key={String(archived)} screen={screen} tasks={tasks} />
+      )}
+    </div>
+  )
+}
+
+function TaskHeading({ home }: { home: ChatHome }) {
+  const { t } = useI18n()
+  const { tasks, archived, showArchived, startNewChat } = home
+  return (
+    <div className="m-home-heading is-tasks">
+      <h2>
+        {t(archived ? 'chat.archived' : 'chat.tasks')}{' '}
+        {tasks && <span className="m-home-count">({tasks.length})</span>}
+      </h2>
+      <button
+        type="button"
+        className="m-icon-button"
+        aria-label={t('chat.archived')}
+        aria-pressed={archived}
+        onClick={() => showArchived(!archived)}
+      >
+        <IconArchive size={20} />
+      </button>
+      {!archived && (
+        <button type="button" className="m-button is-small" onClick={startNewChat}>
+          <IconPlus />
+          {t('chat.new')}
         </button>
-        {!archived && (
-          <button type="button" className="m-button is-small" onClick={startNewChat}>
-            <IconPlus />
-            {t('chat.new')}
-          </button>
-        )}
-      </div>
-      <div className="m-home-scroller">
-        {tasks?.length === 0 && <EmptyTaskList archived={archived} onNewChat={startNewChat} />}
-        {tasks && tasks.length > 0 && (
-          <TaskList key={String(archived)} screen={screen} tasks={tasks} />
-        )}
-      </div>
+      )}
     </div>
   )
 }

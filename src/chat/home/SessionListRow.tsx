@@ -5,7 +5,7 @@ import type { SessionSummary } from '@/client/sessions/session-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconChatBubble, IconCloud, IconPin } from '@/foundation/widgets/icons'
 import { SwipeReveal } from '@/foundation/widgets/SwipeReveal'
-import { OrbelFace } from './OrbelFace'
+import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
 import { SessionLight } from './SessionLight'
 import type { SessionActions } from './session-actions'
 import type { SessionLightKind } from './session-light-kind'
@@ -75,15 +75,15 @@ export const SessionListRow = memo(function SessionListRow({
     >
       <button
         type="button"
-        className={`m-session-row ${isUnread ? 'is-unread' : ''}`}
+        className={`m-session-row ${isUnread ? 'is-unread' : ''} ${preview ? '' : 'is-bare'}`}
         aria-current={selected || undefined}
         onClick={() => {
           showActionsOf(null)
-          actions.open(session)
+          actions.open(session, 'session-list')
         }}
       >
         {orbel ? (
-          <OrbelFace orbel={orbel} size={40} />
+          <OrbelAvatar orbel={orbel} size={40} />
         ) : (
           <span className="m-session-kind">
             {cloudChat ? <IconCloud size={20} /> : <IconChatBubble size={20} />}

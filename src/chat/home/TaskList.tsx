@@ -8,6 +8,7 @@ import { useTimeFormat } from '@/foundation/time/use-time-format'
 import type { ChatScreen } from '../screen/chat-screen'
 import { SessionListRow } from './SessionListRow'
 import { sessionLightKind } from './session-light-kind'
+import type { CloudRoster } from './use-cloud-roster'
 
 /** What fills a phone; the rest of a long list is drawn behind it, without making anybody wait. */
 const FIRST_ROWS = 20
@@ -30,6 +31,7 @@ export function TaskList({ screen, tasks }: { screen: ChatScreen; tasks: Session
         <li key={session.id}>
           <SessionListRow
             session={session}
+            orbel={orbelOf(session, home.roster)}
             time={format.relative(session.updatedAt, now)}
             light={sessionLightKind({ streamingBySession, attention }, session.id)}
             selected={shell.split && session.id === openId}
@@ -42,3 +44,6 @@ export function TaskList({ screen, tasks }: { screen: ChatScreen; tasks: Session
     </ul>
   )
 }
+
+const orbelOf = ({ orbelId }: SessionSummary, { orbels, butler }: CloudRoster) =>
+  orbelId ? [butler?.orbel, ...orbels].find((orbel) => orbel?.id === orbelId) : undefined

@@ -1,11 +1,13 @@
 import type { SessionSummary } from '@/client/sessions/session-records'
 import { ask, tell } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
+import { startChatOpenMetric } from '../chat-open-metrics'
 import type { ChatScreenCore } from '../screen/chat-screen-core'
+import { markSessionRead, showSession } from './show-session'
 
 /** What the user can do with a chat of the list. */
 export interface SessionActions {
-  open: (session: SessionSummary) => void
+  open: (session: SessionSummary, entry: 'session-list' | 'drawer') => void
   togglePinned: (session: SessionSummary) => void
   toggleArchived: (session: SessionSummary) => void
   /** Asks with this question before. */
@@ -24,17 +26,11 @@ export function sessionActions(core: ChatScreenCore): SessionActions {
     await props().onRefresh()
   }
 
-  async function markRead(sessionId: string): Promise<void> {
-    await client.markCloudSessionRead(sessionId).catch(() => undefined)
-    await props().onRefresh()
-  }
-
   return {
-    open({ id, title, cloudChat }) {
-      core.select(id)
-      core.setInChat(true)
-      props().onTitleChange(title || undefined)
-      if (cloudChat) void markRead(id)
+    open(session, entry) {
+      startChatOpenMetric(entry, session.id)
+      showSession(core, session)
+      if (session.cloudChat) void markSessionRead(core, session.id)
     },
 
     togglePinned: ({ id, pinnedAt }) => void change(() => client.setSessionPinned(id, !pinnedAt)),

@@ -1,13 +1,24 @@
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import type { SessionSummary } from '@/client/sessions/session-records'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
+import { ACCOUNT_SCOPE_CHANGED_EVENT } from '@/foundation/records/account-scope'
+import { lastMessageCreatedAt } from '@/foundation/records/session-times'
+import { useStore } from '@/foundation/store'
+import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
 import type { LocalChatScreenProps } from '../screen/LocalChatScreen'
+import { orbelsByActivity } from './orbel-order'
 import { type SessionActions, sessionActions } from './session-actions'
 import { useSteadyList } from './steady-list'
 import { ownChats, taskList } from './task-list'
+import { type CloudRoster, useCloudRoster } from './use-cloud-roster'
+import { type OrbelChats, useOrbelChats } from './use-orbel-chats'
 
-/** The user's chats, as the home and the drawer list them. */
+/** The user's orbels and chats, as the home and the drawer show them. */
 export interface ChatHome {
+  /** The orbels in the order of their last chat. */
+  roster: CloudRoster
+  orbelChats: OrbelChats
+  hasUnreadHome: (orbel: CloudOrbelRecord) => boolean
   /** Absent until they are read. */
   tasks?: SessionSummary[]
   /** Whether the tasks are the archived ones. */
@@ -18,14 +29,56 @@ export interface ChatHome {
   startNewChat: () => void
 }
 
-export function useChatHome(core: ChatScreenCore, { bootstrap }: LocalChatScreenProps): ChatHome {
-  const [archived, showArchived] = useState(false)
-  const sessions = useSteadyList(bootstrap?.sessions)
-  const tasks = useMemo(
-    () => sessions && taskList(ownChats(sessions), { archived, isHomeChat: () => false }),
-    [sessions, archived],
+export function useChatHome(core: ChatScreenCore, shell: LocalChatScreenProps): ChatHome {
+  const sessions = useSteadyList(shell.bootstrap?.sessions)
+  const chats = useMemo(() => sessions && ownChats(sessions), [sessions])
+  const roster = useCloudRoster(core, shell)
+  const { orbels, butler } = roster
+
+  const openId = useStore(core.store, (state) => shownChat(state)?.id)
+  const lastMessageAt = useStore(core.store, (state) =>
+    lastMessageCreatedAt(shownChat(state)?.messages ?? []),
   )
+  const ordered = useMemo(
+    () => orbelsByActivity(orbels, chats ?? [], openId ? { id: openId, lastMessageAt } : null),
+    [orbels, chats, openId, lastMessageAt],
+  )
+
+  const homeIds = useMemo(
+    () =>
+      new Set(
+        [butler, ...orbels].flatMap((orbel) => (orbel?.homeSessionId ? [orbel.homeSessionId] : [])),
+      ),
+    [orbels, butler],
+  )
+  const unreadIds = useMemo(
+    () =>
+      new Set(
+        chats?.filter(({ hasUnread }) => hasUnread).map(({ serverSessionId }) => serverSessionId),
+      ),
+    [chats],
+  )
+
+  const [archived, showArchived] = useState(false)
+  const isRosterDue = core.client.canUseCloudChat() && !roster.loaded
+  const tasks = useMemo(
+    () =>
+      chats &&
+      taskList(chats, {
+        archived,
+        // As long as no orbel is known, all their chats count as homes, or these would show shortly.
+        isHomeChat: ({ cloudChat, serverSessionId = '', orbelId }) =>
+          cloudChat && (isRosterDue ? Boolean(orbelId) : homeIds.has(serverSessionId)),
+      }),
+    [chats, archived, homeIds, isRosterDue],
+  )
+
+  usePreferCloud(core)
+
   return {
+    roster: { ...roster, orbels: ordered },
+    orbelChats: useOrbelChats(core, roster),
+    hasUnreadHome: ({ homeSessionId }) => unreadIds.has(homeSessionId),
     tasks,
     archived,
     showArchived,
@@ -42,4 +95,13 @@ function startNewChat({ client, store, props, select, setInChat }: ChatScreenCor
     store.set({ preferCloud: true, suggestsCloud: true })
   }
   setInChat(true)
+}
+
+/** Each account has its own habit. */
+function usePreferCloud({ client, store }: ChatScreenCore): void {
+  useEffect(() => {
+    const read = () => store.set({ preferCloud: client.getPreferCloudChat() })
+    window.addEventListener(ACCOUNT_SCOPE_CHANGED_EVENT, read)
+    return () => window.removeEventListener(ACCOUNT_SCOPE_CHANGED_EVENT, read)
+  }, [client, store])
 }

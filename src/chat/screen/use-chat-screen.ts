@@ -1,9 +1,11 @@
 import { useEffect } from 'react'
 import { useStore } from '@/foundation/store'
 import { useComposer } from '../composer/use-composer'
+import { useButlerAsk } from '../home/use-butler-ask'
 import { useChatHome } from '../home/use-chat-home'
+import { useCloudHomeOpen } from '../home/use-cloud-home-open'
 import { useChatErrors } from './chat-error-notice'
-import { type KnownOrbels, useOpenChatReports } from './chat-orbel'
+import { useOpenChatReports } from './chat-orbel'
 import type { ChatScreen } from './chat-screen'
 import { useChatScreenCore } from './chat-screen-core'
 import { useChatSettings } from './chat-settings'
@@ -23,8 +25,6 @@ import { useSendGate } from './use-send-gate'
 import { useSendMessage } from './use-send-message'
 import { useSidePanel } from './use-side-panel'
 
-const NO_ORBELS: KnownOrbels = { orbels: [], butler: null }
-
 export function useChatScreen(shell: LocalChatScreenProps): ChatScreen {
   const core = useChatScreenCore(shell)
   const errors = useChatErrors(core)
@@ -35,7 +35,7 @@ export function useChatScreen(shell: LocalChatScreenProps): ChatScreen {
   useWorkspaceRefresh(core)
 
   const home = useChatHome(core, shell)
-  const orbels = NO_ORBELS
+  const orbels = home.roster
   useChatPolling(core, useOpenChatReports(core, orbels))
 
   const panel = useSidePanel(core, shell)
@@ -43,6 +43,8 @@ export function useChatScreen(shell: LocalChatScreenProps): ChatScreen {
 
   const composer = useComposer()
   const gate = useSendGate(core, composer, async () => true)
+  useCloudHomeOpen(core, shell, home)
+  useButlerAsk(core, shell, home, composer)
 
   const editing = useMessageEditing(core, composer, gate)
 

@@ -1,0 +1,167 @@
+import type { ReactNode, Ref } from 'react'
+import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import {
+  IconChevronDown,
+  IconCloud,
+  IconGrid,
+  IconList,
+  IconPlus,
+  IconWarning,
+} from '@/foundation/widgets/icons'
+import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
+import type { ChatHome } from './use-chat-home'
+import { type OrbelsLayout, useOrbelsLayout } from './use-orbels-layout'
+import './catalog.css'
+
+interface OrbelCatalogProps {
+  home: ChatHome
+  /** Whose home chat is open beside the list. */
+  selectedId: string | null
+  list: Ref<HTMLDivElement>
+  isCollapsed: boolean
+  onToggle: () => void
+}
+
+const LAYOUTS = [
+  ['list', IconList],
+  ['grid', IconGrid],
+] as const
+
+/** The account's orbels, the butler first. */
+export function OrbelCatalog({ home, selectedId, list, isCollapsed, onToggle }: OrbelCatalogProps) {
+  const { t } = useI18n()
+  const [layout, setLayout] = useOrbelsLayout()
+  const { roster, orbelChats, hasUnreadHome } = home
+  const { orbels, butler, error } = roster
+  const count = orbels.length + (butler ? 1 : 0)
+
+  const entry = (orbel: CloudOrbelRecord, badge?: string) => (
+    <OrbelEntry
+      key={orbel.id}
+      orbel={orbel}
+      badge={badge}
+      layout={layout}
+      isUnread={hasUnreadHome(orbel)}
+      isOpening={orbelChats.openingId === orbel.id}
+      isSelected={selectedId === orbel.id}
+      onOpen={() => void orbelChats.openOrbelHome(orbel)}
+    />
+  )
+  return (
+    <>
+      <div className="m-home-heading is-orbels">
+        <button
+          type="button"
+          className="m-home-toggle"
+          aria-expanded={!isCollapsed}
+          onClick={onToggle}
+        >
+          <IconChevronDown />
+          <h2>
+            {t('orbels.heading')} <span className="m-home-count">({count})</span>
+          </h2>
+        </button>
+        {count > 0 &&
+          LAYOUTS.map(([value, Icon]) => (
+            <button
+              key={value}
+              type="button"
+              className="m-icon-button"
+              aria-label={t(`orbels.layout.${value}`)}
+              aria-pressed={layout === value}
+              onClick={() => setLayout(value)}
+            >
+              <Icon size={18} />
+            </button>
+          ))}
+        <button
+          type="button"
+          className="m-icon-button"
+          aria-label={t('orbels.cloud.new')}
+          onClick={orbelChats.openOrbelCreator}
+        >
+          <IconPlus size={20} />
+        </button>
+      </div>
+      <div ref={list} className={`m-orbel-catalog is-${layout}`} inert={isCollapsed}>
+        {butler && entry(butler.orbel, t('orbels.butler.badge_short'))}
+        {!butler && error && (
+          <p role="status" className="m-orbel-note">
+            <IconWarning size={20} />
+            {error}
+          </p>
+        )}
+        {!butler && !error && (
+          <OrbelInvitation
+            icon={<IconCloud size={20} />}
+            title={t('orbels.butler.enable')}
+            hint={t('orbels.butler.enable_hint')}
+            onClick={() => void orbelChats.enableCloudButler()}
+          />
+        )}
+        {orbels.map((orbel) => entry(orbel))}
+        {butler && orbels.length === 0 && (
+          <OrbelInvitation
+            icon={<IconPlus size={20} />}
+            title={t('orbels.cloud.empty')}
+            hint={t('orbels.cloud.empty_hint')}
+            onClick={orbelChats.openOrbelCreator}
+          />
+        )}
+      </div>
+    </>
+  )
+}
+
+interface OrbelEntryProps {
+  orbel: CloudOrbelRecord
+  badge?: string
+  layout: OrbelsLayout
+  isUnread: boolean
+  isOpening: boolean
+  isSelected: boolean
+  onOpen: () => void
+}
+
+function OrbelEntry({
+  orbel,
+  badge,
+  layout,
+  isUnread,
+  isOpening,
+  isSelected,
+  onOpen,
+}: OrbelEntryProps) {
+  const { t } = useI18n()
+  return (
+    <button
+      type="button"
+      className={`m-orbel-entry ${layout === 'grid' ? 'm-orbel-tile' : ''}`}
+      aria-busy={isOpening}
+      aria-current={isSelected || undefined}
+      onClick={onOpen}
+    >
+      <OrbelAvatar orbel={orbel} size={40} />
+      <span className="m-orbel-name">{orbel.name}</span>
+      {badge && <span className="m-orbel-badge">{badge}</span>}
+      {isUnread && <span role="img" className="m-unread-dot" aria-label={t('chat.unread')} />}
+      {layout === 'list' && <span className="m-orbel-hint">{t('orbels.cloud.open_home')}</span>}
+    </button>
+  )
+}
+
+interface OrbelInvitationProps {
+  icon: ReactNode
+  title: string
+  hint: string
+  onClick: () => void
+}
+
+const OrbelInvitation = ({ icon, title, hint, onClick }: OrbelInvitationProps) => (
+  <button type="button" className="m-orbel-entry" onClick={onClick}>
+    <span className="m-session-kind">{icon}</span>
+    <span className="m-orbel-name">{title}</span>
+    <span className="m-orbel-hint">{hint}</span>
+  </button>
+)

@@ -1,0 +1,22 @@
+import type { SessionMarks } from '@/client/sessions/session-records'
+import type { ChatScreenCore } from '../screen/chat-screen-core'
+
+/** Opens a chat over whatever is on screen. Returns its id. */
+export function showSession(
+  { select, setInChat, props }: ChatScreenCore,
+  { id, title }: Pick<SessionMarks, 'id' | 'title'>,
+): string {
+  select(id)
+  setInChat(true)
+  props().setShowSessions(false)
+  props().onTitleChange(title || undefined)
+  return id
+}
+
+export async function markSessionRead(
+  { client, props }: ChatScreenCore,
+  sessionId: string,
+): Promise<void> {
+  await client.markCloudSessionRead(sessionId).catch(() => undefined)
+  await props().onRefresh()
+}

@@ -1,0 +1,60 @@
+import { useEffect, useLayoutEffect, useRef } from 'react'
+import { useLatest } from '@/foundation/async/use-latest'
+import { useStore } from '@/foundation/store'
+import { isCloudButlerSupported } from '@/orbels/butler-support'
+import type { Composer } from '../composer/use-composer'
+import { appendLine } from '../composer-draft'
+import type { ChatScreenCore } from '../screen/chat-screen-core'
+import type { LocalChatScreenProps } from '../screen/LocalChatScreen'
+import type { ChatHome } from './use-chat-home'
+
+/**
+ * Carries a question from elsewhere in the app to the butler, as a draft. Who was reading another
+ * chat is back there after leaving the butler's.
+ */
+export function useButlerAsk(
+  core: ChatScreenCore,
+  { butlerAsk }: LocalChatScreenProps,
+  home: Pick<ChatHome, 'roster' | 'orbelChats'>,
+  composer: Composer,
+): void {
+  const { client, store } = core
+  const latest = useLatest({ home, composer })
+  const handledId = useRef<number>(undefined)
+  const detour = useRef<{ from: string; butler: string } | null>(null)
+
+  useEffect(() => {
+    if (!butlerAsk || butlerAsk.id === handledId.current) return
+    handledId.current = butlerAsk.id
+    core.props().onButlerAskConsumed()
+    if (client.canUseCloudChat()) void askButler(butlerAsk.question)
+
+    async function askButler(question: string): Promise<void> {
+      const { inChat, selectedId: from } = store.get()
+      const { roster, orbelChats } = latest.current.home
+      if (!roster.butler && !(await isCloudButlerSupported(client))) return
+      const butler = roster.butler
+        ? await orbelChats.openOrbelHome(roster.butler.orbel)
+        : await orbelChats.enableCloudButler()
+      if (!butler) return
+      if (inChat && from && from !== butler) detour.current = { from, butler }
+      if (!question) return
+      const { composer } = latest.current
+      composer.store.set(({ draft }) => ({ draft: appendLine(draft, question) }))
+      composer.openEdit()
+    }
+  }, [butlerAsk, client, core, latest, store])
+
+  const selectedId = useStore(store, (state) => state.selectedId)
+  const inChat = useStore(store, (state) => state.inChat)
+  // Before the screen is painted, so that the chat home does not show in between.
+  useLayoutEffect(() => {
+    const way = detour.current
+    if (!way) return
+    if (selectedId === way.butler && inChat) return
+    detour.current = null
+    if (selectedId !== way.butler) return
+    core.select(way.from)
+    core.setInChat(true)
+  }, [core, inChat, selectedId])
+}

@@ -1,0 +1,143 @@
+import { useMemo, useState } from 'react'
+import { isCloudButlerSummary } from '@/api/orbels/cloud-orbel-records'
+import type { SessionDetail } from '@/client/sessions/session-records'
+import { tell } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
+import { useLatest } from '@/foundation/async/use-latest'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { cloudOrbelErrorText } from '@/orbels/cloud-orbel-error-text'
+import { startChatOpenMetric } from '../chat-open-metrics'
+import type { ChatScreenCore } from '../screen/chat-screen-core'
+import { markSessionRead, showSession } from './show-session'
+import type { CloudRoster } from './use-cloud-roster'
+
+/** An orbel as far as its home chat needs to know it. */
+interface OrbelAtHome {
+  id: string
+  name: string
+  homeSessionId: string
+  modelSelection?: boolean
+}
+
+/** Ways to the home chats of orbels. Those that answer give the chat's id, or nothing. */
+export interface OrbelChats {
+  /** The orbel whose chat is on its way. */
+  openingId: string | null
+  openOrbelHome: (orbel: OrbelAtHome, metricEntry?: string) => Promise<string | undefined>
+  /** For an orbel that may not be among the known ones; its id may be empty. */
+  openPeerOrbel: (orbelId: string, homeSessionId?: string) => Promise<void>
+  /** Makes the butler if there is none. */
+  enableCloudButler: () => Promise<string | undefined>
+  isCreating: boolean
+  openOrbelCreator: () => void
+  closeOrbelCreator: () => void
+  openCreatedOrbel: (homeSessionId: string) => Promise<void>
+}
+
+export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelChats {
+  const { t } = useI18n()
+  const latest = useLatest({ t, roster })
+  const [openingId, setOpeningId] = useState<string | null>(null)
+  const [isCreating, setIsCreating] = useState(false)
+
+  const actions = useMemo(() => {
+    const { client, props } = core
+
+    const show = (chat: Pick<SessionDetail, 'id' | 'title'>) => showSession(core, chat)
+
+    /** Nothing when the user has gone elsewhere while it was on its way. */
+    async function stillWanted(load: () => Promise<SessionDetail>): Promise<SessionDetail | null> {
+      const { selectedId, inChat } = core.store.get()
+      const chat = await load()
+      const now = core.store.get()
+      return now.selectedId === selectedId && now.inChat === inChat ? chat : null
+    }
+
+    async function openHome(
+      { id, name, homeSessionId, modelSelection }: OrbelAtHome,
+      metricEntry?: string,
+    ): Promise<string | undefined> {
+      if (metricEntry) startChatOpenMetric(metricEntry, undefined, true)
+      const options = { title: name, orbelId: id, modelSelection }
+      let chat: SessionDetail | null = client.peekCloudOrbelHomeSync(homeSessionId, options)
+      if (!chat) {
+        setOpeningId(id)
+        try {
+          chat = await stillWanted(() => client.openCloudOrbelHome(homeSessionId, options))
+        } catch (error) {
+          await tell(errorText(error))
+        } finally {
+          setOpeningId((opening) => (opening === id ? null : opening))
+        }
+      }
+      if (!chat) return undefined
+      void markSessionRead(core, chat.id)
+      return show({ id: chat.id, title: name })
+    }
+
+    async function openPeer(orbelId: string, homeSessionId?: string): Promise<void> {
+      const { orbels, butler } = latest.current.roster
+      const known = [butler?.orbel, ...orbels].find((orbel) => orbel?.id === orbelId)
+      const homeId = homeSessionId?.trim() || known?.homeSessionId
+      if (homeId && !known) {
+        const options = { orbelId: orbelId || undefined }
+        const chat =
+          client.peekCloudOrbelHomeSync(homeId, options) ??
+          (await stillWanted(() => client.openCloudOrbelHome(homeId, options)))
+        if (chat) show(chat)
+        await props().onRefresh()
+        return
+      }
+      const orbel = known ?? (orbelId ? (await client.getCloudOrbelDetails(orbelId)).orbel : null)
+      const home = homeId || orbel?.homeSessionId
+      if (!orbel || !home) throw new Error(latest.current.t('chat.peer_tip.open_failed'))
+      await openHome({ ...orbel, homeSessionId: home })
+    }
+
+    return {
+      openOrbelHome: (orbel: OrbelAtHome, metricEntry = 'orbel') => openHome(orbel, metricEntry),
+
+      async openPeerOrbel(orbelId: string, homeSessionId?: string) {
+        startChatOpenMetric('peer-tip', undefined, true)
+        try {
+          await openPeer(orbelId, homeSessionId)
+        } catch (error) {
+          await tell(errorText(error) || latest.current.t('chat.peer_tip.open_failed'))
+        }
+      },
+
+      async enableCloudButler() {
+        try {
+          const { butler, session } = await client.ensureCloudButler()
+          latest.current.roster.take({ butler })
+          await props().onRefresh()
+          return show({ id: session.id, title: butler.orbel.name })
+        } catch (error) {
+          await tell(cloudOrbelErrorText(error, latest.current.t))
+          return undefined
+        }
+      },
+
+      openOrbelCreator() {
+        if (props().bootstrap) setIsCreating(true)
+        else void tell(latest.current.t('orbels.cloud.unavailable'))
+      },
+      closeOrbelCreator: () => setIsCreating(false),
+
+      async openCreatedOrbel(homeSessionId: string) {
+        setIsCreating(false)
+        await client.listCloudOrbels().then(
+          (listed) =>
+            latest.current.roster.take({
+              orbels: listed.filter((orbel) => !isCloudButlerSummary(orbel)),
+            }),
+          () => undefined,
+        )
+        await props().onRefresh()
+        await client.getSession(homeSessionId).then(show, () => undefined)
+      },
+    }
+  }, [core, latest])
+
+  return { ...actions, openingId, isCreating }
+}

@@ -1,0 +1,29 @@
+import { isNetworkErrorText, isTransientStatus } from '@/engine/network-errors'
+import { errorText } from '@/foundation/async/error-text'
+import type { Translate } from '@/foundation/i18n/translate'
+import type { TextKey } from '@/foundation/strings'
+
+/** Names of classes and methods that error texts begin with on their way from the desktop app. */
+const TECHNICAL_PREFIXES = [
+  /^Error invoking remote method '[^']*':\s*/i,
+  /^(?:Error:\s*)?CloudOrbelApiError:\s*/i,
+]
+
+const MAINTENANCE = /under\s+maintenance|系统维护/i
+
+/** Why something with an orbel failed, for the user to read. */
+export function cloudOrbelErrorText(
+  error: unknown,
+  t: Translate,
+  fallback: TextKey = 'orbels.cloud.list_failed',
+): string {
+  const text = TECHNICAL_PREFIXES.reduce(
+    (rest, prefix) => rest.replace(prefix, ''),
+    errorText(error),
+  ).trim()
+  if (MAINTENANCE.test(text)) return t('orbels.cloud.maintenance')
+  const status = error instanceof Error && 'status' in error ? error.status : undefined
+  const isOffline = typeof status === 'number' && isTransientStatus(status)
+  if (isOffline || isNetworkErrorText(text)) return t('network.offline_banner')
+  return text || t(fallback)
+}
