@@ -60,7 +60,8 @@ export function delayAnswers(path: string, delayMs: () => number): () => void {
 /** Lets waits of one length take another. Gives the function that ends it. */
 export function shortenWaits(fromMs: number, toMs: number): () => void {
   const wait = setTimeout
-  const waitLess = (run: () => void, ms?: number) => wait(run, ms === fromMs ? toMs : ms)
+  const waitLess = (run: () => void, ms?: number, ...args: []) =>
+    wait(run, ms === fromMs ? toMs : ms, ...args)
   const waiting = vi.spyOn(globalThis, 'setTimeout').mockImplementation(waitLess as typeof wait)
   return () => waiting.mockRestore()
 }
