@@ -6,7 +6,7 @@ import type {
   AskUserRequest,
 } from '@/foundation/records/chat-records'
 import { type AskChoices, answersOf, NO_CHOICES, pressOption } from './ask-choices'
-import './interactions.css'
+import { InteractionCard } from './InteractionCard'
 
 interface AskUserCardProps {
   request: Pick<AskUserRequest, 'id' | 'questions'>
@@ -24,37 +24,29 @@ export const AskUserCard = (props: AskUserCardProps) => (
 
 function QuestionForm({ request, onSubmit, onCancel, busy, footerNote }: AskUserCardProps) {
   const { t } = useI18n()
-  const headingId = useId()
   const [choices, setChoices] = useState(NO_CHOICES)
   const answers = answersOf(request.questions, choices)
   return (
-    <section role="dialog" aria-labelledby={headingId} className="m-interaction">
-      <p className="m-interaction-eyebrow">{t('ask_user.title')}</p>
-      <h3 id={headingId} className="m-interaction-heading">
-        {t('ask_user.heading')}
-      </h3>
+    <InteractionCard
+      eyebrow={t('ask_user.title')}
+      heading={t('ask_user.heading')}
+      alert={footerNote}
+      onSubmit={() => answers && !busy && onSubmit(answers)}
+      actions={
+        <>
+          <button type="button" className="m-button is-quiet" disabled={busy} onClick={onCancel}>
+            {t('ask_user.cancel')}
+          </button>
+          <button type="submit" className="m-button is-primary" disabled={busy || !answers}>
+            {t('ask_user.submit')}
+          </button>
+        </>
+      }
+    >
       {request.questions.map((question) => (
         <Question key={question.id} question={question} choices={choices} onChange={setChoices} />
       ))}
-      {footerNote && (
-        <p role="alert" className="m-interaction-alert">
-          {footerNote}
-        </p>
-      )}
-      <div className="m-interaction-actions">
-        <button type="button" className="m-button is-quiet" disabled={busy} onClick={onCancel}>
-          {t('ask_user.cancel')}
-        </button>
-        <button
-          type="button"
-          className="m-button is-primary"
-          disabled={busy || !answers}
-          onClick={() => answers && onSubmit(answers)}
-        >
-          {t('ask_user.submit')}
-        </button>
-      </div>
-    </section>
+    </InteractionCard>
   )
 }
 
@@ -90,7 +82,7 @@ function Question({ question, choices, onChange }: QuestionProps) {
                 {marker(allowMultiple, chosen)}
               </span>
               <span>
-                <span className="m-ask-label">{option.label}</span>
+                {option.label}
                 {option.description && (
                   <span className="m-ask-description">{option.description}</span>
                 )}
