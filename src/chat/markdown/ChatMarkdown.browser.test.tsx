@@ -32,7 +32,7 @@ test.each([
 
 test('formulas are typeset, and a broken one is shown in place', async () => {
   const block = await draw('$x^2$ and $\\frac{1}{$ and\n\n$$ y $$\n\nthe end')
-  expect(block.querySelectorAll('.katex').length).toBe(2)
+  await expect.poll(() => block.querySelectorAll('.katex').length, SOON).toBe(2)
   expect(block.querySelector('.katex-display')).not.toBeNull()
   expect(block.querySelector('.katex-error')?.textContent).toContain('\\frac{1}{')
   expect(block.textContent).toContain('the end')

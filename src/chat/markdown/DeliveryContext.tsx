@@ -7,6 +7,7 @@ import {
   type DeliveryArtifactIndex,
   type DeliverySnapshot,
 } from '@/vault/workspace/delivery-resolution'
+import { ChatImage } from '../images/ChatImage'
 
 /** A file that an agent handed over. */
 export interface DeliveredFile {
@@ -67,7 +68,16 @@ export function DeliveryContextProvider({
       index: buildDeliveryArtifactIndex(artifacts, snapshots),
       artifacts,
       resolver,
-      renderImage: (image, alt) => latest.current.renderImage?.(image, alt),
+      renderImage: (image, alt) =>
+        latest.current.renderImage?.(image, alt) ?? (
+          <ChatImage
+            image={image}
+            alt={alt}
+            resolver={resolver}
+            className="delivery-image"
+            placeholderClassName="chat-image-placeholder delivery-image-placeholder"
+          />
+        ),
       openFile: async (file) => latest.current.onOpenFile(file),
       ...(hasMediaUrls && {
         resolveMediaUrl: async (ref, options) =>

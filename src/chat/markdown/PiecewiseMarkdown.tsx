@@ -76,8 +76,9 @@ const MarkdownPiece = memo(function MarkdownPiece({
       const callOff = drawWhenItsTurn(element, () => setDrawn(drawMarkdown(text, rules)))
       owner.signal.addEventListener('abort', callOff)
     }
+    waitForTurn()
+    // Until the typesetter is there, formulas are shown as written.
     if (rules.math && !loadedMath() && hasFormula(text)) void loadMath().then(waitForTurn)
-    else waitForTurn()
     return () => owner.abort()
   }, [text, rules])
 
