@@ -5,7 +5,8 @@ import type { ArtifactMirrorItem, ChatMessage } from '@/foundation/records/chat-
 import { useStore } from '@/foundation/store'
 import { ChatPeerTip } from '../message/ChatPeerTip'
 import { MessageRow } from '../message/MessageRow'
-import { isPeerOrigin } from '../message/peer-tip'
+import { isPeerOrigin, parsePeerTip } from '../message/peer-tip'
+import { knownOrbel } from '../screen/chat-orbel'
 import type { ChatScreen } from '../screen/chat-screen'
 import { isFreeChat, shouldShowProcess, shouldShowProcessDetails } from '../screen/display-rules'
 import type { MessageActions } from '../screen/message-actions'
@@ -18,16 +19,17 @@ const NO_FILES: ArtifactMirrorItem[] = []
 
 /** How the list draws a message of the open chat. */
 export function useRowDrawing(
-  { core, editing, shell }: ChatScreen,
+  screen: ChatScreen,
   { chat, messages, isStreaming, streamingId }: ShownMessages,
   actions: MessageActions,
 ): (message: ChatMessage) => ReactNode {
   const { t } = useI18n()
+  const { core, editing, home, orbels } = screen
   const { client, store } = core
   const settings = useStore(store, (state) => state.chatSettings)
   const edit = useStore(store, (state) => state.edit)
   const preparingId = useStore(store, (state) => state.preparingBySession[chat?.id ?? ''])
-  const avatars = useMessageAvatars(chat, shell)
+  const avatars = useMessageAvatars(chat, screen)
   const models = useMemo(() => client.getAvailableModels(), [client])
 
   const isCloud = chat?.cloudChat === true
@@ -36,7 +38,17 @@ export function useRowDrawing(
 
   return (msg) => {
     if (isPeerOrigin(msg.origin)) {
-      return <ChatPeerTip key={msg.id} content={msg.content} origin={msg.origin} />
+      return (
+        <ChatPeerTip
+          key={msg.id}
+          content={msg.content}
+          origin={msg.origin}
+          peerOrbel={knownOrbel(orbels, parsePeerTip(msg.content)?.orbelId)}
+          onOpenOrbel={(orbelId, homeSessionId) =>
+            void home.orbelChats.openPeerOrbel(orbelId, homeSessionId ?? undefined)
+          }
+        />
+      )
     }
     if (edit?.messageId === msg.id) {
       const later = chat?.messages.slice(chat.messages.findIndex(({ id }) => id === msg.id) + 1)

@@ -1,6 +1,7 @@
+import { DEFAULT_AVATAR_ID } from '@/api/orbels/orbel-avatar-display'
 import { cutText } from '@/foundation/cut-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { OrbelMark } from './OrbelMark'
+import { OrbelAvatar, type OrbelAvatarSource } from '@/orbels/avatar/OrbelAvatar'
 import {
   isPeerMessageOrigin,
   isPeerTipOrigin,
@@ -16,11 +17,18 @@ const DELIVERY_NOTE = '持有后送达'
 interface ChatPeerTipProps {
   content: string
   origin?: string
+  /** The other one, as far as it is known. */
+  peerOrbel?: OrbelAvatarSource
   onOpenOrbel?: (orbelId: string, homeSessionId?: string | null) => void
 }
 
 /** One line for an exchange between this orbel and another. */
-export function ChatPeerTip({ content, origin, onOpenOrbel }: ChatPeerTipProps) {
+export function ChatPeerTip({
+  content,
+  origin,
+  peerOrbel = { avatarId: DEFAULT_AVATAR_ID },
+  onOpenOrbel,
+}: ChatPeerTipProps) {
   const { t, locale } = useI18n()
   const tip = parsePeerTip(content)
   if (isSilentPeerTip(tip)) return null
@@ -34,7 +42,7 @@ export function ChatPeerTip({ content, origin, onOpenOrbel }: ChatPeerTipProps) 
         disabled={!onOpenOrbel}
         onClick={() => onOpenOrbel?.(orbelId, homeSessionId)}
       >
-        <OrbelMark size={22} />
+        <OrbelAvatar orbel={peerOrbel} size={22} />
         {peerTipLabel(tip, locale.resolved)}
       </button>
     )
@@ -43,7 +51,7 @@ export function ChatPeerTip({ content, origin, onOpenOrbel }: ChatPeerTipProps) 
   const [firstLine = ''] = content.trim().split('\n')
   return (
     <p className="m-peer-tip">
-      <OrbelMark size={22} />
+      <OrbelAvatar orbel={peerOrbel} size={22} />
       {cutText(firstLine, SHOWN_CHARACTERS) || t('chat.peer_tip.fallback')}
     </p>
   )

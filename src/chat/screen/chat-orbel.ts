@@ -23,13 +23,19 @@ export function orbelIdOfChat(chat: SessionDetail | null, known: KnownOrbels): s
   return nonEmptyTrimmed(orbelId) ?? atHome?.id ?? null
 }
 
+export function knownOrbel(
+  { orbels, butler }: KnownOrbels,
+  orbelId: string | null | undefined,
+): CloudOrbelRecord | undefined {
+  return [butler?.orbel, ...orbels].find((orbel) => orbel?.id === orbelId)
+}
+
 /** Who speaks in a cloud chat: the butler, where no other orbel is known. */
 export function displayOrbel(
   chat: SessionDetail | null,
   known: KnownOrbels,
 ): CloudOrbelRecord | undefined {
-  const orbelId = orbelIdOfChat(chat, known)
-  const own = orbelsOf(known).find(({ id }) => id === orbelId)
+  const own = knownOrbel(known, orbelIdOfChat(chat, known))
   return own ?? (chat?.cloudChat && !chat.groupHub ? known.butler?.orbel : undefined)
 }
 
