@@ -55,6 +55,15 @@ test('links of the app open inside it', async () => {
   expect(opened).toEqual([{ pkg: 'my-app' }, { question: 'Why' }])
 })
 
+test('a swipe belongs to code that scrolls sideways, and to the screen over any other', async () => {
+  const block = await draw(`\`\`\`\n${'long '.repeat(200)}\n\`\`\`\n\n\`\`\`\nshort\n\`\`\``)
+  const owners = [...block.querySelectorAll('code')].map((code) => {
+    code.dispatchEvent(new Event('touchstart', { bubbles: true }))
+    return code.closest('[data-swipe-owner]')
+  })
+  expect(owners).toEqual([block.querySelector('pre'), null])
+})
+
 test('a long text shows what is in sight at once, and all of it soon', async () => {
   const chapter = (index: number) => `## Chapter ${index}\n\n${'Some **words** here. '.repeat(60)}`
   const content = Array.from({ length: 80 }, (_, index) => chapter(index)).join('\n\n')
