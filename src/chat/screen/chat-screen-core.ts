@@ -7,6 +7,7 @@ import { Listeners } from '@/foundation/listeners'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import { type ChatSettings, normalizeChatSettings } from '@/foundation/records/client-settings'
 import { type Store, useOwnStore } from '@/foundation/store'
+import { NEW_CHAT_ID } from './first-message'
 import type { LocalChatScreenProps } from './LocalChatScreen'
 import {
   type Attention,
@@ -86,9 +87,9 @@ export interface ChatScreenCore {
   startingTurns: Set<string>
 }
 
-/** The selected chat; null for a new one and while the selected one loads. */
+/** The selected chat; null while it loads, and for a new one until its first message. */
 export const shownChat = ({ openChat, selectedId }: ChatScreenState): SessionDetail | null =>
-  openChat?.id === selectedId ? openChat : null
+  openChat?.id === (selectedId ?? NEW_CHAT_ID) ? openChat : null
 
 export function useChatScreenCore(props: LocalChatScreenProps): ChatScreenCore {
   const client = useClient()
@@ -125,6 +126,7 @@ export function createChatScreenCore(
   shell: () => LocalChatScreenProps,
 ): ChatScreenCore {
   let dropQueuedText = (_sessionId: string) => {}
+  const startingTurns = new Set<string>()
 
   const isViewingSession = (sessionId: string) => {
     const { selectedId, inChat } = store.get()
@@ -137,7 +139,7 @@ export function createChatScreenCore(
     props: shell,
     bottomRequests: new Listeners(),
     messageRequests: new Listeners(),
-    startingTurns: new Set(),
+    startingTurns,
     isViewingSession,
 
     select(sessionId) {
@@ -152,7 +154,9 @@ export function createChatScreenCore(
     },
 
     takeOver(detail) {
-      if (!isViewingSession(detail.id)) return
+      // The first message of a new chat is on screen before the client has it.
+      const isBehind = startingTurns.has(detail.id) && detail.messages.length === 0
+      if (!isViewingSession(detail.id) || isBehind) return
       const { openChat } = store.get()
       dropQueuedText(detail.id)
       const shown = openChat?.id === detail.id ? openChat.messages : []

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
-import { displayMessages, rememberDisplay, streamingAssistantId } from './displayed-messages'
+import { displayMessages, streamingAssistantId } from './displayed-messages'
 
 const settings = normalizeChatSettings()
 
@@ -45,20 +45,23 @@ test('finished replies that say nothing are left out, running ones stay', () => 
   expect(idsOf(displayMessages(cloud, settings, 'a3'))).toEqual(['u1', 'a3'])
 })
 
-test('while a reply streams, a remembered display stays the one that a new look would give', () => {
-  const display = rememberDisplay()
-  const steps: [SessionDetail, string | undefined][] = []
+test('while a reply streams, the list is what a new look at the chat would give', () => {
   const written = [message('u1', 1), message('a1', 2), message('u2', 3)]
-  for (const content of ['', 'Al', 'All']) {
-    steps.push([chat(written.map((row) => (row.id === 'a1' ? { ...row, content } : row))), 'a1'])
-  }
-  const ended = written.map((row) =>
-    row.id === 'a1' ? { ...row, content: '', turnOutcome: 'stopped' as const } : row,
-  )
-  steps.push([chat(ended), 'a1'], [chat(ended), undefined], [chat(ended.slice(0, 2)), undefined])
-  for (const [next, streamingId] of steps) {
-    expect(display(next, settings, streamingId)).toEqual(
-      displayMessages(next, settings, streamingId),
-    )
-  }
+  const withReply = (change: Partial<ChatMessage>) =>
+    chat(written.map((row) => (row.id === 'a1' ? { ...row, ...change } : row)))
+  const ended = withReply({ content: '', turnOutcome: 'stopped' })
+  const steps: [SessionDetail, string | undefined][] = [
+    [withReply({ content: '' }), 'a1'],
+    [withReply({ content: 'Al' }), 'a1'],
+    [withReply({ content: 'All' }), 'a1'],
+    [ended, 'a1'],
+    [ended, undefined],
+    [chat(written.slice(0, 2)), undefined],
+  ]
+  const inSequence = steps.map(([next, id]) => displayMessages(next, settings, id))
+  const afresh = steps.map(([next, id]) => {
+    displayMessages(chat([]), settings, undefined)
+    return displayMessages(next, settings, id)
+  })
+  expect(inSequence).toEqual(afresh)
 })

@@ -18,8 +18,7 @@ export function streamingAssistantId(
     : replyId
 }
 
-/** The messages in the order in which they are shown, without replies that say nothing. */
-export function displayMessages(
+function orderMessages(
   chat: SessionDetail,
   settings: ChatSettings,
   streamingId: string | undefined,
@@ -40,16 +39,21 @@ export function displayMessages(
   })
 }
 
+type DisplayMessages = typeof orderMessages
+
 /**
- * Puts a chat in order only when more has changed than the text of its running reply: that changes
- * with every frame, and a long chat takes longer than a frame to order.
+ * The messages in the order in which they are shown, without replies that say nothing. A chat is
+ * put in order only when more has changed than the text of its running reply: that changes with
+ * every frame, and a long chat takes longer than a frame to order.
  */
-export function rememberDisplay(): typeof displayMessages {
+export const displayMessages: DisplayMessages = rememberLast(orderMessages)
+
+function rememberLast(order: DisplayMessages): DisplayMessages {
   let last: { messages: ChatMessage[]; others: unknown[]; shown: ChatMessage[] } | undefined
 
   return (chat, settings, streamingId) => {
-    const { messages, freeChat, freeChatCuts, freeChatPairReorder } = chat
-    const others = [settings, streamingId, freeChat, freeChatCuts, freeChatPairReorder]
+    const { messages, cloudChat, freeChat, freeChatCuts, freeChatPairReorder } = chat
+    const others = [settings, streamingId, cloudChat, freeChat, freeChatCuts, freeChatPairReorder]
     const isOrdered =
       last?.others.every((value, index) => value === others[index]) &&
       differOnlyByReply(last.messages, messages, streamingId)
@@ -57,7 +61,7 @@ export function rememberDisplay(): typeof displayMessages {
     const shown =
       last && isOrdered
         ? last.shown.map((message) => (reply?.id === message.id ? reply : message))
-        : displayMessages(chat, settings, streamingId)
+        : order(chat, settings, streamingId)
     last = { messages, others, shown }
     return shown
   }

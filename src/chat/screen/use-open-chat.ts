@@ -12,11 +12,10 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
   const selectedId = useStore(store, (state) => state.selectedId)
   const inChat = useStore(store, (state) => state.inChat)
   const openId = inChat ? selectedId : null
-  const [retries, setRetries] = useState(0)
+  const [retried, setRetried] = useState<{ sessionId: string } | null>(null)
 
   // Before the screen is painted, so that a chat that the device holds opens at once.
   useLayoutEffect(() => {
-    setRetries(0)
     store.set({ continueStarting: false })
     if (openId) showStored(core, openId)
     else store.set({ openChat: null, load: { status: 'idle' } })
@@ -30,7 +29,8 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
     const note = (isLoaded: boolean) =>
       markChatOpenLoaded(openId, performance.now() - startedAt, isLoaded)
     core.setSessionAttention(openId, null)
-    client.getSession(openId, { forceRefresh: retries > 0 }).then(
+    const forceRefresh = retried?.sessionId === openId
+    client.getSession(openId, { forceRefresh }).then(
       (chat) => {
         note(true)
         if (!isWanted) return
@@ -46,7 +46,7 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
     return () => {
       isWanted = false
     }
-  }, [client, core, openId, retries, store])
+  }, [client, core, openId, retried, store])
 
   useEffect(
     () =>
@@ -62,7 +62,7 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
     const { selectedId } = store.get()
     if (!selectedId) return
     store.set({ load: { status: 'loading', sessionId: selectedId } })
-    setRetries((count) => count + 1)
+    setRetried({ sessionId: selectedId })
   }, [store])
 
   return { retryLoad }
@@ -71,7 +71,8 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
 function showStored(core: ChatScreenCore, sessionId: string): void {
   const stored = core.client.getSessionSync(sessionId)
   if (stored) core.takeOver(stored)
-  const isLoading = stored ? stored.cloudChat && stored.messages.length === 0 : true
+  const isNew = core.startingTurns.has(sessionId)
+  const isLoading = stored ? stored.cloudChat && stored.messages.length === 0 && !isNew : true
   const load: OpenChatLoad = isLoading ? { status: 'loading', sessionId } : { status: 'idle' }
   core.store.set({ load })
 }

@@ -7,6 +7,7 @@ import { insertWhileReplying, isStillBusy } from './busy-chat'
 import type { ChatScreenCore, QuoteTarget } from './chat-screen-core'
 import { readChatSettings } from './chat-settings'
 import { isFreeChat } from './display-rules'
+import { makeChatFor } from './first-message'
 import { startTurn } from './running-turns'
 import type { SendGate } from './use-send-gate'
 
@@ -29,15 +30,6 @@ export function useSendMessage(
 ): SendMessage {
   const { t } = useI18n()
   const { client, store } = core
-
-  async function openNewChat(cloudChat: boolean): Promise<string> {
-    const chat = await client.createSession({ cloudChat })
-    core.select(chat.id)
-    core.setInChat(true)
-    await core.props().onRefresh()
-    core.takeOver(chat)
-    return chat.id
-  }
 
   async function deliver(sessionId: string, { text, images, quote }: Outgoing): Promise<void> {
     const message = {
@@ -82,7 +74,7 @@ export function useSendMessage(
 
     let sessionId = selectedId
     try {
-      sessionId ??= await openNewChat(isCloud)
+      sessionId ??= await makeChatFor(core, outgoing, isCloud)
       await deliver(sessionId, outgoing)
     } catch (error) {
       // Both have been told by the stream; the failed message stands in the chat.
