@@ -1,59 +1,46 @@
-import { type RefObject, useRef } from 'react'
+import { type RefObject, useCallback, useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
+import type { MobileClient } from '@/client/mobile-client'
 import type { MessageImage } from '@/foundation/records/chat-records'
-import { type Store, useOwnStore } from '@/foundation/store'
-import type { ComposerMode } from './ChatComposer'
+import { useOwnStore } from '@/foundation/store'
+import { type ComposerStore, EMPTY_COMPOSER } from './composer-state'
+import { type AttachedImages, useAttachedImages } from './use-attached-images'
+import { type ModelChat, type ModelChoiceHandlers, useModelChoice } from './use-model-choice'
 
-export interface ComposerState {
-  mode: ComposerMode
-  draft: string
-  images: MessageImage[]
-  /** The chosen model, or "auto". */
-  modelId: string
-}
+const TOAST_MS = 2600
 
-/**
- * What the user is writing, with its images and the model that is to answer. Every keystroke changes
- * the store, so only the composer itself may render with it.
- */
-export interface Composer {
-  store: Store<ComposerState>
+/** The composer of the chat screen: its state, and what can be done with it. */
+export interface Composer extends ModelChoiceHandlers, AttachedImages {
+  store: ComposerStore
   inputRef: RefObject<HTMLTextAreaElement | null>
+  /** Shows the text field, and the phone's keyboard with it. */
   openEdit: () => void
   collapse: () => void
   /** Empties it for a message that is on its way, and closes all that had opened around it. */
   clear: () => void
   /** Gives back what could not be sent, before anything written since. */
   putBack: (text: string, images: MessageImage[]) => void
-  /** What goes with a message: nothing where the model chooses itself. */
-  modelForSend: (modelId?: string) => { modelId?: string; reasoningEffort?: string }
-  /** Tells the user when the model can't see images. */
-  checkVisionSupport: (modelId?: string) => boolean
-  /** Whether the error was the server's refusal of so many images; the user is told. */
-  handleTooManyImagesError: (error: unknown) => boolean
   showToast: (text: string) => void
 }
 
-export function useComposer(): Composer {
+export function useComposer(client: MobileClient, chat: ModelChat): Composer {
   const inputRef = useRef<HTMLTextAreaElement>(null)
-  const store = useOwnStore<ComposerState>(() => ({
-    mode: 'idle',
-    draft: '',
-    images: [],
-    modelId: 'auto',
-  }))
+  const store = useOwnStore(() => EMPTY_COMPOSER)
+  const showToast = useToast(store)
 
   function collapse(): void {
-    // Before the field goes: a field that is taken away does not tell that the keyboard closes.
+    // Before the field goes: one that is taken away does not tell that the keyboard closes.
     inputRef.current?.blur()
-    store.set({ mode: 'idle' })
+    store.set({ mode: 'idle', opened: null })
   }
 
   return {
+    ...useModelChoice(client, store, chat),
+    ...useAttachedImages(client, store, showToast),
     store,
     inputRef,
     openEdit() {
-      // Focused within the tap itself, or a phone leaves its keyboard closed.
+      // Within the tap itself, or a phone leaves its keyboard closed.
       flushSync(() => store.set({ mode: 'edit' }))
       inputRef.current?.focus()
     },
@@ -69,9 +56,19 @@ export function useComposer(): Composer {
         images: [...images, ...state.images],
       }))
     },
-    modelForSend: () => ({}),
-    checkVisionSupport: () => true,
-    handleTooManyImagesError: () => false,
-    showToast: () => {},
+    showToast,
   }
+}
+
+function useToast(store: ComposerStore): (text: string) => void {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+  return useCallback(
+    (toast) => {
+      clearTimeout(timer.current)
+      store.set({ toast })
+      timer.current = setTimeout(() => store.set({ toast: null }), TOAST_MS)
+    },
+    [store],
+  )
 }

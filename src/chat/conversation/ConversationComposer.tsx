@@ -1,28 +1,73 @@
+import { type RefObject, useRef } from 'react'
+import { tell } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { imChannelLabel } from '@/foundation/i18n/im-channel'
 import { keyboardFocusProps } from '@/foundation/keyboard-focus'
+import { modelLabel } from '@/foundation/models/model-choice'
+import { reasoningEffortLabel } from '@/foundation/models/reasoning-effort'
 import { useStore } from '@/foundation/store'
+import { platformName } from '@/platform/platform-name'
 import { ChatComposer } from '../composer/ChatComposer'
+import { ModelPickerPopover } from '../composer/ModelPickerPopover'
 import type { ChatScreen } from '../screen/chat-screen'
-import { shownChat } from '../screen/chat-screen-core'
-import { isFreeChat } from '../screen/display-rules'
+import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
+import { isFreeChat, isInstantActive } from '../screen/display-rules'
+import { AttachSheet } from './AttachSheet'
+import { ComposerBanners } from './ComposerBanners'
+import { PickedImages, QuoteBar } from './ComposerPreview'
+import { ModelOptions } from './ModelOptions'
+import { type FileSource, useFileInputs } from './use-file-inputs'
+import './conversation-composer.css'
 
 const { onFocus, onBlur } = keyboardFocusProps<HTMLTextAreaElement>()
 
-/** The composer of the open chat. */
+/** The foot of the open chat: where the user answers, or why that is not possible here. */
 export function ConversationComposer({ screen }: { screen: ChatScreen }) {
   const { t } = useI18n()
+  const { store } = screen.core
+  const isEditing = useStore(store, (state) => state.edit !== null)
+  const isTaskLog = useStore(store, (state) => shownChat(state)?.miniprogTask === true)
+  const lane = useStore(store, (state) => shownChat(state)?.channelLane)
+
+  if (isTaskLog) return <ReadOnlyNotice>{t('chat.miniprog_task_readonly')}</ReadOnlyNotice>
+  if (lane) {
+    const channel = imChannelLabel(lane, t)
+    return <ReadOnlyNotice>{t('chat.channel_lane_readonly', { channel })}</ReadOnlyNotice>
+  }
+  return isEditing ? null : <WritableComposer screen={screen} />
+}
+
+const ReadOnlyNotice = ({ children }: { children: string }) => (
+  <p className="m-read-only-notice">{children}</p>
+)
+
+function WritableComposer({ screen }: { screen: ChatScreen }) {
+  const { t } = useI18n()
   const { core, composer, reply, sendMessage } = screen
-  const { mode, draft, images } = useStore(composer.store, (state) => state)
+  const { store } = core
+  const shell = useRef<HTMLFieldSetElement>(null)
+  const files = useFileInputs((picked) => void composer.attachImages(picked))
+
+  const written = useStore(composer.store, (state) => state)
+  const { mode, draft, images, preparing, opened, toast } = written
   const isRunning = useStore(
-    core.store,
+    store,
     ({ selectedId, streamingBySession }) => (selectedId ?? '') in streamingBySession,
   )
-  const isFree = useStore(core.store, (state) => isFreeChat(shownChat(state), state.chatSettings))
-  const isCloud = useStore(core.store, (state) => shownChat(state)?.cloudChat === true)
+  const isFree = useStore(store, (state) => isFreeChat(shownChat(state), state.chatSettings))
+  const isCloud = useStore(store, (state) => shownChat(state)?.cloudChat === true)
+  const isInstant = useStore(store, (state) => isInstantActive(shownChat(state)))
+  const hasChat = useStore(store, (state) => shownChat(state) !== null)
 
   const placeholder = t('mobile.composer.placeholder')
   const typeAheadHint = t(isCloud ? 'mobile.chat.cloud_type_ahead' : 'chat.free_chat_compose_hint')
   const runningHint = isFree ? typeAheadHint : t('chat.half_duplex_compose_hint')
+
+  const pickFrom = (source: FileSource) => {
+    composer.store.set({ opened: null })
+    if (source === 'file' || composer.hasImageRoom()) files.open(source)
+  }
 
   return (
     <ChatComposer
@@ -31,20 +76,85 @@ export function ConversationComposer({ screen }: { screen: ChatScreen }) {
       onDraftChange={(draft) => composer.store.set({ draft })}
       idleHint={isRunning ? runningHint : placeholder}
       editPlaceholder={isRunning && isFree ? typeAheadHint : placeholder}
+      shellRef={shell}
       inputRef={composer.inputRef}
       onInputFocus={onFocus}
       onInputBlur={onBlur}
       onOpenEdit={composer.openEdit}
       onCollapseEdit={composer.collapse}
-      onSend={() => void sendMessage()}
-      canSend={draft.trim() !== '' || images.length > 0}
+      onSend={() => {
+        // The photos belong to this message.
+        if (preparing === 0) void sendMessage()
+      }}
+      canSend={preparing === 0 && (draft.trim() !== '' || images.length > 0)}
       isRunning={isRunning}
       allowInputWhileRunning={isFree}
       onStop={() => void reply.stopCurrentChat()}
+      modelLabel={<ModelLabel modelId={written.modelId} effort={written.effort} />}
+      modelExpanded={opened === 'models'}
+      showModelSelector={composer.canChooseModel}
+      onModelClick={() => composer.store.set({ opened: 'models' })}
+      onAttachClick={() => {
+        // There the phone itself asks where the photos come from.
+        if (platformName === 'ios') pickFrom('photo')
+        else composer.store.set({ opened: 'attachments' })
+      }}
+      attachAriaLabel={t('chat.attach.photo')}
       stopAriaLabel="Stop generation"
-      showModelSelector={false}
-      onAttachClick={() => {}}
-      attachDisabled
+      instantActive={isInstant}
+      instantLabel={t('chat.instant')}
+      instantHint={t('mobile.composer.instant_hint')}
+      onInstantToggle={hasChat ? () => void setInstant(core, !isInstant) : undefined}
+      top={<ComposerBanners screen={screen} />}
+      imagePreview={
+        <>
+          <QuoteBar core={core} />
+          <PickedImages composer={composer} />
+        </>
+      }
+      hiddenInputs={files.inputs}
+      bottom={
+        <>
+          {toast && (
+            <p role="status" className="m-composer-hint">
+              {toast}
+            </p>
+          )}
+          {opened === 'attachments' && (
+            <AttachSheet onPick={pickFrom} onClose={() => composer.store.set({ opened: null })} />
+          )}
+          {opened === 'models' && (
+            <ModelPickerPopover
+              title={t('chat.model_picker')}
+              anchorRef={shell as RefObject<HTMLElement | null>}
+              onClose={() => composer.store.set({ opened: null })}
+            >
+              <ModelOptions composer={composer} />
+            </ModelPickerPopover>
+          )}
+        </>
+      }
     />
   )
+}
+
+function ModelLabel({ modelId, effort }: { modelId: string; effort?: string }) {
+  const { locale } = useI18n()
+  const name = modelLabel(modelId)
+  return effort ? `${name} · ${reasoningEffortLabel(effort, locale.resolved)}` : name
+}
+
+/** Quick replies, without thinking and tools on show. */
+async function setInstant({ client, store, changeOpenChat }: ChatScreenCore, on: boolean) {
+  const chat = shownChat(store.get())
+  if (!chat) return
+  try {
+    const { showProcess, responseMode } = await client.setSessionChatPrefs(chat.id, {
+      showProcess: !on,
+      ...(chat.orbelId && { responseMode: on ? 'high-responsiveness' : 'default' }),
+    })
+    changeOpenChat(chat.id, () => ({ showProcess, responseMode }))
+  } catch (error) {
+    await tell(errorText(error))
+  }
 }

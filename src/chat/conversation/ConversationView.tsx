@@ -7,7 +7,7 @@ import { ConversationMessages } from './ConversationMessages'
 
 /** One chat, open on the screen, or the beginning of a new one. */
 export function ConversationView({ screen }: { screen: ChatScreen }) {
-  const { core, editing, failedSends, panel, reply } = screen
+  const { composer, core, editing, failedSends, panel, reply } = screen
   const selectedId = useStore(core.store, (state) => state.selectedId)
   const actions = useMessageActions(core, {
     openArtifact: () => {},
@@ -19,7 +19,10 @@ export function ConversationView({ screen }: { screen: ChatScreen }) {
     showChatPanel: panel.open,
     resendFailed: failedSends.resendFailed,
     deleteFailed: failedSends.deleteFailed,
-    quoteMessage: (quote) => core.store.set({ quote }),
+    quoteMessage(quote) {
+      core.store.set({ quote })
+      composer.openEdit()
+    },
   })
   return (
     <section className="m-conversation">

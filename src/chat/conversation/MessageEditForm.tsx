@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { keyboardFocusProps } from '@/foundation/keyboard-focus'
+import { modelLabel } from '@/foundation/models/model-choice'
 import type { ModelEntry } from '@/foundation/models/model-entries'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { IconWarning } from '@/foundation/widgets/icons'
@@ -64,7 +65,7 @@ export function MessageEditForm({ edit, editing, later, models }: MessageEditFor
           >
             {models.map(({ name }) => (
               <option key={name} value={name}>
-                {name === 'auto' ? 'Auto' : name}
+                {modelLabel(name)}
               </option>
             ))}
           </select>

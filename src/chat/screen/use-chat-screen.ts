@@ -14,9 +14,11 @@ import type { LocalChatScreenProps } from './LocalChatScreen'
 import { useRunningTurns } from './running-turns'
 import { useChatBack } from './use-chat-back'
 import { useChatPolling, useWorkspaceRefresh } from './use-chat-polling'
+import { useComposerSeed } from './use-composer-seed'
 import { useFailedSends } from './use-failed-sends'
 import { useLeavingChat } from './use-leaving-chat'
 import { useMessageEditing } from './use-message-edit'
+import { useModelChat } from './use-model-chat'
 import { useOlderPages } from './use-older-pages'
 import { useOpenChat } from './use-open-chat'
 import { usePanelSwipe } from './use-panel-swipe'
@@ -41,7 +43,8 @@ export function useChatScreen(shell: LocalChatScreenProps): ChatScreen {
   const panel = useSidePanel(core, shell)
   useChatSettings(core, panel.isOpen)
 
-  const composer = useComposer()
+  const composer = useComposer(core.client, useModelChat(core, orbels))
+  useComposerSeed(shell, composer)
   const gate = useSendGate(core, composer, async () => true)
   useCloudHomeOpen(core, shell, home)
   useButlerAsk(core, shell, home, composer)

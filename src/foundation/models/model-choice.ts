@@ -23,6 +23,11 @@ export function withoutOnlinePrefix(id: string): string {
   return id.startsWith(ONLINE) ? id.slice(ONLINE.length) : id
 }
 
+/** A model as the user reads it. */
+export function modelLabel(id: string): string {
+  return isAutoModelId(id) ? 'Auto' : withoutOnlinePrefix(id)
+}
+
 /** The same model may be listed with or without the prefix. */
 function matchModelId(id: string | undefined, choices: readonly ModelChoice[]): string | undefined {
   if (!id) return undefined

@@ -1,0 +1,31 @@
+import type { MessageImage } from '@/foundation/records/chat-records'
+import type { Store } from '@/foundation/store'
+import type { ComposerMode } from './ChatComposer'
+
+/** What the user is writing. It changes with every key: only the composer may render with it. */
+export interface ComposerState {
+  mode: ComposerMode
+  draft: string
+  images: MessageImage[]
+  /** Photos that are still being made smaller. */
+  preparing: number
+  /** What lies open beside the text. */
+  opened: 'models' | 'attachments' | null
+  /** The chosen model, or "auto". */
+  modelId: string
+  /** How hard the model is to think, where the user may say. */
+  effort?: string
+  toast: string | null
+}
+
+export type ComposerStore = Store<ComposerState>
+
+export const EMPTY_COMPOSER: ComposerState = {
+  mode: 'idle',
+  draft: '',
+  images: [],
+  preparing: 0,
+  opened: null,
+  modelId: 'auto',
+  toast: null,
+}

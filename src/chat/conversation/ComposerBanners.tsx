@@ -1,0 +1,120 @@
+import type { ReactNode } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useStore } from '@/foundation/store'
+import { Banner } from '@/foundation/widgets/Banner'
+import { Spinner } from '@/foundation/widgets/Spinner'
+import type { ChatScreen } from '../screen/chat-screen'
+import type { ChatScreenCore } from '../screen/chat-screen-core'
+import { continuableReply } from '../screen/use-reply-control'
+
+/** What the user should know or may do before writing on. */
+export const ComposerBanners = ({ screen }: { screen: ChatScreen }) => (
+  <>
+    <CloudSuggestion core={screen.core} />
+    <CloudInterrupt core={screen.core} />
+    <TurnBanner screen={screen} />
+  </>
+)
+
+function preferCloud({ client, store }: ChatScreenCore): void {
+  client.setPreferCloudChat(true)
+  store.set({ preferCloud: true })
+}
+
+function CloudSuggestion({ core }: { core: ChatScreenCore }) {
+  const { t } = useI18n()
+  const { client, store } = core
+  const isSuggested = useStore(store, (state) => state.suggestsCloud)
+  if (!isSuggested || !client.canUseCloudChat()) return null
+
+  const dismiss = () => {
+    client.dismissCloudChatSuggestion()
+    store.set({ suggestsCloud: false })
+  }
+  return (
+    <div role="dialog" aria-label={t('mobile.cloud_suggest.title')} className="m-cloud-suggestion">
+      <p>{t('mobile.cloud_suggest.body')}</p>
+      <button type="button" className="m-button is-small is-quiet" onClick={dismiss}>
+        {t('mobile.cloud_suggest.later')}
+      </button>
+      <button
+        type="button"
+        className="m-button is-small is-primary"
+        onClick={() => {
+          preferCloud(core)
+          dismiss()
+        }}
+      >
+        {t('mobile.cloud_suggest.accept')}
+      </button>
+    </div>
+  )
+}
+
+function CloudInterrupt({ core }: { core: ChatScreenCore }) {
+  const { t } = useI18n()
+  const { client, store } = core
+  const cutOffId = useStore(store, ({ selectedId }) =>
+    selectedId && client.shouldShowCloudInterruptBanner(selectedId) ? selectedId : null,
+  )
+  if (!cutOffId) return null
+
+  const acknowledge = async () => {
+    client.dismissCloudInterruptBanner(cutOffId)
+    preferCloud(core)
+    const chat = await client.getSession(cutOffId).catch(() => null)
+    if (chat) core.takeOver(chat)
+  }
+  return (
+    <Banner
+      action={<BannerButton onClick={acknowledge}>{t('mobile.cloud_interrupt.ok')}</BannerButton>}
+    >
+      {t('mobile.cloud_interrupt.body')}
+    </Banner>
+  )
+}
+
+/** How it stands with the reply that is waited for or was cut off. */
+function TurnBanner({ screen }: { screen: ChatScreen }) {
+  const { t } = useI18n()
+  const { core, reply } = screen
+  const waitsForSlot = useStore(
+    core.store,
+    ({ selectedId, slotWaitBySession }) => (selectedId ?? '') in slotWaitBySession,
+  )
+  const isContinuing = useStore(core.store, (state) => state.continueStarting)
+  const canContinue = useStore(core.store, (state) => continuableReply(state) !== undefined)
+
+  return (
+    <>
+      {waitsForSlot && <Waiting>{t('chat.pending.waiting_turn_slot')}</Waiting>}
+      {isContinuing && <Waiting>{t('chat.continue_starting')}</Waiting>}
+      {canContinue && !isContinuing && (
+        <Banner
+          action={<BannerButton onClick={reply.continueReply}>{t('chat.continue')}</BannerButton>}
+        >
+          {t('chat.continue_hint')}
+        </Banner>
+      )}
+    </>
+  )
+}
+
+const Waiting = ({ children }: { children: ReactNode }) => (
+  <p role="status" className="m-composer-waiting">
+    <Spinner />
+    {children}
+  </p>
+)
+
+const BannerButton = ({
+  onClick,
+  children,
+}: {
+  onClick: () => Promise<void>
+  children: ReactNode
+}) => (
+  <button type="button" className="m-button is-small is-quiet" onClick={() => void onClick()}>
+    {children}
+  </button>
+)

@@ -1,0 +1,74 @@
+import { memo } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useStore } from '@/foundation/store'
+import { IconClose } from '@/foundation/widgets/icons'
+import { Spinner } from '@/foundation/widgets/Spinner'
+import type { Composer } from '../composer/use-composer'
+import { QuoteIcon } from '../message/QuoteIcon'
+import { messageSnippet } from '../message-snippet'
+import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
+
+/** The message that is being answered. */
+export function QuoteBar({ core }: { core: ChatScreenCore }) {
+  const { t } = useI18n()
+  const quoted = useStore(core.store, (state) => {
+    const { quote } = state
+    const chat = shownChat(state)
+    if (!quote || chat?.id !== quote.sessionId) return undefined
+    return chat.messages.find(({ id }) => id === quote.messageId)
+  })
+  if (!quoted) return null
+  return (
+    <div className="m-quote-bar">
+      <button
+        type="button"
+        className="m-quote-target"
+        onClick={() => core.messageRequests.notify(quoted.id)}
+      >
+        <QuoteIcon />
+        <span>
+          {t('chat.quote.replying', { text: messageSnippet(quoted, t('chat.quote.image')) })}
+        </span>
+      </button>
+      <button
+        type="button"
+        className="m-icon-button"
+        aria-label={t('chat.quote.cancel')}
+        onClick={() => core.store.set({ quote: null })}
+      >
+        <IconClose size={18} />
+      </button>
+    </div>
+  )
+}
+
+/** The images that go with the message. Their data is long: they are not drawn again for a letter. */
+export const PickedImages = memo(function PickedImages({ composer }: { composer: Composer }) {
+  const { t } = useI18n()
+  const images = useStore(composer.store, (state) => state.images)
+  const preparing = useStore(composer.store, (state) => state.preparing)
+  if (images.length + preparing === 0) return null
+  return (
+    <ul className="m-picked-images">
+      {images.map(({ mimeType, base64, fileName }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: two photos may share their name
+        <li key={index}>
+          <img src={`data:${mimeType};base64,${base64}`} alt={fileName || 'Attachment'} />
+          <button
+            type="button"
+            aria-label={t('mobile.composer.remove_image')}
+            onClick={() => composer.removeImage(index)}
+          >
+            <IconClose size={14} />
+          </button>
+        </li>
+      ))}
+      {Array.from({ length: preparing }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike
+        <li key={`preparing-${index}`} className="is-preparing">
+          <Spinner />
+        </li>
+      ))}
+    </ul>
+  )
+})
