@@ -3,7 +3,12 @@ import { Section } from '@/foundation/widgets/Section'
 import { BUILTIN_PORTRAITS } from '@/orbels/avatar/avatar-presets'
 import { groupLetterAvatarUrl } from '@/orbels/avatar/group-letter-avatar'
 import { AvatarMarkById } from '@/orbels/avatar/OrbelAvatarMark'
-import { FIGURE_MOOD_LABELS, FIGURE_MOODS } from '@/orbels/figure/figure-mood'
+import {
+  FIGURE_MOOD_LABELS,
+  FIGURE_MOODS,
+  presenceFromChatState,
+  RESTING_PRESENCE,
+} from '@/orbels/figure/figure-mood'
 import {
   FIGURE_ACCESSORIES,
   FIGURE_COLORS,
@@ -54,12 +59,16 @@ export function Figures() {
             </div>
           ))}
           <div className="gallery-line">
-            {['work', 'wait', 'sleep'].map((state) => (
+            {[
+              presenceFromChatState({ streaming: true, toolsRunning: true }),
+              presenceFromChatState({ awaitingUser: true }),
+              RESTING_PRESENCE,
+            ].map((presence) => (
               <AvatarMarkById
-                key={state}
-                avatarId={marks[7]!}
+                key={presence.state}
+                avatarId={formatFigureId({ ...PLAIN, shape: 'arch', color: 'orange' })}
                 size={40}
-                presence={{ state, scene: state === 'wait' ? 'question' : 'none' } as never}
+                presence={presence}
               />
             ))}
             {[['Ada'], ['王芳', '李雷'], ['A', 'B', 'C'], ['一', '二', '三', '四']].map((names) => (

@@ -97,6 +97,7 @@ const FigureDrawing = memo(function FigureDrawing({
           </>
         )}
       </g>
+      {/* The features stand off from the face and throw their shadow on it. */}
       {drawFace(4.3, tones.faceShadow)}
       {drawBrows(4.3, tones.faceShadow)}
       {drawFace(7, FIGURE_INK)}
