@@ -1,4 +1,8 @@
 import { useStore } from '@/foundation/store'
+import { FileLayers } from '../files/FileLayers'
+import { useFileOpening } from '../files/use-file-opening'
+import { ChatSidePanel } from '../panel/ChatSidePanel'
+import { SessionsDrawer } from '../panel/SessionsDrawer'
 import type { ChatScreen } from '../screen/chat-screen'
 import { useMessageActions } from '../screen/message-actions'
 import './conversation.css'
@@ -9,11 +13,12 @@ import { ConversationMessages } from './ConversationMessages'
 export function ConversationView({ screen }: { screen: ChatScreen }) {
   const { composer, core, editing, failedSends, panel, reply } = screen
   const selectedId = useStore(core.store, (state) => state.selectedId)
+  const files = useFileOpening(core)
   const actions = useMessageActions(core, {
-    openArtifact: () => {},
-    openWorkspaceItem: () => {},
-    openWikilink: (target) => core.props().onOpenVaultFile(target),
-    openFile: (path, isVault) => isVault && core.props().onOpenVaultFile(path),
+    openArtifact: (...file) => void files.openArtifact(...file),
+    openWorkspaceItem: (item) => void files.openWorkspaceItem(item),
+    openWikilink: files.openWikilink,
+    openFile: files.openFile,
     stopChat: () => void reply.stopCurrentChat(),
     startEdit: editing.startEdit,
     showChatPanel: panel.open,
@@ -33,6 +38,9 @@ export function ConversationView({ screen }: { screen: ChatScreen }) {
         actions={actions}
       />
       <ConversationComposer screen={screen} />
+      <ChatSidePanel screen={screen} files={files} />
+      {screen.shell.showSessions && <SessionsDrawer screen={screen} />}
+      <FileLayers files={files} />
     </section>
   )
 }

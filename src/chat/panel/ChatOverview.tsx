@@ -1,0 +1,57 @@
+import type { SessionDetail } from '@/client/sessions/session-records'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useStore } from '@/foundation/store'
+import { IconChatBubble, IconCloud } from '@/foundation/widgets/icons'
+import { SessionOverview } from '@/orbels/activity/SessionOverview'
+import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
+import { displayOrbel, knownOrbel, orbelIdOfChat } from '../screen/chat-orbel'
+import type { ChatScreen } from '../screen/chat-screen'
+import { shownChat } from '../screen/chat-screen-core'
+import { useChatPresence } from './use-chat-presence'
+
+interface ChatOverviewProps {
+  screen: ChatScreen
+  chat: SessionDetail
+  fileCount: number
+}
+
+/** Whose chat it is and how that orbel is doing. */
+export function ChatOverview({ screen, chat, fileCount }: ChatOverviewProps) {
+  const { t } = useI18n()
+  const { core, orbels, shell } = screen
+  const orbel = displayOrbel(chat, orbels)
+  const orbelId = orbelIdOfChat(chat, orbels)
+  const ownOrbel = knownOrbel(orbels, orbelId)
+  const presence = useChatPresence(screen, orbel)
+  const jobCount = useStore(
+    core.store,
+    (state) => shownChat(state)?.cloudAgentActivity?.backgroundJobs?.length ?? 0,
+  )
+
+  const isClone = chat.orbelRole === 'clone'
+  const isOwnChat = !isClone && chat.orbelRole !== 'group' && !chat.groupHub
+  const plainBadge = t(chat.cloudChat ? 'chat.cloud_session' : 'panel.overview.local_chat')
+  const activity = ownOrbel?.memoryActivity
+  return (
+    <SessionOverview
+      session={chat}
+      name={orbel?.name.trim() || chat.title || 'Orbel'}
+      avatar={
+        orbel ? (
+          <OrbelAvatar orbel={orbel} size={36} presence={presence} />
+        ) : (
+          <span className="m-panel-avatar">
+            {chat.cloudChat ? <IconCloud size={18} /> : <IconChatBubble size={18} />}
+          </span>
+        )
+      }
+      badge={isClone ? t('orbels.clone.role_badge') : orbel ? undefined : plainBadge}
+      presence={presence}
+      statusLabel={activity ? t(`orbels.${activity}`) : undefined}
+      details={jobCount > 0 ? [t('panel.overview.background_jobs', { count: jobCount })] : []}
+      knownSince={isOwnChat ? ownOrbel?.createdAt : undefined}
+      artifactCount={fileCount}
+      onOpenDetails={ownOrbel && (() => shell.onOpenOrbelDetails(ownOrbel.id))}
+    />
+  )
+}

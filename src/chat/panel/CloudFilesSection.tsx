@@ -1,0 +1,48 @@
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
+import { isPackIndexPath } from '@/notes/packs/pack-files'
+import { workspaceFileName } from '@/vault/workspace/artifact-mirror-manifest'
+import { FileKindIcon } from '../message/FileKindIcon'
+import { PanelItem, PanelNote, PanelSection } from './PanelSection'
+
+const STATE_KEYS = {
+  pending: 'mobile.artifact.downloading',
+  downloading: 'mobile.artifact.downloading',
+  remote: 'panel.workspace',
+  ready: 'panel.workspace',
+  error: 'mobile.artifact.download_failed',
+} as const
+
+interface CloudFilesSectionProps {
+  files: ArtifactMirrorItem[]
+  onOpen: (file: ArtifactMirrorItem) => void
+  /** Given when the chat can show packs. */
+  onOpenPack?: (indexPath: string) => void
+}
+
+/** The files of a chat that runs on the server. */
+export function CloudFilesSection({ files, onOpen, onOpenPack }: CloudFilesSectionProps) {
+  const { t } = useI18n()
+  return (
+    <PanelSection title={t('panel.workspace')} count={files.length}>
+      {files.length === 0 && <PanelNote>{t('mobile.chat_panel.cloud_workspace_empty')}</PanelNote>}
+      {files.map((file) => {
+        const { id, path, downloadState, localPath, downloadError } = file
+        const isComing = downloadState === 'pending' || downloadState === 'downloading'
+        const openPack = isPackIndexPath(path) && onOpenPack
+        const canOpen = downloadState === 'remote' || (downloadState === 'ready' && localPath)
+        return (
+          <PanelItem
+            key={id}
+            icon={<FileKindIcon path={path} />}
+            label={workspaceFileName(path) + (isComing ? ' …' : '')}
+            detail={`${t(STATE_KEYS[downloadState])} · ${path}`}
+            title={downloadError || path}
+            disabled={!openPack && !canOpen}
+            onClick={() => (openPack ? openPack(path) : onOpen(file))}
+          />
+        )
+      })}
+    </PanelSection>
+  )
+}

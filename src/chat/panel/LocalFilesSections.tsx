@@ -1,0 +1,80 @@
+import type { WorkspaceListEntry } from '@/client/sessions/session-workspace'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconFolder } from '@/foundation/widgets/icons'
+import { isHtmlFile, isPresentationFile } from '../files/file-type-tests'
+import { FileKindIcon } from '../message/FileKindIcon'
+import type { WrittenFile } from '../message/written-files'
+import { PanelItem, PanelNote, PanelSection } from './PanelSection'
+
+type OpenFile = (path: string, isVault: boolean) => void
+
+/** What the replies of a local chat wrote. */
+export function WrittenFilesSection({ files, onOpen }: { files: WrittenFile[]; onOpen: OpenFile }) {
+  const { t } = useI18n()
+  const kindOf = ({ path, isVault }: WrittenFile) => {
+    if (isHtmlFile(path)) return 'HTML'
+    if (isPresentationFile(path)) return 'PPT'
+    return t(isVault ? 'nav.vault' : 'panel.workspace')
+  }
+  return (
+    <PanelSection title={t('panel.artifacts')} count={files.length}>
+      {files.length === 0 && <PanelNote>{t('mobile.chat_panel.artifacts_empty')}</PanelNote>}
+      {files.map((file) => (
+        <PanelItem
+          key={`${file.isVault} ${file.path}`}
+          icon={<FileKindIcon path={file.path} isVault={file.isVault} />}
+          label={file.label}
+          detail={`${kindOf(file)} · ${file.path}`}
+          onClick={() => onOpen(file.path, file.isVault)}
+        />
+      ))}
+    </PanelSection>
+  )
+}
+
+interface LocalWorkspaceSectionProps {
+  hasChat: boolean
+  entries: WorkspaceListEntry[]
+  loading: boolean
+  onOpen: OpenFile
+}
+
+/** The folder of a local chat. */
+export function LocalWorkspaceSection({
+  hasChat,
+  entries,
+  loading,
+  onOpen,
+}: LocalWorkspaceSectionProps) {
+  const { t } = useI18n()
+  const files = entries.filter(({ isDirectory }) => !isDirectory)
+  const isWaiting = loading && entries.length === 0
+  const note = !hasChat
+    ? t('mobile.chat_panel.workspace_no_chat')
+    : isWaiting
+      ? t('chat.list.loading_more')
+      : entries.length === 0 && t('mobile.chat_panel.workspace_empty')
+  return (
+    <PanelSection title={t('panel.workspace')} count={isWaiting ? '…' : files.length}>
+      {note && <PanelNote>{note}</PanelNote>}
+      {entries.map(({ path, isDirectory }) =>
+        isDirectory ? (
+          <PanelItem
+            key={path}
+            icon={<IconFolder size={18} />}
+            label={path}
+            detail={t('mobile.vault.folder')}
+          />
+        ) : (
+          <PanelItem
+            key={path}
+            icon={<FileKindIcon path={path} />}
+            label={path.slice(path.lastIndexOf('/') + 1)}
+            detail={path}
+            onClick={() => onOpen(path, false)}
+          />
+        ),
+      )}
+    </PanelSection>
+  )
+}

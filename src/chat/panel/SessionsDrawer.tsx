@@ -1,0 +1,110 @@
+import { useRef } from 'react'
+import { createPortal } from 'react-dom'
+import type { SessionSummary } from '@/client/sessions/session-records'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useStore } from '@/foundation/store'
+import { useTimeFormat } from '@/foundation/time/use-time-format'
+import { useClosingAnimation } from '@/foundation/widgets/closing-animation'
+import { IconArchive, IconCloud, IconPin, IconPlus } from '@/foundation/widgets/icons'
+import { useModalLayer } from '@/foundation/widgets/modal-layer'
+import { SessionLight } from '../home/SessionLight'
+import { sessionLightKind } from '../home/session-light-kind'
+import type { ChatScreen } from '../screen/chat-screen'
+import './drawer.css'
+import { useDrawerPages } from './use-drawer-pages'
+
+/** The chats over an open one, there as long as it is rendered. */
+export function SessionsDrawer({ screen }: { screen: ChatScreen }) {
+  const { t } = useI18n()
+  const { core, home, panel, shell } = screen
+  const { tasks = [], archived, showArchived, startNewChat } = home
+  const close = () => shell.setShowSessions(false)
+
+  const layer = useRef<HTMLDivElement>(null)
+  useModalLayer(layer, 'viewer', close)
+  useClosingAnimation(layer)
+
+  const openHome = () => {
+    close()
+    panel.close()
+    core.setInChat(false)
+  }
+  return createPortal(
+    <div ref={layer} className="m-drawer-layer">
+      <button type="button" className="m-scrim" tabIndex={-1} aria-hidden="true" onClick={close} />
+      <div
+        role="dialog"
+        aria-modal="true"
+        aria-label={t('chat.sessions')}
+        tabIndex={-1}
+        className="m-drawer"
+      >
+        <header className="m-drawer-header">
+          <button
+            type="button"
+            title={t('chat.sessions')}
+            onClick={shell.onOpenFullSessionList ?? openHome}
+          >
+            {t(archived ? 'chat.archived' : 'chat.tasks')}
+          </button>
+          <button
+            type="button"
+            className="m-icon-button"
+            aria-label={t('chat.archived')}
+            aria-pressed={archived}
+            onClick={() => showArchived(!archived)}
+          >
+            <IconArchive size={20} />
+          </button>
+          {!archived && (
+            <button
+              type="button"
+              className="m-icon-button"
+              aria-label={t('chat.new')}
+              onClick={startNewChat}
+            >
+              <IconPlus size={20} />
+            </button>
+          )}
+        </header>
+        <DrawerList key={String(archived)} screen={screen} tasks={tasks} />
+      </div>
+    </div>,
+    document.body,
+  )
+}
+
+function DrawerList({ screen, tasks }: { screen: ChatScreen; tasks: SessionSummary[] }) {
+  const { t } = useI18n()
+  const format = useTimeFormat()
+  const { core, home } = screen
+  const { shown, loading, body, onScroll } = useDrawerPages(tasks)
+  const streamingBySession = useStore(core.store, (state) => state.streamingBySession)
+  const attention = useStore(core.store, (state) => state.attention)
+  const openId = useStore(core.store, (state) => state.selectedId)
+  const emptyKey = home.archived ? 'chat.archived_empty_title' : 'chat.tasks.empty_local'
+
+  return (
+    <div ref={body} className="m-drawer-body" onScroll={onScroll}>
+      {tasks.length === 0 && <p className="m-drawer-note">{t(emptyKey)}</p>}
+      {shown.map((session) => (
+        <button
+          key={session.id}
+          type="button"
+          className="m-drawer-row"
+          aria-current={session.id === openId || undefined}
+          onClick={() => home.sessionActions.open(session, 'drawer')}
+        >
+          {session.pinnedAt && <IconPin aria-label={t('chat.pinned')} />}
+          {session.cloudChat && <IconCloud size={14} aria-label={t('chat.cloud_session')} />}
+          <span className="m-drawer-title">{session.title || t('chat.untitled')}</span>
+          <span className="m-drawer-time">{format.relative(session.updatedAt)}</span>
+          <SessionLight kind={sessionLightKind({ streamingBySession, attention }, session.id)} />
+        </button>
+      ))}
+      {shown.length < tasks.length && (
+        <p className="m-drawer-note">{loading && t('chat.list.loading_more')}</p>
+      )}
+    </div>
+  )
+}

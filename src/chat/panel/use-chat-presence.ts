@@ -1,0 +1,28 @@
+import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
+import { useStore } from '@/foundation/store'
+import { type FigurePresence, presenceFromChatState } from '@/orbels/figure/figure-mood'
+import type { ChatScreen } from '../screen/chat-screen'
+import { shownChat } from '../screen/chat-screen-core'
+
+/** What the face of the open chat's orbel tells. */
+export function useChatPresence(
+  { core, shell }: ChatScreen,
+  orbel: CloudOrbelRecord | undefined,
+): FigurePresence {
+  const replyId = useStore(core.store, (state) => state.streamingBySession[state.selectedId ?? ''])
+  const toolsRunning = useStore(core.store, (state) =>
+    Boolean(
+      replyId &&
+        shownChat(state)
+          ?.messages.findLast(({ id }) => id === replyId)
+          ?.toolExecutions?.some(({ status }) => status === 'running'),
+    ),
+  )
+  const selectedId = useStore(core.store, (state) => state.selectedId)
+  return presenceFromChatState({
+    streaming: replyId !== undefined,
+    toolsRunning,
+    awaitingUser: shell.pendingAskUser.some(({ sessionId }) => sessionId === selectedId),
+    resting: Boolean(orbel?.memoryActivity),
+  })
+}

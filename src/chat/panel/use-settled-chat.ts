@@ -1,0 +1,21 @@
+import { useMemo } from 'react'
+import type { SessionDetail } from '@/client/sessions/session-records'
+import { useStore } from '@/foundation/store'
+import { type ChatScreenCore, type ChatScreenState, shownChat } from '../screen/chat-screen-core'
+
+/**
+ * The open chat as it was when its last reply began or ended: what is gathered from all messages
+ * must not be gathered again with every word.
+ */
+export function useSettledChat({ store }: ChatScreenCore): SessionDetail | null {
+  const moment = useStore(store, momentOf)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the moment stands for the chat at it
+  return useMemo(() => shownChat(store.get()), [store, moment])
+}
+
+function momentOf(state: ChatScreenState): string {
+  const chat = shownChat(state)
+  if (!chat) return ''
+  const isReplying = chat.id in state.streamingBySession
+  return [chat.id, chat.updatedAt, chat.title, chat.messages.length, isReplying].join()
+}
