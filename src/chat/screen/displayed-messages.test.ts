@@ -28,6 +28,7 @@ test('the running reply is the one named, else the last that has not ended', () 
   const running = (reply: string) => ({ streamingBySession: { c1: reply } })
   expect(streamingAssistantId(chat(messages), running('a1'))).toBe('a1')
   expect(streamingAssistantId(chat(messages), running('pending'))).toBe('a2')
+  expect(streamingAssistantId(chat(messages), running('former-id'))).toBe('a2')
   expect(streamingAssistantId(chat(messages), { streamingBySession: {} })).toBeUndefined()
 })
 

@@ -13,9 +13,9 @@ export function streamingAssistantId(
   { streamingBySession }: Pick<ChatTurnUiState, 'streamingBySession'>,
 ): string | undefined {
   const replyId = streamingBySession[id]
-  return replyId === 'pending'
-    ? messages.findLast(({ role, turnOutcome }) => role === 'assistant' && !turnOutcome)?.id
-    : replyId
+  if (replyId === undefined || messages.some((message) => message.id === replyId)) return replyId
+  // Its id is not known yet, or the server has just given it another.
+  return messages.findLast(({ role, turnOutcome }) => role === 'assistant' && !turnOutcome)?.id
 }
 
 function orderMessages(

@@ -1,3 +1,4 @@
+import { CloudChatCancelledError } from '@/client/cloud-chat/send-errors'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from './chat-screen-core'
@@ -13,7 +14,7 @@ interface FirstMessage {
 
 /**
  * Makes the chat of a first message, which is on screen meanwhile: the server may take its time.
- * The new chat is opened unless the user has gone elsewhere.
+ * The new chat is opened unless the user has gone elsewhere. Fails when the user stopped it.
  */
 export async function makeChatFor(
   { client, store, startingTurns, select, props }: ChatScreenCore,
@@ -25,13 +26,17 @@ export async function makeChatFor(
   store.set((turns) => ({ openChat: provisional, ...beginTurn(turns, NEW_CHAT_ID) }))
   try {
     const chat = await client.createSession({ cloudChat })
-    startingTurns.add(chat.id)
-    store.set((turns) => beginTurn(turns, chat.id))
+    const isStopped = !(NEW_CHAT_ID in store.get().streamingBySession)
+    if (!isStopped) {
+      startingTurns.add(chat.id)
+      store.set((turns) => beginTurn(turns, chat.id))
+    }
     if (isShown()) {
-      store.set({ openChat: { ...chat, messages: provisional.messages } })
+      store.set({ openChat: isStopped ? chat : { ...chat, messages: provisional.messages } })
       select(chat.id)
     }
     void props().onRefresh()
+    if (isStopped) throw new CloudChatCancelledError()
     return chat.id
   } finally {
     store.set((turns) => endTurn(turns, NEW_CHAT_ID))

@@ -5,8 +5,9 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatErrors } from './chat-error-notice'
 import { type ChatScreenCore, type ChatScreenState, shownChat } from './chat-screen-core'
+import { NEW_CHAT_ID } from './first-message'
 import { followClientTurn, startTurn } from './running-turns'
-import { withEntry, withoutEntry } from './turn-state'
+import { endTurn, withEntry, withoutEntry } from './turn-state'
 
 export interface ReplyControl {
   continueReply: () => Promise<void>
@@ -72,7 +73,10 @@ export function useReplyControl(core: ChatScreenCore, errors: ChatErrors): Reply
 
     async stopCurrentChat() {
       const { selectedId } = store.get()
-      if (!selectedId) return
+      if (!selectedId) {
+        store.set((turns) => endTurn(turns, NEW_CHAT_ID))
+        return
+      }
       await client.stopChat({ sessionId: selectedId, reason: 'stopped' }).catch(() => undefined)
       store.set(({ preparingBySession }) => ({
         preparingBySession: withoutEntry(preparingBySession, selectedId),

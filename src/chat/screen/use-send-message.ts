@@ -77,12 +77,14 @@ export function useSendMessage(
       sessionId ??= await makeChatFor(core, outgoing, isCloud)
       await deliver(sessionId, outgoing)
     } catch (error) {
-      // Both have been told by the stream; the failed message stands in the chat.
-      if (error instanceof CloudChatCancelledError) return
+      // The failed message stands in the chat, to be sent again.
       if (error instanceof CloudChatSendFailedError) return
+      const isCancelled = error instanceof CloudChatCancelledError
+      // The chat was deleted with the message, or the user has signed out.
+      if (isCancelled && sessionId && !client.getSessionSync(sessionId)) return
       composer.putBack(text, images)
       if (outgoing.quote) store.set({ quote: outgoing.quote })
-      await gate.tellFailure(error, sessionId)
+      if (!isCancelled) await gate.tellFailure(error, sessionId)
     }
   }
 }
