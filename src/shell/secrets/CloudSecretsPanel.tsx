@@ -36,8 +36,10 @@ export function CloudSecretsPanel({ onOpenUrl }: { onOpenUrl: (url: string) => v
   return (
     <>
       <p className="m-secrets-lede">{t('settings.cloud_secrets.lede')}</p>
-      {error && <Banner tone="danger">{error}</Banner>}
-      {notice && <Banner tone="success">{notice}</Banner>}
+      <div className="m-secrets-outcome">
+        {error && <Banner tone="danger">{error}</Banner>}
+        {notice && <Banner tone="success">{notice}</Banner>}
+      </div>
       {overview && !vaultAvailable && (
         <Banner tone="danger">{t('settings.cloud_secrets.unavailable')}</Banner>
       )}

@@ -34,7 +34,7 @@ export function SavedSecretRow(props: SavedSecretRowProps) {
     : t('settings.cloud_secrets.never_used')
 
   return (
-    <div className="m-secret">
+    <div className="m-row is-stacked m-secret">
       <p>
         <code>{name}</code>
         {label && ` · ${label}`}

@@ -42,7 +42,7 @@ export function SecretLeakList({ leaks, busy, onOpenUrl, onStatus }: SecretLeakL
         const closed = leak.status === 'rotated' || leak.status === 'dismissed'
         const [rotationUrl] = leak.rotationUrls
         return (
-          <div key={leak.id} className={`m-secret ${closed ? 'is-closed' : ''}`}>
+          <div key={leak.id} className={`m-row is-stacked m-secret ${closed ? 'is-closed' : ''}`}>
             <p>{secretLeakTitle(i18n, leak.findings)}</p>
             <small>{secretLeakFacts(i18n, leak)}</small>
             <div className="m-secret-actions">
