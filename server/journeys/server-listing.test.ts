@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { OrbelServer } from '../orbel-server'
@@ -53,17 +53,20 @@ test('only chats that the server has had time to list go when it no longer lists
 })
 
 test('a listing that breaks off adds chats but removes none, and is soon asked for again', async () => {
+  for (let i = 1; i <= 51; i++) await createElsewhere(`Chat ${i}`)
+  const send = fetch
+  const breaking = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, options) => {
+    if (String(url).includes('page=2')) throw new TypeError('Failed to fetch')
+    return send(url, options)
+  })
   const lost = await client.createSession({ cloudChat: true, title: 'Lost' })
   client._sessions.get(lost.id)!.createdAt = '2026-01-01T00:00:00.000Z'
   await otherDevice.send('DELETE', `${CHATS}/${lost.serverSessionId}`)
-  for (let i = 1; i <= 51; i++) await createElsewhere(`Chat ${i}`)
-
   client._registrySyncedAt = 0
-  server.faults.add({ path: CHATS, method: 'GET', delayMs: 1 })
-  server.faults.add({ path: CHATS, method: 'GET', status: 500 })
   await client._ensureCloudRegistryFresh()
   expect(titles()).toEqual(expect.arrayContaining(['Lost', 'Chat 51']))
 
+  breaking.mockRestore()
   await client._ensureCloudRegistryFresh()
   expect(titles()).toContain('Chat 1')
   expect(titles()).not.toContain('Lost')
