@@ -1,0 +1,18 @@
+import { defaultUrlTransform } from 'react-markdown'
+import { type ElementProps, SHARED_ELEMENTS } from '../markdown/markdown-elements'
+import { type MarkdownRules, PiecewiseMarkdown } from '../markdown/PiecewiseMarkdown'
+
+/** A text out of a pack. */
+export const PackMarkdown = ({ content }: { content: string }) => (
+  <PiecewiseMarkdown text={content} rules={PACK_RULES} className="m-pack-markdown" />
+)
+
+const PackPicture = ({ src, alt }: ElementProps<'img'>) =>
+  src ? <img src={src} alt={alt ?? ''} /> : alt
+
+const PACK_RULES: MarkdownRules = {
+  showHtml: true,
+  // Names of files beside the text would lead to the app's own address.
+  urlTransform: (url) => (URL.canParse(url) || url.startsWith('#') ? defaultUrlTransform(url) : ''),
+  components: { ...SHARED_ELEMENTS, img: PackPicture },
+}

@@ -1,0 +1,36 @@
+import { createStore, type Store } from '@/foundation/store'
+
+export interface PackCommentDraft {
+  id: number
+  /** Relative to the pack's folder; absent when it is about the whole pack. */
+  file?: string
+  text: string
+}
+
+/** What the user has written on a pack and what has become of it. */
+export interface PackReview {
+  drafts: PackCommentDraft[]
+  /** Saved, but nobody was told of it yet. */
+  untold: string
+}
+
+/** By chat and pack, so that a closed viewer loses nothing. */
+const packReviewDrafts = new Map<string, Store<PackReview>>()
+
+let packReviewDraftSeq = 0
+
+export function packReviewOf(sessionId: string, dir: string): Store<PackReview> {
+  const key = `${sessionId}:${dir}`
+  const known = packReviewDrafts.get(key)
+  if (known) return known
+  const review = createStore<PackReview>({ drafts: [], untold: '' })
+  packReviewDrafts.set(key, review)
+  return review
+}
+
+/** Null for a blank text. */
+export function makeCommentDraft(text: string, file: string | undefined): PackCommentDraft | null {
+  const written = text.trim()
+  if (!written) return null
+  return { id: ++packReviewDraftSeq, ...(file && { file }), text: written }
+}
