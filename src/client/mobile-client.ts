@@ -31,6 +31,7 @@ import { type CloudSyncApplyMembers, cloudSyncApplyMembers } from './cloud-chat/
 import { type CloudTurnApplyMembers, cloudTurnApplyMembers } from './cloud-chat/cloud-turn-apply'
 import { type CloudTurnStreamMembers, cloudTurnStreamMembers } from './cloud-chat/cloud-turn-stream'
 import { type FailedSendMembers, failedSendMembers } from './cloud-chat/failed-sends'
+import { type LastWordsMembers, lastWordsMembers } from './cloud-chat/last-words-loading'
 import { type ServerStandingMembers, serverStandingMembers } from './cloud-chat/server-standing'
 import { type ChatTitleMembers, chatTitleMembers } from './local-turn/chat-titles'
 import { type DiagnosticEventMembers, diagnosticEventMembers } from './local-turn/diagnostic-events'
@@ -127,6 +128,7 @@ export interface ClientMembers
     ChatNotifyMembers,
     ChatInteractionMembers,
     CloudChatExtraMembers,
+    LastWordsMembers,
     // local turns
     TurnRegistryMembers,
     LocalTurnSendMembers,
@@ -204,6 +206,7 @@ export class MobileClient implements ClientApi {
       ...chatNotifyMembers(this),
       ...chatInteractionMembers(this),
       ...cloudChatExtraMembers(this),
+      ...lastWordsMembers(this),
       ...turnRegistryMembers(this),
       ...localTurnSendMembers(this),
       ...localTurnLoopMembers(this),

@@ -4,6 +4,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/store'
 import { IconChatBubble, IconPlus } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
+import { OrbelCreatorDialog } from '@/orbels/creator/OrbelCreatorDialog'
 import type { ChatScreen } from '../screen/chat-screen'
 import { ChatHomePage } from './ChatHomePage'
 import { SlidingLayer } from './SlidingLayer'
@@ -12,6 +13,7 @@ import './home.css'
 /** The chat home, and above it the conversation while one is open; side by side where they fit. */
 export function ChatStack({ screen, children }: { screen: ChatScreen; children: ReactNode }) {
   const { split, splitSide, stackInstant } = screen.shell
+  const { orbelChats, startNewChat } = screen.home
   const inChat = useStore(screen.core.store, (state) => state.inChat)
   const isCovered = inChat && !split
   const slides = useLatest(!split && !stackInstant)
@@ -25,7 +27,13 @@ export function ChatStack({ screen, children }: { screen: ChatScreen; children: 
         </div>
       )}
       {inChat && <SlidingLayer slides={slides}>{children}</SlidingLayer>}
-      {split && !inChat && <NoConversation onNewChat={screen.home.startNewChat} />}
+      {split && !inChat && <NoConversation onNewChat={startNewChat} />}
+      {orbelChats.isCreating && (
+        <OrbelCreatorDialog
+          onClose={orbelChats.closeOrbelCreator}
+          onCreated={(homeSessionId) => void orbelChats.openCreatedOrbel(homeSessionId)}
+        />
+      )}
     </div>
   )
 }

@@ -37,18 +37,20 @@ export const SessionListRow = memo(function SessionListRow({
   showActionsOf,
 }: SessionListRowProps) {
   const { t } = useI18n()
-  const { id, title, pinnedAt, archivedAt, cloudChat, hasUnread, messageCount } = session
+  const { id, title, pinnedAt, archivedAt, cloudChat, hasUnread, messageCount, lastWords } = session
   const client = useClient()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the record is another one after each change of the chat
   const preview = useMemo(
-    () => sessionPreviewText(client.getSessionSync(id), messageCount, t),
+    () => sessionPreviewText(client.getSessionSync(id), messageCount, t) || lastWords,
     [client, session, t],
   )
   const isUnread = Boolean(hasUnread) && !selected
+  // What is still to be asked for has its place already.
+  const isBare = !preview && !(cloudChat && lastWords === undefined)
+  const states = [isUnread && 'is-unread', isBare && 'is-bare']
 
   return (
     <SwipeReveal
-      className="m-session-item"
       open={actionsOpen}
       onOpenChange={(open) => showActionsOf(open ? id : null)}
       openOnLongPress
@@ -75,7 +77,7 @@ export const SessionListRow = memo(function SessionListRow({
     >
       <button
         type="button"
-        className={`m-session-row ${isUnread ? 'is-unread' : ''} ${preview ? '' : 'is-bare'}`}
+        className={['m-session-row', ...states].filter(Boolean).join(' ')}
         aria-current={selected || undefined}
         onClick={() => {
           showActionsOf(null)
@@ -89,13 +91,15 @@ export const SessionListRow = memo(function SessionListRow({
             {cloudChat ? <IconCloud size={20} /> : <IconChatBubble size={20} />}
           </span>
         )}
-        <span className="m-session-title">{title || t('chat.untitled')}</span>
-        <span className="m-session-time">
-          {pinnedAt && <IconPin aria-label={t('chat.pinned')} />}
-          {time}
+        <span className="m-session-line">
+          <span className="m-session-title">{title || t('chat.untitled')}</span>
+          <span className="m-session-time">
+            {pinnedAt && <IconPin aria-label={t('chat.pinned')} />}
+            {time}
+          </span>
         </span>
-        <span className="m-session-preview">{preview}</span>
-        <span className="m-session-mark">
+        <span className="m-session-line">
+          <span className="m-session-preview">{preview}</span>
           {isUnread ? (
             <span role="img" className="m-unread-dot" aria-label={t('chat.unread')} />
           ) : (

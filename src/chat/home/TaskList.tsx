@@ -1,14 +1,15 @@
-import { useDeferredValue, useState } from 'react'
+import { useDeferredValue, useRef, useState } from 'react'
 import type { SessionSummary } from '@/client/sessions/session-records'
 
 import { useStore } from '@/foundation/store'
 import { useNow } from '@/foundation/time/use-now'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 
+import { knownOrbel } from '../screen/chat-orbel'
 import type { ChatScreen } from '../screen/chat-screen'
 import { SessionListRow } from './SessionListRow'
 import { sessionLightKind } from './session-light-kind'
-import type { CloudRoster } from './use-cloud-roster'
+import { useLastWords } from './use-last-words'
 
 /** What fills a phone; the rest of a long list is drawn behind it, without making anybody wait. */
 const FIRST_ROWS = 20
@@ -25,13 +26,16 @@ export function TaskList({ screen, tasks }: { screen: ChatScreen; tasks: Session
   const openId = useStore(core.store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
   const [swipedId, setSwipedId] = useState<string | null>(null)
 
+  const list = useRef<HTMLUListElement>(null)
+  useLastWords(list, tasks)
+
   return (
-    <ul className="m-task-list">
+    <ul ref={list}>
       {shown.map((session) => (
-        <li key={session.id}>
+        <li key={session.id} className="m-session-item" data-session-id={session.id}>
           <SessionListRow
             session={session}
-            orbel={orbelOf(session, home.roster)}
+            orbel={session.orbelId ? knownOrbel(home.roster, session.orbelId) : undefined}
             time={format.relative(session.updatedAt, now)}
             light={sessionLightKind({ streamingBySession, attention }, session.id)}
             selected={shell.split && session.id === openId}
@@ -44,6 +48,3 @@ export function TaskList({ screen, tasks }: { screen: ChatScreen; tasks: Session
     </ul>
   )
 }
-
-const orbelOf = ({ orbelId }: SessionSummary, { orbels, butler }: CloudRoster) =>
-  orbelId ? [butler?.orbel, ...orbels].find((orbel) => orbel?.id === orbelId) : undefined

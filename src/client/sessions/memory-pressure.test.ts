@@ -84,6 +84,17 @@ it('keeps the chats used last, and those that are busy', () => {
   expect(states()).toMatchObject({ c0: 'whole', c1: 'dropped', c3: 'dropped', c6: 'dropped' })
 })
 
+it('remembers what was said last in a dropped chat, unless the server knows better', () => {
+  const messages = [message({ content: '**Good** night' })]
+  hold(
+    chat('c1', { messages, serverLastMessageAt: time }),
+    chat('c2', { messages, serverLastMessageAt: '2026-01-02T00:00:00Z' }),
+  )
+  memory.releaseMemoryPressure('manual')
+  expect(client._sessions.get('c1')?.lastWords).toEqual({ text: 'Good night', at: time })
+  expect(client._sessions.get('c2')?.lastWords).toBeUndefined()
+})
+
 it('gives older cloud chats the room that a huge one would take', () => {
   const long = (length: number) => ({ messages: [message({ content: 'x'.repeat(length) })] })
   hold(chat('busy', long(1_000_000)), chat('c1'), chat('c2', long(1_500_000)))

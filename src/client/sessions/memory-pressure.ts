@@ -1,5 +1,6 @@
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
+import { lastWordsOf } from './last-words'
 import { slimMessage } from './slim-messages'
 
 const MAX_HOT_CLOUD_TRANSCRIPTS = 4
@@ -84,6 +85,7 @@ export function memoryPressureMembers(
   function dropTranscript(session: ChatSession): boolean {
     const unsent = session.messages.filter((message) => message.clientDelivery)
     if (unsent.length === session.messages.length) return false
+    session.lastWords = lastWordsOf(session)
     session.messages = unsent
     session.serverUpdatedAt = undefined
     session.serverHeadMessageId = undefined

@@ -6,6 +6,7 @@ import { nonEmptyTrimmed } from '@/foundation/json-values'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { lastMessageCreatedAt, laterTimestamp } from '@/foundation/records/session-times'
 import type { MobileClient } from '../mobile-client'
+import { knownLastWords } from './last-words'
 import type { AgentBootstrap, SessionDetail, SessionMarks, SessionSummary } from './session-records'
 import { sessionWorkingDirectory } from './session-workspace-paths'
 
@@ -144,6 +145,7 @@ function summaryOf(session: ChatSession): SessionSummary {
   return {
     ...marksOf(session),
     messageCount: session.messages.length,
+    lastWords: knownLastWords(session),
     lastMessageAt: laterTimestamp(session.serverLastMessageAt, lastMessageAt),
   }
 }

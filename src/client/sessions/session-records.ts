@@ -50,6 +50,8 @@ export interface SessionDetail
 export interface SessionSummary extends SessionMarks {
   /** How many messages the device holds. */
   messageCount: number
+  /** What was said last, where that is not to be read from the messages. */
+  lastWords?: string
   lastMessageAt?: string
 }
 

@@ -215,6 +215,13 @@ export interface CompactionRecord {
   compactionGenerationId: string
 }
 
+/** The newest line of a chat whose messages are not on the device. */
+export interface LastWords {
+  text: string
+  /** When the server says that the last message came. */
+  at: string
+}
+
 export interface ChatSession extends SessionChatPrefs {
   id: string
   title: string
@@ -241,6 +248,7 @@ export interface ChatSession extends SessionChatPrefs {
   serverHeadMessageId?: string
   serverRevision?: number
   serverLastMessageAt?: string
+  lastWords?: LastWords
   lastOrdinal?: number | null
   lastReadOrdinal?: number
   hasUnread?: boolean

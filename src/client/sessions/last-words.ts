@@ -1,0 +1,22 @@
+import { lastPlainLine } from '@/engine/reply/plain-line'
+import { cutText } from '@/foundation/cut-text'
+import type { ChatMessage, ChatSession, LastWords } from '@/foundation/records/chat-records'
+import { lastMessageCreatedAt, toEpochMs } from '@/foundation/records/session-times'
+
+/** More than a line of any list holds. */
+const WORDS_LENGTH = 120
+
+export const lastWordsAt = (
+  at: string,
+  messages: readonly Pick<ChatMessage, 'content'>[],
+): LastWords => ({ at, text: cutText(lastPlainLine(messages), WORDS_LENGTH) })
+
+/** What to remember of messages that leave the device; nothing when the server has newer ones. */
+export function lastWordsOf({ messages, serverLastMessageAt }: ChatSession): LastWords | undefined {
+  const isNewest = toEpochMs(lastMessageCreatedAt(messages)) >= toEpochMs(serverLastMessageAt)
+  return serverLastMessageAt && isNewest ? lastWordsAt(serverLastMessageAt, messages) : undefined
+}
+
+/** Undefined when it is not known, or outdated. */
+export const knownLastWords = ({ lastWords, serverLastMessageAt }: ChatSession) =>
+  lastWords?.at === serverLastMessageAt ? lastWords?.text : undefined

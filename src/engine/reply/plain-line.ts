@@ -1,0 +1,22 @@
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { stripProtocolMarkers, stripThinking } from './thinking-text'
+
+const IMAGES = /!\[[^\]]*\]\([^)]*\)|\[Image:[^\]]*\]/g
+const MARKDOWN_SIGNS = /[#>*_~`]+/g
+
+/** A message as one line of plain text; empty when it holds no words. */
+const plainLine = (content: string) =>
+  stripThinking(stripProtocolMarkers(content))
+    .replace(IMAGES, '')
+    .replace(MARKDOWN_SIGNS, '')
+    .replace(/\s+/g, ' ')
+    .trim()
+
+/** The newest words among the messages. */
+export function lastPlainLine(messages: readonly Pick<ChatMessage, 'content'>[]): string {
+  for (const { content } of messages.toReversed()) {
+    const line = plainLine(content)
+    if (line) return line
+  }
+  return ''
+}
