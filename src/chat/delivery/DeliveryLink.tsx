@@ -3,6 +3,7 @@ import { type Action, useAction } from '@/foundation/async/use-action'
 import { formatDeliveryBytes } from '@/foundation/byte-sizes'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconExternalLink, IconFile } from '@/foundation/widgets/icons'
+import { isPackIndexPath } from '@/notes/packs/pack-files'
 import { deliveryFileExtension, deliveryMediaKind } from '@/vault/workspace/delivered-files'
 import { resolveDeliveryUrl } from '@/vault/workspace/delivery-resolution'
 import {
@@ -18,6 +19,7 @@ import { DeliveryMediaPlayer } from './DeliveryMediaPlayer'
 import { DeliveryNote } from './DeliveryNote'
 import { deliveryIconKind } from './delivery-icon-kind'
 import { FileCard } from './FileCard'
+import { PackLink } from './PackLink'
 
 interface DeliveryLinkProps {
   href: string
@@ -54,6 +56,20 @@ export function DeliveryLink({ href, asCard = false, children }: DeliveryLinkPro
         </DeliveryFileLink>
       )
     case 'ref': {
+      const { artifact } = found
+      if (ctx.packHost && artifact && isPackIndexPath(artifact.path)) {
+        return (
+          <PackLink
+            host={ctx.packHost}
+            index={artifact}
+            artifacts={ctx.artifacts}
+            label={label}
+            asCard={asCard}
+          >
+            {children}
+          </PackLink>
+        )
+      }
       const file = { ...found, name: found.name || label || t('chat.delivery_file') }
       return (
         <DeliveredFileLink ctx={ctx} file={file} label={label} asCard={asCard}>

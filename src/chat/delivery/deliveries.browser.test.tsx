@@ -8,6 +8,7 @@ import {
   DeliveryContextProvider,
   DeliveryPendingProvider,
 } from '../markdown/DeliveryContext'
+import type { PackHost } from '../pack/pack-host'
 
 const file = (path: string, bytes = 2048): TurnArtifact => ({
   id: path,
@@ -24,16 +25,21 @@ const folder = (name: string, count: number) =>
 
 interface Host {
   files?: TurnArtifact[]
+  pack?: PackHost
   pending?: boolean
   openFile?: (file: DeliveredFile) => Promise<void>
   resolveMediaUrl?: (ref: string, options?: { fresh?: boolean }) => Promise<string>
 }
 
-const showReply = (content: string, { files, pending = false, openFile, resolveMediaUrl }: Host) =>
+const showReply = (
+  content: string,
+  { files, pack, pending = false, openFile, resolveMediaUrl }: Host,
+) =>
   render(
     <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
       <DeliveryContextProvider
         artifacts={files}
+        pack={pack}
         onOpenFile={openFile ?? (async () => {})}
         resolveMediaUrl={resolveMediaUrl}
         renderImage={({ ref }, alt) => <img alt={alt} data-ref={ref} />}
@@ -129,6 +135,22 @@ test('a page in the text runs once it is asked for, in a frame without an origin
   expect(frame?.getAttribute('sandbox')).toBe('allow-scripts allow-forms allow-popups')
   expect(frame?.srcdoc).toContain('<p>Hi</p>')
   expect(frame?.dataset.wcLabel).toBe('html:<p>Hi</p>')
+})
+
+test('a folder with an index is a pack, which opens where it is linked', async () => {
+  const pack: PackHost = {
+    sessionId: 'chat',
+    reviewJobs: new Map(),
+    loadText: async () => '---\ntitle: Rome in spring\n---\nFive days.',
+    resolveMediaUrl: async () => '',
+  }
+  const { getByRole } = await showReply('[Trip](artifact:trip)\n\nsee [the trip](artifact:trip)', {
+    files: [file('trip/_index.md'), file('trip/plan.txt')],
+    pack,
+  })
+  await expect.element(getByRole('button', { name: 'Rome in spring' })).toBeVisible()
+  await getByRole('button', { name: 'the trip' }).click()
+  await expect.element(getByRole('dialog')).toHaveTextContent('Five days.')
 })
 
 test('without a workspace, links show their words and pictures their description', async () => {

@@ -8,6 +8,7 @@ import {
   type DeliverySnapshot,
 } from '@/vault/workspace/delivery-resolution'
 import { ChatImage } from '../images/ChatImage'
+import { type PackHost, usePackHost } from '../pack/pack-host'
 
 /** A file that an agent handed over. */
 export interface DeliveredFile {
@@ -30,6 +31,8 @@ export interface ChatDeliveries {
   renderImage: RenderImage
   openFile: (file: DeliveredFile) => Promise<void>
   resolveMediaUrl?: ResolveMediaUrl
+  /** Where packs can be looked at. */
+  packHost?: PackHost
 }
 
 /** Null where no files can be delivered, as in the chat with a computer. */
@@ -47,6 +50,7 @@ interface DeliveryContextProviderProps {
   renderImage?: RenderImage
   onOpenFile: (file: DeliveredFile) => Promise<void>
   resolveMediaUrl?: ResolveMediaUrl
+  pack?: PackHost
   children: ReactNode
 }
 
@@ -57,8 +61,10 @@ export function DeliveryContextProvider({
   renderImage,
   onOpenFile,
   resolveMediaUrl,
+  pack,
   children,
 }: DeliveryContextProviderProps) {
+  const packHost = usePackHost(pack)
   // Messages are not drawn again because the screen made new functions.
   const latest = useLatest({ renderImage, onOpenFile, resolveMediaUrl })
   const hasMediaUrls = resolveMediaUrl !== undefined
@@ -83,8 +89,9 @@ export function DeliveryContextProvider({
         resolveMediaUrl: async (ref, options) =>
           latest.current.resolveMediaUrl?.(ref, options) ?? '',
       }),
+      ...(packHost && { packHost }),
     }),
-    [artifacts, snapshots, resolver, hasMediaUrls, latest],
+    [artifacts, snapshots, resolver, hasMediaUrls, packHost, latest],
   )
   return <DeliveryContext value={deliveries}>{children}</DeliveryContext>
 }
