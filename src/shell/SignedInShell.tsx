@@ -1,0 +1,144 @@
+import type { CSSProperties } from 'react'
+import { useBackHandler } from '@/foundation/back-handlers'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { SideRailBackContext } from '@/foundation/side-rail-back'
+import { Toast } from '@/foundation/widgets/Toast'
+import { MobileVault } from '@/notes/MobileVault'
+import { resolveMaxSyncFileBytes } from '@/vault/sync/sync-rules'
+import { ChatPane } from './ChatPane'
+import { PermissionRequestPopup } from './dialogs/PermissionRequestPopup'
+import { ShareForkDialog } from './dialogs/ShareForkDialog'
+import { VaultClaimDialog } from './dialogs/VaultClaimDialog'
+import { OfflineBanner } from './gates/OfflineBanner'
+import { SessionExpiredDialog } from './gates/SessionExpiredDialog'
+import { VersionPolicyNotice } from './gates/VersionPolicyDialogs'
+import { CreditGrantPrompter } from './grants/CreditGrantPrompter'
+import { MiniprogPane } from './MiniprogPane'
+import { ModulePane } from './ModulePane'
+import { BottomNav } from './nav/BottomNav'
+import { SideRail } from './nav/SideRail'
+import { ShellTopBar } from './ShellTopBar'
+import { MobileSettings } from './settings/MobileSettings'
+import type { Shell } from './use-shell'
+
+/** From top to bottom: the bar, the modules with one of them in sight, and the ways between them. */
+export default function SignedInShell({ shell }: { shell: Shell }) {
+  const { t } = useI18n()
+  const { account, navigation, keyboard, closeMiniprog } = shell
+  const { at, go, switchModule } = navigation
+  const { auth } = account
+
+  useBackHandler(
+    closeMiniprog
+      ? () => {
+          closeMiniprog()
+          return true
+        }
+      : null,
+  )
+
+  const states = [
+    shell.hidesBottomBar && 'hide-bottom-nav',
+    keyboard.open && 'is-keyboard-open',
+    shell.hasSideRail && 'has-side-rail',
+  ]
+  const style: Record<string, string> = {}
+  if (keyboard.open) style['--m-safe-bottom'] = '0px'
+  if (keyboard.inset > 0) {
+    style['--m-keyboard-inset'] = `${keyboard.inset}px`
+    style['--m-keyboard-covered'] = `${keyboard.covered}px`
+  }
+
+  return (
+    <div
+      className={['m-shell', ...states].filter(Boolean).join(' ')}
+      style={style as CSSProperties}
+    >
+      {shell.asksToExit && <Toast>{t('mobile.back_again_to_exit')}</Toast>}
+      {account.expired && (
+        <SessionExpiredDialog onStay={() => account.setExpired(false)} onSignOut={shell.signOut} />
+      )}
+
+      <VersionPolicyNotice />
+      <CreditGrantPrompter
+        offers={auth.creditGrants?.items ?? []}
+        hasRoomForBanner={!shell.hidesBottomBar}
+      />
+      <VaultClaimDialog />
+      <ShareForkDialog
+        share={shell.shareFork}
+        canUseCloud={auth.mode === 'proxy' && auth.accessToken !== null}
+        onLogin={() => switchModule('settings')}
+      />
+      {at.module === 'chat' && <PermissionRequestPopup />}
+
+      <ShellTopBar shell={shell} />
+      <OfflineBanner />
+      <SideRailBackContext value={shell.sideRailBack}>
+        <main className="m-panes">
+          <ModulePane active={at.module === 'chat'}>
+            <ChatPane shell={shell} />
+          </ModulePane>
+          <ModulePane active={at.module === 'vault'}>
+            <MobileVault
+              onOpenSyncSettings={() => go({ module: 'settings' })}
+              onRequestLogin={() => switchModule('settings')}
+              initialFileTarget={at.vaultTarget}
+              maxSyncFileBytes={resolveMaxSyncFileBytes(auth.storage)}
+              signedIn={auth.user !== null}
+            />
+          </ModulePane>
+          {at.module === 'miniprog' && (
+            <ModulePane active>
+              <MiniprogPane shell={shell} />
+            </ModulePane>
+          )}
+          <ModulePane active={at.module === 'settings'}>
+            <MobileSettings
+              active={at.module === 'settings'}
+              screen={at.settingsScreen}
+              onScreenChange={(settingsScreen) => go({ settingsScreen })}
+              user={auth.user}
+              avatar={auth.avatar ?? null}
+              cloudStorage={auth.storage ?? null}
+              grantCount={auth.creditGrants?.count ?? 0}
+              onLogout={shell.signOut}
+            />
+          </ModulePane>
+        </main>
+      </SideRailBackContext>
+      <ShellNavigationBar shell={shell} />
+    </div>
+  )
+}
+
+function ShellNavigationBar({ shell }: { shell: Shell }) {
+  const { account, navigation, shortcuts } = shell
+  const { at, go, openMiniprogTarget, switchModule } = navigation
+  const shared = {
+    activeModule: at.module,
+    onSelectModule: switchModule,
+    miniprogShortcuts: shortcuts.shortcuts,
+    onOpenMiniprogShortcut: (pkg: string) => openMiniprogTarget({ kind: 'open', pkg }),
+  }
+  if (!shell.hasSideRail) return <BottomNav {...shared} />
+
+  const hasPanel = shell.canLeaveChat && at.chatSource === 'local'
+  return (
+    <SideRail
+      {...shared}
+      onBack={shell.railBack}
+      panel={
+        hasPanel
+          ? {
+              open: at.showChatPanel,
+              onToggle: () => go({ showSessions: false, showChatPanel: !at.showChatPanel }),
+            }
+          : undefined
+      }
+      user={account.auth.user}
+      avatar={account.auth.avatar ?? null}
+      grantCount={account.auth.creditGrants?.count ?? 0}
+    />
+  )
+}
