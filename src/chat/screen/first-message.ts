@@ -23,6 +23,7 @@ export async function makeChatFor(
 ): Promise<string> {
   const provisional = provisionalChat(message, cloudChat)
   const isShown = () => store.get().openChat === provisional
+  startingTurns.add(NEW_CHAT_ID)
   store.set((turns) => ({ openChat: provisional, ...beginTurn(turns, NEW_CHAT_ID) }))
   try {
     const chat = await client.createSession({ cloudChat })
@@ -39,6 +40,7 @@ export async function makeChatFor(
     if (isStopped) throw new CloudChatCancelledError()
     return chat.id
   } finally {
+    startingTurns.delete(NEW_CHAT_ID)
     store.set((turns) => endTurn(turns, NEW_CHAT_ID))
     if (isShown()) store.set({ openChat: null })
   }

@@ -11,6 +11,8 @@ import { createStore } from '@/foundation/store'
 import { EMPTY_COMPOSER } from '../composer/composer-state'
 import type { Composer } from '../composer/use-composer'
 import { shownChat } from './chat-screen-core'
+import { NEW_CHAT_ID } from './first-message'
+import { followClientTurn } from './running-turns'
 import { chatOf, message, testScreen } from './test-core'
 import { endTurn } from './turn-state'
 import { useMessageEditing } from './use-message-edit'
@@ -231,6 +233,8 @@ test('the first message of a new chat is on screen while its chat is made', asyn
   core.select(null)
   const sent = send()
   await vi.waitFor(() => expect(texts()).toEqual(['Hi', '']))
+  // The list of chats may be read anew meanwhile.
+  followClientTurn(core, NEW_CHAT_ID)
   make()
   await vi.waitFor(() => expect(state().selectedId).toBe('c1'))
   expect(texts()).toEqual(['Hi', ''])
