@@ -28,7 +28,7 @@ export function useRowDrawing(
   const { client, store } = core
   const settings = useStore(store, (state) => state.chatSettings)
   const edit = useStore(store, (state) => state.edit)
-  const preparingId = useStore(store, (state) => state.preparingBySession[chat?.id ?? ''])
+  const isPreparing = useStore(store, (state) => (chat?.id ?? '') in state.preparingBySession)
   const avatars = useMessageAvatars(chat, screen)
   const models = useMemo(() => client.getAvailableModels(), [client])
 
@@ -67,7 +67,7 @@ export function useRowDrawing(
         key={msg.id}
         msg={msg}
         isStreamingMsg={isStreaming && msg.id === streamingId}
-        isPreparing={msg.id === preparingId}
+        isPreparing={isPreparing && msg.id === streamingId}
         hideTurnArtifacts={isStreaming && msg.id === streamingId}
         showProcess={shouldShowProcess(chat)}
         showThinking={shouldShowProcessDetails(chat)}
