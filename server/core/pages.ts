@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import { serveStatic } from '@hono/node-server/serve-static'
+import { compress } from 'hono/compress'
 import type { OpenRoutes } from './server-core'
 
 const FOLDER = 'dist'
@@ -13,6 +14,7 @@ export function serveBuiltPages(app: OpenRoutes): void {
     app.get('/*', (c) => c.text(NOT_BUILT, 503))
     return
   }
+  app.use('/assets/*', compress())
   app.use(
     '/*',
     serveStatic({
