@@ -42,7 +42,8 @@ export function useComposer(client: MobileClient, chat: ModelChat): Composer {
     openEdit() {
       // Within the tap itself, or a phone leaves its keyboard closed.
       flushSync(() => store.set({ mode: 'edit' }))
-      inputRef.current?.focus()
+      // The app makes room for the keyboard itself; the phone need not push the page.
+      inputRef.current?.focus({ preventScroll: true })
     },
     collapse,
     clear() {
