@@ -2,8 +2,10 @@ import { anchorAt, movedSince, type ReadingAnchor } from './reading-anchor'
 
 /** So near to the end, the list follows what is written. */
 const NEAR_END_PX = 80
-/** A flick upwards counts as reading on for so long after its last movement. */
-const LEAVING_MS = 150
+/** A flick upwards goes on for so long after its last movement. */
+const FLICK_MS = 150
+/** What the user opens has grown by then. */
+const PRESS_MS = 50
 
 /**
  * Scrolls the message list as its content changes: at the end it follows what is written, anywhere
@@ -15,8 +17,8 @@ export class ListScroll {
   /** Where the list was last seen or put: a scroll event that finds it there is no user's. */
   #top = 0
   #isTouched = false
-  /** Until then, new text must not pull back a user who moves away from the end. */
-  #leavesUntil = 0
+  /** Until then, what is written must not pull at what the user is about to read. */
+  #staysUntil = 0
 
   constructor(
     private readonly list: HTMLElement,
@@ -45,6 +47,7 @@ export class ListScroll {
     for (const end of ['touchend', 'touchcancel']) {
       list.addEventListener(end, () => this.#touch(false), passively)
     }
+    list.addEventListener('click', this.#onPress, { capture: true, signal: stop.signal })
     // Sizes change by images, by texts drawn later, by the keyboard: all before the next paint.
     const sizes = new ResizeObserver(this.settle)
     for (const element of [list, ...list.children]) sizes.observe(element)
@@ -57,7 +60,7 @@ export class ListScroll {
   /** From now on shows the newest. */
   readonly follow = (): void => {
     this.#follows = true
-    this.#leavesUntil = 0
+    this.#staysUntil = 0
     this.settle()
   }
 
@@ -85,7 +88,7 @@ export class ListScroll {
   /** To be called after every change of the content, before it is painted. */
   readonly settle = (): void => {
     const { list } = this
-    if (this.#follows && performance.now() > this.#leavesUntil) {
+    if (this.#follows && performance.now() > this.#staysUntil) {
       list.scrollTop = list.scrollHeight
       this.#top = list.scrollTop
     } else {
@@ -106,13 +109,22 @@ export class ListScroll {
 
     if (this.isAtEnd) this.#follows = true
     else if (up) this.#follows = false
-    if (up) this.#leavesUntil = this.#isTouched ? Infinity : performance.now() + LEAVING_MS
-    else this.#leavesUntil = 0
+    if (up) this.#staysUntil = this.#isTouched ? Infinity : performance.now() + FLICK_MS
+    else this.#staysUntil = 0
     this.onUserScroll({ up })
+  }
+
+  /** What the user opens or closes does so in its place, even at the end of the list. */
+  readonly #onPress = (): void => {
+    this.#anchor = anchorAt(this.list, this.rows)
+    this.#staysUntil = performance.now() + PRESS_MS
+    setTimeout(() => {
+      this.#follows &&= this.isAtEnd
+    }, PRESS_MS)
   }
 
   #touch(isTouched: boolean): void {
     this.#isTouched = isTouched
-    if (this.#leavesUntil === Infinity) this.#leavesUntil = performance.now() + LEAVING_MS
+    if (this.#staysUntil === Infinity) this.#staysUntil = performance.now() + FLICK_MS
   }
 }

@@ -1,6 +1,8 @@
 /** Blocks that the top edge of the list runs through, from the message down to the paragraph. */
 export type ReadingAnchor = readonly { element: Element; top: number }[]
 
+export const rowOf = (messageId: string) => `[data-message-id="${CSS.escape(messageId)}"]`
+
 /** What stands at the top of the list, to be found there again after a change. */
 export function anchorAt(list: Element, rows: Element): ReadingAnchor {
   const edge = list.getBoundingClientRect().top
@@ -17,16 +19,27 @@ export function anchorAt(list: Element, rows: Element): ReadingAnchor {
 
 /** How far it has moved since. */
 export function movedSince(anchor: ReadingAnchor, list: Element, rows: Element): number {
-  const wanted = anchor.at(-1)
-  if (!wanted) return 0
-  const around = anchor.findLast(({ element }) => element.isConnected)
-  const again = wanted.element.isConnected
-    ? wanted.element
-    : findWordsAgain(wanted.element, around?.element ?? rows)
-  const [element, before] = again ? [again, wanted.top] : [around?.element, around?.top ?? 0]
-  if (!element) return 0
-  return element.getBoundingClientRect().top - list.getBoundingClientRect().top - before
+  const block = anchor.at(-1)
+  if (!block) return 0
+  const around = anchor.findLast(({ element }) => element.isConnected) ?? drawnAgain(anchor, rows)
+  const sameWords =
+    around === block ? undefined : findWordsAgain(block.element, around?.element ?? rows)
+  const now = sameWords ? { element: sameWords, top: block.top } : around
+  return now ? topIn(list, now.element) - now.top : 0
 }
+
+const topIn = (list: Element, element: Element) =>
+  element.getBoundingClientRect().top - list.getBoundingClientRect().top
+
+/** The message in another shape, such as the form in which it is written anew. */
+function drawnAgain([row]: ReadingAnchor, rows: Element) {
+  const id = row?.element.getAttribute('data-message-id')
+  const element = id && rows.querySelector(rowOf(id))
+  return element ? { element, top: row.top } : undefined
+}
+
+/** Fewer letters stand in many places. */
+const ENOUGH_LETTERS = 8
 
 /**
  * A reply is drawn anew when it is complete, in other elements and without its signs for headings,
@@ -35,9 +48,10 @@ export function movedSince(anchor: ReadingAnchor, list: Element, rows: Element):
 function findWordsAgain(lost: Element, around: Element): Element | undefined {
   const phrases = lost.textContent.slice(0, 400).match(/[^\n*_`#|~[\]()<>\\$!]+/g) ?? []
   const words = phrases.reduce((a, b) => (b.length > a.length ? b : a), '').trim()
+  if (words.length < ENOUGH_LETTERS) return undefined
   let found: Element | undefined
   let inside: Element | undefined = around
-  while (words && inside) {
+  while (inside) {
     inside = [...inside.children].find((child) => child.textContent.includes(words))
     found = inside ?? found
   }

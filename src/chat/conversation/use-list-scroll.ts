@@ -5,6 +5,7 @@ import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../screen/chat-screen-core'
 import { positionIn, rememberPosition } from './list-positions'
 import { ListScroll } from './list-scroll'
+import { rowOf } from './reading-anchor'
 
 /** Older messages are fetched while the user is still so far from the oldest. */
 const NEAR_OLDEST_PX = 480
@@ -73,8 +74,6 @@ export function useListScroll(
     scroll.current?.settle()
   })
 }
-
-const rowOf = (messageId: string) => `[data-message-id="${CSS.escape(messageId)}"]`
 
 /** None at the end of the list: the chat then opens there again. */
 function placeIn(scroll: ListScroll, messages: ChatMessage[]) {
