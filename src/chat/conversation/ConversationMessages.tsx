@@ -1,10 +1,18 @@
+import { useEffect } from 'react'
+import { resolveCloudActivityChip } from '@/api/chat/cloud-activity-chip'
+import type { SessionDetail } from '@/client/sessions/session-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/store'
 import { Spinner } from '@/foundation/widgets/Spinner'
+import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
+import { AvatarMarkById } from '@/orbels/avatar/OrbelAvatarMark'
+import { AskUserCard } from '../interactions/AskUserCard'
+import { displayOrbel } from '../screen/chat-orbel'
 import type { ChatScreen } from '../screen/chat-screen'
 import type { MessageActions } from '../screen/message-actions'
 import { continuableReply } from '../screen/use-reply-control'
 import { ChatSkeleton } from './ChatSkeleton'
+import { CloudAgentStatus } from './CloudAgentStatus'
 import { EmptyGreeting } from './EmptyGreeting'
 import { ErrorNotice } from './ErrorNotice'
 import { MessageList } from './MessageList'
@@ -42,6 +50,8 @@ export function ConversationMessages({ sessionId, screen, actions }: Conversatio
           {load === 'loading' && <ChatSkeleton />}
           {load === 'network' && <NetworkError onRetry={retryLoad} />}
           {isEmpty && <EmptyGreeting screen={screen} />}
+          {chat?.cloudChat && !chat.groupHub && <AgentStatus chat={chat} screen={screen} />}
+          <PendingQuestion sessionId={sessionId} screen={screen} />
           {!isStreaming && <ReplyError sessionId={sessionId} screen={screen} />}
         </>
       }
@@ -67,6 +77,41 @@ function OlderMessagesButton({ sessionId, screen: { core, loadOlderPage } }: Par
       {isLoading && <Spinner />}
       {t(isLoading ? 'chat.loading_older' : 'chat.load_older')}
     </button>
+  )
+}
+
+function AgentStatus({ chat, screen }: { chat: SessionDetail; screen: ChatScreen }) {
+  const { core, orbels, shell } = screen
+  const streaming = useStore(core.store, (state) => chat.id in state.streamingBySession)
+  const orbel = displayOrbel(chat, orbels)
+  const status = resolveCloudActivityChip({
+    activity: chat.cloudAgentActivity,
+    streaming,
+    pendingAskUser: shell.pendingAskUser.some(({ sessionId }) => sessionId === chat.id),
+  })
+  const avatar = orbel ? (
+    <OrbelAvatar orbel={orbel} size={24} />
+  ) : (
+    <AvatarMarkById avatarId="butler" size={24} />
+  )
+  return <CloudAgentStatus status={status} agentName={orbel?.name} avatar={avatar} />
+}
+
+/** What the agent waits for; shown at once, wherever the user reads. */
+function PendingQuestion({ sessionId, screen: { core, shell } }: PartProps) {
+  const { pendingAskUser, onRespondAskUser } = shell
+  const request = pendingAskUser.find((question) => question.sessionId === sessionId)
+  const requestId = request?.id
+  useEffect(() => {
+    if (requestId) core.bottomRequests.notify()
+  }, [core, requestId])
+  if (!request) return null
+  return (
+    <AskUserCard
+      request={request}
+      onSubmit={(answers) => void onRespondAskUser(request.id, answers)}
+      onCancel={() => void onRespondAskUser(request.id, [], true)}
+    />
   )
 }
 

@@ -1,4 +1,5 @@
 import { useStore } from '@/foundation/store'
+import { ChatDeliveries } from '../files/ChatDeliveries'
 import { FileLayers } from '../files/FileLayers'
 import { useFileOpening } from '../files/use-file-opening'
 import { ChatSidePanel } from '../panel/ChatSidePanel'
@@ -31,12 +32,14 @@ export function ConversationView({ screen }: { screen: ChatScreen }) {
   })
   return (
     <section className="m-conversation">
-      <ConversationMessages
-        key={selectedId}
-        sessionId={selectedId}
-        screen={screen}
-        actions={actions}
-      />
+      <ChatDeliveries screen={screen} files={files}>
+        <ConversationMessages
+          key={selectedId}
+          sessionId={selectedId}
+          screen={screen}
+          actions={actions}
+        />
+      </ChatDeliveries>
       <ConversationComposer screen={screen} />
       <ChatSidePanel screen={screen} files={files} />
       {screen.shell.showSessions && <SessionsDrawer screen={screen} />}

@@ -35,7 +35,7 @@ const topIn = (list: Element, element: Element) =>
 function drawnAgain([row]: ReadingAnchor, rows: Element) {
   const id = row?.element.getAttribute('data-message-id')
   const element = id && rows.querySelector(rowOf(id))
-  return element ? { element, top: row.top } : undefined
+  return row && element ? { element, top: row.top } : undefined
 }
 
 /** Fewer letters stand in many places. */

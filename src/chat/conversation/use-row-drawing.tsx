@@ -36,6 +36,8 @@ export function useRowDrawing(
   const artifacts = (isCloud && chat.workspaceArtifacts) || NO_FILES
   const filesByMessage = useMemo(() => groupByMessage(artifacts), [artifacts])
 
+  const turnId = messages.find(({ id }) => id === streamingId)?.logicalTurnId
+
   return (msg) => {
     if (isPeerOrigin(msg.origin)) {
       return (
@@ -62,13 +64,15 @@ export function useRowDrawing(
         />
       )
     }
+    const isStreamingMsg = isStreaming && msg.id === streamingId
     return (
       <MessageRow
         key={msg.id}
         msg={msg}
-        isStreamingMsg={isStreaming && msg.id === streamingId}
-        isPreparing={isPreparing && msg.id === streamingId}
-        hideTurnArtifacts={isStreaming && msg.id === streamingId}
+        isStreamingMsg={isStreamingMsg}
+        isTurnRunning={isStreamingMsg || (turnId !== undefined && msg.logicalTurnId === turnId)}
+        isPreparing={isPreparing && isStreamingMsg}
+        hideTurnArtifacts={isStreamingMsg}
         showProcess={shouldShowProcess(chat)}
         showThinking={shouldShowProcessDetails(chat)}
         processingOnly={chat?.responseMode === 'high-responsiveness'}

@@ -5,6 +5,8 @@ import type {
   ChatMessage,
   ToolExecution,
 } from '@/foundation/records/chat-records'
+import { MessageInteractions } from '../interactions/MessageInteractions'
+import { DeliveryPendingProvider } from '../markdown/DeliveryContext'
 import type { MessageActions } from '../screen/message-actions'
 import './message.css'
 import './message-extras.css'
@@ -21,6 +23,8 @@ import { TurnFiles } from './TurnFiles'
 export interface MessageRowProps {
   msg: ChatMessage
   isStreamingMsg: boolean
+  /** Also for the earlier messages of a reply that comes in several. */
+  isTurnRunning: boolean
   isPreparing: boolean
   /** The files of a reply are listed once it is complete. */
   hideTurnArtifacts: boolean
@@ -67,18 +71,33 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
             onJump={actions.jumpToMessage}
           />
         )}
-        <MessageBody
-          msg={msg}
-          isStreaming={isStreamingMsg}
-          isPreparing={props.isPreparing}
-          showThinking={props.showThinking}
-          processingOnly={props.processingOnly}
-          actions={actions}
-        />
+        <DeliveryPendingProvider pending={props.isTurnRunning}>
+          <MessageBody
+            msg={msg}
+            isStreaming={isStreamingMsg}
+            isPreparing={props.isPreparing}
+            showThinking={props.showThinking}
+            processingOnly={props.processingOnly}
+            actions={actions}
+          />
+        </DeliveryPendingProvider>
         {props.showProcess && (
           <ToolExecutionBlock executions={toolExecutions} onOpenFile={actions.openFile} />
         )}
         {isFinishedReply && isCloudSession && <VaultWritesNotice executions={toolExecutions} />}
+        {!isUser && msg.interactions && (
+          <MessageInteractions
+            interactions={msg.interactions}
+            latestUserReplyAt={props.latestUserReplyAt}
+            onRespond={(...answer) => actions.respondInteraction(msg, ...answer)}
+            onSaveSecret={(...secret) => actions.saveSecret(msg, ...secret)}
+            onConfirmSecretImport={
+              isCloudSession
+                ? (...consent) => actions.confirmSecretImport(msg, ...consent)
+                : undefined
+            }
+          />
+        )}
         {!isUser && !props.hideTurnArtifacts && (
           <TurnFiles
             msg={msg}
