@@ -10,6 +10,7 @@ import { registerModel } from './model/model-area'
 import { registerOrbels } from './orbels/orbels-area'
 import { registerSecrets } from './secrets/secrets-area'
 import { registerShares } from './shares/shares-area'
+import { registerSpeech } from './speech/speech-area'
 import { registerSync } from './sync/sync-area'
 import { registerUsage } from './usage/usage-area'
 
@@ -27,5 +28,6 @@ export async function registerAreas(core: ServerCore): Promise<void> {
   registerUsage(core)
   registerDeletion(core)
   registerSync(core)
+  registerSpeech(core)
   await createDemoAccounts(core)
 }

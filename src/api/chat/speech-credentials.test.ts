@@ -48,8 +48,10 @@ describe.each(['browser', 'phone'] as const)('asked for in the form of the %s', 
     await expect(ask(form, 502, '<html>')).rejects.toThrow('ASR credential failed (502)')
   })
 
-  it('refuses an unencrypted address and a missing voice id', async () => {
-    const unencrypted = ask(form, 200, JSON.stringify({ ...good, url: 'ws://speech' }))
+  it('takes an unencrypted address on this device only, and none without a voice id', async () => {
+    const local = await ask(form, 200, JSON.stringify({ ...good, url: 'ws://localhost:8787/' }))
+    expect(local.url).toBe('ws://localhost:8787/')
+    const unencrypted = ask(form, 200, JSON.stringify({ ...good, url: 'ws://localhost.example/' }))
     await expect(unencrypted).rejects.toThrow(
       form === 'browser' ? 'missing signed wss url' : 'ASR credential response invalid',
     )

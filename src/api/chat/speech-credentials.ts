@@ -122,7 +122,7 @@ function readCredential(status: number, body: unknown, invalid?: string): AsrCre
 
   const url = asText(answer.url)?.trim()
   const voiceId = asText(answer.voiceId)?.trim()
-  if (!url?.startsWith('wss://')) {
+  if (!url || !isPrivateLine(url)) {
     throw new Error(invalid ?? 'ASR credential response missing signed wss url')
   }
   if (!voiceId) throw new Error(invalid ?? 'ASR credential response missing voiceId')
@@ -136,6 +136,10 @@ function readCredential(status: number, body: unknown, invalid?: string): AsrCre
     ...(asr && { asr }),
   }
 }
+
+/** Speech goes out encrypted, or does not leave this device. */
+const isPrivateLine = (url: string) =>
+  url.startsWith('wss://') || /^ws:\/\/(localhost|127\.0\.0\.1|\[::1\])[:/]/.test(url)
 
 function credentialFailure(status: number, answer: JsonObject, asr: AsrQuota | null): Error {
   const text = asText(answer.error) || asText(answer.message)

@@ -1,4 +1,4 @@
-import { type RefObject, useRef } from 'react'
+import { type RefObject, useCallback, useRef } from 'react'
 import { tell } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -8,11 +8,12 @@ import { modelLabel } from '@/foundation/models/model-choice'
 import { reasoningEffortLabel } from '@/foundation/models/reasoning-effort'
 import { useStore } from '@/foundation/store'
 import { platformName } from '@/platform/platform-name'
-import { ChatComposer } from '../composer/ChatComposer'
+import { ChatComposer, type ComposerMode } from '../composer/ChatComposer'
 import { ModelPickerPopover } from '../composer/ModelPickerPopover'
 import type { ChatScreen } from '../screen/chat-screen'
 import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
 import { isFreeChat, isInstantActive } from '../screen/display-rules'
+import { useComposerVoice } from '../voice/use-composer-voice'
 import { AttachSheet } from './AttachSheet'
 import { ComposerBanners } from './ComposerBanners'
 import { PickedImages, QuoteBar } from './ComposerPreview'
@@ -64,6 +65,27 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
   const typeAheadHint = t(isCloud ? 'mobile.chat.cloud_type_ahead' : 'chat.free_chat_compose_hint')
   const runningHint = isFree ? typeAheadHint : t('chat.half_duplex_compose_hint')
 
+  const setMode = useCallback(
+    (mode: ComposerMode) => composer.store.set({ mode }),
+    [composer.store],
+  )
+  const voice = useComposerVoice({
+    mode,
+    setMode,
+    draft,
+    hasImages: images.length > 0,
+    isRunning,
+    mayWrite: !isRunning || isFree,
+    shellRef: shell,
+    inputRef: composer.inputRef,
+    onFillDraft(draft) {
+      composer.store.set({ draft })
+      composer.openEdit()
+    },
+    onSendText: (text) => void sendMessage(text),
+  })
+  const shownToast = voice.errorToast ?? toast
+
   const pickFrom = (source: FileSource) => {
     composer.store.set({ opened: null })
     if (source === 'file' || composer.hasImageRoom()) files.open(source)
@@ -74,10 +96,12 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
       mode={mode}
       draft={draft}
       onDraftChange={(draft) => composer.store.set({ draft })}
-      idleHint={isRunning ? runningHint : placeholder}
+      idleHint={isRunning ? runningHint : voice.slot ? t('chat.composer.hint') : placeholder}
       editPlaceholder={isRunning && isFree ? typeAheadHint : placeholder}
       shellRef={shell}
+      idleRef={voice.idleRef}
       inputRef={composer.inputRef}
+      inputReadOnly={voice.isHolding}
       onInputFocus={onFocus}
       onInputBlur={onBlur}
       onOpenEdit={composer.openEdit}
@@ -105,7 +129,13 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
       instantLabel={t('chat.instant')}
       instantHint={t('mobile.composer.instant_hint')}
       onInstantToggle={hasChat ? () => void setInstant(core, !isInstant) : undefined}
-      top={<ComposerBanners screen={screen} />}
+      voice={voice.slot}
+      top={
+        <>
+          <ComposerBanners screen={screen} />
+          {voice.banner}
+        </>
+      }
       imagePreview={
         <>
           <QuoteBar core={core} />
@@ -115,9 +145,10 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
       hiddenInputs={files.inputs}
       bottom={
         <>
-          {toast && (
+          {voice.layers}
+          {shownToast && (
             <p role="status" className="m-composer-hint">
-              {toast}
+              {shownToast}
             </p>
           )}
           {opened === 'attachments' && (

@@ -1,0 +1,207 @@
+import { type AsrAuth, type AsrQuota, AsrQuotaExceededError } from '@/api/chat/speech-credentials'
+import type { Translate } from '@/foundation/i18n/translate'
+import { createStore, type Store } from '@/foundation/store'
+import { bindLongPress, type HeldPointer } from './long-press'
+import { markMicPermissionGranted, needsMicPurposeNotice } from './microphone-notice'
+import { StreamingAsrSession } from './speech-session'
+import { voiceErrorText } from './voice-error-text'
+
+export type HoldState = 'idle' | 'connecting' | 'listening' | 'cancelling'
+
+/** What the release does with the text. */
+export type HoldAction = 'send' | 'fill'
+
+export interface HoldToTalkState {
+  holdState: HoldState
+  holdAction: HoldAction
+  liveText: string
+  /** From 0 to 1. */
+  micLevel: number
+  errorToast: string | null
+  quotaBanner: boolean
+  micPurposeVisible: boolean
+}
+
+export interface HoldToTalkOptions {
+  auth: AsrAuth | null
+  enabled: boolean
+  quotaExceeded: boolean
+  onFillDraft: (text: string) => void
+  onSendText: (text: string) => void
+  onCredentialIssued: (quota: AsrQuota | undefined) => void
+  onQuotaExceededFromServer: (quota: AsrQuota | null) => void
+}
+
+const VOICE_CANCEL_DRAG_PX = 72
+const LEVEL_PERIOD_MS = 80
+const ERROR_TOAST_MS = 2600
+const QUOTA_BANNER_MS = 3200
+
+const NOT_HELD = { holdState: 'idle', liveText: '', micLevel: 0, micPurposeVisible: false } as const
+
+/** The one press that is under way. */
+interface Hold {
+  session: StreamingAsrSession
+  /** Ends its listeners and timers. */
+  end: () => void
+}
+
+export interface HoldToTalk {
+  store: Store<HoldToTalkState>
+  /** For a place that is there to be spoken to. */
+  beginHold: (event: PressEvent, action: HoldAction) => void
+  /** For a field: a long press on it starts to listen. Gives the function that ends that. */
+  bindInputLongPress: (
+    element: HTMLElement | null,
+    options: { disabled?: boolean; action?: HoldAction },
+  ) => () => void
+  /** Drops what is being said. */
+  cancel: () => void
+}
+
+type PressEvent = HeldPointer & Pick<Event, 'preventDefault' | 'stopPropagation'>
+
+/** Listens while the user holds a finger down. Reads the options anew for every press. */
+export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Translate }): HoldToTalk {
+  const store = createStore<HoldToTalkState>({
+    ...NOT_HELD,
+    holdAction: 'send',
+    errorToast: null,
+    quotaBanner: false,
+  })
+  const showError = passingNotice(ERROR_TOAST_MS, (errorToast: string | null) =>
+    store.set({ errorToast }),
+  )
+  const showQuotaBanner = passingNotice(QUOTA_BANNER_MS, (shown: true | null) =>
+    store.set({ quotaBanner: shown === true }),
+  )
+  let held: Hold | null = null
+
+  function letGo(hold: Hold): string {
+    held = null
+    hold.end()
+    store.set(NOT_HELD)
+    return hold.session.stop()
+  }
+
+  function report(error: unknown): void {
+    if (error instanceof AsrQuotaExceededError) {
+      options().onQuotaExceededFromServer(error.asr)
+      showQuotaBanner(true)
+    } else {
+      showError(voiceErrorText(error, options().t))
+    }
+  }
+
+  function begin(action: HoldAction, pointer: HeldPointer): void {
+    const { auth, enabled, quotaExceeded, t } = options()
+    if (quotaExceeded) showQuotaBanner(true)
+    else if (!enabled || !auth) showError(t('chat.voice.need_login'))
+    else if (!held) listen(auth, action, pointer)
+  }
+
+  function listen(auth: AsrAuth, action: HoldAction, pointer: HeldPointer): void {
+    let isCancelled = false
+    let isHeard = false
+    const showState = () => {
+      const state = isHeard ? 'listening' : 'connecting'
+      store.set({ holdState: isCancelled ? 'cancelling' : state })
+    }
+    const whileHeld = <Args extends unknown[]>(handler: (...args: Args) => void) => {
+      return (...args: Args) => {
+        if (held === hold) handler(...args)
+      }
+    }
+    const fail = whileHeld((error: unknown) => {
+      console.warn('[ASR]', error)
+      letGo(hold)
+      report(error)
+    })
+    const session = new StreamingAsrSession(auth, {
+      onPartial: whileHeld((liveText) => store.set({ liveText })),
+      onCredentialIssued: (quota) => options().onCredentialIssued(quota),
+      onMicRequestPending: whileHeld((isPending) =>
+        store.set({ micPurposeVisible: isPending && needsMicPurposeNotice() }),
+      ),
+      onStarted: whileHeld(() => {
+        markMicPermissionGranted()
+        isHeard = true
+        showState()
+      }),
+      onError: fail,
+    })
+
+    const owner = new AbortController()
+    const levelTimer = setInterval(
+      () => store.set({ micLevel: session.getMicLevel() }),
+      LEVEL_PERIOD_MS,
+    )
+    const hold: Hold = {
+      session,
+      end() {
+        owner.abort()
+        clearInterval(levelTimer)
+      },
+    }
+    held = hold
+    store.set({ holdAction: action })
+    showState()
+
+    const onPointer = (name: 'pointermove' | 'pointerup' | 'pointercancel', react: () => void) =>
+      window.addEventListener(
+        name,
+        (event) => {
+          if (event.pointerId !== pointer.pointerId) return
+          if (name === 'pointermove')
+            isCancelled = pointer.clientY - event.clientY >= VOICE_CANCEL_DRAG_PX
+          react()
+        },
+        { signal: owner.signal },
+      )
+    const release = () => {
+      const text = letGo(hold)
+      if (isCancelled || !text) return
+      if (action === 'send') options().onSendText(text)
+      else options().onFillDraft(text)
+    }
+    onPointer('pointermove', showState)
+    onPointer('pointerup', release)
+    onPointer('pointercancel', release)
+
+    session.start().catch(fail)
+  }
+
+  const reacts = () => options().enabled || options().quotaExceeded
+
+  return {
+    store,
+    beginHold(event, action) {
+      if (!reacts()) return
+      event.preventDefault()
+      event.stopPropagation()
+      begin(action, event)
+    },
+    bindInputLongPress(element, { disabled = false, action = 'fill' }) {
+      if (!element || disabled) return () => {}
+      return bindLongPress(element, {
+        mayBegin: reacts,
+        onLongPress: (pointer) => begin(action, pointer),
+      })
+    },
+    cancel() {
+      if (held) letGo(held)
+      showError(null)
+      showQuotaBanner(null)
+    },
+  }
+}
+
+/** Shows something for a while; shown anew, it stays as long again. */
+function passingNotice<T>(durationMs: number, show: (notice: T | null) => void) {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  return (notice: T | null): void => {
+    clearTimeout(timer)
+    show(notice)
+    if (notice !== null) timer = setTimeout(() => show(null), durationMs)
+  }
+}

@@ -1,0 +1,122 @@
+import { type ReactNode, type RefObject, useEffect, useRef, useSyncExternalStore } from 'react'
+import { useClient } from '@/client/ClientProvider'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { notifyKeyboardFocus } from '@/foundation/keyboard-focus'
+import { Banner } from '@/foundation/widgets/Banner'
+import { IconKeyboard, IconWaveform } from '@/foundation/widgets/icons'
+import type { ComposerMode, VoiceSlot } from '../composer/ChatComposer'
+import { useHoldToTalk } from './use-hold-to-talk'
+import { MicPurposeNotice, VoiceHoldPanel, VoiceOverlay } from './VoiceViews'
+
+interface ComposerVoiceOptions {
+  mode: ComposerMode
+  setMode: (mode: ComposerMode) => void
+  draft: string
+  hasImages: boolean
+  isRunning: boolean
+  /** Whether the user may write now, also while a reply runs. */
+  mayWrite: boolean
+  shellRef: RefObject<HTMLElement | null>
+  inputRef: RefObject<HTMLTextAreaElement | null>
+  /** Takes the draft with what was said, to go on writing. */
+  onFillDraft: (draft: string) => void
+  onSendText: (text: string) => void
+}
+
+/** What a composer needs to be spoken to. */
+export interface ComposerVoice {
+  /** Absent where the account has no speech recognition. */
+  slot: VoiceSlot | undefined
+  idleRef: RefObject<HTMLButtonElement | null>
+  isHolding: boolean
+  errorToast: string | null
+  /** Above the composer. */
+  banner: ReactNode
+  /** Over the app. */
+  layers: ReactNode
+}
+
+export function useComposerVoice(options: ComposerVoiceOptions): ComposerVoice {
+  const { mode, setMode, draft, hasImages, isRunning, mayWrite, shellRef, inputRef } = options
+  const { t } = useI18n()
+  const client = useClient()
+  useSyncExternalStore(client.onAuthStateChanged, client.getAsrStatus)
+  const isAvailable = client.isAsrFeatureAvailable()
+  const quotaExceeded = isAvailable && client.isAsrQuotaExceeded()
+  const idleRef = useRef<HTMLButtonElement>(null)
+
+  const hold = useHoldToTalk({
+    auth: client.getAsrCredentialAuth(),
+    enabled: isAvailable && !isRunning,
+    quotaExceeded,
+    onFillDraft: (text) => options.onFillDraft(draft.trim() ? `${draft.trim()} ${text}` : text),
+    onSendText: options.onSendText,
+    onCredentialIssued: client.noteAsrCredentialIssued,
+    onQuotaExceededFromServer(status) {
+      const known = client.getAsrStatus()
+      const usedUp = known && { ...known, remaining: 0, used: Math.max(known.used, known.limit) }
+      client.setAsrStatus(status ?? usedUp)
+    },
+  })
+  const { holdState, holdAction, liveText, micLevel, bindInputLongPress } = hold
+
+  const canSpeakToLine = mode === 'idle' && isAvailable && mayWrite
+  useEffect(
+    () => bindInputLongPress(idleRef.current, { disabled: !canSpeakToLine, action: 'send' }),
+    [bindInputLongPress, canSpeakToLine],
+  )
+  const canSpeakToField = mode === 'edit' && isAvailable
+  useEffect(
+    () => bindInputLongPress(inputRef.current, { disabled: !canSpeakToField }),
+    [bindInputLongPress, canSpeakToField, inputRef],
+  )
+  useEffect(() => {
+    if (mode === 'voice' && !isAvailable) setMode('idle')
+  }, [mode, isAvailable, setMode])
+
+  const shown = { holdState, liveText, level: micLevel }
+  const slot: VoiceSlot = {
+    available: true,
+    quotaExceeded,
+    toggleLabel: t('chat.voice.toggle'),
+    onOpenVoice() {
+      notifyKeyboardFocus(false)
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+      setMode('voice')
+    },
+    idleIcon: <IconWaveform size={22} />,
+    panel: (
+      <section aria-label={t('chat.voice.panel')}>
+        <VoiceHoldPanel
+          {...shown}
+          mode="send"
+          onPointerDown={(event) => hold.beginHold(event, 'send')}
+        />
+      </section>
+    ),
+    toolbarLeading: (
+      <button
+        type="button"
+        className="m-icon-button"
+        aria-label={t('chat.voice.toggle')}
+        aria-pressed="true"
+        onClick={() => setMode(draft.trim() || hasImages ? 'edit' : 'idle')}
+      >
+        <IconKeyboard size={22} />
+      </button>
+    ),
+  }
+  return {
+    slot: isAvailable ? slot : undefined,
+    idleRef,
+    isHolding: hold.isHolding,
+    errorToast: hold.errorToast,
+    banner: hold.quotaBanner && <Banner tone="warning">{t('chat.voice.quota_exceeded')}</Banner>,
+    layers: (
+      <>
+        {mode !== 'voice' && <VoiceOverlay {...shown} mode={holdAction} anchorRef={shellRef} />}
+        {hold.micPurposeVisible && <MicPurposeNotice />}
+      </>
+    ),
+  }
+}
