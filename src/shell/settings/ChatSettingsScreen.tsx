@@ -1,7 +1,9 @@
+import { ImageReplaySettings } from '@/chat/images/ImageReplaySettings'
 import { useClient } from '@/client/ClientProvider'
 import { ask, tell } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
+import { IS_DEV_BUILD } from '@/foundation/build-config'
 import { formatBytes } from '@/foundation/byte-sizes'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { Row } from '@/foundation/widgets/Row'
@@ -69,6 +71,7 @@ export function ChatSettingsScreen({ data }: { data: SettingsData }) {
       </Section>
 
       <ImageCacheSection />
+      {IS_DEV_BUILD && <ImageReplaySettings settings={chat} onChange={saveChat} />}
     </>
   )
 }

@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import type { MessageImage } from '@/foundation/records/chat-records'
+import { ChatImage } from './ChatImage'
+import { setCachedDisplayUrl } from './display-url-cache'
+
+const DOT =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+const GOOD = `data:image/png;base64,${DOT}`
+const BROKEN = 'data:image/png;base64,AAAA'
+
+const stored = (ref: string): MessageImage => ({ ref, base64: '', mimeType: 'image/png' })
+const resolverOf = (...urls: string[]) => {
+  const getDisplayUrl = vi.fn(async () => urls.shift() ?? Promise.reject(new Error('offline')))
+  return { getDisplayUrl }
+}
+const shownUrl = () => page.getByAltText('Attachment').element().getAttribute('src')
+
+test('an image that was shown before appears at once', async () => {
+  setCachedDisplayUrl('seen', GOOD)
+  const resolver = resolverOf()
+  await render(<ChatImage image={stored('seen')} resolver={resolver} />)
+  expect(shownUrl()).toBe(GOOD)
+  expect(resolver.getDisplayUrl).not.toHaveBeenCalled()
+})
+
+test('an outdated URL is replaced once', async () => {
+  setCachedDisplayUrl('moved', BROKEN)
+  const resolver = resolverOf(GOOD)
+  await render(<ChatImage image={stored('moved')} resolver={resolver} />)
+  await vi.waitFor(() => expect(shownUrl()).toBe(GOOD))
+})
+
+test('an image that stays broken is not asked for again and again', async () => {
+  const resolver = resolverOf(BROKEN, BROKEN, GOOD)
+  await render(<ChatImage image={stored('broken')} resolver={resolver} />)
+  await vi.waitFor(() => expect(resolver.getDisplayUrl).toHaveBeenCalledTimes(2))
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  expect(resolver.getDisplayUrl).toHaveBeenCalledTimes(2)
+})
+
+test('a later answer for another image is not shown', async () => {
+  let answer = (_url: string) => {}
+  const slow = { getDisplayUrl: () => new Promise<string>((resolve) => (answer = resolve)) }
+  const view = await render(<ChatImage image={stored('first')} resolver={slow} />)
+  setCachedDisplayUrl('second', GOOD)
+  await view.rerender(<ChatImage image={stored('second')} resolver={slow} />)
+  answer(BROKEN)
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(shownUrl()).toBe(GOOD)
+})
+
+test('without a way to find it, the failure is told', async () => {
+  await render(<ChatImage image={stored('lost')} resolver={resolverOf()} failedLabel="Lost" />)
+  await expect.element(page.getByRole('img', { name: 'Lost' })).toBeVisible()
+})
