@@ -104,6 +104,35 @@ test('what is read stays in place when rows above it come, grow and shrink', asy
   expect(topOf('m20')).toBe(top)
 })
 
+test('who reads in the middle of a reply goes on reading there when it becomes markdown', async () => {
+  const sentences = Array.from({ length: 60 }, (_, n) => `Sentence number ${n} of the reply.`)
+  const draw = (isFinished: boolean) => (
+    <div style={{ display: 'grid', height: HEIGHT }}>
+      <MessageList
+        core={core}
+        sessionId={sessionId}
+        messages={messages(0, 1)}
+        drawRow={({ id }) => (
+          <article key={id} data-message-id={id}>
+            {isFinished
+              ? sentences.map((text) => <h3 key={text}>{text}</h3>)
+              : sentences.map((text) => <p key={text}>### {text}</p>)}
+          </article>
+        )}
+      />
+    </div>
+  )
+  const placeOf = (text: string) =>
+    [...document.querySelectorAll('p, h3')]
+      .find(({ textContent }) => textContent.includes(text))!
+      .getBoundingClientRect().top
+  const screen = await render(draw(false))
+  await scrollTo(list().scrollTop + placeOf('number 30 '))
+  const top = placeOf('number 30 ')
+  await screen.rerender(draw(true))
+  expect(placeOf('number 30 ')).toBeCloseTo(top, 0)
+})
+
 test('a chat opens where it was left, unless a newer message came', async () => {
   const props = { sessionId, messages: messages(0, 100) }
   const screen = await render(<List {...props} />)

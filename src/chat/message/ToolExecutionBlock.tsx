@@ -43,24 +43,34 @@ export function ToolExecutionBlock({ executions, onOpenFile }: ToolExecutionBloc
   if (executions.length === 0) return null
 
   const images = executions.flatMap((tool) => tool.images ?? [])
+  const title = (
+    <>
+      <BlockIcon executions={executions} />
+      <span className="m-tools-title">{titleOf(t, executions)}</span>
+    </>
+  )
+  // The title of a single tool says all, unless it wrote files.
+  const hasMore = executions.length > 1 || executions.some((tool) => tool.structuredPaths?.length)
   return (
     <div className={`m-tools${executions.some(hasFailed) ? ' has-failed' : ''}`}>
-      <button
-        type="button"
-        className="m-quiet-toggle"
-        aria-expanded={isExpanded}
-        onClick={() => setIsExpanded(!isExpanded)}
-      >
-        <BlockIcon executions={executions} />
-        <span className="m-tools-title">{titleOf(t, executions)}</span>
-        <IconChevronDown size={14} />
-      </button>
-      {isExpanded && (
+      {hasMore ? (
+        <button
+          type="button"
+          className="m-quiet-toggle"
+          aria-expanded={isExpanded}
+          onClick={() => setIsExpanded(!isExpanded)}
+        >
+          {title}
+          <IconChevronDown size={14} />
+        </button>
+      ) : (
+        <p className="m-quiet-toggle">{title}</p>
+      )}
+      {hasMore && isExpanded && (
         <ul className="m-tools-list">
           {executions.map((tool, index) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two calls of one tool may share an id
             <li key={index} className={`m-tool is-${tool.status}`}>
-              {/* The title tells it already when there is only one. */}
               {executions.length > 1 && (
                 <p className="m-tool-name">
                   <ToolStatus tool={tool} />
