@@ -22,7 +22,7 @@ const IMAGE_REPLAY_LABEL_KEYS = {
   'object-storage': 'settings.chat.image_replay_object_storage',
 } as const
 
-const imageReplayStrategyLabel = (strategy: ImageReplayStrategy, t: Translate): string =>
+export const imageReplayStrategyLabel = (strategy: ImageReplayStrategy, t: Translate): string =>
   t(IMAGE_REPLAY_LABEL_KEYS[strategy])
 
 export const clampImageReplayWindow = (turns: number): number =>

@@ -1,0 +1,153 @@
+import { createRef, useState } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { I18nProvider } from '@/foundation/i18n/I18nProvider'
+import '@/foundation/styles/index.css'
+import { ChatComposer, type ChatComposerProps } from './ChatComposer'
+
+const onSend = vi.fn()
+const onStop = vi.fn()
+const onOpenEdit = vi.fn()
+const onCollapseEdit = vi.fn()
+const onInstantToggle = vi.fn()
+
+function Composer({ draft: first = '', ...props }: Partial<ChatComposerProps>) {
+  const [draft, setDraft] = useState(first)
+  return (
+    <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
+      <p>Messages</p>
+      <ChatComposer
+        mode="edit"
+        draft={draft}
+        onDraftChange={setDraft}
+        idleHint="Message…"
+        editPlaceholder="Message…"
+        inputRef={createRef()}
+        onOpenEdit={onOpenEdit}
+        onCollapseEdit={onCollapseEdit}
+        onSend={onSend}
+        canSend={draft.trim() !== ''}
+        isRunning={false}
+        onAttachClick={() => {}}
+        {...props}
+      />
+    </I18nProvider>
+  )
+}
+
+const field = () => page.getByRole('textbox')
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const isShown = (name: string) => button(name).elements().length > 0
+
+beforeEach(() => vi.clearAllMocks())
+
+test('Enter makes a line, Command or Control and Enter send', async () => {
+  await render(<Composer />)
+  await field().click()
+  await userEvent.keyboard('one{Enter}two')
+  await expect.element(field()).toHaveValue('one\ntwo')
+  expect(onSend).not.toHaveBeenCalled()
+  await userEvent.keyboard('{Control>}{Enter}{/Control}{Meta>}{Enter}{/Meta}')
+  expect(onSend).toHaveBeenCalledTimes(2)
+  await expect.element(field()).toHaveValue('one\ntwo')
+})
+
+test('what the input method has not finished is not sent', async () => {
+  await render(<Composer draft="ni" />)
+  const enter = { key: 'Enter', ctrlKey: true, bubbles: true, cancelable: true }
+  field()
+    .element()
+    .dispatchEvent(new KeyboardEvent('keydown', { ...enter, isComposing: true }))
+  expect(onSend).not.toHaveBeenCalled()
+  field().element().dispatchEvent(new KeyboardEvent('keydown', enter))
+  expect(onSend).toHaveBeenCalled()
+})
+
+test.each<[name: string, props: Partial<ChatComposerProps>, last: 'Send' | 'Stop' | 'Attach']>([
+  ['at rest', { draft: 'x' }, 'Send'],
+  ['while a reply runs', { draft: 'x', isRunning: true, onStop }, 'Stop'],
+  [
+    'while one runs that can be answered at once',
+    { draft: 'x', isRunning: true, onStop, allowInputWhileRunning: true },
+    'Send',
+  ],
+  [
+    'as long as nothing is written to it',
+    { isRunning: true, onStop, allowInputWhileRunning: true },
+    'Stop',
+  ],
+  ['in the closed field', { mode: 'idle', isRunning: true, onStop }, 'Stop'],
+  ['there, when nothing can stop it', { mode: 'idle', isRunning: true }, 'Attach'],
+])('the last button %s', async (_name, props, last) => {
+  await render(<Composer {...props} />)
+  expect(isShown(last)).toBe(true)
+  for (const other of ['Send', 'Stop'].filter((name) => name !== last)) {
+    expect(isShown(other)).toBe(false)
+  }
+})
+
+test('while a reply must be waited for, nothing is written, sent or opened', async () => {
+  const view = await render(<Composer draft="x" isRunning />)
+  await field().click()
+  await userEvent.keyboard('y{Control>}{Enter}{/Control}')
+  await expect.element(field()).toHaveValue('x')
+  await view.rerender(<Composer draft="x" isRunning mode="idle" />)
+  await expect.element(button('x')).toBeDisabled()
+  expect(onSend).not.toHaveBeenCalled()
+})
+
+test('a draft of blanks shows the hint, and the keyboard opens the field', async () => {
+  await render(<Composer mode="idle" draft="  " />)
+  button('Message…').element().focus()
+  await userEvent.keyboard('{Enter}')
+  expect(onOpenEdit).toHaveBeenCalledOnce()
+})
+
+test('a tap on the chat closes the field, one on the composer or a sheet does not', async () => {
+  await render(<Composer draft="x" imagePreview={<span>Photo</span>} />)
+  const sheet = document.body.appendChild(document.createElement('div'))
+  sheet.append('Sheet')
+  for (const inside of ['Photo', 'Sheet']) await page.getByText(inside).click()
+  expect(onCollapseEdit).not.toHaveBeenCalled()
+  await page.getByText('Messages').click()
+  expect(onCollapseEdit).toHaveBeenCalledOnce()
+  sheet.remove()
+})
+
+test('the buttons leave the keyboard open', async () => {
+  await render(<Composer draft="x" onInstantToggle={onInstantToggle} />)
+  await field().click()
+  await button('Instant').click()
+  await button('Attach').click()
+  await expect.element(field()).toHaveFocus()
+})
+
+test('the field grows with its text, up to a height from which on it scrolls', async () => {
+  await render(<Composer />)
+  const height = () => field().element().getBoundingClientRect().height
+  const empty = height()
+  await field().fill('1\n2\n3\n4')
+  expect(height()).toBeGreaterThan(empty)
+  await field().fill('line\n'.repeat(50))
+  expect(height()).toBe(128)
+  await field().fill('')
+  expect(height()).toBe(empty)
+})
+
+test('a long press on the switch for quick replies explains it instead', async () => {
+  const hint = 'Quick replies'
+  await render(<Composer onInstantToggle={onInstantToggle} instantHint={hint} />)
+  const toggle = button('Instant').element() as HTMLElement
+  const press = async (ms: number) => {
+    toggle.dispatchEvent(new TouchEvent('touchstart', { bubbles: true }))
+    await new Promise((resolve) => setTimeout(resolve, ms))
+    toggle.dispatchEvent(new TouchEvent('touchend', { bubbles: true }))
+    toggle.click()
+  }
+  await press(500)
+  await expect.element(page.getByRole('status')).toHaveTextContent(hint)
+  expect(onInstantToggle).not.toHaveBeenCalled()
+  await press(0)
+  expect(onInstantToggle).toHaveBeenCalledOnce()
+})
