@@ -22,6 +22,7 @@ import { useModelChat } from './use-model-chat'
 import { useOlderPages } from './use-older-pages'
 import { useOpenChat } from './use-open-chat'
 import { usePanelSwipe } from './use-panel-swipe'
+import { useReadMarks } from './use-read-marks'
 import { useReplyControl } from './use-reply-control'
 import { useSendGate } from './use-send-gate'
 import { useSendMessage } from './use-send-message'
@@ -33,6 +34,7 @@ export function useChatScreen(shell: LocalChatScreenProps): ChatScreen {
   useEffect(() => followChatStream(core, errors), [core, errors])
   const { retryLoad } = useOpenChat(core)
   useRunningTurns(core, shell.bootstrap)
+  useReadMarks(core, shell.bootstrap)
   useLeavingChat(core)
   useWorkspaceRefresh(core)
 
