@@ -5,14 +5,14 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { IconChevronRight, IconFile, IconFolder } from '@/foundation/widgets/icons'
 import { deliveryBaseName } from '@/vault/workspace/workspace-paths'
-import type { ChatDeliveries } from '../markdown/DeliveryContext'
+import type { DeliveredFiles } from '../markdown/DeliveryContext'
 import { deliveryIconKind } from './delivery-icon-kind'
 
 const DELIVERY_FOLDER_MAX_FILES = 30
 const DELIVERY_FOLDER_OPEN_MAX = 6
 
 interface DeliveryFolderCardProps {
-  ctx: ChatDeliveries
+  ctx: DeliveredFiles
   path: string
   label: string
   files: TurnArtifact[]

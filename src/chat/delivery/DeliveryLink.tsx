@@ -7,8 +7,8 @@ import { isPackIndexPath } from '@/notes/packs/pack-files'
 import { deliveryFileExtension, deliveryMediaKind } from '@/vault/workspace/delivered-files'
 import { resolveDeliveryUrl } from '@/vault/workspace/delivery-resolution'
 import {
-  type ChatDeliveries,
   type DeliveredFile,
+  type DeliveredFiles,
   DeliveryContext,
   DeliveryPendingContext,
 } from '../markdown/DeliveryContext'
@@ -81,7 +81,7 @@ export function DeliveryLink({ href, asCard = false, children }: DeliveryLinkPro
 }
 
 interface DeliveredFileProps {
-  ctx: ChatDeliveries
+  ctx: DeliveredFiles
   file: DeliveredFile
   label: string
 }

@@ -24,7 +24,7 @@ type RenderImage = (image: MessageImage, alt: string) => ReactNode
 type ResolveMediaUrl = (ref: string, options?: { fresh?: boolean }) => Promise<string>
 
 /** The files of a chat, and how its texts show and open them. */
-export interface ChatDeliveries {
+export interface DeliveredFiles {
   index: DeliveryArtifactIndex
   artifacts: TurnArtifact[]
   resolver: MediaDisplayResolver | null
@@ -36,7 +36,7 @@ export interface ChatDeliveries {
 }
 
 /** Null where no files can be delivered, as in the chat with a computer. */
-export const DeliveryContext = createContext<ChatDeliveries | null>(null)
+export const DeliveryContext = createContext<DeliveredFiles | null>(null)
 
 /** Whether the message is still being written: a file that it names may yet come. */
 export const DeliveryPendingContext = createContext(false)
@@ -69,7 +69,7 @@ export function DeliveryContextProvider({
   const latest = useLatest({ renderImage, onOpenFile, resolveMediaUrl })
   const hasMediaUrls = resolveMediaUrl !== undefined
 
-  const deliveries = useMemo<ChatDeliveries>(
+  const deliveries = useMemo<DeliveredFiles>(
     () => ({
       index: buildDeliveryArtifactIndex(artifacts, snapshots),
       artifacts,
