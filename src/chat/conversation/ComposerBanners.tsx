@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { memo, type ReactNode } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/store'
 import { Banner } from '@/foundation/widgets/Banner'
@@ -8,13 +8,13 @@ import type { ChatScreenCore } from '../screen/chat-screen-core'
 import { continuableReply } from '../screen/use-reply-control'
 
 /** What the user should know or may do before writing on. */
-export const ComposerBanners = ({ screen }: { screen: ChatScreen }) => (
+export const ComposerBanners = memo(({ screen }: { screen: ChatScreen }) => (
   <>
     <CloudSuggestion core={screen.core} />
     <CloudInterrupt core={screen.core} />
     <TurnBanner screen={screen} />
   </>
-)
+))
 
 function preferCloud({ client, store }: ChatScreenCore): void {
   client.setPreferCloudChat(true)

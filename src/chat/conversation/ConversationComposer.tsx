@@ -1,6 +1,4 @@
-import { type RefObject, useCallback, useRef } from 'react'
-import { tell } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
+import { useCallback, useRef } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { imChannelLabel } from '@/foundation/i18n/im-channel'
 import { keyboardFocusProps } from '@/foundation/keyboard-focus'
@@ -9,15 +7,14 @@ import { reasoningEffortLabel } from '@/foundation/models/reasoning-effort'
 import { useStore } from '@/foundation/store'
 import { platformName } from '@/platform/platform-name'
 import { ChatComposer, type ComposerMode } from '../composer/ChatComposer'
-import { ModelPickerPopover } from '../composer/ModelPickerPopover'
 import type { ChatScreen } from '../screen/chat-screen'
-import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
+import { shownChat } from '../screen/chat-screen-core'
 import { isFreeChat, isInstantActive } from '../screen/display-rules'
 import { useComposerVoice } from '../voice/use-composer-voice'
-import { AttachSheet } from './AttachSheet'
 import { ComposerBanners } from './ComposerBanners'
+import { ComposerLayers } from './ComposerLayers'
 import { PickedImages, QuoteBar } from './ComposerPreview'
-import { ModelOptions } from './ModelOptions'
+import { setInstant } from './instant-mode'
 import { type FileSource, useFileInputs } from './use-file-inputs'
 import './conversation-composer.css'
 
@@ -151,18 +148,7 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
               {shownToast}
             </p>
           )}
-          {opened === 'attachments' && (
-            <AttachSheet onPick={pickFrom} onClose={() => composer.store.set({ opened: null })} />
-          )}
-          {opened === 'models' && (
-            <ModelPickerPopover
-              title={t('chat.model_picker')}
-              anchorRef={shell as RefObject<HTMLElement | null>}
-              onClose={() => composer.store.set({ opened: null })}
-            >
-              <ModelOptions composer={composer} />
-            </ModelPickerPopover>
-          )}
+          <ComposerLayers composer={composer} shellRef={shell} pickFrom={pickFrom} />
         </>
       }
     />
@@ -173,19 +159,4 @@ function ModelLabel({ modelId, effort }: { modelId: string; effort?: string }) {
   const { locale } = useI18n()
   const name = modelLabel(modelId)
   return effort ? `${name} · ${reasoningEffortLabel(effort, locale.resolved)}` : name
-}
-
-/** Quick replies, without thinking and tools on show. */
-async function setInstant({ client, store, changeOpenChat }: ChatScreenCore, on: boolean) {
-  const chat = shownChat(store.get())
-  if (!chat) return
-  try {
-    const { showProcess, responseMode } = await client.setSessionChatPrefs(chat.id, {
-      showProcess: !on,
-      ...(chat.orbelId && { responseMode: on ? 'high-responsiveness' : 'default' }),
-    })
-    changeOpenChat(chat.id, () => ({ showProcess, responseMode }))
-  } catch (error) {
-    await tell(errorText(error))
-  }
 }

@@ -1,0 +1,21 @@
+import { tell } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
+import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
+
+/** Switches the open chat to quick replies, without thinking and tools on show, or back. */
+export async function setInstant(
+  { client, store, changeOpenChat }: ChatScreenCore,
+  on: boolean,
+): Promise<void> {
+  const chat = shownChat(store.get())
+  if (!chat) return
+  try {
+    const { showProcess, responseMode } = await client.setSessionChatPrefs(chat.id, {
+      showProcess: !on,
+      ...(chat.orbelId && { responseMode: on ? 'high-responsiveness' : 'default' }),
+    })
+    changeOpenChat(chat.id, () => ({ showProcess, responseMode }))
+  } catch (error) {
+    await tell(errorText(error))
+  }
+}
