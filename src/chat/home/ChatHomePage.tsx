@@ -1,3 +1,4 @@
+import type { Ref } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconArchive, IconPlus } from '@/foundation/widgets/icons'
 import type { ChatScreen } from '../screen/chat-screen'
@@ -11,7 +12,7 @@ import type { ChatHome } from './use-chat-home'
 export function ChatHomePage({ screen }: { screen: ChatScreen }) {
   const { home } = screen
   const { tasks, archived, startNewChat } = home
-  const { scroller, catalog, isCollapsed, toggle, onScroll } = useCatalogCollapse()
+  const { scroller, catalog, listHeading, isCollapsed, toggle, onScroll } = useCatalogCollapse()
   return (
     <div ref={scroller} className="m-chat-home" onScroll={onScroll}>
       {screen.core.client.canUseCloudChat() && home.roster.loaded && (
@@ -23,20 +24,20 @@ export function ChatHomePage({ screen }: { screen: ChatScreen }) {
           onToggle={toggle}
         />
       )}
-      <TaskHeading home={home} />
+      <TaskHeading ref={listHeading} home={home} />
       {tasks?.length === 0 && <EmptyTaskList archived={archived} onNewChat={startNewChat} />}
       {tasks && tasks.length > 0 && (
-        <TaskList key={String(archived)} screen={screen} tasks={tasks} />
+        <TaskList key={String(archived)} screen={screen} tasks={tasks} scroller={scroller} />
       )}
     </div>
   )
 }
 
-function TaskHeading({ home }: { home: ChatHome }) {
+function TaskHeading({ home, ref }: { home: ChatHome; ref: Ref<HTMLDivElement> }) {
   const { t } = useI18n()
   const { tasks, archived, showArchived, startNewChat } = home
   return (
-    <div className="m-home-heading is-tasks">
+    <div ref={ref} className="m-home-heading is-last">
       <h2>
         {t(archived ? 'chat.archived' : 'chat.tasks')}{' '}
         {tasks && <span className="m-home-count">({tasks.length})</span>}

@@ -50,7 +50,7 @@ export function OrbelCatalog({ home, selectedId, list, isCollapsed, onToggle }: 
   )
   return (
     <>
-      <div className="m-home-heading is-orbels">
+      <div className="m-home-heading">
         <button
           type="button"
           className="m-home-toggle"

@@ -1,50 +1,79 @@
-import { useDeferredValue, useRef, useState } from 'react'
+import { type RefObject, useEffect, useState } from 'react'
+import { useClient } from '@/client/ClientProvider'
 import type { SessionSummary } from '@/client/sessions/session-records'
-
 import { useStore } from '@/foundation/store'
 import { useNow } from '@/foundation/time/use-now'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
-
 import { knownOrbel } from '../screen/chat-orbel'
 import type { ChatScreen } from '../screen/chat-screen'
+import { NearbyItems } from './NearbyItems'
 import { SessionListRow } from './SessionListRow'
 import { sessionLightKind } from './session-light-kind'
-import { useLastWords } from './use-last-words'
 
-/** What fills a phone; the rest of a long list is drawn behind it, without making anybody wait. */
-const FIRST_ROWS = 20
-
+const PIECE_LENGTH = 10
+const ROW_HEIGHT_PX = 62
 const MINUTE_MS = 60_000
 
-export function TaskList({ screen, tasks }: { screen: ChatScreen; tasks: SessionSummary[] }) {
+interface TaskListProps {
+  screen: ChatScreen
+  tasks: SessionSummary[]
+  scroller: RefObject<Element | null>
+}
+
+/** The chats; hundreds of them cost no more than those on screen. */
+export function TaskList({ screen, tasks, scroller }: TaskListProps) {
+  const [swipedId, setSwipedId] = useState<string | null>(null)
+  const pieces = Array.from({ length: Math.ceil(tasks.length / PIECE_LENGTH) }, (_, index) =>
+    tasks.slice(index * PIECE_LENGTH, (index + 1) * PIECE_LENGTH),
+  )
+  return pieces.map((sessions, index) => (
+    <NearbyItems
+      // biome-ignore lint/suspicious/noArrayIndexKey: the piece is a place in the list
+      key={index}
+      scroller={scroller}
+      startsDrawn={index < 2}
+      height={sessions.length * ROW_HEIGHT_PX}
+    >
+      <TaskRows
+        screen={screen}
+        sessions={sessions}
+        swipedId={swipedId}
+        showActionsOf={setSwipedId}
+      />
+    </NearbyItems>
+  ))
+}
+
+interface TaskRowsProps {
+  screen: ChatScreen
+  sessions: SessionSummary[]
+  swipedId: string | null
+  showActionsOf: (sessionId: string | null) => void
+}
+
+function TaskRows({ screen, sessions, swipedId, showActionsOf }: TaskRowsProps) {
   const { core, shell, home } = screen
-  const shown = useDeferredValue(tasks, tasks.slice(0, FIRST_ROWS))
+  const client = useClient()
   const format = useTimeFormat()
   const now = useNow(MINUTE_MS)
   const streamingBySession = useStore(core.store, (state) => state.streamingBySession)
   const attention = useStore(core.store, (state) => state.attention)
   const openId = useStore(core.store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
-  const [swipedId, setSwipedId] = useState<string | null>(null)
 
-  const list = useRef<HTMLUListElement>(null)
-  useLastWords(list, tasks)
+  useEffect(() => void client.loadLastWords(sessions.map(({ id }) => id)), [client, sessions])
 
-  return (
-    <ul ref={list}>
-      {shown.map((session) => (
-        <li key={session.id} className="m-session-item" data-session-id={session.id}>
-          <SessionListRow
-            session={session}
-            orbel={session.orbelId ? knownOrbel(home.roster, session.orbelId) : undefined}
-            time={format.relative(session.updatedAt, now)}
-            light={sessionLightKind({ streamingBySession, attention }, session.id)}
-            selected={shell.split && session.id === openId}
-            actions={home.sessionActions}
-            actionsOpen={session.id === swipedId}
-            showActionsOf={setSwipedId}
-          />
-        </li>
-      ))}
-    </ul>
-  )
+  return sessions.map((session) => (
+    <li key={session.id}>
+      <SessionListRow
+        session={session}
+        orbel={session.orbelId ? knownOrbel(home.roster, session.orbelId) : undefined}
+        time={format.relative(session.updatedAt, now)}
+        light={sessionLightKind({ streamingBySession, attention }, session.id)}
+        selected={shell.split && session.id === openId}
+        actions={home.sessionActions}
+        actionsOpen={session.id === swipedId}
+        showActionsOf={showActionsOf}
+      />
+    </li>
+  ))
 }

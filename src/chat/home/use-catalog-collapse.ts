@@ -4,8 +4,11 @@ import { type RefCallback, type RefObject, useMemo, useRef, useState } from 'rea
 const SLIVER_PX = 2
 
 export interface CatalogCollapse {
+  /** The page, which scrolls with the catalog and the list below it. */
   scroller: RefObject<HTMLDivElement | null>
   catalog: RefCallback<HTMLDivElement>
+  /** Stands below the catalog, and follows it. */
+  listHeading: RefObject<HTMLDivElement | null>
   isCollapsed: boolean
   toggle: () => void
   onScroll: () => void
@@ -13,14 +16,16 @@ export interface CatalogCollapse {
 
 /**
  * The catalog scrolls away with the list below it, and comes back as soon as the user scrolls up,
- * wherever in the list that is. The page itself does the first; `--m-catalog-held` is how much of
- * the catalog is in sight beyond that.
+ * wherever in the list that is. The browser does the first by itself; only how much of the catalog
+ * is held in sight beyond that is set here.
  */
 export function useCatalogCollapse(): CatalogCollapse {
   const scroller = useRef<HTMLDivElement>(null)
+  const listHeading = useRef<HTMLDivElement>(null)
   const [isCollapsed, setIsCollapsed] = useState(false)
 
   const actions = useMemo(() => {
+    let catalog: HTMLElement | null = null
     let greatest = 0
     let shown = 0
     let lastTop = 0
@@ -30,24 +35,28 @@ export function useCatalogCollapse(): CatalogCollapse {
       if (!page) return
       shown = Math.max(0, Math.min(greatest, height))
       const inFlow = greatest - page.scrollTop
-      page.classList.toggle('is-animated', isAnimated)
-      page.style.setProperty('--m-catalog-held', `${shown > inFlow ? shown : 0}px`)
+      const held = shown > inFlow ? shown : 0
+      stick(catalog, held - greatest, isAnimated)
+      stick(listHeading.current, held, isAnimated)
       setIsCollapsed(greatest > 0 && shown <= SLIVER_PX)
-    }
-
-    function measure(catalog: HTMLElement): void {
-      const wasFull = shown === greatest
-      greatest = catalog.offsetHeight
-      scroller.current?.style.setProperty('--m-catalog-height', `${greatest}px`)
-      show(wasFull || lastTop <= 0 ? greatest : shown)
     }
 
     return {
       catalog(element: HTMLDivElement | null) {
         if (!element) return
-        const observer = new ResizeObserver(() => measure(element))
+        catalog = element
+        const observer = new ResizeObserver(() => {
+          const isWhole = shown === greatest
+          greatest = element.offsetHeight
+          show(isWhole ? greatest : shown)
+        })
         observer.observe(element)
-        return () => observer.disconnect()
+        return () => {
+          observer.disconnect()
+          catalog = null
+          greatest = 0
+          listHeading.current?.style.removeProperty('top')
+        }
       },
 
       onScroll() {
@@ -73,5 +82,12 @@ export function useCatalogCollapse(): CatalogCollapse {
     }
   }, [])
 
-  return { scroller, isCollapsed, ...actions }
+  return { scroller, listHeading, isCollapsed, ...actions }
+}
+
+/** Holds an element so far below the heading that always stays at the top. */
+function stick(element: HTMLElement | null, distance: number, isAnimated: boolean): void {
+  if (!element) return
+  element.style.top = `calc(var(--m-touch) + ${distance}px)`
+  element.classList.toggle('is-gliding', isAnimated)
 }
