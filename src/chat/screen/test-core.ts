@@ -26,9 +26,11 @@ export const chatOf = (id: string, messages: ChatMessage[], change: Partial<Sess
  */
 export function testScreen(chats: SessionDetail[], members: Partial<MobileClient> = {}) {
   const stream = new Listeners<ChatStreamEvent>()
+  const updates = new Listeners<SessionDetail>()
   const running = new Set<string>()
   const client = {
     onChatStream: stream.add,
+    onSessionUpdated: updates.add,
     isSessionTurnActive: (id: string) => running.has(id),
     getSessionSync: (id: string) => chats.find((chat) => chat.id === id) ?? null,
     getSession: async (id: string) => chats.find((chat) => chat.id === id),
@@ -59,5 +61,12 @@ export function testScreen(chats: SessionDetail[], members: Partial<MobileClient
   })
   const core = createChatScreenCore(client, store, () => shell)
   if (chats[0]) core.takeOver(chats[0])
-  return { core, client, shell, running, tell: (event: ChatStreamEvent) => stream.notify(event) }
+  return {
+    core,
+    client,
+    shell,
+    running,
+    tell: (event: ChatStreamEvent) => stream.notify(event),
+    update: (chat: SessionDetail) => updates.notify(chat),
+  }
 }

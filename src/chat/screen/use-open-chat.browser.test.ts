@@ -1,0 +1,76 @@
+import { expect, test, vi } from 'vitest'
+import { renderHook } from 'vitest-browser-react'
+import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
+import type { SessionDetail } from '@/client/sessions/session-records'
+import { chatOf, message, testScreen } from './test-core'
+import { useOpenChat } from './use-open-chat'
+
+/** A cloud chat is being opened; the test decides when and how it arrives. */
+async function openChat(...stored: SessionDetail[]) {
+  const loads: { resolve: (chat: SessionDetail) => void; reject: (error: Error) => void }[] = []
+  const getSession = vi.fn(
+    (_id: string, _options?: { forceRefresh?: boolean }) =>
+      new Promise<SessionDetail>((resolve, reject) => loads.push({ resolve, reject })),
+  )
+  const screen = testScreen(stored, { getSession })
+  screen.core.setSessionAttention('c1', 'done')
+  const { result, act } = await renderHook(() => useOpenChat(screen.core))
+  const state = () => screen.core.store.get()
+  return { ...screen, getSession, loads, act, state, retry: () => result.current.retryLoad() }
+}
+
+const empty = chatOf('c1', [], { cloudChat: true })
+const written = chatOf('c1', [message('u1', { content: 'Hi' })], { cloudChat: true })
+
+test('a chat that the device holds opens at once; another one when it arrives', async () => {
+  const held = await openChat(written)
+  expect(held.state()).toMatchObject({ load: { status: 'idle' }, attention: {} })
+  expect(held.state().openChat?.messages).toHaveLength(1)
+
+  const { state, act, loads } = await openChat(empty)
+  expect(state().load).toEqual({ status: 'loading', sessionId: 'c1' })
+  await act(async () => loads[0]?.resolve(written))
+  expect(state()).toMatchObject({ load: { status: 'idle' }, openChat: { messages: [{}] } })
+})
+
+test('a chat that is gone closes without a word', async () => {
+  const { act, loads, state, shell } = await openChat(written)
+  await act(async () => loads[0]?.reject(new CloudChatApiError('Gone', 410)))
+  expect(state()).toMatchObject({ selectedId: null, inChat: false, openChat: null })
+  expect(shell.onRefresh).toHaveBeenCalled()
+})
+
+test('a chat that cannot be reached shows what is stored, else offers to ask the server again', async () => {
+  const offline = new CloudChatApiError('Offline', 0)
+  const held = await openChat(written)
+  await held.act(async () => held.loads[0]?.reject(offline))
+  expect(held.state()).toMatchObject({ load: { status: 'idle' }, openChat: { messages: [{}] } })
+
+  const { act, loads, state, retry, getSession } = await openChat(empty)
+  await act(async () => loads[0]?.reject(offline))
+  expect(state().load).toEqual({ status: 'network', sessionId: 'c1' })
+  await act(async () => retry())
+  expect(state().load).toEqual({ status: 'loading', sessionId: 'c1' })
+  expect(getSession).toHaveBeenLastCalledWith('c1', { forceRefresh: true })
+  await act(async () => loads[1]?.resolve(written))
+  expect(state().load).toEqual({ status: 'idle' })
+})
+
+test('an answer for a chat that the user has left changes nothing', async () => {
+  const other = chatOf('c2', [message('u2')])
+  const { act, core, loads, state } = await openChat(empty, other)
+  await act(async () => core.select('c2'))
+  await act(async () => loads[0]?.reject(new CloudChatApiError('Gone', 404)))
+  expect(state()).toMatchObject({ selectedId: 'c2', inChat: true, openChat: { id: 'c2' } })
+})
+
+test('a chat counts as replying exactly while its turn runs in the client', async () => {
+  const { running, state, update } = await openChat(written)
+  running.add('c1')
+  update(written)
+  update(written)
+  expect(state().streamingBySession).toEqual({ c1: 'pending' })
+  running.delete('c1')
+  update(written)
+  expect(state().streamingBySession).toEqual({})
+})
