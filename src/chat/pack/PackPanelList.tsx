@@ -44,8 +44,10 @@ function PackPanelRow({
     <button type="button" className="m-pack-row" title={dir} onClick={() => onOpen(indexPath)}>
       <IconFolder size={18} />
       <span className="m-pack-row-title">{title}</span>
-      {host.reviewJobs.has(dir) && <PackReviewBadge />}
-      <span className="m-pack-row-count">{t('pack.files', { count: items.length })}</span>
+      <span className="m-pack-row-meta">
+        {t('pack.files', { count: items.length })}
+        {host.reviewJobs.has(dir) && <PackReviewBadge />}
+      </span>
     </button>
   )
 }

@@ -101,6 +101,19 @@ export function PackViewer({ host, indexPath, artifacts, onClose }: PackViewerPr
             <h2>{title}</h2>
             {meta.summary && <p>{meta.summary}</p>}
           </div>
+          {isArtboard && (
+            <div className="m-pack-modes">
+              <SegmentedControl
+                label={t('pack.label')}
+                options={[...PACK_VIEW_MODES, 'browse' as const].map((value) => ({
+                  value,
+                  label: t(`pack.layout.${value}`),
+                }))}
+                value={mode}
+                onChange={setChosenMode}
+              />
+            </div>
+          )}
           <button
             type="button"
             className="m-pack-comments-toggle"
@@ -120,19 +133,6 @@ export function PackViewer({ host, indexPath, artifacts, onClose }: PackViewerPr
           >
             <IconClose size={20} />
           </button>
-          {isArtboard && (
-            <div className="m-pack-modes">
-              <SegmentedControl
-                label={t('pack.label')}
-                options={[...PACK_VIEW_MODES, 'browse' as const].map((value) => ({
-                  value,
-                  label: t(`pack.layout.${value}`),
-                }))}
-                value={mode}
-                onChange={setChosenMode}
-              />
-            </div>
-          )}
         </header>
 
         {!isGallery && (

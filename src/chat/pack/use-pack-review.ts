@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { flushSync } from 'react-dom'
 import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/store'
@@ -57,8 +58,9 @@ export function usePackReview({ host, dir, title, file, reviewJob, onClose }: Pa
       await host.resumeJob(reviewJob.jobId, message)
       setNotice(t('pack.review_resumed'))
     } else {
+      // The message can only be written on once nothing lies over it.
+      flushSync(onClose)
       host.onDraft?.(t('pack.handoff_draft', { title, count, path }))
-      onClose()
     }
     review.set({ untold: '' })
   })

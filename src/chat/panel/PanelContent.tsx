@@ -9,7 +9,7 @@ import { collectWrittenFiles } from '../message/written-files'
 import type { ChatScreen } from '../screen/chat-screen'
 import { shownChat } from '../screen/chat-screen-core'
 import { ChatOverview } from './ChatOverview'
-import { CloudFilesSection } from './CloudFilesSection'
+import { CloudFiles } from './CloudFiles'
 import { LinksSections } from './LinksSections'
 import { LocalWorkspaceSection, WrittenFilesSection } from './LocalFilesSections'
 import { groupMessageLinks } from './message-links'
@@ -17,8 +17,6 @@ import { useSettledChat } from './use-settled-chat'
 
 export interface PanelOpeners {
   files: Pick<FileOpening, 'openArtifact' | 'openWorkspaceItem' | 'openLinkViewer'>
-  /** Given when the chat can show packs. */
-  onOpenPack?: (indexPath: string) => void
 }
 
 const NO_FILES: ArtifactMirrorItem[] = []
@@ -28,7 +26,7 @@ interface PanelContentProps extends PanelOpeners {
   screen: ChatScreen
 }
 
-export function PanelContent({ screen, files, onOpenPack }: PanelContentProps) {
+export function PanelContent({ screen, files }: PanelContentProps) {
   const chat = useSettledChat(screen.core)
   const messages = chat?.messages ?? NO_MESSAGES
   const links = useMemo(() => groupMessageLinks(messages), [messages])
@@ -51,10 +49,11 @@ export function PanelContent({ screen, files, onOpenPack }: PanelContentProps) {
       {chat?.cloudChat ? (
         <>
           <ChatJobs screen={screen} chatId={chat.id} />
-          <CloudFilesSection
+          <CloudFiles
+            key={chat.id}
+            screen={screen}
             files={cloudFiles}
             onOpen={(file) => void files.openWorkspaceItem(file)}
-            onOpenPack={onOpenPack}
           />
         </>
       ) : (

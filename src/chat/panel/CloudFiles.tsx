@@ -1,0 +1,42 @@
+import { useState } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
+import { useCloudPackHost } from '../files/cloud-pack-host'
+import { PackPanelList, topLevelPackIndexes } from '../pack/PackPanelList'
+import { PackViewer } from '../pack/PackViewer'
+import { usePackHost } from '../pack/pack-host'
+import type { ChatScreen } from '../screen/chat-screen'
+import { CloudFilesSection } from './CloudFilesSection'
+import { PanelSection } from './PanelSection'
+
+interface CloudFilesProps {
+  screen: ChatScreen
+  files: ArtifactMirrorItem[]
+  onOpen: (file: ArtifactMirrorItem) => void
+}
+
+/** The packs of a cloud chat, and all its files. */
+export function CloudFiles({ screen, files, onOpen }: CloudFilesProps) {
+  const { t } = useI18n()
+  const host = usePackHost(useCloudPackHost(screen.core, screen))
+  const [openPack, setOpenPack] = useState<string | null>(null)
+  const packCount = topLevelPackIndexes(files).length
+  return (
+    <>
+      {host && packCount > 0 && (
+        <PanelSection title={t('pack.panel_title')} count={packCount}>
+          <PackPanelList host={host} artifacts={files} onOpen={setOpenPack} />
+        </PanelSection>
+      )}
+      <CloudFilesSection files={files} onOpen={onOpen} onOpenPack={host && setOpenPack} />
+      {host && openPack && (
+        <PackViewer
+          host={host}
+          indexPath={openPack}
+          artifacts={files}
+          onClose={() => setOpenPack(null)}
+        />
+      )}
+    </>
+  )
+}
