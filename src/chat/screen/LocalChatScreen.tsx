@@ -1,12 +1,15 @@
+import { useCallback } from 'react'
 import type { CloudAuth } from '@/api/http/client-headers'
 import type { AvatarState } from '@/api/media/avatar-state'
 import type { UserRecord } from '@/client/account/auth-records'
+import { useClient } from '@/client/ClientProvider'
 import type { AgentBootstrap } from '@/client/sessions/session-records'
 import type { AskUserAnswer, AskUserRequest } from '@/foundation/records/chat-records'
 import type { SplitSide } from '@/foundation/split-layout'
 import type { ButlerAskRequest, CloudHomeOpenRequest, ComposerSeed } from '../chat-requests'
 import { ConversationView } from '../conversation/ConversationView'
 import { ChatStack } from '../home/ChatStack'
+import { useSecretPasteGuard } from '../paste-guard/use-secret-paste-guard'
 import { useChatScreen } from './use-chat-screen'
 
 export interface LocalChatScreenProps {
@@ -57,10 +60,16 @@ export interface LocalChatScreenProps {
 
 /** The chats of the phone: their home, and the open one above it. */
 export function LocalChatScreen(props: LocalChatScreenProps) {
-  const screen = useChatScreen(props)
+  const client = useClient()
+  const getClient = useCallback(() => client, [client])
+  const { confirmSecretPaste, secretPasteDialog } = useSecretPasteGuard(getClient)
+  const screen = useChatScreen(props, confirmSecretPaste)
   return (
-    <ChatStack screen={screen}>
-      <ConversationView screen={screen} />
-    </ChatStack>
+    <>
+      <ChatStack screen={screen}>
+        <ConversationView screen={screen} />
+      </ChatStack>
+      {secretPasteDialog}
+    </>
   )
 }

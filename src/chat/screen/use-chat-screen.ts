@@ -28,7 +28,10 @@ import { useSendGate } from './use-send-gate'
 import { useSendMessage } from './use-send-message'
 import { useSidePanel } from './use-side-panel'
 
-export function useChatScreen(shell: LocalChatScreenProps): ChatScreen {
+export function useChatScreen(
+  shell: LocalChatScreenProps,
+  confirmSecretPaste: (text: string) => Promise<boolean>,
+): ChatScreen {
   const core = useChatScreenCore(shell)
   const errors = useChatErrors(core)
   useEffect(() => followChatStream(core, errors), [core, errors])
@@ -47,7 +50,7 @@ export function useChatScreen(shell: LocalChatScreenProps): ChatScreen {
 
   const composer = useComposer(core.client, useModelChat(core, orbels))
   useComposerSeed(shell, composer)
-  const gate = useSendGate(core, composer, async () => true)
+  const gate = useSendGate(core, composer, confirmSecretPaste)
   useCloudHomeOpen(core, shell, home)
   useButlerAsk(core, shell, home, composer)
 
