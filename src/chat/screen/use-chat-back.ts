@@ -5,10 +5,13 @@ import type { LocalChatScreenProps } from './LocalChatScreen'
 import type { MessageEditing } from './use-message-edit'
 import type { SidePanel } from './use-side-panel'
 
-/** Back closes what lies on top of the conversation, one thing at a time, then the conversation. */
+/**
+ * Back closes the side panel, ends the edit of a message, leaves the conversation: one at a time.
+ * What covers the whole screen sees to Back itself.
+ */
 export function useChatBack(
   { store, setInChat }: ChatScreenCore,
-  { split, showSessions, setShowSessions }: LocalChatScreenProps,
+  { split }: LocalChatScreenProps,
   { panel, editing }: { panel: SidePanel; editing: MessageEditing },
 ): void {
   const isEditing = useStore(store, (state) => state.edit !== null)
@@ -16,7 +19,6 @@ export function useChatBack(
   const closings = [
     panel.isOpen && !split && panel.close,
     isEditing && editing.cancelEdit,
-    showSessions && (() => setShowSessions(false)),
     inChat && !split && (() => setInChat(false)),
   ]
   const close = closings.find((closing) => closing !== false)
