@@ -1,10 +1,11 @@
 import { useLayoutEffect, useMemo } from 'react'
+import type { SessionDetail } from '@/client/sessions/session-records'
 import { findLastStreamError } from '@/engine/reply/reply-continuation'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { chatErrorText } from './chat-error-text'
 import { type ChatScreenCore, shownChat } from './chat-screen-core'
-import { withEntry, withoutEntry } from './turn-state'
+import { type ChatTurnUiState, withEntry, withoutEntry } from './turn-state'
 
 interface ChatFailure {
   messageId: string
@@ -83,15 +84,26 @@ export function useChatErrors(core: ChatScreenCore): ChatErrors {
     const follow = () => {
       const chat = shownChat(store.get())
       const failure = chat && findLastStreamError(chat.messages)
-      const told = chat ? JSON.stringify([chat.id, failure]) : ''
+      const isToldAlready = chat && !failure && isNoticeOfFailedReply(chat, store.get())
+      const told = chat ? JSON.stringify([chat.id, failure, isToldAlready]) : ''
       if (told === known) return
       known = told
-      if (chat && failure) errors.showChatError(chat.id, 'hydrate-streamError', failure)
-      else if (chat) errors.forgetChatError(chat.id)
+      if (!chat || isToldAlready) return
+      if (failure) errors.showChatError(chat.id, 'hydrate-streamError', failure)
+      else errors.forgetChatError(chat.id)
     }
     follow()
     return store.subscribe(follow)
   }, [errors, store])
 
   return errors
+}
+
+/** The server's copy of a failed reply says that it failed, but no longer why. */
+function isNoticeOfFailedReply(
+  { id, messages }: SessionDetail,
+  { chatErrorBySession }: ChatTurnUiState,
+): boolean {
+  const failedId = chatErrorBySession[id]?.messageId
+  return messages.some((message) => message.id === failedId && message.turnOutcome === 'error')
 }
