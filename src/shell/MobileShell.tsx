@@ -10,12 +10,12 @@ export function MobileShell() {
   const shell = useShell()
   const signedIn = shell.account.auth.user !== null
 
-  // The modules arrive while the user signs in, so the sign-in page need not wait for them.
+  // The modules arrive while the user types, so the sign-in page need not wait for them.
   useEffect(() => {
     if (signedIn) return
     const load = () => void loadModules()
-    document.addEventListener('focusin', load, { once: true })
-    return () => document.removeEventListener('focusin', load)
+    document.addEventListener('input', load, { once: true })
+    return () => document.removeEventListener('input', load)
   }, [signedIn])
 
   if (!signedIn) return <MobileLoginPage />

@@ -1,7 +1,9 @@
 import { StrictMode, useState } from 'react'
 import { createRoot } from 'react-dom/client'
+import { installChatOpenMetrics } from '@/chat/chat-open-metrics'
 import { ClientProvider, useClient } from '@/client/ClientProvider'
 import { MobileClient } from '@/client/mobile-client'
+import { APP_VERSION } from '@/foundation/build-config'
 import { setClient } from '@/foundation/client-access'
 import { withAcceptLanguage } from '@/foundation/i18n/accept-language'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
@@ -22,6 +24,7 @@ export function startApp(credentials: Credentials): MobileClient {
     serverUrl: client.getServerUrl,
     locale: client.getResolvedLocale,
   })
+  installChatOpenMetrics(platformName, APP_VERSION)
   if (platformName === 'ios') installWebContentProbe()
   if (IS_ANDROID) document.documentElement.classList.add('plt-android')
 
