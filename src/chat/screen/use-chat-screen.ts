@@ -21,6 +21,7 @@ import { useMessageEditing } from './use-message-edit'
 import { useModelChat } from './use-model-chat'
 import { useOlderPages } from './use-older-pages'
 import { useOpenChat } from './use-open-chat'
+import { useOpenTiming } from './use-open-timing'
 import { usePanelSwipe } from './use-panel-swipe'
 import { useReadMarks } from './use-read-marks'
 import { useReplyControl } from './use-reply-control'
@@ -43,7 +44,9 @@ export function useChatScreen(
 
   const home = useChatHome(core, shell)
   const orbels = home.roster
-  useChatPolling(core, useOpenChatReports(core, orbels))
+  const orbelId = useOpenChatReports(core, orbels)
+  useOpenTiming(core, orbelId)
+  useChatPolling(core, orbelId)
 
   const panel = useSidePanel(core, shell)
   useChatSettings(core, panel.isOpen)
