@@ -45,7 +45,7 @@ export function useChatScreen(
   const home = useChatHome(core, shell)
   const orbels = home.roster
   const orbelId = useOpenChatReports(core, orbels)
-  useOpenTiming(core, orbelId)
+  useOpenTiming(core, orbels)
   useChatPolling(core, orbelId)
 
   const panel = useSidePanel(core, shell)
