@@ -55,15 +55,9 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
       style={style as CSSProperties}
     >
       {shell.asksToExit && <Toast>{t('mobile.back_again_to_exit')}</Toast>}
-      {account.expired && (
-        <SessionExpiredDialog onStay={() => account.setExpired(false)} onSignOut={shell.signOut} />
-      )}
+      {account.expired && <SessionExpiredDialog onStay={() => account.setExpired(false)} />}
 
       <VersionPolicyNotice />
-      <CreditGrantPrompter
-        offers={auth.creditGrants?.items ?? []}
-        hasRoomForBanner={!shell.hidesBottomBar}
-      />
       <VaultClaimDialog />
       <ShareForkDialog
         share={shell.shareFork}
@@ -102,11 +96,14 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
               avatar={auth.avatar ?? null}
               cloudStorage={auth.storage ?? null}
               grantCount={auth.creditGrants?.count ?? 0}
-              onLogout={shell.signOut}
             />
           </ModulePane>
         </main>
       </SideRailBackContext>
+      <CreditGrantPrompter
+        offers={auth.creditGrants?.items ?? []}
+        hasRoomForBanner={!shell.hidesBottomBar}
+      />
       <ShellNavigationBar shell={shell} />
     </div>
   )

@@ -25,7 +25,10 @@ export function useAccountWatch() {
       setAuth(state)
       if (hasLostItsToken(state)) setExpired(true)
     })
-    const stopFailures = client.onAuthFailure(() => setExpired(true))
+    const stopFailures = client.onAuthFailure(() => {
+      // A request that was under way at the sign-out is nobody's any more.
+      if (client.getAuthStateSync().user) setExpired(true)
+    })
     const stopChats = client.onSessionsListChanged(() => void reloadBootstrap())
     setAuth(client.getAuthStateSync())
     void reloadBootstrap()

@@ -111,12 +111,17 @@ export function useShell() {
     if (!at.inConversation && !computer.ui.inChat) notifyKeyboardFocus(false)
   }, [at.inConversation, computer.ui.inChat])
 
-  const signOut = useCallback(async () => {
-    navigation.forgetAccount()
-    questions.forgetAll()
-    account.setExpired(false)
-    await client.logout()
-  }, [account.setExpired, client, navigation.forgetAccount, questions.forgetAll])
+  // Only once the account is gone: cleared before, the screens would show their beginnings meanwhile.
+  const isSignedIn = account.auth.user !== null
+  const { setExpired } = account
+  const { forgetAccount } = navigation
+  const { forgetAll: forgetQuestions } = questions
+  useEffect(() => {
+    if (isSignedIn) return
+    setExpired(false)
+    forgetAccount()
+    forgetQuestions()
+  }, [forgetAccount, forgetQuestions, isSignedIn, setExpired])
 
   const settingsParent = at.module === 'settings' ? SETTINGS_PARENT[at.settingsScreen] : null
   const closeMiniprog =
@@ -146,7 +151,6 @@ export function useShell() {
     stackInstant,
     openFullSessionList,
     asksToExit,
-    signOut,
     canLeaveChat,
     leaveChat,
     closeMiniprog,

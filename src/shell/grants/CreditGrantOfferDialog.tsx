@@ -46,7 +46,7 @@ export function CreditGrantOfferDialog({
           {detail && showNeverRemind && (
             <button
               type="button"
-              className="m-button is-quiet"
+              className="m-button is-quiet is-wide"
               disabled={claiming}
               onClick={() => void neverRemind()}
             >

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import { createPortal } from 'react-dom'
 import type { CreditGrantOffer } from '@/api/grants/credit-grant-records'
 import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -12,7 +11,7 @@ type Ids = ReadonlySet<string>
 
 interface CreditGrantPrompterProps {
   offers: CreditGrantOffer[]
-  /** Not over the place where somebody writes. */
+  /** Not where somebody writes. */
   hasRoomForBanner: boolean
 }
 
@@ -73,9 +72,10 @@ interface OfferBannerProps {
   onClose: () => void
 }
 
+/** A strip of its own: laid over a screen, it would hide what stands at the screen's end. */
 function OfferBanner({ offer, onOpen, onClose }: OfferBannerProps) {
   const { t } = useI18n()
-  return createPortal(
+  return (
     <section className="m-grant-banner" aria-label={t('credit_grant.banner_label')}>
       <button type="button" className="m-grant-offer" onClick={onOpen}>
         <span>{offer.summary}</span>
@@ -89,7 +89,6 @@ function OfferBanner({ offer, onOpen, onClose }: OfferBannerProps) {
       >
         <IconClose />
       </button>
-    </section>,
-    document.body,
+    </section>
   )
 }

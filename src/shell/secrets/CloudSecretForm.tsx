@@ -37,7 +37,8 @@ export function CloudSecretForm(props: CloudSecretFormProps) {
     >
       <TextField
         label={t('settings.cloud_secrets.name')}
-        placeholder={t('settings.cloud_secrets.name_hint')}
+        hint={t('settings.cloud_secrets.name_hint')}
+        autoFocus
         autoCapitalize="characters"
         autoCorrect="off"
         spellCheck={false}
@@ -46,13 +47,18 @@ export function CloudSecretForm(props: CloudSecretFormProps) {
       <TextField label={t('settings.cloud_secrets.label')} {...field('label')} />
       <TextField
         label={t('settings.cloud_secrets.description')}
-        placeholder={t('settings.cloud_secrets.description_hint')}
+        hint={t('settings.cloud_secrets.description_hint')}
         {...field('description')}
       />
       <TextField
         label={t(editing ? 'settings.cloud_secrets.new_value' : 'secret_card.value')}
-        placeholder={editing ? t('settings.cloud_secrets.new_value_hint') : undefined}
-        hint={`🔒 ${t('secret_card.footnote')}`}
+        hint={
+          <>
+            {editing && t('settings.cloud_secrets.new_value_hint')}
+            {editing && <br />}
+            {`🔒 ${t('secret_card.footnote')}`}
+          </>
+        }
         type="password"
         autoComplete="new-password"
         {...field('value')}

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { ImageReplaySettings } from '@/chat/images/ImageReplaySettings'
 import { useClient } from '@/client/ClientProvider'
 import { ask, tell } from '@/foundation/ask'
@@ -14,6 +15,8 @@ export function ChatSettingsScreen({ data }: { data: SettingsData }) {
   const { t } = useI18n()
   const client = useClient()
   const { chat, saveChat, harness, saveHarness } = data
+  /** Stays as it is typed until the field is left; then the field shows what counts. */
+  const [typedCalls, setTypedCalls] = useState<string | null>(null)
   const needsLogin = chat.generateTitles && !client._canUseOnlineSummaryScene()
 
   return (
@@ -31,21 +34,18 @@ export function ChatSettingsScreen({ data }: { data: SettingsData }) {
           end={
             <input
               type="number"
+              inputMode="numeric"
               className="m-input m-settings-number"
               aria-label={t('settings.harness.max_tool_calls')}
               min={1}
               max={100}
               step={1}
-              // What is typed stays as it is until the field is left; then it shows what counts.
-              key={harness.maxToolCallsPerTurn}
-              defaultValue={harness.maxToolCallsPerTurn}
-              onBlur={({ target }) => {
-                const maxToolCallsPerTurn = Math.round(Number(target.value))
-                saveHarness({ maxToolCallsPerTurn })
-                if (maxToolCallsPerTurn !== harness.maxToolCallsPerTurn) {
-                  target.value = String(harness.maxToolCallsPerTurn)
-                }
+              value={typedCalls ?? harness.maxToolCallsPerTurn}
+              onChange={({ target }) => {
+                setTypedCalls(target.value)
+                saveHarness({ maxToolCallsPerTurn: Math.round(Number(target.value)) })
               }}
+              onBlur={() => setTypedCalls(null)}
             />
           }
         />

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useLayoutEffect, useRef, useState } from 'react'
 import type { AvatarState } from '@/api/media/avatar-state'
 import type { UserRecord } from '@/client/account/auth-records'
 import { useBackHandler } from '@/foundation/back-handlers'
@@ -21,7 +21,6 @@ export interface MobileSettingsProps {
   avatar: AvatarState | null
   cloudStorage: StorageUsage | null
   grantCount: number
-  onLogout: () => Promise<void>
 }
 
 export function MobileSettings(props: MobileSettingsProps) {
@@ -39,8 +38,21 @@ export function MobileSettings(props: MobileSettingsProps) {
       : null,
   )
 
+  const page = useRef<HTMLDivElement>(null)
+  const rootScroll = useRef(0)
+  useLayoutEffect(() => {
+    if (screen === 'root' && page.current) page.current.scrollTop = rootScroll.current
+  }, [screen])
+
   return (
-    <div key={screen} className="m-page m-settings">
+    <div
+      key={screen}
+      ref={page}
+      className="m-page m-settings"
+      onScroll={({ currentTarget }) => {
+        if (screen === 'root') rootScroll.current = currentTarget.scrollTop
+      }}
+    >
       {screen === 'root' && (
         <SettingsRoot {...props} data={data} onUnlockRecovery={() => setRecoveryUnlocked(true)} />
       )}

@@ -1,12 +1,19 @@
 import { useRef, useState } from 'react'
 import { ensureNotificationPermission } from '@/api/orbels/reminder-notifications'
+import { imageReplayStrategyLabel } from '@/chat/images/ImageReplaySettings'
 import { UserAvatar } from '@/chat/UserAvatar'
 import type { UserRecord } from '@/client/account/auth-records'
+import { useClient } from '@/client/ClientProvider'
+import { useAction } from '@/foundation/async/use-action'
+import { IS_DEV_BUILD } from '@/foundation/build-config'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { Translate } from '@/foundation/i18n/translate'
+import type { ChatSettings } from '@/foundation/records/client-settings'
 import type { TextKey } from '@/foundation/strings'
 import { IconChevronRight, IconLogout } from '@/foundation/widgets/icons'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
+import { Spinner } from '@/foundation/widgets/Spinner'
 import { CreditGrantRewardsList } from '../grants/CreditGrantRewardsList'
 import { AppearanceSection } from './AppearanceSection'
 import type { MobileSettingsProps } from './MobileSettings'
@@ -25,6 +32,12 @@ function creditsText(user: UserRecord | null): string {
   return Number.isInteger(credits) ? String(credits) : credits.toFixed(2)
 }
 
+function chatSummary(chat: ChatSettings, t: Translate): string {
+  const titles = t(chat.generateTitles ? 'settings.chat.titles_on' : 'settings.chat.titles_off')
+  if (!IS_DEV_BUILD) return titles
+  return `${titles} · ${imageReplayStrategyLabel(chat.imageReplayStrategy, t)}`
+}
+
 interface SettingsRootProps extends MobileSettingsProps {
   data: SettingsData
   onUnlockRecovery: () => void
@@ -36,14 +49,12 @@ export function SettingsRoot({
   grantCount,
   data,
   onScreenChange,
-  onLogout,
   onUnlockRecovery,
 }: SettingsRootProps) {
   const { t, locale } = useI18n()
   const version = useVersionLabel()
   const environment = useEnvironmentLabel()
   const taps = useRef(0)
-  const [leaving, setLeaving] = useState(false)
 
   const countTap = () => {
     taps.current += 1
@@ -79,11 +90,7 @@ export function SettingsRoot({
       <AppearanceSection />
 
       <Section title={t('mobile.settings.chat_vault')}>
-        {way(
-          'chat',
-          'settings.chat',
-          t(data.chat.generateTitles ? 'settings.chat.titles_on' : 'settings.chat.titles_off'),
-        )}
+        {way('chat', 'settings.chat', chatSummary(data.chat, t))}
         {way(
           'vault',
           'settings.vault',
@@ -121,19 +128,25 @@ export function SettingsRoot({
         <Row title="Orbel Mobile" value={version} onClick={countTap} />
       </Section>
 
-      <button
-        type="button"
-        className="m-button is-danger is-quiet is-wide"
-        disabled={leaving}
-        onClick={() => {
-          setLeaving(true)
-          void onLogout()
-        }}
-      >
-        <IconLogout size={18} />
-        {t('auth.logout')}
-      </button>
+      <SignOutButton />
     </>
+  )
+}
+
+function SignOutButton() {
+  const { t } = useI18n()
+  const client = useClient()
+  const signOut = useAction(() => client.logout())
+  return (
+    <button
+      type="button"
+      className="m-button is-danger is-quiet is-wide"
+      disabled={signOut.busy}
+      onClick={signOut.run}
+    >
+      {signOut.busy ? <Spinner /> : <IconLogout size={18} />}
+      {t('auth.logout')}
+    </button>
   )
 }
 
