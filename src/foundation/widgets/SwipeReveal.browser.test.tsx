@@ -79,6 +79,11 @@ test('a long press opens the row, and an action runs once and closes it', async 
   await render(<Chat />)
   chat().dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, pointerId: 1 }))
   await expect.element(deleteButton(), { timeout: 2 * SWIPE_ROW_LONG_PRESS_MS }).toBeVisible()
+  // Some phones send a click after all, to what lies below the finger now.
+  chat().dispatchEvent(new PointerEvent('pointerup', { bubbles: true, pointerId: 1 }))
+  ;(deleteButton().element() as HTMLElement).click()
+  expect(deleted).not.toHaveBeenCalled()
+  await new Promise((resolve) => setTimeout(resolve, 100))
   await deleteButton().click()
   expect(deleted).toHaveBeenCalledOnce()
   await expect.element(deleteButton()).not.toBeInTheDocument()

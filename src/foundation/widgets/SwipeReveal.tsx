@@ -11,6 +11,8 @@ import './swipe-reveal.css'
 const AXIS_DECISION_PX = 6
 const OPEN_FROM_SHARE = 0.4
 export const SWIPE_ROW_LONG_PRESS_MS = 500
+/** The click that some phones send after a long press has come by then. */
+const LATE_CLICK_MS = 50
 
 export interface SwipeAction {
   key: string
@@ -61,6 +63,7 @@ export function SwipeReveal({
 
   const gesture = useRef<Gesture>(undefined)
   const swallowsClick = useRef(false)
+  const lateClick = useRef<ReturnType<typeof setTimeout>>(undefined)
   const longPress = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(longPress.current), [])
 
@@ -69,6 +72,7 @@ export function SwipeReveal({
 
   const startGesture = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0 || gesture.current) return
+    clearTimeout(lateClick.current)
     swallowsClick.current = false
     gesture.current = {
       pointerId: event.pointerId,
@@ -111,6 +115,9 @@ export function SwipeReveal({
   }
 
   const finishGesture = (event: PointerEvent<HTMLElement>) => {
+    lateClick.current = setTimeout(() => {
+      swallowsClick.current = false
+    }, LATE_CLICK_MS)
     const current = gesture.current
     if (current?.pointerId !== event.pointerId) return
     if (current.horizontal) {
@@ -119,12 +126,19 @@ export function SwipeReveal({
     endGesture()
   }
 
-  const catchClick = (event: MouseEvent) => {
-    if (!swallowsClick.current && !open) return
+  /** After a long press the finger lies on the buttons that it uncovered. */
+  const swallowClick = (event: MouseEvent) => {
+    if (!swallowsClick.current) return
     event.stopPropagation()
     event.preventDefault()
-    if (!swallowsClick.current) onOpenChange(false)
     swallowsClick.current = false
+  }
+
+  const closeOnClick = (event: MouseEvent) => {
+    if (!open) return
+    event.stopPropagation()
+    event.preventDefault()
+    onOpenChange(false)
   }
 
   const openInsteadOfMenu = (event: MouseEvent) => {
@@ -134,7 +148,7 @@ export function SwipeReveal({
 
   const states = `${open ? 'is-open' : ''} ${dragging ? 'is-dragging' : ''} ${revealing ? 'is-revealing' : ''}`
   return (
-    <div className={`swipe-reveal ${className} ${states}`}>
+    <div className={`swipe-reveal ${className} ${states}`} onClickCapture={swallowClick}>
       {hasStrip && (
         <div
           className="swipe-reveal-actions"
@@ -168,7 +182,7 @@ export function SwipeReveal({
         onPointerUp={finishGesture}
         onPointerCancel={finishGesture}
         onPointerLeave={finishGesture}
-        onClickCapture={catchClick}
+        onClickCapture={closeOnClick}
         onContextMenu={openOnLongPress ? openInsteadOfMenu : undefined}
       >
         {children}
