@@ -13,6 +13,7 @@ import type { MessageActions } from '../screen/message-actions'
 import { continuableReply } from '../screen/use-reply-control'
 import { ChatSkeleton } from './ChatSkeleton'
 import { CloudAgentStatus } from './CloudAgentStatus'
+import { DiagnosticsLine } from './DiagnosticsLine'
 import { EmptyGreeting } from './EmptyGreeting'
 import { ErrorNotice } from './ErrorNotice'
 import { MessageList } from './MessageList'
@@ -44,7 +45,12 @@ export function ConversationMessages({ sessionId, screen, actions }: Conversatio
       messages={messages}
       drawRow={drawRow}
       loadOlder={hasOlder ? () => void loadOlderPage() : undefined}
-      before={hasOlder && <OlderMessagesButton sessionId={sessionId} screen={screen} />}
+      before={
+        <>
+          {chat && <DiagnosticsLine core={core} chat={chat} />}
+          {hasOlder && <OlderMessagesButton sessionId={sessionId} screen={screen} />}
+        </>
+      }
       after={
         <>
           {load === 'loading' && <ChatSkeleton />}

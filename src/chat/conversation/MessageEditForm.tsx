@@ -3,7 +3,6 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { keyboardFocusProps } from '@/foundation/keyboard-focus'
 import { modelLabel } from '@/foundation/models/model-choice'
 import type { ModelEntry } from '@/foundation/models/model-entries'
-import type { ChatMessage } from '@/foundation/records/chat-records'
 import { IconWarning } from '@/foundation/widgets/icons'
 import { ToolImageGallery } from '../images/ToolImageGallery'
 import type { MessageEdit } from '../screen/chat-screen-core'
@@ -14,14 +13,14 @@ const { onFocus, onBlur } = keyboardFocusProps<HTMLTextAreaElement>()
 interface MessageEditFormProps {
   edit: MessageEdit
   editing: MessageEditing
-  /** Those after the edited one, which go with it. */
-  later: ChatMessage[]
+  /** How many messages come after it; they go with it. */
+  laterCount: number
   /** Empty where the user may not choose. */
   models: ModelEntry[]
 }
 
 /** In place of a message of the user that is being written anew. */
-export function MessageEditForm({ edit, editing, later, models }: MessageEditFormProps) {
+export function MessageEditForm({ edit, editing, laterCount, models }: MessageEditFormProps) {
   const { t } = useI18n()
   const field = useRef<HTMLTextAreaElement>(null)
   useEffect(() => {
@@ -41,8 +40,8 @@ export function MessageEditForm({ edit, editing, later, models }: MessageEditFor
     >
       <p className="m-message-edit-notice">
         <IconWarning />
-        {later.length > 0
-          ? t('mobile.edit.rewind_notice_many', { count: later.length })
+        {laterCount > 0
+          ? t('mobile.edit.rewind_notice_many', { count: laterCount })
           : t('mobile.edit.rewind_notice')}
       </p>
       {edit.images.length > 0 && <ToolImageGallery images={edit.images} />}

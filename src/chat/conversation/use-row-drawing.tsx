@@ -24,13 +24,12 @@ export function useRowDrawing(
   actions: MessageActions,
 ): (message: ChatMessage) => ReactNode {
   const { t } = useI18n()
-  const { core, editing, home, orbels } = screen
-  const { client, store } = core
+  const { composer, core, editing, home, orbels } = screen
+  const { store } = core
   const settings = useStore(store, (state) => state.chatSettings)
   const edit = useStore(store, (state) => state.edit)
   const isPreparing = useStore(store, (state) => (chat?.id ?? '') in state.preparingBySession)
   const avatars = useMessageAvatars(chat, screen)
-  const models = useMemo(() => client.getAvailableModels(), [client])
 
   const isCloud = chat?.cloudChat === true
   const artifacts = (isCloud && chat.workspaceArtifacts) || NO_FILES
@@ -53,14 +52,14 @@ export function useRowDrawing(
       )
     }
     if (edit?.messageId === msg.id) {
-      const later = chat?.messages.slice(chat.messages.findIndex(({ id }) => id === msg.id) + 1)
+      const all = chat?.messages ?? []
       return (
         <MessageEditForm
           key={msg.id}
           edit={edit}
           editing={editing}
-          later={later ?? []}
-          models={models}
+          laterCount={all.length - 1 - all.findIndex(({ id }) => id === msg.id)}
+          models={composer.canChooseModel ? composer.models : []}
         />
       )
     }
@@ -82,7 +81,7 @@ export function useRowDrawing(
         canEdit={!isStreaming}
         userAvatar={avatars.user}
         assistantAvatar={avatars.assistant}
-        models={models}
+        models={composer.models}
         actions={actions}
         reactable={isCloud && !chat?.groupHub}
         {...(isCloud && quoteOf(msg, messages, t))}
