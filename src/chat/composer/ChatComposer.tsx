@@ -17,6 +17,7 @@ import {
   SendButton,
   StopButton,
 } from './ComposerButtons'
+import { GlidingFrame } from './GlidingFrame'
 import { InstantToggle } from './InstantToggle'
 import { useTapOutside } from './use-tap-outside'
 import './composer.css'
@@ -103,19 +104,21 @@ export function ChatComposer(props: ChatComposerProps) {
         aria-label={t('mobile.composer.label')}
         onMouseDown={keepKeyboard}
       >
-        {mode === 'idle' && <IdleRow {...props} />}
-        {mode === 'edit' && <EditField {...props} />}
-        {mode === 'voice' && voice?.available && (
-          <>
-            {voice.panel}
-            <div className="m-composer-tools">
-              {voice.toolbarLeading}
-              <ModelButton {...props} />
-              <span className="m-composer-spacer" />
-              <AttachButton {...props} />
-            </div>
-          </>
-        )}
+        <GlidingFrame>
+          {mode === 'idle' && <IdleRow {...props} />}
+          {mode === 'edit' && <EditField {...props} />}
+          {mode === 'voice' && voice?.available && (
+            <>
+              {voice.panel}
+              <div className="m-composer-tools">
+                {voice.toolbarLeading}
+                <ModelButton {...props} />
+                <span className="m-composer-spacer" />
+                <AttachButton {...props} />
+              </div>
+            </>
+          )}
+        </GlidingFrame>
       </fieldset>
       <p className="m-composer-disclaimer">{t('chat.ai_disclaimer')}</p>
       {props.bottom}
