@@ -112,11 +112,13 @@ export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Transla
         if (held === hold) handler(...args)
       }
     }
-    const fail = whileHeld((error: unknown) => {
+    const fail = (error: unknown) => {
+      // After a short tap, only a spent quota is still worth a word.
+      if (held !== hold && !(error instanceof AsrQuotaExceededError)) return
       console.warn('[ASR]', error)
-      letGo(hold)
+      if (held === hold) letGo(hold)
       report(error)
-    })
+    }
     const session = new StreamingAsrSession(auth, {
       onPartial: whileHeld((liveText) => store.set({ liveText })),
       onCredentialIssued: (quota) => options().onCredentialIssued(quota),
