@@ -1,8 +1,12 @@
 import type { Ref } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useStore } from '@/foundation/store'
 import { IconArchive, IconPlus } from '@/foundation/widgets/icons'
+import { ownOrbelId } from '../screen/chat-orbel'
 import type { ChatScreen } from '../screen/chat-screen'
+import { shownChat } from '../screen/chat-screen-core'
 import { EmptyTaskList } from './EmptyTaskList'
+import { CatalogSkeleton, TaskListSkeleton } from './HomeSkeletons'
 import { OrbelCatalog } from './OrbelCatalog'
 import { TaskList } from './TaskList'
 import { useCatalogCollapse } from './use-catalog-collapse'
@@ -12,19 +16,26 @@ import type { ChatHome } from './use-chat-home'
 export function ChatHomePage({ screen }: { screen: ChatScreen }) {
   const { home } = screen
   const { tasks, archived, startNewChat } = home
+  const openOrbelId = useStore(screen.core.store, (state) =>
+    screen.shell.split && state.inChat ? ownOrbelId(shownChat(state), home.roster) : null,
+  )
   const { scroller, catalog, listHeading, isCollapsed, toggle, onScroll } = useCatalogCollapse()
   return (
     <div ref={scroller} className="m-chat-home" onScroll={onScroll}>
-      {screen.core.client.canUseCloudChat() && home.roster.loaded && (
-        <OrbelCatalog
-          home={home}
-          selectedId={null}
-          list={catalog}
-          isCollapsed={isCollapsed}
-          onToggle={toggle}
-        />
-      )}
+      {screen.core.client.canUseCloudChat() &&
+        (home.roster.loaded ? (
+          <OrbelCatalog
+            home={home}
+            selectedId={openOrbelId}
+            list={catalog}
+            isCollapsed={isCollapsed}
+            onToggle={toggle}
+          />
+        ) : (
+          <CatalogSkeleton />
+        ))}
       <TaskHeading ref={listHeading} home={home} />
+      {!tasks && <TaskListSkeleton />}
       {tasks?.length === 0 && <EmptyTaskList archived={archived} onNewChat={startNewChat} />}
       {tasks && tasks.length > 0 && (
         <TaskList key={String(archived)} screen={screen} tasks={tasks} scroller={scroller} />

@@ -23,6 +23,14 @@ interface TaskListProps {
 /** The chats; hundreds of them cost no more than those on screen. */
 export function TaskList({ screen, tasks, scroller }: TaskListProps) {
   const [swipedId, setSwipedId] = useState<string | null>(null)
+  useEffect(() => {
+    const page = scroller.current
+    if (!swipedId || !page) return
+    const close = () => setSwipedId(null)
+    page.addEventListener('scroll', close)
+    return () => page.removeEventListener('scroll', close)
+  }, [scroller, swipedId])
+
   const pieces = Array.from({ length: Math.ceil(tasks.length / PIECE_LENGTH) }, (_, index) =>
     tasks.slice(index * PIECE_LENGTH, (index + 1) * PIECE_LENGTH),
   )

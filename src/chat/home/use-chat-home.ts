@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import type { SessionSummary } from '@/client/sessions/session-records'
+import { useLoad } from '@/foundation/async/use-load'
 import { ACCOUNT_SCOPE_CHANGED_EVENT } from '@/foundation/records/account-scope'
 import { lastMessageCreatedAt } from '@/foundation/records/session-times'
 import { useStore } from '@/foundation/store'
@@ -19,7 +20,7 @@ export interface ChatHome {
   roster: CloudRoster
   orbelChats: OrbelChats
   hasUnreadHome: (orbel: CloudOrbelRecord) => boolean
-  /** Absent until they are read. */
+  /** Absent until it is known which there are. */
   tasks?: SessionSummary[]
   /** Whether the tasks are the archived ones. */
   archived: boolean
@@ -73,13 +74,15 @@ export function useChatHome(core: ChatScreenCore, shell: LocalChatScreenProps): 
     [chats, archived, homeIds, isRosterDue],
   )
 
+  const isListing = useFirstListing(core, chats?.length === 0)
+
   usePreferCloud(core)
 
   return {
     roster: { ...roster, orbels: ordered },
     orbelChats: useOrbelChats(core, roster),
     hasUnreadHome: ({ homeSessionId }) => unreadIds.has(homeSessionId),
-    tasks,
+    tasks: isListing ? undefined : tasks,
     archived,
     showArchived,
     sessionActions: useMemo(() => sessionActions(core), [core]),
@@ -95,6 +98,12 @@ function startNewChat({ client, store, props, select, setInChat }: ChatScreenCor
     store.set({ preferCloud: true, suggestsCloud: true })
   }
   setInChat(true)
+}
+
+/** Whether a device without chats still asks the server for them. */
+function useFirstListing({ client }: ChatScreenCore, isEmpty: boolean): boolean {
+  const key = isEmpty && client.canUseCloudChat() ? 'chats' : null
+  return useLoad(key, () => client._ensureCloudRegistryFresh()).loading
 }
 
 /** Each account has its own habit. */

@@ -4,7 +4,7 @@ import { useStore } from '@/foundation/store'
 import { IconChatBubble, IconCloud } from '@/foundation/widgets/icons'
 import { SessionOverview } from '@/orbels/activity/SessionOverview'
 import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
-import { displayOrbel, knownOrbel, orbelIdOfChat } from '../screen/chat-orbel'
+import { displayOrbel, knownOrbel, orbelIdOfChat, ownOrbelId } from '../screen/chat-orbel'
 import type { ChatScreen } from '../screen/chat-screen'
 import { shownChat } from '../screen/chat-screen-core'
 import { useChatPresence } from './use-chat-presence'
@@ -20,8 +20,7 @@ export function ChatOverview({ screen, chat, fileCount }: ChatOverviewProps) {
   const { t } = useI18n()
   const { core, orbels, shell } = screen
   const orbel = displayOrbel(chat, orbels)
-  const orbelId = orbelIdOfChat(chat, orbels)
-  const ownOrbel = knownOrbel(orbels, orbelId)
+  const ownOrbel = knownOrbel(orbels, orbelIdOfChat(chat, orbels))
   const presence = useChatPresence(screen, orbel)
   const jobCount = useStore(
     core.store,
@@ -29,7 +28,6 @@ export function ChatOverview({ screen, chat, fileCount }: ChatOverviewProps) {
   )
 
   const isClone = chat.orbelRole === 'clone'
-  const isOwnChat = !isClone && chat.orbelRole !== 'group' && !chat.groupHub
   const plainBadge = t(chat.cloudChat ? 'chat.cloud_session' : 'panel.overview.local_chat')
   const activity = ownOrbel?.memoryActivity
   return (
@@ -49,7 +47,7 @@ export function ChatOverview({ screen, chat, fileCount }: ChatOverviewProps) {
       presence={presence}
       statusLabel={activity ? t(`orbels.${activity}`) : undefined}
       details={jobCount > 0 ? [t('panel.overview.background_jobs', { count: jobCount })] : []}
-      knownSince={isOwnChat ? ownOrbel?.createdAt : undefined}
+      knownSince={ownOrbelId(chat, orbels) ? ownOrbel?.createdAt : undefined}
       artifactCount={fileCount}
       onOpenDetails={ownOrbel && (() => shell.onOpenOrbelDetails(ownOrbel.id))}
     />

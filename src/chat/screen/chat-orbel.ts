@@ -23,6 +23,12 @@ export function orbelIdOfChat(chat: SessionDetail | null, known: KnownOrbels): s
   return nonEmptyTrimmed(orbelId) ?? atHome?.id ?? null
 }
 
+/** Whose chat it is alone: none for the chats of clones and groups. */
+export function ownOrbelId(chat: SessionDetail | null, known: KnownOrbels): string | null {
+  const isShared = chat?.orbelRole === 'clone' || chat?.orbelRole === 'group' || chat?.groupHub
+  return isShared ? null : orbelIdOfChat(chat, known)
+}
+
 export function knownOrbel(
   { orbels, butler }: KnownOrbels,
   orbelId: string | null | undefined,
