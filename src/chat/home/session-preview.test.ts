@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { translate } from '@/foundation/i18n/translate'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { sessionPreviewText } from './session-preview'
+
+const preview = (...contents: string[]) => {
+  const messages = contents.map((content) => ({ content }) as ChatMessage)
+  return sessionPreviewText({ messages }, messages.length, (...text) => translate('en', ...text))
+}
+
+test.each([
+  ['signs and lines', '## Plan\n\n> **Go**  `now`', 'Plan Go now'],
+  ['thoughts', '<think>Hm</think>Yes', 'Yes'],
+  ['pictures', '![map](a.png) Here [Image: a.png]', 'Here'],
+  ['a long text', 'x'.repeat(200), 'x'.repeat(120)],
+])('%s', (_what, content, text) => expect(preview(content)).toBe(text))
+
+test('goes back to the newest words, else counts the messages', () => {
+  expect(preview('Hello', '<think>not finished', '[Image: photo]')).toBe('Hello')
+  expect(preview('<think>not finished')).toBe('1 messages')
+  expect(preview()).toBe('')
+})
