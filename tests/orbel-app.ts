@@ -1,9 +1,15 @@
 import { test as base, expect, type Page } from '@playwright/test'
 import type { OrbelServer } from '../server/orbel-server'
-import { startTestServer } from '../server/test-server'
+import { DEMO_PASSWORD, startTestServer } from '../server/test-server'
+
+interface Fixtures {
+  server: OrbelServer
+  /** The newest code that the server sent to a phone. */
+  smsCode: (phone: string) => string | undefined
+}
 
 /** Each journey has the built app and a server of its own. */
-export const test = base.extend<{ server: OrbelServer }>({
+export const test = base.extend<Fixtures>({
   // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the needed fixtures from here
   server: async ({}, use) => {
     const server = await startTestServer({ pages: 'built' })
@@ -11,19 +17,31 @@ export const test = base.extend<{ server: OrbelServer }>({
     await server.stop()
   },
   baseURL: async ({ server }, use) => use(server.url),
+
+  // The server has no SMS: its codes appear on the console, which a journey shares with it.
+  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the needed fixtures from here
+  smsCode: async ({}, use) => {
+    const { log } = console
+    const lines: string[] = []
+    console.log = (line) => lines.push(String(line))
+    await use((phone) => lines.findLast((line) => line.includes(phone))?.match(/\d{6}$/)?.[0])
+    console.log = log
+  },
 })
 
 export { expect }
 
-const PASSWORD = 'demo-password'
-
 /** Signs in on the first page, by the way a user takes. */
-export async function signIn(page: Page, username = 'demo'): Promise<void> {
+export async function signIn(page: Page, username = 'demo', password = DEMO_PASSWORD) {
   await page.goto('/')
   await page.getByRole('radio', { name: 'Password' }).check()
   await page.getByPlaceholder('Username').fill(username)
-  await page.getByPlaceholder('Password').fill(PASSWORD)
+  await page.getByPlaceholder('Password').fill(password)
   await page.getByRole('checkbox').check()
-  await page.getByRole('button', { name: 'Sign in', exact: true }).click()
+  await page.getByRole('button', { name: 'Sign in', exact: true }).tap()
   await expect(page.getByRole('navigation')).toBeVisible()
 }
+
+/** Goes to one of the modules at the foot of the screen. */
+export const openModule = (page: Page, name: 'Chat' | 'Notes' | 'Mini programs' | 'Settings') =>
+  page.getByRole('navigation').getByRole('button', { name }).tap()

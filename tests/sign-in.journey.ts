@@ -1,20 +1,102 @@
-import { expect, signIn, test } from './orbel-app'
+import { DEMO_PASSWORD } from '../server/test-server'
+import { expect, openModule, signIn, test } from './orbel-app'
 
-test('signing in leads to the modules, and a reload stays signed in', async ({ page }) => {
-  await signIn(page)
-  for (const module of ['Chat', 'Notes', 'Mini programs', 'Settings']) {
-    await expect(page.getByRole('button', { name: module, exact: true }).last()).toBeVisible()
-  }
+test('a wrong password costs only the password, and a reload stays signed in', async ({ page }) => {
+  await page.goto('/')
+  await page.getByRole('radio', { name: 'Password' }).check()
+  await page.getByRole('checkbox').check()
+  await page.getByPlaceholder('Username').fill('demo')
+  await page.getByPlaceholder('Password').fill('wrong')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('alert')).toHaveText('Wrong username or password')
+  await expect(page.getByPlaceholder('Username')).toHaveValue('demo')
+  await expect(page.getByPlaceholder('Password')).toBeFocused()
+
+  const answer = page.waitForResponse('**/api/client/login')
+  await page.keyboard.type(DEMO_PASSWORD)
+  await page.keyboard.press('Enter')
+  const { accessToken, liteLlmKey } = await (await answer).json()
+  await expect(page.getByRole('navigation')).toBeVisible()
   await page.reload()
   await expect(page.getByRole('navigation')).toBeVisible()
+
+  const stored = await page.evaluate(() => JSON.stringify([{ ...localStorage }, document.cookie]))
+  expect(stored, 'The access token lies in the clear').not.toContain(accessToken)
+  expect(stored, 'The model key lies in the clear').not.toContain(liteLlmKey)
 })
 
-test('no secret stands in local storage', async ({ page }) => {
-  const answer = page.waitForResponse('**/api/client/login')
+test('a code sent to the phone signs in', async ({ page, smsCode }) => {
+  const phone = '13800138000'
+  await page.goto('/')
+  await page.getByPlaceholder('Mobile number').fill(phone)
+  await page.getByRole('checkbox').check()
+  await page.getByRole('button', { name: 'Get code' }).tap()
+  await expect(page.getByRole('button', { name: /^Resend in \d+/ })).toBeDisabled()
+  await expect(page.getByPlaceholder('SMS code')).toBeFocused()
+  await page.keyboard.type(smsCode(phone) ?? 'no code came')
+  await page.getByRole('button', { name: 'Sign in', exact: true }).tap()
+  await openModule(page, 'Settings')
+  await expect(page.getByText('demo', { exact: true })).toBeVisible()
+})
+
+test('a new phone number gets an account, which is signed in at once', async ({
+  page,
+  smsCode,
+}) => {
+  const phone = '13900139000'
+  await page.goto('/')
+  await page.getByRole('button', { name: 'Create an account' }).tap()
+  await page.getByRole('checkbox').check()
+  await page.getByLabel('Mobile number').fill(phone)
+  await page.getByRole('button', { name: 'Get code' }).tap()
+  await expect(page.getByRole('status')).toBeVisible()
+  await page.getByLabel('SMS code').fill(smsCode(phone) ?? 'no code came')
+  await page.getByLabel('Username').fill('rain')
+  await page.getByLabel('Password', { exact: true }).fill('a long secret')
+  await page.getByLabel('Confirm password').fill('a long secret')
+  await page.getByRole('button', { name: 'Sign up' }).tap()
+  await openModule(page, 'Settings')
+  await expect(page.getByText('rain', { exact: true })).toBeVisible()
+})
+
+test('after a sign-out the next account sees nothing of the first', async ({ page }) => {
+  const chat = page.getByText('Pay off part of the loan early?')
   await signIn(page)
-  const { accessToken, liteLlmKey } = await (await answer).json()
-  const stored = await page.evaluate(() => JSON.stringify(localStorage))
-  for (const secret of [accessToken, liteLlmKey].filter(Boolean)) {
-    expect(stored).not.toContain(secret)
-  }
+  await chat.first().tap()
+  await expect(page.getByText('nine months earlier')).toBeVisible()
+  await page.getByRole('button', { name: 'Chats' }).tap()
+  await openModule(page, 'Settings')
+  await page.getByRole('button', { name: 'Sign out' }).tap()
+  await expect(page.getByPlaceholder('Username')).toHaveValue('demo')
+
+  await signIn(page, 'local')
+  await expect(page.getByRole('heading', { name: 'Chat', exact: true })).toBeVisible()
+  await expect(page.getByRole('button', { name: 'New chat' }).first()).toBeVisible()
+  await expect(chat).toHaveCount(0)
+  await openModule(page, 'Settings')
+  await expect(page.getByText('local', { exact: true })).toBeVisible()
+})
+
+test.describe('on a computer', () => {
+  test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false })
+
+  test('the keyboard alone signs in, and the list of chats stays beside the open one', async ({
+    page,
+  }) => {
+    page.on('dialog', (question) => question.accept())
+    await page.goto('/')
+    await expect(page.getByPlaceholder('Mobile number')).toBeFocused()
+    await page.keyboard.press('Shift+Tab')
+    await page.keyboard.press('ArrowRight')
+    await expect(page.getByPlaceholder('Username')).toBeFocused()
+    await page.keyboard.type('demo')
+    await page.keyboard.press('Tab')
+    await page.keyboard.type(DEMO_PASSWORD)
+    await page.keyboard.press('Enter')
+
+    const listed = page.getByRole('main').getByText('Three days in Lisbon').first()
+    await listed.click()
+    await expect(page.getByRole('banner')).toContainText('Three days in Lisbon')
+    await expect(listed).toBeVisible()
+  })
 })

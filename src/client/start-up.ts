@@ -167,6 +167,7 @@ export function startClient(client: MobileClient): void {
   onReminderNotificationTap((homeSessionId) => client._openReminder(homeSessionId))
   if (readLocal(LEGACY_CREDENTIALS_KEY) !== null) removeLocal(LEGACY_CREDENTIALS_KEY)
   restoreAuth(client)
+  client._loadLocale()
   client._loadTheme()
   connectServices(client)
   greetServer(client)
