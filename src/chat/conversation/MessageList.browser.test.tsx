@@ -80,6 +80,20 @@ test.each([
   expect(distanceToEnd()).toBe(after)
 })
 
+test('a list that becomes shorter by itself still follows', async () => {
+  const props = { sessionId, messages: messages(0, 20) }
+  const screen = await render(<List {...props} />)
+  // As texts are drawn one after the other, between two frames.
+  for (const shrinking of rows().slice(0, 5)) {
+    shrinking.style.height = '40px'
+    expect(distanceToEnd()).toBe(0)
+    await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+  await screen.rerender(<List {...props} heights={{ m19: ROW + 500 }} />)
+  await settled()
+  expect(distanceToEnd()).toBe(0)
+})
+
 test('a user who moves up is not pulled back by the text that streams in', async () => {
   const props = { sessionId, messages: messages(0, 20) }
   const screen = await render(<List {...props} />)

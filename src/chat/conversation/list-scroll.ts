@@ -33,8 +33,12 @@ export class ListScroll {
   }
 
   get isAtEnd(): boolean {
+    return this.#distanceToEnd < NEAR_END_PX
+  }
+
+  get #distanceToEnd(): number {
     const { scrollHeight, scrollTop, clientHeight } = this.list
-    return scrollHeight - scrollTop - clientHeight < NEAR_END_PX
+    return scrollHeight - scrollTop - clientHeight
   }
 
   /** Returns how to stop. */
@@ -103,7 +107,8 @@ export class ListScroll {
   readonly #onScroll = (): void => {
     const { scrollTop } = this.list
     if (scrollTop === this.#top) return
-    const up = scrollTop < this.#top - 2
+    // A list that became shorter is moved up by the browser, and stands at its very end then.
+    const up = scrollTop < this.#top - 2 && this.#distanceToEnd > 1
     this.#top = scrollTop
     this.#anchor = anchorAt(this.list, this.rows)
 

@@ -123,8 +123,8 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
           msg={msg}
           isStreaming={isStreamingMsg}
           freeChatEnabled={props.freeChatEnabled}
-          canEdit={props.canEdit}
-          canReact={reactable}
+          canEdit={props.canEdit && !msg.clientDelivery}
+          canReact={reactable && !msg.clientDelivery}
           models={props.models}
           actions={actions}
         />
