@@ -17,10 +17,18 @@ export function SlidingLayer({ slides, children }: SlidingLayerProps) {
     const element = layer.current
     const stack = element?.parentElement
     if (!element || !stack) return
+    // As last painted: the bar at the foot of the screen may have come back since.
+    let height = 0
+    const sizes = new ResizeObserver(() => {
+      height = element.offsetHeight
+    })
+    sizes.observe(element)
     return () => {
+      sizes.disconnect()
       const scrolled = scrollPositions(element)
       queueMicrotask(() => {
         if (element.isConnected || !stack.isConnected || !slides.current) return
+        element.style.height = `${height}px`
         void slideAway(element, stack, scrolled)
       })
     }
@@ -46,6 +54,8 @@ async function slideAway(
   stack: HTMLElement,
   scrolled: ScrollPosition[],
 ): Promise<void> {
+  // The one that comes instead lies below, where it must not slide as well.
+  for (const other of stack.querySelectorAll('.m-chat-layer')) other.classList.add('is-still')
   layer.inert = true
   layer.classList.add('is-leaving')
   // Put back into the page, a frame would load and run again.
