@@ -40,6 +40,18 @@ test('an image that stays broken is not asked for again and again', async () => 
   expect(resolver.getDisplayUrl).toHaveBeenCalledTimes(2)
 })
 
+test('a photo that was sent from here stays in sight while the server takes it over', async () => {
+  let answer = (_url: string) => {}
+  const slow = { getDisplayUrl: () => new Promise<string>((resolve) => (answer = resolve)) }
+  const sent = { base64: DOT, mimeType: 'image/png' }
+  const view = await render(<ChatImage image={sent} resolver={slow} />)
+  await view.rerender(<ChatImage image={stored('taken-over')} resolver={slow} />)
+  expect(shownUrl()).toBe(GOOD)
+  const elsewhere = `${GOOD}#server`
+  answer(elsewhere)
+  await vi.waitFor(() => expect(shownUrl()).toBe(elsewhere))
+})
+
 test('a later answer for another image is not shown', async () => {
   let answer = (_url: string) => {}
   const slow = { getDisplayUrl: () => new Promise<string>((resolve) => (answer = resolve)) }

@@ -52,7 +52,6 @@ export function ChatImage({
       className={className}
       src={url}
       alt={alt}
-      decoding="async"
       onLoad={() => {
         noteLoaded()
         onDisplayUrlLoaded?.(image, url)
@@ -82,6 +81,9 @@ function useDisplayUrl(image: MessageImage, resolver: MediaDisplayResolver | nul
   const ref = image.ref?.trim() ?? ''
   const [shown, setShown] = useState(() => knownFor(ref))
   if (shown.ref !== ref) setShown(knownFor(ref))
+  // A photo sent from here stays in sight while the server's copy of it is on its way.
+  const [sent, setSent] = useState(inline)
+  if (inline && inline !== sent) setSent(inline)
   const [retries, setRetries] = useState(0)
   const wasRetried = useRef(false)
 
@@ -108,7 +110,8 @@ function useDisplayUrl(image: MessageImage, resolver: MediaDisplayResolver | nul
     }
   }, [ref, resolver, retries, latestImage])
 
-  const url = ref ? resolver && shown.url : inline
+  const stored = shown.url === undefined ? sent : shown.url
+  const url = ref ? resolver && stored : inline
   return {
     url,
     hasFailed: ref !== '' && (!resolver || shown.url === null),

@@ -4,6 +4,7 @@ import { getMediaDisplayResolver } from '@/api/media/media-resolver'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import { ChatImage } from './ChatImage'
+import { lookupDisplayUrl } from './display-url-cache'
 import { ImageLightbox } from './ImageLightbox'
 import { useNearViewport } from './use-near-viewport'
 import './images.css'
@@ -26,12 +27,14 @@ interface OpenLightbox {
 export function ChatImageThumb({ image, gallery, index = 0 }: ChatImageThumbProps) {
   const { t } = useI18n()
   const frame = useRef<HTMLSpanElement>(null)
+  // Only what must be asked for waits until it is needed.
+  const [isKnown] = useState(() => !image.ref || lookupDisplayUrl(image.ref) !== null)
   const isNear = useNearViewport(frame)
   const [lightbox, setLightbox] = useState<OpenLightbox | null>(null)
 
   return (
     <span ref={frame} className="m-image-thumb">
-      {isNear && (
+      {(isKnown || isNear) && (
         <ChatImage
           image={image}
           resolver={getMediaDisplayResolver()}
