@@ -1,14 +1,16 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
 import { withoutOnlinePrefix } from '@/foundation/models/model-choice'
 import type { ModelEntry } from '@/foundation/models/model-entries'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
-import { IconCopy, IconPencil } from '@/foundation/widgets/icons'
+import { IconCheck, IconCopy, IconPencil } from '@/foundation/widgets/icons'
 import type { MessageActions } from '../screen/message-actions'
 import { QuoteIcon } from './QuoteIcon'
 import { ReactionPicker } from './ReactionPicker'
+
+const COPIED_MS = 1500
 
 interface MessageFooterProps {
   msg: ChatMessage
@@ -42,12 +44,7 @@ export function MessageFooter({
           <span className="m-stop-mark" />
         </MessageAction>
       )}
-      <MessageAction
-        label={t('chat.message.copy')}
-        onPress={() => void navigator.clipboard.writeText(msg.content)}
-      >
-        <IconCopy />
-      </MessageAction>
+      <CopyAction text={msg.content} />
       {canReact && !isStreaming && (
         <>
           <MessageAction label={t('chat.quote.action')} onPress={() => actions.quote(msg)}>
@@ -69,6 +66,31 @@ export function MessageFooter({
         </MessageAction>
       )}
     </footer>
+  )
+}
+
+/** Says with a sign that the text is copied. */
+function CopyAction({ text }: { text: string }) {
+  const { t } = useI18n()
+  const [isCopied, setIsCopied] = useState(false)
+  useEffect(() => {
+    if (!isCopied) return
+    const timer = setTimeout(() => setIsCopied(false), COPIED_MS)
+    return () => clearTimeout(timer)
+  }, [isCopied])
+
+  const copy = async () => {
+    try {
+      await navigator.clipboard.writeText(text)
+      setIsCopied(true)
+    } catch (error) {
+      console.warn('[Chat] the message cannot be copied:', error)
+    }
+  }
+  return (
+    <MessageAction label={t('chat.message.copy')} onPress={() => void copy()}>
+      {isCopied ? <IconCheck /> : <IconCopy />}
+    </MessageAction>
   )
 }
 
