@@ -1,9 +1,7 @@
 /** What the recogniser wants to hear: 16,000 samples a second, each a 16-bit number. */
 const SPEECH_RATE = 16_000
-const ASR_FRAME_MS = 200
-export const ASR_FRAME_SAMPLES = (SPEECH_RATE * ASR_FRAME_MS) / 1000
-
-export { ASR_FRAME_MS }
+export const ASR_FRAME_MS = 200
+const ASR_FRAME_SAMPLES = (SPEECH_RATE * ASR_FRAME_MS) / 1000
 
 /** Each new sample is the mean of those that it stands for. */
 export function resampleTo16k(block: Float32Array, rate: number): Float32Array {
