@@ -1,0 +1,180 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import '@/foundation/styles/index.css'
+import { ClientProvider } from '@/client/ClientProvider'
+import { MobileClient } from '@/client/mobile-client'
+import { setClient } from '@/foundation/client-access'
+import { I18nProvider } from '@/foundation/i18n/I18nProvider'
+import { Listeners } from '@/foundation/listeners'
+import { loadCredentials } from '@/platform/credentials'
+import { setHost } from '@/platform/host'
+import { createMemoryHost } from '@/platform/host.memory'
+import { type PlatformName, replacePlatform } from '@/platform/platform-name'
+import type { ShortcutTarget } from '@/platform/shortcuts'
+import { withoutPhone } from '@/platform/without-phone'
+import { PrivacyConsentGate } from './gates/PrivacyConsentGate'
+import { MobileShell } from './MobileShell'
+
+vi.mock('@/miniprog/MiniprogPage', () => ({
+  MiniprogPage: ({ openPkg }: { openPkg: string | null }) => <p>Open: {openPkg ?? 'none'}</p>,
+}))
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('The phone is offline'))
+  for (const level of ['debug', 'info', 'warn'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {})
+  }
+})
+afterEach(() => {
+  replacePlatform('web')
+  vi.restoreAllMocks()
+})
+
+interface Start {
+  platform?: PlatformName
+  signedIn?: boolean
+  /** What the user tapped to start the app. */
+  launchUrl?: string
+  shortcut?: ShortcutTarget
+}
+
+/** The app on a phone without a network, and what the phone can do to it. */
+async function startPhone(start: Start = {}) {
+  const { platform = 'android', signedIn = true, launchUrl = null, shortcut = null } = start
+  const phone = {
+    pressBack: new Listeners<boolean>(),
+    openUrl: new Listeners<string>(),
+    setActive: new Listeners<boolean>(),
+    tapShortcut: new Listeners<ShortcutTarget>(),
+    exit: vi.fn(async () => undefined),
+  }
+  replacePlatform(platform)
+  setHost(
+    createMemoryHost({
+      app: {
+        takeLaunchUrl: async () => launchUrl,
+        onUrlOpen: phone.openUrl.add,
+        onActiveChange: phone.setActive.add,
+        onBackButton: phone.pressBack.add,
+        exit: phone.exit,
+      },
+      shortcuts: {
+        ...withoutPhone.shortcuts,
+        takePendingTarget: async () => shortcut,
+        onLaunch: phone.tapShortcut.add,
+      },
+    }),
+  )
+  const client = new MobileClient(await loadCredentials())
+  setClient(client)
+  const signIn = () =>
+    client._applyLoginResponse({
+      user: { id: 'u1', username: 'rain' },
+      accessToken: 'token',
+      mode: 'proxy',
+    })
+  if (signedIn) {
+    localStorage.setItem('orbel_privacy_consent', '1')
+    await signIn()
+  }
+  await render(
+    <ClientProvider client={client}>
+      <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
+        <PrivacyConsentGate>
+          <MobileShell />
+        </PrivacyConsentGate>
+      </I18nProvider>
+    </ClientProvider>,
+  )
+  return { ...phone, client, signIn }
+}
+
+const title = (name: string) => page.getByRole('heading', { level: 1, name, exact: true })
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const module = (name: string) => page.getByRole('navigation').getByRole('button', { name })
+
+test('the first start asks for consent, and a shared chat waits for the sign-in', async () => {
+  const launchUrl = 'orbel://share/abcdefgh12345678/fork'
+  const { signIn } = await startPhone({ signedIn: false, launchUrl })
+  await button('Agree').click()
+  await expect.element(button('Sign in')).toBeVisible()
+  await signIn()
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('abcdefgh…')
+})
+
+test('Back leads step by step to the chats, and only a second press out of the app', async () => {
+  const { pressBack, exit } = await startPhone()
+  await module('Settings').click()
+  await page.getByRole('main').getByRole('button', { name: 'Notes', exact: true }).click()
+  await expect.element(title('Notes')).toBeVisible()
+  pressBack.notify(false)
+  await expect.element(title('Settings')).toBeVisible()
+  pressBack.notify(false)
+  await expect.element(title('Chat')).toBeVisible()
+  pressBack.notify(false)
+  await expect.element(page.getByText('Press back again to exit')).toBeVisible()
+  expect(exit).not.toHaveBeenCalled()
+  pressBack.notify(false)
+  expect(exit).toHaveBeenCalledOnce()
+})
+
+test.each<[string, Start]>([
+  ['a link', { launchUrl: 'orbel://miniprog/weather' }],
+  ['a shortcut', { shortcut: { kind: 'open', pkg: 'weather' } }],
+])('%s that starts the app opens its mini program', async (_, start) => {
+  const { pressBack } = await startPhone(start)
+  await expect.element(page.getByText('Open: weather')).toBeVisible()
+  pressBack.notify(false)
+  await expect.element(page.getByText('Open: none')).toBeVisible()
+  pressBack.notify(false)
+  await expect.element(title('Chat')).toBeVisible()
+})
+
+test('links and shortcuts are followed while the app runs', async () => {
+  const { openUrl, tapShortcut } = await startPhone()
+  await expect.element(title('Chat')).toBeVisible()
+  openUrl.notify('https://elsewhere.example/')
+  openUrl.notify('orbel://miniprog')
+  await expect.element(title('Mini programs')).toBeVisible()
+  await module('Chat').click()
+  tapShortcut.notify({ kind: 'tab' })
+  await expect.element(title('Mini programs')).toBeVisible()
+})
+
+test('in the background the app gives memory back; a mini program hears that it is seen again', async () => {
+  const { setActive, client } = await startPhone({ shortcut: { kind: 'tab' } })
+  const release = vi.spyOn(client, 'releaseMemoryPressure')
+  const shown = vi.fn()
+  document.addEventListener('orbel:miniprog-show', shown, { once: true })
+  await expect.element(title('Mini programs')).toBeVisible()
+  setActive.notify(false)
+  expect(release).toHaveBeenCalledWith('background')
+  expect(shown).not.toHaveBeenCalled()
+  setActive.notify(true)
+  expect(shown).toHaveBeenCalledOnce()
+})
+
+test('on an iPhone a swipe from the left goes back, but not below a dialog', async () => {
+  const { client } = await startPhone({ platform: 'ios' })
+  const swipe = (target: Element) => {
+    const at = (clientX: number) => [new Touch({ identifier: 1, target, clientX, clientY: 300 })]
+    const send = (type: string, touches: Touch[]) =>
+      target.dispatchEvent(new TouchEvent(type, { touches, bubbles: true }))
+    send('touchstart', at(20))
+    send('touchmove', at(120))
+    send('touchend', [])
+  }
+  await module('Settings').click()
+  await expect.element(title('Settings')).toBeVisible()
+  swipe(page.getByRole('main').element())
+  await expect.element(title('Chat')).toBeVisible()
+
+  await module('Settings').click()
+  client._emitAuthFailure({ code: 'AUTH_EXPIRED' })
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  swipe(page.getByRole('dialog').element())
+  await button('Cancel').click()
+  await expect.element(title('Settings')).toBeVisible()
+})
