@@ -52,6 +52,25 @@ test('the answer to a question stands with it, and the reply goes on', async () 
   expect(again).toMatchObject({ ok: false, code: 'ASK_USER_ALREADY_RESOLVED' })
 })
 
+test('an agent that has ended its reply does not seem to write on', async () => {
+  const isWriting = () =>
+    Boolean(client.getSessionSync(sessionId)?.cloudAgentActivity?.foregroundTurn)
+  await send('/play ask')
+  const target = await question()
+  await client.pollCloudSession(sessionId)
+  expect(isWriting()).toBe(true)
+
+  const atEnd = new Promise((resolve) => {
+    const stop = client.onChatStream(({ type }) => {
+      if (type !== 'done') return
+      stop()
+      resolve(isWriting())
+    })
+  })
+  await client.respondToChatInteraction({ ...target, answers })
+  expect(await atEnd).toBe(false)
+})
+
 test('a question that another device has answered shows that answer', async () => {
   await send('/play ask')
   const target = await question()

@@ -32,6 +32,7 @@ export function cloudTurnApplyMembers(
     MobileClient,
     | 'askUserStore'
     | '_adoptCloudAskUser'
+    | '_cloudAgentActivity'
     | '_leaveCloudTurn'
     | '_notifySessionUpdated'
     | '_persistSessions'
@@ -60,6 +61,11 @@ export function cloudTurnApplyMembers(
   }
 
   function endTurn(session: ChatSession): void {
+    const activity = client._cloudAgentActivity.get(session.id)
+    // Else the agent would still seem to write until the server is next asked what it does.
+    if (activity) {
+      client._cloudAgentActivity.set(session.id, { ...activity, foregroundTurn: undefined })
+    }
     session.activeCloudTurn = undefined
     session.updatedAt = new Date().toISOString()
     client._leaveCloudTurn(session.id)
