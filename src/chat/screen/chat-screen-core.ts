@@ -160,7 +160,11 @@ export function createChatScreenCore(
       const { openChat } = store.get()
       dropQueuedText(detail.id)
       const shown = openChat?.id === detail.id ? openChat.messages : []
-      store.set({ openChat: { ...detail, messages: copyMessages(detail.messages, shown) } })
+      store.set({
+        openChat: { ...detail, messages: copyMessages(detail.messages, shown) },
+        // Its messages may come before all that belongs to them has been loaded.
+        ...(detail.messages.length > 0 && { load: { status: 'idle' } }),
+      })
       shell().onTitleChange(detail.title || undefined)
     },
 

@@ -27,9 +27,9 @@ test('a chat that the device holds opens at once; another one when it arrives', 
   expect(held.state()).toMatchObject({ load: { status: 'idle' }, attention: {} })
   expect(held.state().openChat?.messages).toHaveLength(1)
 
-  const { state, act, loads } = await openChat(empty)
+  const { state, update } = await openChat(empty)
   expect(state().load).toEqual({ status: 'loading', sessionId: 'c1' })
-  await act(async () => loads[0]?.resolve(written))
+  update(written)
   expect(state()).toMatchObject({ load: { status: 'idle' }, openChat: { messages: [{}] } })
 })
 

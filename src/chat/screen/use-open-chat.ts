@@ -86,10 +86,6 @@ function handleLoadFailure(core: ChatScreenCore, sessionId: string, error: unkno
     return
   }
   const stored = client.getSessionSync(sessionId)
-  if (stored?.messages.length) {
-    core.takeOver(stored)
-    store.set({ load: { status: 'idle' } })
-  } else {
-    store.set({ load: { status: 'network', sessionId } })
-  }
+  if (stored?.messages.length) core.takeOver(stored)
+  else store.set({ load: { status: 'network', sessionId } })
 }
