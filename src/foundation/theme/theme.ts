@@ -1,3 +1,4 @@
+import { writeLocal } from '../local-store'
 import { paletteCssVariables } from './palette'
 import { DARK_ACCENT_PALETTES, LIGHT_ACCENT_PALETTES } from './palette-tables'
 
@@ -65,8 +66,8 @@ export function applyTheme({ resolved, palette }: ThemeState): void {
   for (const [name, value] of Object.entries(paletteCssVariables(colors))) {
     page.style.setProperty(name, value)
   }
-  // The page may bring a background of its own, for the moment before a theme is known.
-  document.body.style.removeProperty('background')
+  // The page itself reads it before the app has loaded.
+  writeLocal('orbel_last_theme', resolved)
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', colors.mobileBg)
 
   if (before !== resolved) for (const listener of listeners) listener(resolved)
