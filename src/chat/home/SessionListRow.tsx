@@ -71,7 +71,7 @@ export const SessionListRow = memo(function SessionListRow({
           key: 'delete',
           tone: 'delete',
           label: t('chat.action.delete'),
-          onClick: () => actions.remove(session, t('chat.deleteConfirm')),
+          onClick: () => actions.remove(session),
         },
       ]}
     >

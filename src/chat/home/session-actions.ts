@@ -1,6 +1,7 @@
 import type { SessionSummary } from '@/client/sessions/session-records'
 import { ask, tell } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
+import type { Translate } from '@/foundation/i18n/translate'
 import { startChatOpenMetric } from '../chat-open-metrics'
 import type { ChatScreenCore } from '../screen/chat-screen-core'
 import { markSessionRead, showSession } from './show-session'
@@ -10,11 +11,11 @@ export interface SessionActions {
   open: (session: SessionSummary, entry: 'session-list' | 'drawer') => void
   togglePinned: (session: SessionSummary) => void
   toggleArchived: (session: SessionSummary) => void
-  /** Asks with this question before. */
-  remove: (session: SessionSummary, question: string) => void
+  /** Asks before. */
+  remove: (session: SessionSummary) => void
 }
 
-export function sessionActions(core: ChatScreenCore): SessionActions {
+export function sessionActions(core: ChatScreenCore, t: Translate): SessionActions {
   const { client, props } = core
 
   async function change(act: () => Promise<unknown>): Promise<void> {
@@ -38,8 +39,8 @@ export function sessionActions(core: ChatScreenCore): SessionActions {
     toggleArchived: ({ id, archivedAt }) =>
       void change(() => client.setSessionArchived(id, !archivedAt)),
 
-    async remove({ id }, question) {
-      if (!(await ask(question))) return
+    async remove({ id }) {
+      if (!(await ask(t('chat.deleteConfirm')))) return
       await change(async () => {
         await client.deleteSession(id)
         core.setSessionAttention(id, null)

@@ -1,7 +1,6 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo } from 'react'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
-import type { SessionSummary } from '@/client/sessions/session-records'
-import { useLoad } from '@/foundation/async/use-load'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { ACCOUNT_SCOPE_CHANGED_EVENT } from '@/foundation/records/account-scope'
 import { lastMessageCreatedAt } from '@/foundation/records/session-times'
 import { useStore } from '@/foundation/store'
@@ -10,82 +9,46 @@ import type { LocalChatScreenProps } from '../screen/LocalChatScreen'
 import { orbelsByActivity } from './orbel-order'
 import { type SessionActions, sessionActions } from './session-actions'
 import { useSteadyList } from './steady-list'
-import { ownChats, taskList } from './task-list'
+import { ownChats } from './task-list'
 import { type CloudRoster, useCloudRoster } from './use-cloud-roster'
 import { type OrbelChats, useOrbelChats } from './use-orbel-chats'
+import { type Tasks, useTasks } from './use-tasks'
 
 /** The user's orbels and chats, as the home and the drawer show them. */
-export interface ChatHome {
+export interface ChatHome extends Tasks {
   /** The orbels in the order of their last chat. */
   roster: CloudRoster
   orbelChats: OrbelChats
   hasUnreadHome: (orbel: CloudOrbelRecord) => boolean
-  /** Absent until it is known which there are. */
-  tasks?: SessionSummary[]
-  /** Whether the tasks are the archived ones. */
-  archived: boolean
-  showArchived: (archived: boolean) => void
   sessionActions: SessionActions
   /** The first message makes the chat. */
   startNewChat: () => void
 }
 
 export function useChatHome(core: ChatScreenCore, shell: LocalChatScreenProps): ChatHome {
+  const { t } = useI18n()
   const sessions = useSteadyList(shell.bootstrap?.sessions)
   const chats = useMemo(() => sessions && ownChats(sessions), [sessions])
   const roster = useCloudRoster(core, shell)
-  const { orbels, butler } = roster
 
   const openId = useStore(core.store, (state) => shownChat(state)?.id)
   const lastMessageAt = useStore(core.store, (state) =>
     lastMessageCreatedAt(shownChat(state)?.messages ?? []),
   )
-  const ordered = useMemo(
-    () => orbelsByActivity(orbels, chats ?? [], openId ? { id: openId, lastMessageAt } : null),
-    [orbels, chats, openId, lastMessageAt],
-  )
-
-  const homeIds = useMemo(
-    () =>
-      new Set(
-        [butler, ...orbels].flatMap((orbel) => (orbel?.homeSessionId ? [orbel.homeSessionId] : [])),
-      ),
-    [orbels, butler],
-  )
-  const unreadIds = useMemo(
-    () =>
-      new Set(
-        chats?.filter(({ hasUnread }) => hasUnread).map(({ serverSessionId }) => serverSessionId),
-      ),
-    [chats],
-  )
-
-  const [archived, showArchived] = useState(false)
-  const isRosterDue = core.client.canUseCloudChat() && !roster.loaded
-  const tasks = useMemo(
-    () =>
-      chats &&
-      taskList(chats, {
-        archived,
-        // As long as no orbel is known, all their chats count as homes, or these would show shortly.
-        isHomeChat: ({ cloudChat, serverSessionId = '', orbelId }) =>
-          cloudChat && (isRosterDue ? Boolean(orbelId) : homeIds.has(serverSessionId)),
-      }),
-    [chats, archived, homeIds, isRosterDue],
-  )
-
-  const isListing = useFirstListing(core, chats?.length === 0)
+  const orderedRoster = useMemo(() => {
+    const openChat = openId ? { id: openId, lastMessageAt } : null
+    return { ...roster, orbels: orbelsByActivity(roster.orbels, chats ?? [], openChat) }
+  }, [roster, chats, openId, lastMessageAt])
 
   usePreferCloud(core)
 
   return {
-    roster: { ...roster, orbels: ordered },
+    ...useTasks(core, chats, roster),
+    roster: orderedRoster,
     orbelChats: useOrbelChats(core, roster),
-    hasUnreadHome: ({ homeSessionId }) => unreadIds.has(homeSessionId),
-    tasks: isListing ? undefined : tasks,
-    archived,
-    showArchived,
-    sessionActions: useMemo(() => sessionActions(core), [core]),
+    hasUnreadHome: ({ homeSessionId }) =>
+      chats?.some((chat) => chat.hasUnread && chat.serverSessionId === homeSessionId) ?? false,
+    sessionActions: useMemo(() => sessionActions(core, t), [core, t]),
     startNewChat: useCallback(() => startNewChat(core), [core]),
   }
 }
@@ -98,12 +61,6 @@ function startNewChat({ client, store, props, select, setInChat }: ChatScreenCor
     store.set({ preferCloud: true, suggestsCloud: true })
   }
   setInChat(true)
-}
-
-/** Whether a device without chats still asks the server for them. */
-function useFirstListing({ client }: ChatScreenCore, isEmpty: boolean): boolean {
-  const key = isEmpty && client.canUseCloudChat() ? 'chats' : null
-  return useLoad(key, () => client._ensureCloudRegistryFresh()).loading
 }
 
 /** Each account has its own habit. */

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import { isCloudButlerSummary } from '@/api/orbels/cloud-orbel-records'
 import type { MobileClient } from '@/client/mobile-client'
 import { usePolling } from '@/foundation/async/use-polling'
@@ -89,7 +89,7 @@ export function useCloudRoster(
   }, [cacheKey, load, sessionCount, visits])
   usePolling(load, cacheKey ? REFRESH_MS : null)
 
-  return { ...roster, take }
+  return useMemo(() => ({ ...roster, take }), [roster, take])
 }
 
 async function fetchRoster(client: MobileClient): Promise<KnownOrbels> {

@@ -1,0 +1,44 @@
+import { useMemo, useState } from 'react'
+import type { SessionSummary } from '@/client/sessions/session-records'
+import { useLoad } from '@/foundation/async/use-load'
+import type { ChatScreenCore } from '../screen/chat-screen-core'
+import { taskList } from './task-list'
+import type { CloudRoster } from './use-cloud-roster'
+
+export interface Tasks {
+  /** Absent until it is known which there are. */
+  tasks?: SessionSummary[]
+  /** Whether they are the archived ones. */
+  archived: boolean
+  showArchived: (archived: boolean) => void
+}
+
+/** The user's chats, apart from those in which orbels are at home. */
+export function useTasks(
+  { client }: ChatScreenCore,
+  chats: SessionSummary[] | undefined,
+  { orbels, butler, loaded }: CloudRoster,
+): Tasks {
+  const [archived, showArchived] = useState(false)
+  const canUseCloud = client.canUseCloudChat()
+  const areOrbelsDue = canUseCloud && !loaded
+
+  const tasks = useMemo(() => {
+    const homes = new Set([butler, ...orbels].map((orbel) => orbel?.homeSessionId))
+    return (
+      chats &&
+      taskList(chats, {
+        archived,
+        // Before the orbels are known, the chats of all count as homes, or they would show shortly.
+        isHomeChat: ({ serverSessionId, orbelId }) =>
+          areOrbelsDue ? Boolean(orbelId) : Boolean(serverSessionId) && homes.has(serverSessionId),
+      })
+    )
+  }, [archived, areOrbelsDue, butler, chats, orbels])
+
+  // A device without chats may only have to hear of them.
+  const listing = useLoad(chats?.length === 0 && canUseCloud ? 'chats' : null, () =>
+    client._ensureCloudRegistryFresh(),
+  )
+  return { tasks: listing.loading ? undefined : tasks, archived, showArchived }
+}
