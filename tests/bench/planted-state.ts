@@ -1,0 +1,64 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createCore } from '../../server/core/create-core'
+import { createDemoAccounts } from '../../server/demo/demo-accounts'
+import { DEMO_PASSWORD } from '../../server/test-server'
+
+export const SHORT_CHAT = 'A short chat'
+export const LONG_CHAT = 'A long chat'
+
+const CHATS = 500
+const HOUR_MS = 60 * 60_000
+const REPLY = `Here is a plan for **two days**:
+
+1. Take the early train.
+2. Walk the ridge path, about 9 km.
+
+| Day | Distance |
+| --- | ---: |
+| Saturday | 9 km |`
+
+/** The state of a server whose user has written for years. */
+export async function plantLongUse(): Promise<string> {
+  const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-bench-'))
+  const core = createCore({
+    port: 0,
+    stateFolder,
+    pages: 'none',
+    demoPassword: DEMO_PASSWORD,
+    modelPace: 0,
+    faults: false,
+  })
+  await createDemoAccounts(core)
+  const account = core.accounts.all().find(({ username }) => username === 'demo')
+  if (!account) throw new Error('There is no demo account.')
+
+  let hoursAgo = 0
+  const plant = (title: string, messages: number) => {
+    const createdAt = new Date(Date.now() - ++hoursAgo * HOUR_MS).toISOString()
+    const chat = core.chats.create(account.id, { title, createdAt })
+    for (let n = 1; n <= messages; n++) {
+      core.chats.add(
+        chat,
+        n % 2 === 1
+          ? { role: 'user', content: `Question ${n}`, createdAt }
+          : {
+              role: 'assistant',
+              content: `${REPLY}\n\nThat was answer ${n}.`,
+              createdAt,
+              finishTime: createdAt,
+              turnOutcome: 'complete',
+            },
+      )
+    }
+    chat.lastReadOrdinal = messages
+    chat.updatedAt = createdAt
+    core.chats.save(chat)
+  }
+  plant(SHORT_CHAT, 20)
+  plant(LONG_CHAT, 2_000)
+  for (let n = 1; n <= CHATS; n++) plant(`Chat ${n}`, 4)
+  core.state.close()
+  return stateFolder
+}
