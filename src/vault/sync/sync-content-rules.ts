@@ -1,3 +1,4 @@
+import { DownloadContentError } from './sync-errors'
 import type { BeginUploadReply, RemoteChange } from './sync-messages'
 
 /** The size limit of a synced file while the server names none. */
@@ -84,10 +85,10 @@ export function assertValidDownloadBody(
   const expected = resolveExpectedDownloadSize({ beginSize, beginHash })
   if (received === 0 && expected !== 0) {
     const hint = expected === undefined ? '' : ` (expected ${expected} bytes)`
-    throw new Error(`HTTP download returned empty body for ${path}${hint}`)
+    throw new DownloadContentError(`HTTP download returned empty body for ${path}${hint}`)
   }
   if (expected && received !== expected) {
-    throw new Error(
+    throw new DownloadContentError(
       `HTTP download size mismatch for ${path}: got ${received}, expected ${expected}`,
     )
   }

@@ -1,0 +1,155 @@
+import type { DataFiles } from '@/platform/files'
+import { createMemoryFiles } from '@/platform/files.memory'
+import type { SyncHost } from '@/vault/sync/sync-host'
+import { SyncManager } from '@/vault/sync/sync-manager'
+import { nodeFrameCrypto } from './node-frame-crypto'
+import type { SeededRandom } from './seeded-random'
+import { SERVER_URL, type SimulatedNetwork } from './simulated-network'
+import type { VirtualTime } from './virtual-time'
+
+export const VAULT_ROOT = 'users/u1/vault'
+
+interface Life {
+  isOver: boolean
+}
+
+interface Surroundings {
+  time: VirtualTime
+  random: SeededRandom
+  network: SimulatedNetwork
+}
+
+/** A device whose app can be killed at any step and started again; its disk outlives that. */
+export class SimulatedDevice {
+  readonly disk: DataFiles
+  /** Sees every change of the disk just before it happens; what it throws happens instead. */
+  beforeChange: (operation: string, ...paths: string[]) => Promise<void> = async () => undefined
+  private readonly isPrivate: boolean
+  /** The longest time that a call of the disk takes: slow ones leave room for more to go wrong. */
+  private readonly diskMs: number
+  private readonly time: VirtualTime
+  private readonly random: SeededRandom
+  private readonly network: SimulatedNetwork
+  private life: Life | undefined
+  private app: SyncManager | undefined
+
+  constructor(
+    readonly name: string,
+    { time, random, network }: Surroundings,
+  ) {
+    this.isPrivate = random.chance(0.3)
+    this.diskMs = 2 * 500 ** random.next()
+    this.time = time
+    this.random = random
+    this.network = network
+    this.disk = createMemoryFiles(time.now)
+  }
+
+  /** The running app. */
+  get sync(): SyncManager {
+    if (!this.app) throw new Error(`${this.name} is off`)
+    return this.app
+  }
+
+  get isRunning(): boolean {
+    return this.app !== undefined
+  }
+
+  start(): void {
+    this.life = { isOver: false }
+    this.app = new SyncManager('prod', this.openHost(this.life))
+    this.app.vaultFS.setRootDir(VAULT_ROOT)
+    this.app.metadata.setAccount('u1')
+    this.app.configure({ accessToken: 'token', webUrl: SERVER_URL, env: 'prod' })
+    this.app.updateSettings({ syncEnabled: true, privateSyncEnabled: this.isPrivate })
+  }
+
+  kill(): void {
+    if (this.life) this.life.isOver = true
+    this.app = undefined
+  }
+
+  /** The notes, by path. */
+  async notes(): Promise<Map<string, string>> {
+    const notes = new Map<string, string>()
+    const read = async (folder: string): Promise<void> => {
+      for (const { name, isDirectory } of await this.disk.list(`${VAULT_ROOT}/${folder}`)) {
+        const path = folder + name
+        if (isDirectory) await read(`${path}/`)
+        else if (!/\.sync-(upload-)?tmp$/.test(name)) {
+          notes.set(path, await this.disk.readText(`${VAULT_ROOT}/${path}`))
+        }
+      }
+    }
+    await read('').catch(() => undefined)
+    return notes
+  }
+
+  private openHost(life: Life): SyncHost {
+    const isHeard = () => !life.isOver
+    return {
+      files: this.openFiles(life),
+      transfer: null,
+      http: null,
+      network: {
+        state: async () => ({ connected: true, connectionType: 'wifi' }),
+        onChange: () => () => undefined,
+      },
+      fetch: (url, options) => untilKilled(life, this.network.fetch(String(url), options)),
+      openSocket: () => this.network.openSocket(isHeard) as unknown as WebSocket,
+      crypto: nodeFrameCrypto(this.random),
+      now: this.time.now,
+      schedule: (callback, delayMs) =>
+        this.time.after(delayMs, () => {
+          if (isHeard()) callback()
+        }),
+    }
+  }
+
+  /** Every call of the disk takes its time, so that anything can happen before it or after it. */
+  private openFiles(life: Life): DataFiles {
+    const { disk } = this
+    const step = async <Result>(work: () => Promise<Result>): Promise<Result> => {
+      await new Promise<void>((resolve) => {
+        this.time.after(this.random.below(this.diskMs), () => {
+          if (!life.isOver) resolve()
+        })
+      })
+      return work()
+    }
+    const change = <Args extends [string, ...unknown[]]>(
+      operation: 'write' | 'append' | 'removeFile' | 'removeFolder' | 'rename' | 'copy',
+      work: (...args: Args) => Promise<void>,
+    ) => {
+      return (...args: Args) =>
+        step(async () => {
+          await this.beforeChange(operation, ...args.filter((arg) => typeof arg === 'string'))
+          await work(...args)
+        })
+    }
+    return {
+      ...disk,
+      list: (path) => step(() => disk.list(path)),
+      stat: (path) => step(() => disk.stat(path)),
+      read: (path) => step(() => disk.read(path)),
+      readText: (path) => step(() => disk.readText(path)),
+      readChunks: (path, size, onChunk) => step(() => disk.readChunks(path, size, onChunk)),
+      write: change('write', disk.write),
+      append: change('append', disk.append),
+      removeFile: change('removeFile', disk.removeFile),
+      removeFolder: change('removeFolder', disk.removeFolder),
+      rename: change('rename', disk.rename),
+      copy: change('copy', disk.copy),
+    }
+  }
+}
+
+/** What a killed app waits for never comes. */
+function untilKilled<Result>(life: Life, work: Promise<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    work.then(
+      (result) => !life.isOver && resolve(result),
+      (error) => !life.isOver && reject(error),
+    )
+  })
+}

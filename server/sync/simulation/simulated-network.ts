@@ -1,0 +1,129 @@
+import { SyncFrameCodec } from '@/vault/sync/sync-frame-codec'
+import { TransferSession } from '../transfer-session'
+import { Vault } from '../vault'
+import { liveRows, newVaultRecord } from '../vault-record'
+import { nodeFrameCrypto } from './node-frame-crypto'
+import type { SeededRandom } from './seeded-random'
+import { SimulatedSocket } from './simulated-socket'
+import type { VirtualTime } from './virtual-time'
+
+type Bytes = Uint8Array<ArrayBuffer>
+
+/** How bad the connections are; each a probability. */
+export interface Weather {
+  /** A request or its answer is lost. */
+  loss: number
+  /** It arrives much later. */
+  delay: number
+  /** The server answers with a failure. */
+  refusal: number
+}
+
+export const FINE_WEATHER: Weather = { loss: 0, delay: 0, refusal: 0 }
+
+export const SERVER_URL = 'http://server'
+const TOKEN = 'token'
+
+interface Answer {
+  status: number
+  body: Bytes
+  headers?: Record<string, string>
+}
+
+/** One account on the real server rules, behind connections that fail, break and dawdle. */
+export class SimulatedNetwork {
+  weather: Weather = FINE_WEATHER
+  readonly record = newVaultRecord()
+  readonly vault: Vault
+  private readonly contents = new Map<string, Bytes>()
+  private readonly codec: SyncFrameCodec
+  private ids = 0
+
+  constructor(
+    private readonly time: VirtualTime,
+    private readonly random: SeededRandom,
+  ) {
+    this.codec = new SyncFrameCodec(TOKEN, {
+      keyLabel: 'orbel-sync-key',
+      compression: 'zlib',
+      crypto: nodeFrameCrypto(random),
+    })
+    const contents = {
+      read: (versionId: string) => this.contents.get(versionId),
+      write: (versionId: string, content: Bytes) => void this.contents.set(versionId, content),
+    }
+    const world = {
+      now: time.now,
+      newId: () => `v${++this.ids}`,
+      totalBytes: 1024 ** 3,
+      maxFileBytes: 1024 ** 2,
+      transferOf: (versionId: string) => ({ url: `${SERVER_URL}/${versionId}` }),
+    }
+    this.vault = new Vault(this.record, contents, world, () => undefined)
+  }
+
+  /** A request that has left arrives, even when its sender is gone by then. */
+  readonly fetch = async (url: string, options: RequestInit = {}): Promise<Response> => {
+    await this.travel()
+    const answer: Answer = this.random.chance(this.weather.refusal)
+      ? { status: 503, body: new TextEncoder().encode('{}') }
+      : await this.serve(url, options)
+    await this.travel()
+    return toResponse(answer)
+  }
+
+  openSocket(isHeard: () => boolean): SimulatedSocket {
+    const socket = new SimulatedSocket(this.time, this.random, () => this.weather, isHeard)
+    const session = new TransferSession(socket.serverEnd, (token) => {
+      if (token !== TOKEN) throw new Error('Sign in again')
+      return { vault: this.vault, codec: this.codec }
+    })
+    socket.connect(session)
+    return socket
+  }
+
+  /** What the server holds, by path. */
+  notes(): Map<string, string> {
+    return new Map(
+      liveRows(this.record).map(({ path, versionId }) => [
+        path,
+        new TextDecoder().decode(this.contents.get(versionId)),
+      ]),
+    )
+  }
+
+  private async travel(): Promise<void> {
+    const { loss, delay } = this.weather
+    const isLate = this.random.chance(delay)
+    const isLost = this.random.chance(loss)
+    const duration = this.random.below(isLate ? 60_000 : 50)
+    await new Promise<void>((resolve) => this.time.after(duration, resolve))
+    if (isLost) throw new TypeError('Failed to fetch')
+  }
+
+  private async serve(url: string, { method, body }: RequestInit): Promise<Answer> {
+    if (method === 'POST') {
+      return { status: 200, body: await this.vault.answerFrame(this.codec, body as Bytes) }
+    }
+    const versionId = url.slice(SERVER_URL.length + 1)
+    if (method === 'PUT') {
+      const md5 = this.vault.receive(versionId, body as Bytes)
+      return { status: md5 ? 200 : 404, body: new Uint8Array(), headers: { etag: `"${md5}"` } }
+    }
+    const content = this.vault.read(versionId)
+    return { status: content ? 200 : 404, body: content ?? new Uint8Array() }
+  }
+}
+
+/** As much of a response as the sync reads; a real one ends its reading in its own time. */
+function toResponse({ status, body, headers = {} }: Answer): Response {
+  const response = {
+    ok: status < 300,
+    status,
+    statusText: '',
+    headers: { get: (name: string) => headers[name.toLowerCase()] ?? null },
+    arrayBuffer: async () => body.slice().buffer,
+    text: async () => new TextDecoder().decode(body),
+  }
+  return response as unknown as Response
+}

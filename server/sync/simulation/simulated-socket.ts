@@ -1,0 +1,75 @@
+import type { SessionLink, TransferSession } from '../transfer-session'
+import type { SeededRandom } from './seeded-random'
+import type { Weather } from './simulated-network'
+import type { VirtualTime } from './virtual-time'
+
+type Message = string | Uint8Array<ArrayBuffer>
+
+const BROKEN = 1006
+
+/** The client's end of a web socket, which may break at any message. */
+export class SimulatedSocket {
+  readonly OPEN = 1
+  readyState = 0
+  bufferedAmount = 0
+  binaryType = ''
+  onopen: () => void = () => undefined
+  onerror: () => void = () => undefined
+  onmessage: (event: { data: string | ArrayBuffer }) => void = () => undefined
+  onclose: (event: { code: number; reason: string }) => void = () => undefined
+  private session: TransferSession | undefined
+  private readonly latency: number
+
+  readonly serverEnd: SessionLink = {
+    send: (data) =>
+      this.carry(() => {
+        const message = { data: typeof data === 'string' ? data : data.buffer }
+        if (this.isHeard()) this.onmessage(message)
+      }),
+    close: (code, reason) => this.carry(() => this.end(code, reason)),
+  }
+
+  constructor(
+    private readonly time: VirtualTime,
+    private readonly random: SeededRandom,
+    private readonly weather: () => Weather,
+    /** A killed app hears nothing any more. */
+    private readonly isHeard: () => boolean,
+  ) {
+    this.latency = random.below(50)
+  }
+
+  connect(session: TransferSession): void {
+    this.session = session
+    this.time.after(this.latency, () => {
+      this.readyState = this.OPEN
+      if (this.isHeard()) this.onopen()
+    })
+  }
+
+  send(data: Message): void {
+    this.carry(() => void this.session?.receive(data))
+  }
+
+  close(code: number): void {
+    if (this.readyState >= 2) return
+    this.readyState = 2
+    this.time.after(this.latency, () => this.end(code, ''))
+  }
+
+  /** The latency never changes, so that messages keep their order. */
+  private carry(arrive: () => void): void {
+    const isBreaking = this.random.chance(this.weather().loss)
+    this.time.after(this.latency, () => {
+      if (this.readyState === 3) return
+      if (isBreaking) this.end(BROKEN, '')
+      else arrive()
+    })
+  }
+
+  private end(code: number, reason: string): void {
+    if (this.readyState === 3) return
+    this.readyState = 3
+    if (this.isHeard()) this.onclose({ code, reason })
+  }
+}

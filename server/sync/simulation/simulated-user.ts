@@ -1,0 +1,180 @@
+import { DEFAULT_VAULT_ID } from '@/vault/sync/sync-messages'
+import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/sync/sync-path-rules'
+import type { SeededRandom } from './seeded-random'
+import { type SimulatedDevice, VAULT_ROOT } from './simulated-device'
+import type { VirtualTime } from './virtual-time'
+import type { WordLedger } from './word-ledger'
+
+const FOLDERS = ['', 'home/', 'work/', 'work/plans/']
+const NAMES = ['a.md', 'b.md', 'c.md', 'd.md']
+
+const ACTIONS = ['create', 'append', 'replace', 'rename', 'move', 'remove', 'promote'] as const
+type Action = (typeof ACTIONS)[number]
+
+/** How often a user does each thing, in relation to the others. */
+export type Habits = Record<Action, number>
+
+/** Works on the notes of one device, through the calls that the app's screens make. */
+export class SimulatedUser {
+  /** What the user knows of the text that the next change of a path replaces. */
+  private readonly givingUp = new Map<string, string>()
+
+  constructor(
+    private readonly device: SimulatedDevice,
+    private readonly ledger: WordLedger,
+    private readonly habits: Habits,
+    /** The longest time between two actions, and to write one text. */
+    private readonly paceMs: number,
+    private actionsLeft: number,
+    private readonly time: VirtualTime,
+    private readonly random: SeededRandom,
+  ) {
+    device.beforeChange = (operation, path, other) => this.witness(operation, path, other)
+  }
+
+  get isDone(): boolean {
+    return this.actionsLeft === 0
+  }
+
+  /** Goes on until nothing is left to do or the app is killed. */
+  async work(): Promise<void> {
+    const app = this.device.sync
+    const isAtWork = () => this.device.isRunning && this.device.sync === app
+    while (!this.isDone) {
+      await this.pause()
+      if (!isAtWork()) return
+      this.givingUp.clear()
+      // Some actions fail because the sync was there first; people then try something else.
+      await this[this.choose()]().catch(() => undefined)
+      this.actionsLeft -= 1
+    }
+  }
+
+  private choose(): Action {
+    const total = ACTIONS.reduce((sum, action) => sum + this.habits[action], 0)
+    let left = this.random.next() * total
+    for (const action of ACTIONS) {
+      left -= this.habits[action]
+      if (left < 0) return action
+    }
+    return 'append'
+  }
+
+  async create(): Promise<void> {
+    const path = this.inventPath()
+    await this.device.sync.vaultFS.writeFileText(path, this.ledger.newWord())
+    this.device.sync.triggerSync()
+  }
+
+  append(): Promise<void> {
+    return this.edit((text) => `${text} ${this.ledger.newWord()}`.trim())
+  }
+
+  replace(): Promise<void> {
+    return this.edit(() => this.ledger.newWord())
+  }
+
+  /** Types for a while, as an open editor does, and saves at the end. */
+  private async edit(change: (text: string) => string): Promise<void> {
+    const { sync } = this.device
+    const note = await this.pickNote((path) => !isSyncConflictPath(path))
+    const text = change(note.text)
+    const release = sync.vaultFS.unsavedTexts.hold(note.path, {
+      save: async () => undefined,
+      drop: () => undefined,
+    })
+    await this.pause()
+    this.givingUp.set(note.path, note.text)
+    await sync.vaultFS.writeFileText(note.path, text)
+    release()
+    sync.triggerSync()
+  }
+
+  async rename(): Promise<void> {
+    const { sync } = this.device
+    const [{ path }, target] = [await this.pickNote(), this.inventPath()]
+    await sync.vaultFS.rename(path, target)
+    sync.noteLocalPathRenamed(path, target)
+    sync.syncNowAfterLocalDelete()
+  }
+
+  /** Moves to another folder are not told to the sync one by one. */
+  async move(): Promise<void> {
+    const { sync } = this.device
+    const [{ path }, target] = [await this.pickNote(), this.inventPath()]
+    await sync.vaultFS.rename(path, target)
+    await sync.vaultFS.removeEmptyParentDirs(path)
+    sync.triggerSync()
+  }
+
+  async remove(): Promise<void> {
+    const { sync } = this.device
+    const { path, text } = await this.pickNote()
+    this.givingUp.set(path, text)
+    await sync.vaultFS.deleteFile(path)
+    sync.noteLocalPathRemoved(path, false)
+    sync.syncNowAfterLocalDelete()
+  }
+
+  /** Puts a conflict copy in the place of its note. */
+  async promote(): Promise<void> {
+    const { sync } = this.device
+    const { path } = await this.pickNote(isSyncConflictPath)
+    const canonical = canonicalPathFromConflictPath(path)
+    if (!canonical) return
+    const versionId = sync.metadata.getFileState(DEFAULT_VAULT_ID, canonical)?.versionId
+    const note = (await this.device.notes()).get(canonical)
+    if (note !== undefined) {
+      this.givingUp.set(canonical, note)
+      await sync.vaultFS.deleteFile(canonical)
+      sync.metadata.removeFileState(DEFAULT_VAULT_ID, canonical)
+    }
+    await sync.vaultFS.rename(path, canonical)
+    sync.noteLocalPathRenamed(path, canonical)
+    sync.markReplaceCanonical(canonical, versionId)
+    sync.syncNowAfterLocalDelete()
+  }
+
+  private inventPath(): string {
+    return `${this.random.pick(FOLDERS)}${this.random.pick(NAMES)}`
+  }
+
+  private async pickNote(isWanted: (path: string) => boolean = () => true) {
+    const notes = [...(await this.device.notes())].filter(([path]) => isWanted(path))
+    const [path, text] = this.random.pick(notes) ?? []
+    if (path === undefined || text === undefined) throw new Error('There is no such note')
+    return { path, text }
+  }
+
+  private pause(): Promise<void> {
+    return new Promise((resolve) => void this.time.after(this.random.below(this.paceMs), resolve))
+  }
+
+  /** Sees what really reaches the disk. New notes and moved ones take free places only. */
+  private async witness(operation: string, dataPath: string, other?: string): Promise<void> {
+    const { disk } = this.device
+    const path = dataPath.slice(VAULT_ROOT.length + 1)
+    if (!dataPath.startsWith(`${VAULT_ROOT}/`) || isTemporary(path)) return
+    if (operation === 'copy') return
+    const target = operation === 'rename' ? other : dataPath
+    const seen = this.givingUp.get(path)
+    const isReplacement = seen !== undefined
+    this.givingUp.delete(path)
+    if (operation === 'write' || operation === 'rename') {
+      const isTaken = await disk.stat(String(target)).then(
+        () => true,
+        () => false,
+      )
+      if (isTaken && !isReplacement) throw new Error(`Taken: ${target}`)
+    }
+    if (operation === 'write' && other) {
+      this.ledger.noteWritten(other)
+      if (isReplacement) this.ledger.noteGivenUp(seen, other)
+    }
+    if (operation === 'removeFile' && isReplacement) {
+      this.ledger.noteGivenUp(await disk.readText(dataPath))
+    }
+  }
+}
+
+const isTemporary = (path: string) => /\.sync-(upload-)?tmp$/.test(path)

@@ -1,0 +1,98 @@
+import { SeededRandom } from './seeded-random'
+import { SimulatedDevice } from './simulated-device'
+import { FINE_WEATHER, SimulatedNetwork } from './simulated-network'
+import { type Habits, SimulatedUser } from './simulated-user'
+import { VirtualTime } from './virtual-time'
+import { WordLedger } from './word-ledger'
+
+const MINUTE = 60_000
+
+/** What must never happen; the seed makes it happen again. */
+export interface Damage {
+  lostWords: string[]
+  /** Devices whose notes differ from those of the server. */
+  differences: string[]
+}
+
+/**
+ * Lets two or three devices of one account work on the same few notes while connections fail and
+ * apps are killed, then gives them time to come to an agreement. The seed decides everything.
+ */
+export async function simulateSync(seed: number): Promise<Damage> {
+  const random = new SeededRandom(seed)
+  const time = new VirtualTime()
+  const ledger = new WordLedger()
+  const network = new SimulatedNetwork(time, random)
+  const surroundings = { time, random, network }
+  const devices = Array.from(
+    { length: 2 + random.below(2) },
+    (_, index) => new SimulatedDevice(`device ${index + 1}`, surroundings),
+  )
+  const habits = inventHabits(random)
+  const paceMs = 100 * 1000 ** random.next()
+  const users = devices.map((device) => {
+    const actionCount = 10 + random.below(40)
+    return new SimulatedUser(device, ledger, habits, paceMs, actionCount, time, random)
+  })
+  network.weather = {
+    loss: random.next() / 4,
+    delay: random.next() / 5,
+    refusal: random.next() / 8,
+  }
+
+  const isDeadly = random.chance(0.7)
+  for (const [index, device] of devices.entries()) {
+    const live = () => {
+      device.start()
+      void users[index]?.work()
+      if (isDeadly) time.after(random.below(20 * paceMs), die)
+    }
+    const die = () => {
+      if (users[index]?.isDone) return
+      device.kill()
+      time.after(random.below(2 * paceMs), live)
+    }
+    time.after(random.below(paceMs), live)
+  }
+  while (users.some((user) => !user.isDone)) await time.run(paceMs)
+
+  network.weather = FINE_WEATHER
+  for (const device of devices) device.sync.setPriorityPath(null)
+  await time.run(20 * MINUTE)
+  const damage = await findDamage(devices, network, ledger)
+  for (const device of devices) device.kill()
+  return damage
+}
+
+/** Some people only ever add to their notes: nothing at all may be missing at the end. */
+function inventHabits(random: SeededRandom): Habits {
+  const isCareful = random.chance(0.4)
+  return {
+    create: 2,
+    append: 5,
+    replace: isCareful ? 0 : random.next(),
+    rename: random.next() * 2,
+    move: random.next(),
+    remove: isCareful ? 0 : random.next() * 2,
+    promote: isCareful ? 0 : random.next(),
+  }
+}
+
+async function findDamage(
+  devices: SimulatedDevice[],
+  network: SimulatedNetwork,
+  ledger: WordLedger,
+): Promise<Damage> {
+  const onServer = network.notes()
+  const texts = [...onServer.values()]
+  const differences: string[] = []
+  for (const device of devices) {
+    const notes = await device.notes()
+    texts.push(...notes.values())
+    for (const path of new Set([...notes.keys(), ...onServer.keys()])) {
+      const [here, there] = [notes.get(path), onServer.get(path)]
+      if (here !== there) differences.push(`${device.name}: ${path} is "${here}", not "${there}"`)
+    }
+  }
+  return { lostWords: ledger.missingFrom(texts), differences }
+}

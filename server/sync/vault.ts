@@ -1,0 +1,54 @@
+import { createHash } from 'node:crypto'
+import type { JsonObject } from '@/foundation/json-values'
+import type { StorageUsage } from '@/vault/sync/storage-usage'
+import { type SyncFrameCodec, SyncPayloadType } from '@/vault/sync/sync-frame-codec'
+import type { SyncReply } from '@/vault/sync/sync-messages'
+import { acceptContent, answerSyncRequest, type SyncWorld, storageOf } from './sync-rules'
+import type { VaultRecord } from './vault-record'
+
+type Bytes = Uint8Array<ArrayBuffer>
+
+/** Keeps the bytes of every version. */
+export interface ContentStore {
+  read(versionId: string): Bytes | undefined
+  write(versionId: string, content: Bytes): void
+}
+
+/** The notes of one account with all that clients can ask of them. */
+export class Vault {
+  constructor(
+    private readonly record: VaultRecord,
+    private readonly contents: ContentStore,
+    private readonly world: SyncWorld,
+    private readonly save: () => void,
+  ) {}
+
+  get storage(): StorageUsage {
+    return storageOf(this.record, this.world)
+  }
+
+  answer(request: JsonObject): SyncReply {
+    const reply = answerSyncRequest(this.record, request, this.world)
+    this.save()
+    return reply
+  }
+
+  async answerFrame(codec: SyncFrameCodec, frame: Bytes): Promise<Bytes> {
+    const { payload, requestId } = await codec.unpack(frame)
+    const reply = this.answer(JSON.parse(new TextDecoder().decode(payload)))
+    return codec.pack(reply, SyncPayloadType.ControlResponse, requestId)
+  }
+
+  /** Stores the content of an announced version; gives its MD5, or nothing for any other. */
+  receive(versionId: string, content: Bytes): string | undefined {
+    const hash = createHash('sha256').update(content).digest('hex')
+    if (!acceptContent(this.record, versionId, { hash, size: content.length })) return undefined
+    this.contents.write(versionId, content)
+    this.save()
+    return createHash('md5').update(content).digest('hex')
+  }
+
+  read(versionId: string): Bytes | undefined {
+    return this.contents.read(versionId)
+  }
+}

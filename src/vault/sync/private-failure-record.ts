@@ -1,0 +1,35 @@
+import type { SyncHost } from './sync-host'
+import { DEFAULT_VAULT_ID } from './sync-messages'
+import type { PrivateSyncFailure, SyncMetadataStore } from './sync-metadata-store'
+import { PRIVATE_SYNC_RETRY_INTERVAL_MS, shouldSkipPrivateSyncRetry } from './sync-rules'
+
+/** Remembers, across starts too, that private sync fails: automatic cycles then wait. */
+export class PrivateFailureRecord {
+  constructor(
+    private readonly metadata: SyncMetadataStore,
+    private readonly host: Pick<SyncHost, 'now'>,
+  ) {}
+
+  private get failure(): PrivateSyncFailure | undefined {
+    return this.metadata.getPrivateFailure(DEFAULT_VAULT_ID)
+  }
+
+  holdsBack(manual: boolean): boolean {
+    const now = this.host.now()
+    return shouldSkipPrivateSyncRetry(this.failure, now, PRIVATE_SYNC_RETRY_INTERVAL_MS, { manual })
+  }
+
+  noteAttempt(): void {
+    if (this.failure) this.noteFailure()
+  }
+
+  noteFailure(): void {
+    const now = this.host.now()
+    const failedAt = this.failure?.failedAt ?? now
+    this.metadata.setPrivateFailure(DEFAULT_VAULT_ID, { failedAt, lastAttemptAt: now })
+  }
+
+  clear(): void {
+    if (this.failure) this.metadata.setPrivateFailure(DEFAULT_VAULT_ID, undefined)
+  }
+}

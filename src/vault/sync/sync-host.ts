@@ -1,0 +1,37 @@
+import type { Host } from '@/platform/host'
+import { getHost } from '@/platform/host'
+import type { TransferHost } from '../files/url-transfer'
+import type { FrameCrypto } from './sync-frame-codec'
+
+/** Stops a timer that has not fired yet. */
+export type CancelTimer = () => void
+
+/**
+ * All that the sync takes from the world around it. A test puts its own in place, with a clock,
+ * a network and a random source that it controls.
+ */
+export interface SyncHost extends TransferHost, Pick<Host, 'http' | 'network'> {
+  fetch: typeof fetch
+  openSocket(url: string): WebSocket
+  crypto: FrameCrypto
+  now(): number
+  schedule(callback: () => void, delayMs: number): CancelTimer
+}
+
+export function currentSyncHost(): SyncHost {
+  const { files, transfer, http, network } = getHost()
+  return {
+    files,
+    transfer,
+    http,
+    network,
+    fetch: (input, options) => fetch(input, options),
+    openSocket: (url) => new WebSocket(url),
+    crypto,
+    now: () => Date.now(),
+    schedule(callback, delayMs) {
+      const timer = setTimeout(callback, delayMs)
+      return () => clearTimeout(timer)
+    },
+  }
+}

@@ -1,0 +1,48 @@
+import { DEFAULT_VAULT_ID } from './sync-messages'
+import { isAutoSyncableFileSize, isSyncablePath, type LocalFileState } from './sync-rules'
+import type { SyncRun } from './sync-run'
+
+export interface VaultScan {
+  local: Map<string, LocalFileState>
+  /** Files that this cycle leaves alone, here and on the server. */
+  leftOut: Set<string>
+  tooLarge: string[]
+}
+
+/** Looks at every note. Only those that changed since the last sync are read. */
+export async function scanVault({
+  vaultFS,
+  metadata,
+  maxFileBytes,
+  signal,
+}: SyncRun): Promise<VaultScan> {
+  const scan: VaultScan = { local: new Map(), leftOut: new Set(), tooLarge: [] }
+  await vaultFS.ensureRoot()
+  for (const { path, size, mtimeMs, isDirectory } of await vaultFS.listAllFiles()) {
+    if (isDirectory || !isSyncablePath(path)) continue
+    if (!isAutoSyncableFileSize(size, maxFileBytes)) {
+      console.info(`[sync] skip oversized local file: ${path} (${size} > ${maxFileBytes})`)
+      scan.leftOut.add(path)
+      scan.tooLarge.push(path)
+      continue
+    }
+    const cached = metadata.getFileState(DEFAULT_VAULT_ID, path)
+    if (cached?.size === size && cached.mtimeMs === mtimeMs && cached.hash) {
+      scan.local.set(path, { hash: cached.hash, size, mtimeMs })
+      continue
+    }
+    try {
+      const hash = await vaultFS.hashFile(path)
+      scan.local.set(path, { hash, size, mtimeMs })
+      // The same text, saved again: the next scan need not read it.
+      if (cached && cached.hash === hash) {
+        metadata.updateFileState(DEFAULT_VAULT_ID, path, { ...cached, size, mtimeMs })
+      }
+    } catch (error) {
+      console.warn('[sync] skip unreadable local file', path, error)
+      scan.leftOut.add(path)
+    }
+    signal.throwIfAborted()
+  }
+  return scan
+}

@@ -1,0 +1,46 @@
+import type { DataFiles } from '@/platform/files'
+
+/**
+ * Lets the sync look at a file and replace it without a gap in which the user's save could fall.
+ * Ordinary changes run side by side; those of the sync wait for them, and hold back new ones.
+ */
+export class WriteLock {
+  /** The same files, whose changes take part in the lock. */
+  readonly files: DataFiles
+  private readonly running = new Set<Promise<unknown>>()
+  private turn: Promise<unknown> = Promise.resolve()
+
+  constructor(private readonly unlocked: DataFiles) {
+    this.files = {
+      ...unlocked,
+      write: (...args) => this.share(() => unlocked.write(...args)),
+      append: (...args) => this.share(() => unlocked.append(...args)),
+      removeFile: (...args) => this.share(() => unlocked.removeFile(...args)),
+      removeFolder: (...args) => this.share(() => unlocked.removeFolder(...args)),
+      rename: (...args) => this.share(() => unlocked.rename(...args)),
+      copy: (...args) => this.share(() => unlocked.copy(...args)),
+    }
+  }
+
+  /** `work` gets files of its own: with the locked ones it would wait for itself. */
+  exclusively<Result>(work: (files: DataFiles) => Promise<Result>): Promise<Result> {
+    const before = this.turn
+    const result = (async () => {
+      await before
+      await Promise.allSettled(this.running)
+      return work(this.unlocked)
+    })()
+    this.turn = result.catch(() => undefined)
+    return result
+  }
+
+  private async share(change: () => Promise<void>): Promise<void> {
+    for (let turn: unknown; turn !== this.turn; ) {
+      turn = this.turn
+      await turn
+    }
+    const running = change()
+    this.running.add(running)
+    await running.finally(() => this.running.delete(running))
+  }
+}
