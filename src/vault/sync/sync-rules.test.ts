@@ -98,7 +98,7 @@ describe('transferred content', () => {
     [5, undefined, undefined, undefined],
   ])('%s bytes where %s are expected', (received, size, hash, message) => {
     const check = () => assertValidDownloadBody('a.md', received, size, hash)
-    if (message) expect(check).toThrow(new Error(message))
+    if (message) expect(check).toThrow(message)
     else expect(check).not.toThrow()
   })
 
