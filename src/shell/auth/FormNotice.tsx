@@ -1,4 +1,6 @@
 import type { ReactNode } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '../failure-text'
 import type { Notice } from './use-auth-form'
 
 interface FormNoticeProps {
@@ -9,16 +11,19 @@ interface FormNoticeProps {
 const showInFull = (text: HTMLElement | null) => text?.scrollIntoView({ block: 'nearest' })
 
 /** Keeps its place while there is nothing to say, so that the fields below don't move. */
-export const FormNotice = ({ notice, action }: FormNoticeProps) => (
-  <div className="m-login-notice">
-    {notice && (
-      <p
-        ref={showInFull}
-        role={notice.isError ? 'alert' : 'status'}
-        className={`m-field-hint ${notice.isError ? 'is-error' : ''}`}
-      >
-        {notice.text} {action}
-      </p>
-    )}
-  </div>
-)
+export function FormNotice({ notice, action }: FormNoticeProps) {
+  const { t } = useI18n()
+  return (
+    <div className="m-login-notice">
+      {notice && (
+        <p
+          ref={showInFull}
+          role={notice.isError ? 'alert' : 'status'}
+          className={`m-field-hint ${notice.isError ? 'is-error' : ''}`}
+        >
+          {notice.isError ? failureText(t, notice.text) : notice.text} {action}
+        </p>
+      )}
+    </div>
+  )
+}

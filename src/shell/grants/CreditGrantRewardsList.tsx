@@ -26,6 +26,8 @@ export function CreditGrantRewardsList({ onClose }: { onClose: () => void }) {
   }
 
   const offers = sortCreditGrants(grants.data?.items ?? [])
+  const answered = grants.data ? 'rewards_empty' : 'load_failed'
+  const whyEmpty = grants.status === 'unknown' ? 'loading' : answered
   return (
     <ModalDialog
       kind="sheet"
@@ -38,8 +40,7 @@ export function CreditGrantRewardsList({ onClose }: { onClose: () => void }) {
         </button>
       }
     >
-      {offers.length === 0 &&
-        t(grants.status === 'unknown' ? 'credit_grant.loading' : 'credit_grant.rewards_empty')}
+      {offers.length === 0 && t(`credit_grant.${whyEmpty}`)}
       {offers.length > 0 && (
         <div className="m-card">
           {offers.map((offer) => (

@@ -3,6 +3,7 @@ import type { SecretsFailure } from '@/api/secrets/secrets-request'
 import { secretKindLabel } from '@/chat/paste-guard/secret-kinds'
 import type { useI18n } from '@/foundation/i18n/I18nProvider'
 import { formatDateTime } from '@/foundation/time/time-format'
+import { failureText } from '../failure-text'
 
 type Texts = Pick<ReturnType<typeof useI18n>, 't' | 'locale'>
 
@@ -12,7 +13,7 @@ export function secretFailureText({ t }: Texts, { code, error }: SecretsFailure)
   if (code === 'SECRET_NAME_TAKEN') return t('settings.cloud_secrets.error_name_taken')
   if (code === 'SECRET_LIMIT') return t('settings.cloud_secrets.error_limit')
   if (code === 'SECRET_VAULT_UNAVAILABLE') return t('settings.cloud_secrets.unavailable')
-  return error
+  return failureText(t, error)
 }
 
 /** When and from where a secret came into the vault. */

@@ -3,6 +3,7 @@ import { tell } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconFile } from '@/foundation/widgets/icons'
+import { failureText } from '../failure-text'
 import type { AccountDeletionProps } from './AccountDeletionScreen'
 
 /** Read and agreed to before the request goes out. */
@@ -15,7 +16,7 @@ export function AccountDeletionAgreement({ deletion, onScreenChange }: AccountDe
       locale: locale.resolved,
     })
     if (!answer.ok) {
-      await tell(answer.error || t('settings.privacy.delete_error'))
+      await tell(failureText(t, answer.error) || t('settings.privacy.delete_error'))
       return
     }
     deletion.setData(answer.request)

@@ -4,6 +4,7 @@ import { ask, tell } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import type { Loaded } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '../failure-text'
 import type { SettingsScreenId } from './settings-screens'
 
 export interface AccountDeletionProps {
@@ -39,7 +40,7 @@ function PendingDeletion({ request, onWithdrawn }: PendingDeletionProps) {
     if (!(await ask(t('settings.privacy.delete_pending_cancel_confirm')))) return
     const answer = await client.cancelAccountDeletionRequest()
     if (!answer.ok) {
-      await tell(answer.error || t('settings.privacy.delete_error'))
+      await tell(failureText(t, answer.error) || t('settings.privacy.delete_error'))
       return
     }
     await tell(t('settings.privacy.delete_cancel_success'))
