@@ -1,4 +1,3 @@
-import type { KeyboardEvent, MouseEvent } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconClose, IconWarning } from '@/foundation/widgets/icons'
 import { isTechnicalErrorText } from './technical-error-text'
@@ -6,7 +5,7 @@ import { isTechnicalErrorText } from './technical-error-text'
 interface ErrorNoticeProps {
   error: string
   onDismiss: () => void
-  /** Given when the reply can be written on; the notice is then a button for it. */
+  /** Given when the reply can be written on; a press anywhere on the notice then does it. */
   onContinue?: () => void
 }
 
@@ -14,20 +13,8 @@ interface ErrorNoticeProps {
 export function ErrorNotice({ error, onDismiss, onContinue }: ErrorNoticeProps) {
   const { t } = useI18n()
   const isTechnical = isTechnicalErrorText(error)
-  const asButton = onContinue && {
-    role: 'button',
-    tabIndex: 0,
-    onClick: ({ target }: MouseEvent) => {
-      if (!isOwnControl(target)) onContinue()
-    },
-    onKeyDown: (event: KeyboardEvent) => {
-      if (isOwnControl(event.target) || !['Enter', ' '].includes(event.key)) return
-      event.preventDefault()
-      onContinue()
-    },
-  }
   return (
-    <div className="m-chat-error" {...asButton}>
+    <div className="m-chat-error">
       <IconWarning size={18} />
       <div className="m-chat-error-texts" role="alert">
         <p className="m-chat-error-title">{t('chat.error.title')}</p>
@@ -39,7 +26,11 @@ export function ErrorNotice({ error, onDismiss, onContinue }: ErrorNoticeProps) 
           </details>
         )}
         <p className="m-chat-error-hint">{t('chat.error.retry_hint')}</p>
-        {onContinue && <p className="m-chat-error-continue">{t('chat.error.tap_to_continue')}</p>}
+        {onContinue && (
+          <button type="button" className="m-chat-error-continue" onClick={onContinue}>
+            {t('chat.error.tap_to_continue')}
+          </button>
+        )}
       </div>
       <button
         type="button"
@@ -52,6 +43,3 @@ export function ErrorNotice({ error, onDismiss, onContinue }: ErrorNoticeProps) 
     </div>
   )
 }
-
-const isOwnControl = (target: EventTarget) =>
-  target instanceof Element && target.closest('button, details') !== null
