@@ -45,9 +45,6 @@ export const SessionListRow = memo(function SessionListRow({
     [client, session, t],
   )
   const isUnread = Boolean(hasUnread) && !selected
-  // What is still to be asked for has its place already.
-  const isBare = !preview && !(cloudChat && lastWords === undefined)
-  const states = [isUnread && 'is-unread', isBare && 'is-bare']
 
   return (
     <SwipeReveal
@@ -77,7 +74,7 @@ export const SessionListRow = memo(function SessionListRow({
     >
       <button
         type="button"
-        className={['m-session-row', ...states].filter(Boolean).join(' ')}
+        className={`m-session-row ${isUnread ? 'is-unread' : ''}`}
         aria-current={selected || undefined}
         onClick={() => {
           showActionsOf(null)

@@ -27,11 +27,8 @@ export function lastWordsMembers(
   /** Chats with the time of the message that was asked for: each is asked for once. */
   const asked = new Set<string>()
 
-  function isUnknown(session: ChatSession): boolean {
-    const { cloudChat, messages, serverLastMessageAt } = session
-    if (!cloudChat || messages.length > 0 || !serverLastMessageAt) return false
-    return knownLastWords(session) === undefined
-  }
+  const isUnknown = (session: ChatSession) =>
+    session.cloudChat && session.messages.length === 0 && knownLastWords(session) === undefined
 
   async function load({ id, serverLastMessageAt: at = '' }: ChatSession): Promise<boolean> {
     const session = client._sessions.get(id)

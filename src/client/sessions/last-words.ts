@@ -18,5 +18,7 @@ export function lastWordsOf({ messages, serverLastMessageAt }: ChatSession): Las
 }
 
 /** Undefined when it is not known, or outdated. */
-export const knownLastWords = ({ lastWords, serverLastMessageAt }: ChatSession) =>
-  lastWords?.at === serverLastMessageAt ? lastWords?.text : undefined
+export function knownLastWords({ lastWords, serverLastMessageAt }: ChatSession) {
+  if (!serverLastMessageAt) return ''
+  return lastWords?.at === serverLastMessageAt ? lastWords.text : undefined
+}
