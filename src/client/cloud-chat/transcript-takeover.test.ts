@@ -47,3 +47,18 @@ test('changes take away a reply that the server never heard of, but no unsent me
   takeMessages(session, { detail, delta: { upserts: [], deletes: [] } })
   expect(session.messages.map(({ id }) => id)).toEqual(['a', 'b'])
 })
+
+test('a message that the server has taken is not offered to be sent again', () => {
+  const createdAt = '2026-01-01T10:00:00.000Z'
+  const question = { id: 'a', role: 'user' as const, content: 'Go on', createdAt, ordinal: 1 }
+  const failed = { ...question, id: 'local', ordinal: undefined, clientDelivery: 'failed' as const }
+  const idsAfter = (...onServer: string[]) => {
+    const session = { messages: [question, failed] } as ChatSession
+    const messages = onServer.map((id, index) => ({ ...question, id, ordinal: index + 1 }))
+    takeMessages(session, { detail: { id: 'chat', messages } })
+    return session.messages.map(({ id }) => id)
+  }
+  expect(idsAfter('a', 'b')).toEqual(['a', 'b'])
+  // The same words, sent and answered before.
+  expect(idsAfter('a')).toEqual(['a', 'local'])
+})

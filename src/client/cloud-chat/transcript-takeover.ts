@@ -4,7 +4,8 @@ import type { CloudTranscriptLoad } from '@/api/chat/cloud-transcript'
 import { mergeCloudTranscriptChanges } from '@/api/chat/transcript-merge'
 import { nonEmptyTrimmed } from '@/foundation/json-values'
 import { toOnlineModelId } from '@/foundation/models/model-choice'
-import type { ChatSession } from '@/foundation/records/chat-records'
+import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import { toEpochMs } from '@/foundation/records/session-times'
 import { storedModelId, takeServerMarks } from './server-marks'
 import { messageOfServer } from './server-message'
 
@@ -60,11 +61,30 @@ export function takeMessages(session: ChatSession, load: CloudTranscriptLoad): v
   }
   const merged = mergeCloudTranscriptChanges(session.messages, load, messageOfServer, keptIds)
   // The server places every message that it has; others are left over from a send that was cut off.
-  session.messages = load.delta
+  const rows = load.delta
     ? merged.filter(({ id, ordinal }) => ordinal !== undefined || keptIds.has(id))
     : merged
+  session.messages = withoutDelivered(rows, session.messages)
   session.cloudTranscript = load.cursor
   session.serverHeadMessageId ||= lastConversationMessageId(session.messages)
+}
+
+/** So far may the clocks of device and server be apart. */
+const DELIVERY_SPAN_MS = 5 * 60_000
+
+/**
+ * A message counts as failed when the app was closed or the connection lost before the server's
+ * answer came. When the server has taken it all the same, it must not be there to be sent again.
+ */
+function withoutDelivered(messages: ChatMessage[], before: ChatMessage[]): ChatMessage[] {
+  const knownIds = new Set(before.map(({ id }) => id))
+  const arrived = messages.filter(({ id, role }) => role === 'user' && !knownIds.has(id))
+  const isTakenAs = (failed: ChatMessage) => (message: ChatMessage) =>
+    message.content.trim() === failed.content.trim() &&
+    Math.abs(toEpochMs(message.createdAt) - toEpochMs(failed.createdAt)) < DELIVERY_SPAN_MS
+  return messages.filter(
+    (message) => message.clientDelivery !== 'failed' || !arrived.some(isTakenAs(message)),
+  )
 }
 
 /** All messages that the followed turn has written. */
