@@ -1,14 +1,17 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { keyboardFocusProps } from '@/foundation/keyboard-focus'
 import { modelLabel } from '@/foundation/models/model-choice'
 import type { ModelEntry } from '@/foundation/models/model-entries'
 import { IconWarning } from '@/foundation/widgets/icons'
+import { autoGrowTextarea } from '../composer/auto-grow-textarea'
 import { ToolImageGallery } from '../images/ToolImageGallery'
 import type { MessageEdit } from '../screen/chat-screen-core'
 import type { MessageEditing } from '../screen/use-message-edit'
 
 const { onFocus, onBlur } = keyboardFocusProps<HTMLTextAreaElement>()
+
+const MAX_HEIGHT_PX = 280
 
 interface MessageEditFormProps {
   edit: MessageEdit
@@ -28,6 +31,11 @@ export function MessageEditForm({ edit, editing, laterCount, models }: MessageEd
     field.current?.focus()
     field.current?.setSelectionRange(value.length, value.length)
   }, [])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the text may need room
+  useLayoutEffect(() => {
+    if (field.current) autoGrowTextarea(field.current, MAX_HEIGHT_PX)
+  }, [edit.text])
 
   return (
     <form

@@ -19,21 +19,22 @@ const messages = (from: number, to: number) =>
 
 interface ListProps {
   messages: ChatMessage[]
+  listHeight?: number
   sessionId?: string
   /** The height of rows that are not as tall as the others. */
   heights?: Record<string, number>
   loadOlder?: () => void
 }
 
-const List = ({ sessionId = 'chat', heights = {}, ...props }: ListProps) => (
-  <div style={{ display: 'grid', height: HEIGHT }}>
+const List = ({ sessionId = 'chat', heights = {}, listHeight = HEIGHT, ...props }: ListProps) => (
+  <div style={{ display: 'grid', height: listHeight }}>
     <MessageList
       key={sessionId}
       core={core}
       sessionId={sessionId}
       drawRow={({ id }) => (
         <p key={id} data-message-id={id} style={{ height: heights[id] ?? ROW }}>
-          {id}
+          {id} <input />
         </p>
       )}
       {...props}
@@ -145,6 +146,31 @@ test('who reads in the middle of a reply goes on reading there when it becomes m
   const top = placeOf('number 30 ')
   await screen.rerender(draw(true))
   expect(placeOf('number 30 ')).toBeCloseTo(top, 0)
+})
+
+test('the keyboard pushes up the end, and the field that it was opened for, nothing else', async () => {
+  const props = { sessionId, messages: messages(0, 20) }
+  const screen = await render(<List {...props} />)
+  await screen.rerender(<List {...props} listHeight={150} />)
+  await settled()
+  expect(distanceToEnd()).toBe(0)
+  await screen.rerender(<List {...props} />)
+  await settled()
+  expect(distanceToEnd()).toBe(0)
+
+  await scrollAboveEnd(800)
+  const top = topOf('m12')
+  await screen.rerender(<List {...props} listHeight={150} />)
+  await settled()
+  expect(topOf('m12')).toBe(top)
+  await screen.rerender(<List {...props} />)
+
+  const seen = rows().findLast((row) => row.getBoundingClientRect().bottom < HEIGHT)
+  seen?.querySelector('input')?.focus()
+  await screen.rerender(<List {...props} listHeight={150} />)
+  await expect
+    .poll(() => seen?.querySelector('input')?.getBoundingClientRect().bottom)
+    .toBeLessThanOrEqual(150)
 })
 
 test('a chat opens where it was left, unless a newer message came', async () => {

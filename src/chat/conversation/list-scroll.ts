@@ -1,3 +1,4 @@
+import { isTextEntryElement } from '@/foundation/keyboard-focus'
 import { anchorAt, movedSince, type ReadingAnchor } from './reading-anchor'
 
 /** So near to the end, the list follows what is written. */
@@ -53,7 +54,10 @@ export class ListScroll {
     }
     list.addEventListener('click', this.#onPress, { capture: true, signal: stop.signal })
     // Sizes change by images, by texts drawn later, by the keyboard: all before the next paint.
-    const sizes = new ResizeObserver(this.settle)
+    const sizes = new ResizeObserver((entries) => {
+      this.settle()
+      if (entries.some(({ target }) => target === list)) this.#showField()
+    })
     for (const element of [list, ...list.children]) sizes.observe(element)
     return () => {
       stop.abort()
@@ -101,6 +105,14 @@ export class ListScroll {
       const grown = movedSince(this.#anchor, list, this.rows) + scrolled
       if (Math.abs(grown) >= 1) list.scrollTop += grown
       this.#top = list.scrollTop - scrolled
+    }
+  }
+
+  /** The keyboard may have covered the very field that it was opened for. */
+  #showField(): void {
+    const field = document.activeElement
+    if (this.list.contains(field) && isTextEntryElement(field)) {
+      field?.scrollIntoView({ block: 'nearest' })
     }
   }
 

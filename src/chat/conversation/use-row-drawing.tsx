@@ -85,7 +85,6 @@ export function useRowDrawing(
         actions={actions}
         reactable={isCloud && !chat?.groupHub}
         {...(isCloud && quoteOf(msg, messages, t))}
-        memoryCardSessionId={isCloud && chat?.orbelId ? chat.id : undefined}
         latestUserReplyAt={msg.interactions ? latestUserMessageTime(chat?.messages ?? []) : 0}
       />
     )

@@ -43,8 +43,6 @@ export interface MessageRowProps {
   reactable?: boolean
   quoteLabel?: string
   quoteTargetId?: string
-  /** Given when the reply may have changed memory cards. */
-  memoryCardSessionId?: string
   latestUserReplyAt?: number
 }
 
