@@ -21,11 +21,9 @@ export function ChatStack({ screen, children }: { screen: ChatScreen; children: 
   const states = [split && 'is-split', isCovered && 'is-covered', stackInstant && 'is-instant']
   return (
     <div className={['m-chat-stack', ...states].filter(Boolean).join(' ')}>
-      {(!split || splitSide === 'left') && (
-        <div className="m-chat-base" inert={isCovered}>
-          <ChatHomePage screen={screen} />
-        </div>
-      )}
+      <div className="m-chat-base" inert={isCovered} hidden={split && splitSide !== 'left'}>
+        <ChatHomePage screen={screen} />
+      </div>
       {inChat && <SlidingLayer slides={slides}>{children}</SlidingLayer>}
       {split && !inChat && <NoConversation onNewChat={startNewChat} />}
       {orbelChats.isCreating && (

@@ -23,7 +23,9 @@ export function NearbyItems({ scroller, startsDrawn, height, children }: NearbyI
     const observer = new IntersectionObserver(
       (entries) => {
         const entry = entries.at(-1)
-        if (entry) setEmptyHeight(entry.isIntersecting ? null : entry.boundingClientRect.height)
+        // While the whole list is hidden, nothing is anywhere.
+        if (!entry?.rootBounds?.height) return
+        setEmptyHeight(entry.isIntersecting ? null : entry.boundingClientRect.height)
       },
       { root: scroller.current, rootMargin: `${MARGIN_PX}px 0px` },
     )

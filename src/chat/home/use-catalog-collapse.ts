@@ -46,6 +46,8 @@ export function useCatalogCollapse(): CatalogCollapse {
         if (!element) return
         catalog = element
         const observer = new ResizeObserver(() => {
+          const isHidden = element.offsetHeight === 0
+          if (isHidden) return
           const isWhole = shown === greatest
           greatest = element.offsetHeight
           show(isWhole ? greatest : shown)
