@@ -11,12 +11,16 @@ const onStop = vi.fn()
 const onOpenEdit = vi.fn()
 const onCollapseEdit = vi.fn()
 const onInstantToggle = vi.fn()
+const onCopy = vi.fn()
 
 function Composer({ draft: first = '', ...props }: Partial<ChatComposerProps>) {
   const [draft, setDraft] = useState(first)
   return (
     <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
       <p>Messages</p>
+      <button type="button" onClick={onCopy}>
+        Copy
+      </button>
       <ChatComposer
         mode="edit"
         draft={draft}
@@ -113,6 +117,13 @@ test('a tap on the chat closes the field, one on the composer or a sheet does no
   await page.getByText('Messages').click()
   expect(onCollapseEdit).toHaveBeenCalledOnce()
   sheet.remove()
+})
+
+test('a button of the chat does its work before the field closes and moves it', async () => {
+  await render(<Composer draft="x" />)
+  await button('Copy').click()
+  await vi.waitFor(() => expect(onCollapseEdit).toHaveBeenCalledOnce())
+  expect(onCopy).toHaveBeenCalledBefore(onCollapseEdit)
 })
 
 test('the buttons leave the keyboard open', async () => {
