@@ -1,4 +1,4 @@
-import { useCallback, useRef } from 'react'
+import { useCallback, useEffect, useRef } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { imChannelLabel } from '@/foundation/i18n/im-channel'
 import { keyboardFocusProps } from '@/foundation/keyboard-focus'
@@ -45,6 +45,8 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
   const { core, composer, reply, sendMessage } = screen
   const { store } = core
   const shell = useRef<HTMLFieldSetElement>(null)
+  // Who comes back finds the draft, not an open field without a keyboard.
+  useEffect(() => () => composer.store.set({ mode: 'idle', opened: null }), [composer.store])
   const files = useFileInputs((picked) => void composer.attachImages(picked))
 
   const written = useStore(composer.store, (state) => state)

@@ -165,12 +165,15 @@ test('the keyboard pushes up the end, and the field that it was opened for, noth
   expect(topOf('m12')).toBe(top)
   await screen.rerender(<List {...props} />)
 
-  const seen = rows().findLast((row) => row.getBoundingClientRect().bottom < HEIGHT)
-  seen?.querySelector('input')?.focus()
+  await scrollAboveEnd(0)
+  const field = rows().at(-3)!.querySelector('input')!
+  field.focus()
+  await settled()
   await screen.rerender(<List {...props} listHeight={150} />)
-  await expect
-    .poll(() => seen?.querySelector('input')?.getBoundingClientRect().bottom)
-    .toBeLessThanOrEqual(150)
+  await settled()
+  await screen.rerender(<List {...props} listHeight={150} heights={{ m19: ROW + 1 }} />)
+  const { top: fieldTop, bottom: fieldBottom } = field.getBoundingClientRect()
+  expect([fieldTop >= 0, fieldBottom <= 150]).toEqual([true, true])
 })
 
 test('a chat opens where it was left, unless a newer message came', async () => {

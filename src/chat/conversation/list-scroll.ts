@@ -53,6 +53,7 @@ export class ListScroll {
       list.addEventListener(end, () => this.#touch(false), passively)
     }
     list.addEventListener('click', this.#onPress, { capture: true, signal: stop.signal })
+    list.addEventListener('focusin', this.#onPress, stop)
     // Sizes change by images, by texts drawn later, by the keyboard: all before the next paint.
     const sizes = new ResizeObserver((entries) => {
       this.settle()
@@ -113,6 +114,7 @@ export class ListScroll {
     const field = document.activeElement
     if (this.list.contains(field) && isTextEntryElement(field)) {
       field?.scrollIntoView({ block: 'nearest' })
+      this.#onScroll()
     }
   }
 
@@ -131,12 +133,12 @@ export class ListScroll {
     this.onUserScroll({ up })
   }
 
-  /** What the user opens or closes does so in its place, even at the end of the list. */
+  /** What the user opens or begins to write in stays in its place, even at the end of the list. */
   readonly #onPress = (): void => {
     this.#anchor = anchorAt(this.list, this.rows)
     this.#staysUntil = performance.now() + PRESS_MS
     setTimeout(() => {
-      this.#follows &&= this.isAtEnd
+      this.#follows = this.isAtEnd
     }, PRESS_MS)
   }
 
