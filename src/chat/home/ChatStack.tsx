@@ -29,7 +29,7 @@ export function ChatStack({ screen, children }: { screen: ChatScreen; children: 
       {orbelChats.isCreating && (
         <OrbelCreatorDialog
           onClose={orbelChats.closeOrbelCreator}
-          onCreated={(homeSessionId) => void orbelChats.openCreatedOrbel(homeSessionId)}
+          onCreated={(sessionId) => void orbelChats.openCreatedOrbel(sessionId)}
         />
       )}
     </div>

@@ -14,7 +14,7 @@ export function useSteadyList<Item extends { id: string }>(
   return list
 }
 
-export function withKnownItems<Item extends { id: string }>(newest: Item[], known: Item[]): Item[] {
+function withKnownItems<Item extends { id: string }>(newest: Item[], known: Item[]): Item[] {
   const knownById = new Map(known.map((item) => [item.id, item]))
   return newest.map((item) => {
     const before = knownById.get(item.id)

@@ -7,6 +7,7 @@ import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { cloudOrbelErrorText } from '@/orbels/cloud-orbel-error-text'
 import { startChatOpenMetric } from '../chat-open-metrics'
+import { knownOrbel } from '../screen/chat-orbel'
 import type { ChatScreenCore } from '../screen/chat-screen-core'
 import { markSessionRead, showSession } from './show-session'
 import type { CloudRoster } from './use-cloud-roster'
@@ -31,7 +32,7 @@ export interface OrbelChats {
   isCreating: boolean
   openOrbelCreator: () => void
   closeOrbelCreator: () => void
-  openCreatedOrbel: (homeSessionId: string) => Promise<void>
+  openCreatedOrbel: (sessionId: string) => Promise<void>
 }
 
 export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelChats {
@@ -45,12 +46,16 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
 
     const show = (chat: Pick<SessionDetail, 'id' | 'title'>) => showSession(core, chat)
 
-    /** Nothing when the user has gone elsewhere while it was on its way. */
+    let newestRequest = 0
+
+    /** Nothing when the user has gone elsewhere, or wants another one, while it was on its way. */
     async function stillWanted(load: () => Promise<SessionDetail>): Promise<SessionDetail | null> {
-      const { selectedId, inChat } = core.store.get()
+      const request = ++newestRequest
+      const before = core.store.get()
       const chat = await load()
-      const now = core.store.get()
-      return now.selectedId === selectedId && now.inChat === inChat ? chat : null
+      const { selectedId, inChat } = core.store.get()
+      const isHere = selectedId === before.selectedId && inChat === before.inChat
+      return isHere && request === newestRequest ? chat : null
     }
 
     async function openHome(
@@ -76,8 +81,7 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
     }
 
     async function openPeer(orbelId: string, homeSessionId?: string): Promise<void> {
-      const { orbels, butler } = latest.current.roster
-      const known = [butler?.orbel, ...orbels].find((orbel) => orbel?.id === orbelId)
+      const known = knownOrbel(latest.current.roster, orbelId)
       const homeId = homeSessionId?.trim() || known?.homeSessionId
       if (homeId && !known) {
         const options = { orbelId: orbelId || undefined }
@@ -124,7 +128,7 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
       },
       closeOrbelCreator: () => setIsCreating(false),
 
-      async openCreatedOrbel(homeSessionId: string) {
+      async openCreatedOrbel(sessionId: string) {
         setIsCreating(false)
         await client.listCloudOrbels().then(
           (listed) =>
@@ -134,7 +138,7 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
           () => undefined,
         )
         await props().onRefresh()
-        await client.getSession(homeSessionId).then(show, () => undefined)
+        await client.getSession(sessionId).then(show, () => undefined)
       },
     }
   }, [core, latest])
