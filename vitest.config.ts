@@ -21,7 +21,13 @@ export default mergeConfig(
           extends: true,
           // Loaded on demand by the app: found late, they would reload the page amid the tests.
           optimizeDeps: {
-            include: ['react-markdown', 'remark-gfm', 'remark-math', 'rehype-katex'],
+            include: [
+              'react-dom/client',
+              'react-markdown',
+              'remark-gfm',
+              'remark-math',
+              'rehype-katex',
+            ],
           },
           test: {
             name: 'browser',

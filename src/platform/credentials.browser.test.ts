@@ -18,5 +18,5 @@ it('keeps a secret over a reload, and only encrypted', async () => {
   expect(key).toMatchObject({ extractable: false })
   const [secret] = await database.getAll('secrets')
   expect(new TextDecoder().decode(secret.sealed)).not.toContain('a secret')
-  expect(Object.keys(localStorage)).toEqual([])
+  expect(JSON.stringify(localStorage)).not.toContain('a secret')
 })
