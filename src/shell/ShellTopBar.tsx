@@ -40,6 +40,7 @@ export function ShellTopBar({ shell }: { shell: Shell }) {
   return (
     <TopBar
       title={useTitle(at, computer)}
+      isInChat={shell.canLeaveChat}
       isCloudSession={inLocalChat && at.isCloudSession}
       onTitleClick={
         inLocalChat && chatOrbelId

@@ -12,6 +12,8 @@ import { GrantBadge } from './nav/GrantBadge'
 
 interface TopBarProps {
   title: string
+  /** A chat covers the list of chats. */
+  isInChat: boolean
   isCloudSession: boolean
   /** Opens the details of the orbel whose chat is open. */
   onTitleClick?: () => void
@@ -26,6 +28,7 @@ interface TopBarProps {
 
 export function TopBar({
   title,
+  isInChat,
   isCloudSession,
   onTitleClick,
   back,
@@ -35,6 +38,7 @@ export function TopBar({
   sourceTabs,
 }: TopBarProps) {
   const { t } = useI18n()
+  const states = [sourceTabs && 'has-source-tabs', isInChat && 'is-in-chat']
   const text = (
     <>
       {isCloudSession && <IconCloud size={15} aria-label={t('chat.cloud_session')} />}
@@ -43,7 +47,7 @@ export function TopBar({
   )
 
   return (
-    <header className={`m-top-bar ${sourceTabs ? 'has-source-tabs' : ''}`}>
+    <header className={['m-top-bar', ...states].filter(Boolean).join(' ')}>
       {back && (
         <button
           type="button"

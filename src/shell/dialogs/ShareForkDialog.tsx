@@ -39,7 +39,12 @@ export function ShareForkDialog({ share, canUseCloud, onLogin }: ShareForkDialog
       onClose={dismiss}
       actions={
         <>
-          <button type="button" className="m-button is-quiet" disabled={busy} onClick={dismiss}>
+          <button
+            type="button"
+            className="m-button is-quiet is-wide"
+            disabled={busy}
+            onClick={dismiss}
+          >
             {t('share.fork.cancel')}
           </button>
           {canUseCloud ? (

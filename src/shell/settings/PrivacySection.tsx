@@ -1,14 +1,17 @@
 import { useClient } from '@/client/ClientProvider'
+import { useAction } from '@/foundation/async/use-action'
 import { WEBSITE_URL } from '@/foundation/build-config'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconChevronRight, IconExternalLink } from '@/foundation/widgets/icons'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
+import { Spinner } from '@/foundation/widgets/Spinner'
 import { privacyPolicyUrl } from '../gates/legal-urls'
 
 export function PrivacySection({ onDeleteAccount }: { onDeleteAccount: () => Promise<void> }) {
   const { t, locale } = useI18n()
   const client = useClient()
+  const openDeletion = useAction(onDeleteAccount)
   const open = (url: string) => void client.openWebPreview(url)
 
   return (
@@ -27,8 +30,9 @@ export function PrivacySection({ onDeleteAccount }: { onDeleteAccount: () => Pro
       <Row
         title={t('settings.privacy.delete_account')}
         danger
-        end={<IconChevronRight />}
-        onClick={() => void onDeleteAccount()}
+        disabled={openDeletion.busy}
+        end={openDeletion.busy ? <Spinner /> : <IconChevronRight />}
+        onClick={openDeletion.run}
       />
     </Section>
   )
