@@ -22,7 +22,8 @@ export function turnEndings(
 
   function end({ reply }: LocalTurn, outcome: TurnOutcome): void {
     endReply(reply, outcome)
-    client._persistSessions()
+    // The reply exists nowhere else, and the user may close the app as soon as it is read.
+    client._persistSessions({ atOnce: true })
   }
 
   return {

@@ -4,6 +4,11 @@ import type { SessionDetail, SessionStorageDiagnostics } from './session-records
 import { serializeSessionsForStorage } from './session-texts'
 import { readStoredSessions } from './stored-sessions'
 
+interface PersistOptions {
+  mayBeEmpty?: boolean
+  atOnce?: boolean
+}
+
 export interface SessionStoreMembers {
   /** Ends when the chats are loaded. Whoever adds or changes chats waits for it first. */
   _hydrateSessions(): Promise<void>
@@ -15,8 +20,9 @@ export interface SessionStoreMembers {
   /**
    * Queues a write of all chats as they are when it begins; false when they had to be loaded first.
    * Whoever removes a chat says `mayBeEmpty`: else an empty list never replaces a stored one.
+   * Writes rest between each other unless one is to be made `atOnce`.
    */
-  _persistSessions(options?: { mayBeEmpty?: boolean }): boolean
+  _persistSessions(options?: PersistOptions): boolean
   /** Saves the notes being edited, and ends when all that waits to be written is in its file. */
   _finishWriting(): Promise<void>
   getSessionStorageDiagnostics(): SessionStorageDiagnostics & { sessionCount: number }
@@ -111,7 +117,7 @@ export function sessionStoreMembers(
     )
   }
 
-  function persistSessions(options: { mayBeEmpty?: boolean } = {}): boolean {
+  function persistSessions(options: PersistOptions = {}): boolean {
     if (!client._sessionsHydrated) {
       void hydrateSessions().then(() => persistSessions(options))
       return false
@@ -121,6 +127,7 @@ export function sessionStoreMembers(
       text: serializeSessionsForStorage([...client._sessions.values()]),
     })
     followWrite(client.sessionPersistence.persistSessionsJson(currentList, options))
+    if (options.atOnce) void client.sessionPersistence.whenWritten()
     return true
   }
 
