@@ -1,11 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { renderHook } from 'vitest-browser-react'
+import { userEvent } from 'vitest/browser'
+import { render, renderHook } from 'vitest-browser-react'
 import { TOO_MANY_IMAGES } from '@/api/chat/chat-image-limit'
 import type { MobileClient } from '@/client/mobile-client'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { Listeners } from '@/foundation/listeners'
 import type { ModelEntry } from '@/foundation/models/model-entries'
-import { useComposer } from './use-composer'
+import { useStore } from '@/foundation/store'
+import { type Composer, useComposer } from './use-composer'
 import type { ModelChat } from './use-model-choice'
 
 const thinker: ModelEntry = {
@@ -140,6 +142,27 @@ test('the server may allow fewer images than the app thought', async () => {
   await composer.attachImages(photos(3))
   expect(state().images).toHaveLength(2)
   expect(composer.handleTooManyImagesError(new Error('offline'))).toBe(false)
+})
+
+function Field({ composer: { store, inputRef } }: { composer: Composer }) {
+  const { mode, draft } = useStore(store, (state) => state)
+  if (mode === 'idle') return null
+  return (
+    <textarea
+      ref={inputRef}
+      value={draft}
+      onChange={({ target }) => store.set({ draft: target.value })}
+    />
+  )
+}
+
+test('who opens the draft again writes on at its end', async () => {
+  const { composer, state } = await compose()
+  composer.store.set({ draft: 'half a' })
+  await render(<Field composer={composer} />)
+  composer.openEdit()
+  await userEvent.keyboard(' thought')
+  expect(state().draft).toBe('half a thought')
 })
 
 test('what could not be sent comes back before what was written since', async () => {

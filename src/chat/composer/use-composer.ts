@@ -40,10 +40,13 @@ export function useComposer(client: MobileClient, chat: ModelChat): Composer {
     store,
     inputRef,
     openEdit() {
+      const wasOpen = inputRef.current !== null
       // Within the tap itself, or a phone leaves its keyboard closed.
       flushSync(() => store.set({ mode: 'edit' }))
+      const input = inputRef.current
       // The app makes room for the keyboard itself; the phone need not push the page.
-      inputRef.current?.focus({ preventScroll: true })
+      input?.focus({ preventScroll: true })
+      if (!wasOpen) input?.setSelectionRange(input.value.length, input.value.length)
     },
     collapse,
     clear() {
