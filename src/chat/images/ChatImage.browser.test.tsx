@@ -32,11 +32,10 @@ test('an outdated URL is replaced once', async () => {
   await vi.waitFor(() => expect(shownUrl()).toBe(GOOD))
 })
 
-test('an image that stays broken is not asked for again and again', async () => {
-  const resolver = resolverOf(BROKEN, BROKEN, GOOD)
-  await render(<ChatImage image={stored('broken')} resolver={resolver} />)
-  await vi.waitFor(() => expect(resolver.getDisplayUrl).toHaveBeenCalledTimes(2))
-  await new Promise((resolve) => setTimeout(resolve, 100))
+test('an image that stays broken is told, not asked for again and again', async () => {
+  const resolver = resolverOf(BROKEN, `${BROKEN}#fresh`, GOOD)
+  await render(<ChatImage image={stored('broken')} resolver={resolver} failedLabel="Broken" />)
+  await expect.element(page.getByRole('img', { name: 'Broken' })).toBeVisible()
   expect(resolver.getDisplayUrl).toHaveBeenCalledTimes(2)
 })
 
@@ -50,6 +49,18 @@ test('a photo that was sent from here stays in sight while the server takes it o
   const elsewhere = `${GOOD}#server`
   answer(elsewhere)
   await vi.waitFor(() => expect(shownUrl()).toBe(elsewhere))
+})
+
+test('and remains there when the server does not have it', async () => {
+  const resolver = resolverOf(BROKEN, `${BROKEN}#fresh`, GOOD)
+  const view = await render(
+    <ChatImage image={{ base64: DOT, mimeType: 'image/png' }} resolver={resolver} />,
+  )
+  await view.rerender(<ChatImage image={stored('never-arrived')} resolver={resolver} />)
+  await vi.waitFor(() => expect(resolver.getDisplayUrl).toHaveBeenCalledTimes(2))
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(shownUrl()).toBe(GOOD)
+  expect(resolver.getDisplayUrl).toHaveBeenCalledTimes(2)
 })
 
 test('a later answer for another image is not shown', async () => {

@@ -1,14 +1,7 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { inlineImageDisplayUrl, type MediaDisplayResolver } from '@/api/media/media-resolver'
-import { useLatest } from '@/foundation/async/use-latest'
 import type { MessageImage } from '@/foundation/records/chat-records'
-import {
-  getCachedDisplayUrl,
-  invalidateDisplayUrl,
-  lookupDisplayUrl,
-  preloadImage,
-  setCachedDisplayUrl,
-} from './display-url-cache'
+import { useStoredUrl } from './use-stored-url'
 
 type ImageHandler = (image: MessageImage, url: string) => void
 
@@ -67,64 +60,23 @@ export function ChatImage({
   )
 }
 
-interface Shown {
-  ref: string
-  /** Not known yet, or null when the image could not be found. */
-  url?: string | null
-}
-
-const knownFor = (ref: string): Shown => ({ ref, url: lookupDisplayUrl(ref) ?? undefined })
-
 function useDisplayUrl(image: MessageImage, resolver: MediaDisplayResolver | null) {
-  const latestImage = useLatest(image)
   const inline = useMemo(() => inlineImageDisplayUrl(image), [image])
-  const ref = image.ref?.trim() ?? ''
-  const [shown, setShown] = useState(() => knownFor(ref))
-  if (shown.ref !== ref) setShown(knownFor(ref))
+  const stored = useStoredUrl(image, resolver)
   // A photo sent from here stays in sight while the server's copy of it is on its way.
   const [sent, setSent] = useState(inline)
   if (inline && inline !== sent) setSent(inline)
-  const [retries, setRetries] = useState(0)
-  const wasRetried = useRef(false)
+  const [brokenUrl, setBrokenUrl] = useState<string | null>(null)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a retry is one more occasion to ask
-  useEffect(() => {
-    if (!ref || !resolver) return
-    let isCurrent = true
-    const show = (url: string | null) => isCurrent && setShown({ ref, url })
-    const cached = getCachedDisplayUrl(ref)
-    if (cached) {
-      show(cached)
-      return
-    }
-    resolver.getDisplayUrl(latestImage.current).then(
-      async (url) => {
-        setCachedDisplayUrl(ref, url)
-        await preloadImage(url)
-        show(url)
-      },
-      () => show(null),
-    )
-    return () => {
-      isCurrent = false
-    }
-  }, [ref, resolver, retries, latestImage])
-
-  const stored = shown.url === undefined ? sent : shown.url
-  const url = ref ? resolver && stored : inline
+  const isStored = Boolean(image.ref?.trim())
+  const source = isStored ? stored.url : (inline ?? undefined)
+  const url = [source, isStored && sent].find((url) => url && url !== brokenUrl) || null
   return {
     url,
-    hasFailed: ref !== '' && (!resolver || shown.url === null),
-    noteLoaded() {
-      wasRetried.current = false
-    },
-    /** Asks once more for a URL; what fails then stays as it is. */
+    hasFailed: !url && source !== undefined,
+    noteLoaded: () => url === stored.url && stored.noteLoaded(),
     noteBroken() {
-      if (!ref || !url || wasRetried.current) return
-      wasRetried.current = true
-      invalidateDisplayUrl(ref, url)
-      setShown({ ref })
-      setRetries((count) => count + 1)
+      if (url && !stored.retry(url)) setBrokenUrl(url)
     },
   }
 }
