@@ -3,6 +3,8 @@ import type { OrbelServer } from '../server/orbel-server'
 import { DEMO_PASSWORD, startTestServer } from '../server/test-server'
 
 interface Fixtures {
+  /** How fast the agents write: 1 is lifelike, 0 at once. */
+  modelPace: number
   server: OrbelServer
   /** The newest code that the server sent to a phone. */
   smsCode: (phone: string) => string | undefined
@@ -10,9 +12,9 @@ interface Fixtures {
 
 /** Each journey has the built app and a server of its own. */
 export const test = base.extend<Fixtures>({
-  // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the needed fixtures from here
-  server: async ({}, use) => {
-    const server = await startTestServer({ pages: 'built' })
+  modelPace: [0, { option: true }],
+  server: async ({ modelPace }, use) => {
+    const server = await startTestServer({ pages: 'built', modelPace })
     await use(server)
     await server.stop()
   },
