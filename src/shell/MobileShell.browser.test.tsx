@@ -7,6 +7,7 @@ import { MobileClient } from '@/client/mobile-client'
 import { setClient } from '@/foundation/client-access'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { Listeners } from '@/foundation/listeners'
+import { toggleMiniprogShortcut } from '@/miniprog/links/shortcut-list'
 import { loadCredentials } from '@/platform/credentials'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
@@ -141,6 +142,27 @@ test('links and shortcuts are followed while the app runs', async () => {
   await module('Chat').click()
   tapShortcut.notify({ kind: 'tab' })
   await expect.element(title('Mini programs')).toBeVisible()
+})
+
+test('holding the mini programs offers those at hand; the finger lifts on one to open it', async () => {
+  // Fingers of a test can't be captured.
+  vi.spyOn(Element.prototype, 'setPointerCapture').mockImplementation(() => {})
+  for (const name of ['Weather', 'Diary']) {
+    toggleMiniprogShortcut('u1', { pkg: name.toLowerCase(), name })
+  }
+  await startPhone()
+  const target = module('Mini programs').element()
+  const point = (type: string, at: Element) => {
+    const { x, y, width, height } = at.getBoundingClientRect()
+    const place = { clientX: x + width / 2, clientY: y + height / 2 }
+    target.dispatchEvent(new PointerEvent(type, { pointerId: 1, bubbles: true, ...place }))
+  }
+  point('pointerdown', target)
+  const diary = page.getByRole('menuitem', { name: 'Diary' })
+  await expect.element(diary).toBeVisible()
+  point('pointerup', diary.element())
+  await expect.element(page.getByText('Open: diary')).toBeVisible()
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
 })
 
 test('in the background the app gives memory back; a mini program hears that it is seen again', async () => {

@@ -42,12 +42,15 @@ export function MobileSettings(props: MobileSettingsProps) {
   const rootScroll = useRef(0)
   useLayoutEffect(() => {
     if (screen === 'root' && page.current) page.current.scrollTop = rootScroll.current
+    // What led here is gone, and the focus with it: keys and screen readers go on from the new screen.
+    if (document.activeElement === document.body) page.current?.focus({ preventScroll: true })
   }, [screen])
 
   return (
     <div
       key={screen}
       ref={page}
+      tabIndex={-1}
       className="m-page m-settings"
       onScroll={({ currentTarget }) => {
         if (screen === 'root') rootScroll.current = currentTarget.scrollTop
