@@ -52,9 +52,10 @@ function changeMessage(
   const index = chat.messages.findLastIndex(({ id }) => id === messageId)
   const message = chat.messages[index]
   const changes = message && change(message)
-  return changes
-    ? { ...chat, messages: chat.messages.with(index, { ...message, ...changes }) }
-    : chat
+  if (!changes) return chat
+  const messages = [...chat.messages]
+  messages[index] = { ...message, ...changes }
+  return { ...chat, messages }
 }
 
 /** The reply may not be in the list yet: the client began it by itself. */
@@ -91,7 +92,7 @@ function beginNextMessage(chat: SessionDetail, chunk: EventOf<'assistant-chunk'>
   const next: ChatMessage = {
     ...newReply(messageId),
     logicalTurnId: previous?.logicalTurnId,
-    chunkIndex: chunkIndex ?? (previous?.chunkIndex ?? 0) + 1,
+    chunkIndex,
     replyToMessageIds: previous?.replyToMessageIds,
   }
   return { ...ended, messages: [...ended.messages, next] }

@@ -202,6 +202,6 @@ function copyMessages(messages: ChatMessage[], shown: ChatMessage[]): ChatMessag
 }
 
 function hasSameFields(a: ChatMessage, b: ChatMessage): boolean {
-  const fields = new Set([...Object.keys(a), ...Object.keys(b)]) as Set<keyof ChatMessage>
-  return [...fields].every((field) => a[field] === b[field])
+  const fields = Object.keys(a) as (keyof ChatMessage)[]
+  return fields.length === Object.keys(b).length && fields.every((field) => a[field] === b[field])
 }

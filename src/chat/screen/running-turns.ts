@@ -37,6 +37,9 @@ export async function startTurn(
     startingTurns.delete(sessionId)
   } catch (error) {
     startingTurns.delete(sessionId)
+    // As far as it came, the client may have changed the chat.
+    const chat = client.getSessionSync(sessionId)
+    if (chat) core.takeOver(chat)
     followClientTurn(core, sessionId)
     throw error
   }

@@ -16,7 +16,7 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
 
   // Before the screen is painted, so that a chat that the device holds opens at once.
   useLayoutEffect(() => {
-    store.set({ continueStarting: false })
+    store.set({ continueStarting: false, edit: null })
     if (openId) showStored(core, openId)
     else store.set({ openChat: null, load: { status: 'idle' } })
     if (!selectedId) core.props().onTitleChange()

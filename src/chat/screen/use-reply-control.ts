@@ -36,9 +36,6 @@ export function useReplyControl(core: ChatScreenCore, errors: ChatErrors): Reply
     // Cloud chats go on with a message of their own, which tells itself what became of it.
     if (failure instanceof CloudChatCancelledError) return
     if (failure instanceof CloudChatSendFailedError) return
-    // First the chat as it is now: the old failure may be gone from it, and its notice with it.
-    const chat = client.getSessionSync(sessionId)
-    if (chat) core.takeOver(chat)
     const error =
       (failure instanceof Error && failure.message) || 'Could not continue this response.'
     errors.showChatError(sessionId, 'continue-failed', { messageId, error })
