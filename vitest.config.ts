@@ -22,6 +22,10 @@ export default mergeConfig(
           // Loaded on demand by the app: found late, they would reload the page amid the tests.
           optimizeDeps: {
             include: [
+              '@noble/hashes/legacy.js',
+              '@noble/hashes/sha2.js',
+              '@noble/hashes/utils.js',
+              'fflate',
               'react-dom/client',
               'react-markdown',
               'remark-gfm',

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import { ActivePaneContext } from '@/foundation/back-handlers'
+import { FailedScreenGuard } from './FailedScreenGuard'
 
 /**
  * One module of the app. It stays mounted while another is on screen, and keeps its size, so that
@@ -17,7 +18,9 @@ export function ModulePane({ active, children }: { active: boolean; children: Re
 
   return (
     <div ref={pane} className={`m-pane ${active ? 'is-active' : ''}`} inert={!active}>
-      <ActivePaneContext value={active}>{children}</ActivePaneContext>
+      <ActivePaneContext value={active}>
+        <FailedScreenGuard>{children}</FailedScreenGuard>
+      </ActivePaneContext>
     </div>
   )
 }

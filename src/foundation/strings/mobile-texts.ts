@@ -185,4 +185,6 @@ export const MOBILE_TEXTS = {
     'Replying — keep typing, send when it finishes…',
     '正在回复，可以先写，结束后再发送…',
   ],
+  'mobile.screen_failed': ['This screen stopped working.', '这个页面出了问题。'],
+  'mobile.screen_failed.retry': ['Open it again', '重新打开'],
 } satisfies TextTable
