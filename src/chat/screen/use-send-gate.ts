@@ -1,6 +1,6 @@
 import { useRef } from 'react'
+import { isNetworkErrorText } from '@/engine/network-errors'
 import { tell } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import type { Composer } from '../composer/use-composer'
@@ -48,7 +48,8 @@ export function useSendGate(
       if (sessionId && !core.isViewingSession(sessionId)) {
         core.setSessionAttention(sessionId, 'error')
       }
-      if (!composer.handleTooManyImagesError(error)) await tell(errorText(error))
+      if (composer.handleTooManyImagesError(error)) return
+      await tell(isNetworkErrorText(message) ? t('chat.network_error.body') : message)
     },
   }
 }

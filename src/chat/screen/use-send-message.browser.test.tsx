@@ -118,14 +118,14 @@ test('a message sent in one chat changes nothing in the chat that is opened mean
   core.select('c2')
   core.takeOver(chats[1]!)
   core.store.set({ streamingBySession: { ...state().streamingBySession, c2: 'a2' } })
-  fail(new Error('Offline'))
+  fail(new TypeError('Failed to fetch'))
   await sending
   expect(state()).toMatchObject({
     streamingBySession: { c2: 'a2' },
     attention: { c1: 'error' },
     openChat: { id: 'c2' },
   })
-  expect(alert).toHaveBeenCalledWith('Offline')
+  expect(alert).toHaveBeenCalledWith(expect.stringContaining('Could not reach the server'))
   expect(written()).toEqual(['Hi', 1])
 })
 
