@@ -35,6 +35,7 @@ export function MessageList({
     list,
     rows,
     sessionId,
+    left,
     messages: drawn.rows,
     showMore: drawn.hasMore ? drawn.showMore : undefined,
     loadOlder,

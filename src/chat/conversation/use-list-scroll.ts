@@ -1,9 +1,9 @@
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { useLatest } from '@/foundation/async/use-latest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../screen/chat-screen-core'
-import { positionIn, rememberPosition } from './list-positions'
+import { type ListPosition, rememberPosition } from './list-positions'
 import { ListScroll } from './list-scroll'
 import { rowOf } from './reading-anchor'
 
@@ -14,6 +14,8 @@ interface ScrolledList {
   list: RefObject<HTMLElement | null>
   rows: RefObject<HTMLElement | null>
   sessionId: string | null
+  /** Where the chat was left, if not at its end. */
+  left?: ListPosition
   /** Those that are drawn. */
   messages: ChatMessage[]
   /** Shows more of those that the device holds. */
@@ -31,7 +33,6 @@ export function useListScroll(
 ): void {
   const latest = useLatest(scrolled)
   const scroll = useRef<ListScroll>(null)
-  const [left] = useState(() => positionIn(scrolled.sessionId ?? ''))
   const isPlaced = useRef(false)
 
   useLayoutEffect(() => {
@@ -39,6 +40,7 @@ export function useListScroll(
     if (!list.current || !rows.current) return
     const listScroll = new ListScroll(list.current, rows.current, onUserScroll)
     scroll.current = listScroll
+    isPlaced.current = false
 
     function onUserScroll({ up }: { up: boolean }): void {
       const { messages, showMore, loadOlder } = latest.current
@@ -64,7 +66,7 @@ export function useListScroll(
   }, [bottomRequests, messageRequests, latest])
 
   useLayoutEffect(() => {
-    const { list, messages } = scrolled
+    const { list, left, messages } = scrolled
     const newest = messages.at(-1)
     if (newest && !isPlaced.current) {
       isPlaced.current = true
