@@ -146,6 +146,13 @@ export class PermissionStore {
     waiting.resolve(decision)
   }
 
+  /** Refuses what the chat's agent still asks for: its turn is over. */
+  cancelSession(sessionId: string): void {
+    for (const { request } of [...this.#pending.values()]) {
+      if (request.sessionId === sessionId) this.respond(request.id, 'deny')
+    }
+  }
+
   #addRule({ operation, path, workspaceId }: PermissionRequest, scope: PermissionScope): void {
     const target = notePath(path)
     if (target === undefined) return

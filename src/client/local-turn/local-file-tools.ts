@@ -39,17 +39,25 @@ export function localFileTools(
   turn: LocalTurnToken,
 ): LocalFileTools {
   const { sessionId } = turn
+  const { signal } = turn.abort
   const storeOf = ({ isVault }: AgentFile) =>
     isVault ? client.syncManager.vaultFS : client.workspaceFS
   const displayPath = (storePath: string) =>
     client._sessionWorkspaceDisplayPath(sessionId, storePath)
 
-  async function permit(operation: FileOperation, { path, isVault }: AgentFile): Promise<void> {
-    const { status } = client.permissionStore.checkPermission(operation, path, isVault)
-    const answer =
-      status === 'ask-user'
-        ? await client.permissionStore.requestPermission(sessionId, operation, path, isVault)
-        : status
+  /** A turn that is stopped takes its request along. */
+  async function askUser(operation: FileOperation, { path, isVault }: AgentFile) {
+    const { permissionStore } = client
+    const withdraw = () => permissionStore.cancelSession(sessionId)
+    signal.addEventListener('abort', withdraw)
+    const answer = await permissionStore.requestPermission(sessionId, operation, path, isVault)
+    signal.removeEventListener('abort', withdraw)
+    return answer
+  }
+
+  async function permit(operation: FileOperation, file: AgentFile): Promise<void> {
+    const { status } = client.permissionStore.checkPermission(operation, file.path, file.isVault)
+    const answer = status === 'ask-user' ? await askUser(operation, file) : status
     if (answer === 'denied' || answer === 'deny') throw new Error('Permission denied by user')
   }
 

@@ -222,3 +222,16 @@ test('a stop answers the open question, and a turn that is over asks nothing mor
   expect(native).toMatchObject([{ summary: '询问已取消', error: 'User cancelled the question.' }])
   expect(client.askUserStore.getSummary().pendingRequests).toEqual([])
 })
+
+test('a turn that is stopped takes its request along and runs no further tool', async () => {
+  client.permissionStore = new PermissionStore()
+  client.permissionStore.onRequest(() => turn.abort.abort())
+  const write = (path: string) => ({
+    id: path,
+    name: 'file_write',
+    arguments: `{"path":"${path}"}`,
+  })
+  const { native } = await run({ nativeCalls: [write('a.md'), write('b.txt')] })
+  expect(native).toMatchObject([{ id: 'a.md', error: 'Permission denied by user' }])
+  expect(client.permissionStore.getSummary().pendingRequests).toEqual([])
+})

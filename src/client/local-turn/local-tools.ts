@@ -47,7 +47,7 @@ export async function runRoundTools(
     work: () => Promise<ToolOutcome | undefined>,
     id: string = crypto.randomUUID(),
   ): Promise<ToolExecution[]> {
-    if (client._isLocalTurnOver(turn)) return []
+    if (signal.aborted) return []
     try {
       const outcome = await work()
       return outcome ? [{ id, ...outcome }] : []

@@ -17,7 +17,15 @@ export function usePermissionRequests() {
       setPending(pendingRequests)
     }
     void readPending()
-    return client.onPermissionRequest(() => void readPending())
+    const stopAsking = client.onPermissionRequest(() => void readPending())
+    // A reply that is stopped takes its requests along.
+    const stopFollowing = client.onChatStream(({ type }) => {
+      if (type === 'stopped') void readPending()
+    })
+    return () => {
+      stopAsking()
+      stopFollowing()
+    }
   }, [client])
 
   const answer = useCallback(

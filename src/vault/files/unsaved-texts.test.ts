@@ -20,3 +20,16 @@ it('knows the unsaved notes of a folder, saves them and drops them', async () =>
   expect(planner.drop).toHaveBeenCalledOnce()
   expect(unsaved.has('')).toBe(false)
 })
+
+it('tries all texts before it tells of one that could not be saved', async () => {
+  const unsaved = new UnsavedTexts()
+  const saved: string[] = []
+  unsaved.hold('full.md', { save: () => Promise.reject(new Error('No space')), drop: () => {} })
+  const save = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 5))
+    saved.push('slow')
+  }
+  unsaved.hold('slow.md', { save, drop: () => {} })
+  await expect(unsaved.save()).rejects.toThrow('No space')
+  expect(saved).toEqual(['slow'])
+})

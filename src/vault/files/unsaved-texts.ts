@@ -22,8 +22,11 @@ export class UnsavedTexts {
     return this.at(path).length > 0
   }
 
+  /** Fails when any text could not be saved, after all have been tried. */
   async save(path = ''): Promise<void> {
-    await Promise.all(this.at(path).map((text) => text.save()))
+    const results = await Promise.allSettled(this.at(path).map((text) => text.save()))
+    const failed = results.find((result) => result.status === 'rejected')
+    if (failed) throw failed.reason
   }
 
   drop(path: string): void {
