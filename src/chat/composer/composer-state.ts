@@ -3,7 +3,7 @@ import type { Store } from '@/foundation/store'
 import type { ComposerMode } from './ChatComposer'
 
 /** What the user is writing. It changes with every key: only the composer may render with it. */
-export interface ComposerState {
+interface ComposerState {
   mode: ComposerMode
   draft: string
   images: MessageImage[]

@@ -25,7 +25,7 @@ const IMAGE_REPLAY_LABEL_KEYS = {
 export const imageReplayStrategyLabel = (strategy: ImageReplayStrategy, t: Translate): string =>
   t(IMAGE_REPLAY_LABEL_KEYS[strategy])
 
-export const clampImageReplayWindow = (turns: number): number =>
+const clampImageReplayWindow = (turns: number): number =>
   Number.isFinite(turns) ? clampNumber(Math.round(turns), 1, 10) : 2
 
 interface ImageReplaySettingsProps {

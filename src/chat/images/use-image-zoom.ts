@@ -186,7 +186,6 @@ export function useImageZoom(options: ImageZoomOptions) {
     zoomIn: () => setScale(image.current.scale + BUTTON_STEP),
     zoomOut: () => setScale(image.current.scale - BUTTON_STEP),
     reset,
-    setScale,
     stageRef,
     stageProps: { onPointerDown, onPointerMove, onPointerUp, onPointerCancel: onPointerUp },
     imageStyle: {

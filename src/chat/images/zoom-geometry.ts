@@ -8,7 +8,7 @@ export interface ZoomTransform extends Point {
   scale: number
 }
 
-export interface StageSize {
+interface StageSize {
   width: number
   height: number
 }
@@ -31,7 +31,7 @@ export const isZoomed = (scale: number): boolean => scale > NOT_ZOOMED_SCALE
 
 export const pointDistance = (a: Point, b: Point): number => Math.hypot(a.x - b.x, a.y - b.y)
 
-export const pointMidpoint = (a: Point, b: Point): Point => ({
+const pointMidpoint = (a: Point, b: Point): Point => ({
   x: (a.x + b.x) / 2,
   y: (a.y + b.y) / 2,
 })
