@@ -46,6 +46,7 @@ function makeClient() {
     _sessions: new Map<string, ChatSession>(),
     _stopCloudTurnSubscription: vi.fn(),
     _touchCloudTranscriptLru: vi.fn(),
+    _whenPersisted: async () => {},
   }
   return { ...slice, ...sessionProjectionMembers(slice) }
 }
@@ -125,6 +126,14 @@ it('opens a chat from the device when that is enough', async () => {
 
   client._ensureCloudRegistryFresh.mockImplementation(async () => client._sessions.clear())
   await expect(chats.getSession('a')).rejects.toThrow('Chat session not found')
+})
+
+it('loads a chat that is not on the device without waiting for the list of all', async () => {
+  hold({ cloudChat: true, serverSessionId: 's1' })
+  client._cloudSessionNeedsServerRefresh = () => true
+  client._ensureCloudRegistryFresh.mockReturnValue(new Promise(() => {}))
+  expect(await chats.getSession('a')).toMatchObject({ id: 'a' })
+  expect(client._refreshCloudSession).toHaveBeenCalledOnce()
 })
 
 it('deletes a chat here and on the server, and says that none may be left', async () => {

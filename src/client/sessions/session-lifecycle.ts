@@ -54,6 +54,7 @@ export function sessionLifecycleMembers(
     | '_stopCloudTurnSubscription'
     | '_toSessionDetail'
     | '_touchCloudTranscriptLru'
+    | '_whenPersisted'
   >,
 ): SessionLifecycleMembers {
   function recordOfOptions(options: NewSessionOptions): ChatSession {
@@ -109,10 +110,13 @@ export function sessionLifecycleMembers(
     }
     if (!nonEmptyTrimmed(opened.serverSessionId)) opened.serverSessionId = serverSessionId
 
-    if (!isForced) await client._ensureCloudRegistryFresh(true)
+    const listing = isForced ? undefined : client._ensureCloudRegistryFresh(true)
+    // Listing hundreds of chats takes long, and is no reason to wait with one known to be missing.
+    if (isForced || client._cloudSessionNeedsServerRefresh(id, opened)) return refresh(opened)
+    await listing
     const session = client._sessions.get(id)
     if (!session) throw chatGone()
-    if (isForced || client._cloudSessionNeedsServerRefresh(id, session)) return refresh(session)
+    if (client._cloudSessionNeedsServerRefresh(id, session)) return refresh(session)
     await client.cloudWorkspaceMirror
       .reconcileSession({ localSessionId: id, serverSessionId })
       .catch((error) => console.warn('[CloudChat] workspace reconcile on open failed:', error))
@@ -165,6 +169,7 @@ export function sessionLifecycleMembers(
       }
       client._cutOffLocalTurn(sessionId, 'stopped')
       removeRecord(sessionId)
+      await client._whenPersisted()
       await client.workspaceFS
         .deleteDirectory(sessionWorkspaceRoot(sessionId))
         .catch(() => undefined)
