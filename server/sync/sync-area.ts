@@ -1,4 +1,80 @@
+import { randomUUID } from 'node:crypto'
+import type { IncomingMessage } from 'node:http'
+import { SyncFrameCodec } from '@/vault/sync/sync-frame-codec'
+import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
+import { TransferSession } from './transfer-session'
+import { TransferTickets } from './transfer-tickets'
+import { Vault } from './vault'
+import { newVaultRecord } from './vault-record'
 
-/** The encrypted notes sync. */
-export function registerSync(_core: ServerCore): void {}
+const TOTAL_BYTES = 1024 ** 3
+const MAX_FILE_BYTES = 20 * 1024 ** 2
+const CONTENT_PATH = '/api/sync/contents'
+const SOCKET_PATH = '/sync/v1/transfer'
+
+/** As in builds of the app that set nothing else. */
+const codecFor = (accessToken: string) =>
+  new SyncFrameCodec(accessToken, { keyLabel: 'orbel-sync-key', compression: 'zlib' })
+
+/** The encrypted notes sync: one control channel, and contents over HTTP or sockets. */
+export function registerSync({ accounts, open, signedIn, sockets, state }: ServerCore): void {
+  const tickets = new TransferTickets()
+
+  function vaultOf(accountId: string, serverUrl = ''): Vault {
+    const record = state.record(`${accountId}/vault`, newVaultRecord)
+    const fileOf = (versionId: string) => `${accountId}/vault-contents/${versionId}`
+    const contents = {
+      read: (versionId: string) => state.readFile(fileOf(versionId)),
+      write: (versionId: string, bytes: Uint8Array) => state.writeFile(fileOf(versionId), bytes),
+    }
+    const world = {
+      now: Date.now,
+      newId: randomUUID,
+      totalBytes: TOTAL_BYTES,
+      maxFileBytes: MAX_FILE_BYTES,
+      transferOf: (versionId: string, protocol?: string) => ({
+        url:
+          protocol === 'ws'
+            ? `${serverUrl.replace(/^http/, 'ws')}${SOCKET_PATH}`
+            : `${serverUrl}${CONTENT_PATH}/${tickets.issue({ accountId, versionId })}`,
+      }),
+    }
+    return new Vault(record.value, contents, world, record.save)
+  }
+
+  accounts.addFact('storage', ({ id }) => vaultOf(id).storage)
+
+  signedIn.post('/api/client/sync', async (c) => {
+    const token = c.req.header('authorization')?.replace(/^Bearer\s+/i, '') ?? ''
+    const vault = vaultOf(c.var.account.id, new URL(c.req.url).origin)
+    const frame = new Uint8Array(await c.req.arrayBuffer())
+    const answer = await vault.answerFrame(codecFor(token), frame).catch(() => {
+      throw new ApiError(400, 'The request could not be decrypted', 'SYNC_FRAME_INVALID')
+    })
+    return c.body(answer, 200, { 'Content-Type': 'application/octet-stream' })
+  })
+
+  open.put(`${CONTENT_PATH}/:ticket`, async (c) => {
+    const transfer = tickets.find(c.req.param('ticket'))
+    const content = new Uint8Array(await c.req.arrayBuffer())
+    const md5 = transfer && vaultOf(transfer.accountId).receive(transfer.versionId, content)
+    return md5 ? c.body(null, 200, { ETag: `"${md5}"` }) : c.notFound()
+  })
+
+  open.get(`${CONTENT_PATH}/:ticket`, (c) => {
+    const transfer = tickets.find(c.req.param('ticket'))
+    const content = transfer && vaultOf(transfer.accountId).read(transfer.versionId)
+    return content ? c.body(content) : c.notFound()
+  })
+
+  sockets.on(SOCKET_PATH, (socket, _url, { headers }: IncomingMessage) => {
+    const session = new TransferSession(socket, (accessToken) => {
+      const { account } = accounts.authenticate(accessToken)
+      return { vault: vaultOf(account.id, `http://${headers.host}`), codec: codecFor(accessToken) }
+    })
+    socket.on('message', (data: Buffer, isBinary) => {
+      void session.receive(isBinary ? new Uint8Array(data) : data.toString())
+    })
+  })
+}

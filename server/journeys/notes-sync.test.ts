@@ -1,0 +1,64 @@
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { createMemoryHost } from '@/platform/host.memory'
+import { SyncManager } from '@/vault/sync/sync-manager'
+import type { OrbelServer } from '../orbel-server'
+import { signInTo, startTestServer } from '../test-server'
+
+const PATIENTLY = { timeout: 10_000 }
+
+let server: OrbelServer
+let devices: SyncManager[] = []
+
+beforeAll(async () => {
+  for (const level of ['debug', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
+  server = await startTestServer()
+})
+afterAll(() => server.stop())
+afterEach(() => {
+  for (const device of devices) device.stop()
+  devices = []
+})
+
+async function startDevice(username: string, deviceId: string, privateSyncEnabled: boolean) {
+  const { files, transfer, network } = createMemoryHost()
+  const device = new SyncManager('prod', {
+    files,
+    transfer,
+    http: null,
+    network,
+    fetch,
+    openSocket: (url) => new WebSocket(url) as unknown as globalThis.WebSocket,
+    crypto,
+    now: Date.now,
+    schedule(callback, delayMs) {
+      const timer = setTimeout(callback, delayMs)
+      return () => clearTimeout(timer)
+    },
+  })
+  devices.push(device)
+  const { accessToken, webUrl } = await signInTo(server, { username, deviceId })
+  device.vaultFS.setRootDir(`users/${username}/vault`)
+  device.metadata.setAccount(username)
+  device.configure({ accessToken, webUrl, env: 'prod' })
+  device.updateSettings({ syncEnabled: true, privateSyncEnabled })
+  return device
+}
+
+it.each([
+  ['in the open over HTTP', 'demo', false],
+  ['encrypted through sockets', 'local', true],
+])('notes reach the other devices, %s', async (_, username, isPrivate) => {
+  const phone = await startDevice(username, 'phone', isPrivate)
+  await phone.vaultFS.writeFileText('trips/湖边.md', '# 湖边\n\nBoat at nine.')
+  phone.syncNow()
+  const tablet = await startDevice(username, 'tablet', isPrivate)
+  const text = () => tablet.vaultFS.readFileText('trips/湖边.md').catch(() => null)
+  await expect
+    .poll(() => {
+      tablet.syncNow()
+      return text()
+    }, PATIENTLY)
+    .toBe('# 湖边\n\nBoat at nine.')
+  expect(tablet.getStatus()).toMatchObject({ lastError: '' })
+})
