@@ -15,6 +15,9 @@ export interface KeyboardInset {
   covered: number
 }
 
+/** With a mouse there is a keyboard on the desk, and none on the screen. */
+const HAS_MOUSE_QUERY = '(hover: hover) and (pointer: fine)'
+
 const CLOSED = { inset: 0, covered: 0 }
 
 const focusedEntry = () => {
@@ -94,5 +97,6 @@ export function useKeyboardInset(): KeyboardInset {
     }
   }, [])
 
-  return { open: hasFocus || noticed || measured.inset > 0, ...measured }
+  const isExpected = (hasFocus || noticed) && !window.matchMedia(HAS_MOUSE_QUERY).matches
+  return { open: isExpected || measured.inset > 0, ...measured }
 }
