@@ -68,6 +68,7 @@ export function cloudSendMembers(
     | '_stopCloudTurnSubscription'
     | '_subscribeCloudTurn'
     | '_toSessionDetail'
+    | '_whenPersisted'
   >,
 ): CloudSendMembers {
   /** Refuses what can't be sent, before anything changes. */
@@ -130,6 +131,8 @@ export function cloudSendMembers(
       session.messages = [...session.messages, rows.user, rows.reply]
       session.updatedAt = rows.user.createdAt
       keepAndShow(client, session)
+      // Until the server has the message, it stands on this device only.
+      void client._whenPersisted()
       client._emitChatStream({ type: 'session-preparing', ...sending.ids })
     }
     return sending

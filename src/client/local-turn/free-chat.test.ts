@@ -33,6 +33,7 @@ beforeEach(() => {
     _persistSessions: () => true,
     _sessions: new Map([['chat', session]]),
     _toSessionDetail: (record: ChatSession) => record,
+    _whenPersisted: async () => {},
   } as unknown as typeof client
   chat = freeChatMembers(client)
 })

@@ -68,6 +68,7 @@ export function freeChatMembers(
     | '_refreshCloudSession'
     | '_sessions'
     | '_toSessionDetail'
+    | '_whenPersisted'
   >,
 ): FreeChatMembers {
   async function loadSession(sessionId: string): Promise<ChatSession> {
@@ -110,9 +111,13 @@ export function freeChatMembers(
     await client._refreshCloudSession(session.id)
   }
 
-  function insertIntoLocalChat(session: ChatSession, { content, images }: FreeChatInsert): void {
+  async function insertIntoLocalChat(
+    session: ChatSession,
+    { content, images }: FreeChatInsert,
+  ): Promise<void> {
     addMessage(session, { role: 'user', content, ...(images?.length && { images }) })
     client._persistSessions()
+    await client._whenPersisted()
   }
 
   async function repayFreeChat({
@@ -165,7 +170,7 @@ export function freeChatMembers(
       if (!input.content.trim() && !input.images?.length) throw new Error('A message is required.')
       if (input.modelId) session.modelId = input.modelId
       if (session.cloudChat) await insertIntoCloudChat(session, input)
-      else insertIntoLocalChat(session, input)
+      else await insertIntoLocalChat(session, input)
       const detail = client._toSessionDetail(await loadSession(session.id))
       client._notifySessionUpdated(detail)
       return detail

@@ -78,6 +78,7 @@ beforeEach(() => {
     _persistSessions: () => true,
     _runCanonicalAudit: async () => {},
     _sessions: new Map([['chat', { messages: [reply] } as unknown as ChatSession]]),
+    _whenPersisted: async () => {},
   } as unknown as Client
   vi.spyOn(console, 'error').mockReturnValue()
 })

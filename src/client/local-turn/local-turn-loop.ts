@@ -23,6 +23,8 @@ import { turnEndings } from './turn-endings'
 import type { LocalTurn } from './turn-records'
 
 const MAX_ROUNDS = 15
+/** A phone may end the app at any time, and a long reply would be lost with it. */
+const KEEP_TEXT_MS = 3_000
 
 export interface LocalTurnLoopMembers {
   /** Runs a prepared turn to its end, which the chat stream tells. Never fails. */
@@ -41,6 +43,7 @@ export function localTurnLoopMembers(
     | '_persistSessions'
     | '_runCanonicalAudit'
     | '_sessions'
+    | '_whenPersisted'
   > &
     ModelCaller &
     ToolClient,
@@ -77,6 +80,7 @@ export function localTurnLoopMembers(
     const { token, reply } = turn
     const watch = new SilenceWatch(token.abort.signal)
     const round = new ReplyRound(reply, (text, tools) => tell(turn, text, tools))
+    const keeping = setInterval(() => client._persistSessions(), KEEP_TEXT_MS)
     try {
       const { body } = await postToModel(client, requestOf(turn), watch.signal)
       if (!body) throw new ModelCallError('No response body')
@@ -85,6 +89,7 @@ export function localTurnLoopMembers(
     } catch (error) {
       throw watch.error ?? error
     } finally {
+      clearInterval(keeping)
       watch.end()
       if (!client._isLocalTurnOver(token)) round.finish()
     }

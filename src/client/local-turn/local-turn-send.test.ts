@@ -40,6 +40,7 @@ beforeEach(() => {
     _runLocalTurn: vi.fn(async () => {}),
     _sessions: new Map([['chat', session]]),
     _toSessionDetail: (record: ChatSession) => record,
+    _whenPersisted: async () => {},
   } as unknown as typeof client
 })
 

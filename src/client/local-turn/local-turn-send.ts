@@ -46,6 +46,7 @@ export function localTurnSendMembers(
     | '_sendCloudChat'
     | '_sessions'
     | '_toSessionDetail'
+    | '_whenPersisted'
   >,
 ): LocalTurnSendMembers {
   function requireSession(sessionId: string): ChatSession {
@@ -157,6 +158,7 @@ export function localTurnSendMembers(
       try {
         const turn = await prepareTurn(token, request, options)
         void client._runLocalTurn(turn)
+        await client._whenPersisted()
         return {
           streamId: token.streamId,
           session: client._toSessionDetail(session),

@@ -40,6 +40,7 @@ beforeEach(() => {
     _stopCloudTurnSubscription: vi.fn(),
     _subscribeCloudTurn: vi.fn(),
     _toSessionDetail: (record: ChatSession) => record,
+    _whenPersisted: async () => {},
   } as unknown as typeof client
 })
 

@@ -58,6 +58,7 @@ export function turnControlMembers(
     | '_stopCloudTurnSubscription'
     | '_subscribeCloudTurn'
     | '_toSessionDetail'
+    | '_whenPersisted'
   >,
 ): TurnControlMembers {
   async function loadSession(sessionId: string): Promise<ChatSession> {
@@ -136,6 +137,7 @@ export function turnControlMembers(
     session.messages = session.messages.slice(0, rewindToIndex)
     session.updatedAt = new Date().toISOString()
     client._persistSessions()
+    await client._whenPersisted()
     await client._appendHarnessEvent(sessionId, {
       event: 'session-rewound',
       messageId: userMessageId,

@@ -11,7 +11,7 @@ import type { LocalTurn } from './turn-records'
 export function turnEndings(
   client: Pick<
     MobileClient,
-    '_emitChatStream' | '_isLocalTurnOver' | '_persistSessions' | '_sessions'
+    '_emitChatStream' | '_isLocalTurnOver' | '_persistSessions' | '_sessions' | '_whenPersisted'
   >,
 ) {
   const idsOf = ({ token, reply }: LocalTurn) => ({
@@ -23,7 +23,8 @@ export function turnEndings(
   function end({ reply }: LocalTurn, outcome: TurnOutcome): void {
     endReply(reply, outcome)
     // The reply exists nowhere else, and the user may close the app as soon as it is read.
-    client._persistSessions({ atOnce: true })
+    client._persistSessions()
+    void client._whenPersisted()
   }
 
   return {

@@ -22,6 +22,7 @@ export function chatPreferenceMembers(
     | '_persistSessions'
     | '_sessions'
     | '_toSessionDetail'
+    | '_whenPersisted'
   >,
 ): ChatPreferenceMembers {
   /** The server's copy follows; when it cannot be reached the choice holds on this device. */
@@ -47,6 +48,7 @@ export function chatPreferenceMembers(
       applyPatch(session, patch)
       session.updatedAt = new Date().toISOString()
       client._persistSessions()
+      await client._whenPersisted()
       await tellServer(session, patch)
       const detail = client._toSessionDetail(session)
       if (client._sessions.get(sessionId) === session) client._notifySessionUpdated(detail)

@@ -19,6 +19,7 @@ export function sessionLabelMembers(
     | '_persistSessions'
     | '_sessions'
     | '_syncLlmSessionTitle'
+    | '_whenPersisted'
   >,
 ): SessionLabelMembers {
   async function mark(sessionId: string, marks: Partial<ChatSession>): Promise<AgentBootstrap> {
@@ -27,6 +28,7 @@ export function sessionLabelMembers(
     if (session) {
       Object.assign(session, marks)
       client._persistSessions()
+      await client._whenPersisted()
       if (marks.title !== undefined) client._syncLlmSessionTitle(sessionId, marks.title)
     }
     return client.getAgentBootstrap()

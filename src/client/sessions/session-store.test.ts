@@ -6,13 +6,14 @@ import type { DataFiles } from '@/platform/files'
 import { createMemoryFiles } from '@/platform/files.memory'
 import { UnsavedTexts } from '@/vault/files/unsaved-texts'
 import { SessionPersistence } from '@/vault/session-persistence'
+import type { LocalTurnToken } from '../local-turn/turn-registry'
 import type { MobileClient } from '../mobile-client'
 import { newChatSession } from './new-session'
 import { type SessionStoreMembers, sessionStoreMembers } from './session-store'
 
 let files: DataFiles
 let profile: string
-let client: Pick<MobileClient, '_sessions' | '_sessionsHydrated'>
+let client: Pick<MobileClient, '_localTurns' | '_sessions' | '_sessionsHydrated'>
 let store: SessionStoreMembers
 const unsavedTexts = new UnsavedTexts()
 
@@ -37,6 +38,7 @@ function start(): void {
     releaseMemoryPressure: () => {},
     _resetTranscriptLrus: () => {},
     _dedupeLocalCloudSessions: () => 0,
+    _localTurns: new Map(),
     _profileStorageId: () => profile,
     _sessionStorageDiagnostics: {
       lastPersistError: null,
@@ -123,6 +125,26 @@ it('puts stored chats right', async () => {
   expect(client._sessions.get('broken')).toEqual(chat('broken'))
   expect(client._sessions.get('broken too')).toEqual(chat('broken too', { messages: [] }))
   expect(client._sessions.size).toBe(4)
+})
+
+it('ends a reply that the last run was still writing, as far as it had come', async () => {
+  await store._hydrateSessions()
+  const reply = row('r', { role: 'assistant', content: 'Once upon' })
+  client._sessions.set('talk', chat('talk', { messages: [row('m'), reply] }))
+  store._persistSessions()
+  await store._whenPersisted()
+  reply.content += ' a time'
+  reply.toolExecutions = [{ id: 't', toolName: 'x', status: 'running' }]
+  client._localTurns.set('talk', {} as LocalTurnToken)
+  await store._finishWriting()
+
+  start()
+  await store._hydrateSessions()
+  expect(client._sessions.get('talk')?.messages.at(-1)).toMatchObject({
+    content: 'Once upon a time',
+    turnOutcome: 'stopped',
+    toolExecutions: [{ status: 'error' }],
+  })
 })
 
 it('goes on without chats when the file is unreadable, and sets it aside', async () => {

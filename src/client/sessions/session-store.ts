@@ -4,11 +4,6 @@ import type { SessionDetail, SessionStorageDiagnostics } from './session-records
 import { serializeSessionsForStorage } from './session-texts'
 import { readStoredSessions } from './stored-sessions'
 
-interface PersistOptions {
-  mayBeEmpty?: boolean
-  atOnce?: boolean
-}
-
 export interface SessionStoreMembers {
   /** Ends when the chats are loaded. Whoever adds or changes chats waits for it first. */
   _hydrateSessions(): Promise<void>
@@ -20,9 +15,14 @@ export interface SessionStoreMembers {
   /**
    * Queues a write of all chats as they are when it begins; false when they had to be loaded first.
    * Whoever removes a chat says `mayBeEmpty`: else an empty list never replaces a stored one.
-   * Writes rest between each other unless one is to be made `atOnce`.
+   * Writes rest between each other while nobody waits for them.
    */
-  _persistSessions(options?: PersistOptions): boolean
+  _persistSessions(options?: { mayBeEmpty?: boolean }): boolean
+  /**
+   * Ends when all changes told so far are in the file, or have failed to get there. What the user
+   * did counts as done only then: the app may be closed the moment after.
+   */
+  _whenPersisted(): Promise<void>
   /** Saves the notes being edited, and ends when all that waits to be written is in its file. */
   _finishWriting(): Promise<void>
   getSessionStorageDiagnostics(): SessionStorageDiagnostics & { sessionCount: number }
@@ -39,6 +39,7 @@ export function sessionStoreMembers(
     | 'sessionPersistence'
     | 'syncManager'
     | '_dedupeLocalCloudSessions'
+    | '_localTurns'
     | '_profileStorageId'
     | '_resetTranscriptLrus'
     | '_sessionStorageDiagnostics'
@@ -117,7 +118,7 @@ export function sessionStoreMembers(
     )
   }
 
-  function persistSessions(options: PersistOptions = {}): boolean {
+  function persistSessions(options: { mayBeEmpty?: boolean } = {}): boolean {
     if (!client._sessionsHydrated) {
       void hydrateSessions().then(() => persistSessions(options))
       return false
@@ -127,7 +128,6 @@ export function sessionStoreMembers(
       text: serializeSessionsForStorage([...client._sessions.values()]),
     })
     followWrite(client.sessionPersistence.persistSessionsJson(currentList, options))
-    if (options.atOnce) void client.sessionPersistence.whenWritten()
     return true
   }
 
@@ -140,12 +140,15 @@ export function sessionStoreMembers(
     _hydrateSessions: hydrateSessions,
     _reloadSessions: reload,
     _persistSessions: persistSessions,
+    _whenPersisted: () => client.sessionPersistence.whenWritten(),
 
     async _finishWriting() {
       await client.syncManager.vaultFS.unsavedTexts
         .save()
         .catch((error) => console.error('[vault] A note could not be saved:', error))
       await whenLoaded()
+      // A reply that an agent of this device still writes is nowhere else.
+      if (client._localTurns.size > 0) persistSessions()
       await client.sessionPersistence.whenWritten()
     },
 

@@ -2,6 +2,7 @@ import { isCloudTranscriptCursor } from '@/api/chat/cloud-transcript'
 import { trimTranscriptWindow } from '@/api/chat/transcript-merge'
 import { asList, isRecord } from '@/foundation/json-values'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import { failRunningTools } from '../local-turn/ended-reply'
 
 const STORED_CLOUD_ROWS = 200
 
@@ -29,5 +30,14 @@ function restoreSession(session: ChatSession): ChatSession {
   for (const message of session.messages) {
     if (message.clientDelivery === 'sending') message.clientDelivery = 'failed'
   }
+  if (!session.cloudChat) endCutOffReply(session)
   return session
+}
+
+/** Nobody writes on in a reply that was being written here, but the user may have it go on. */
+function endCutOffReply({ messages }: ChatSession): void {
+  const reply = messages.findLast((message) => message.role === 'assistant')
+  if (!reply || reply.turnOutcome || reply.finishTime) return
+  reply.turnOutcome = 'stopped'
+  failRunningTools(reply)
 }
