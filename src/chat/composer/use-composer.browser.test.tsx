@@ -5,6 +5,7 @@ import { TOO_MANY_IMAGES } from '@/api/chat/chat-image-limit'
 import type { MobileClient } from '@/client/mobile-client'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { Listeners } from '@/foundation/listeners'
+import { recordModelPick } from '@/foundation/models/model-choice'
 import type { ModelEntry } from '@/foundation/models/model-entries'
 import { useStore } from '@/foundation/store'
 import { type Composer, useComposer } from './use-composer'
@@ -90,6 +91,17 @@ test('each chat has its model, and some let nobody choose', async () => {
   await view.open(chatWith(thinker.name, { canChooseModel: false }))
   expect(view.state().modelId).toBe('auto')
   expect(view.composer.modelForSend(thinker.name)).toEqual({})
+})
+
+test('a new chat begins with the remembered model, whatever the last chat used', async () => {
+  for (let pick = 0; pick < 3; pick++) recordModelPick(thinker.name)
+  const view = await compose()
+  expect(view.state().modelId).toBe(thinker.name)
+  view.composer.pickModel(blind.name)
+  await view.open(chatWith('auto'))
+  expect(view.state().modelId).toBe('auto')
+  await view.open(NEW_CHAT)
+  expect(view.state().modelId).toBe(thinker.name)
 })
 
 test('a pick survives a new list of models as long as it is in it', async () => {

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useSyncExternalStore } from 'react'
+import { useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
 import type { MobileClient } from '@/client/mobile-client'
 import { tell } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
@@ -53,6 +53,7 @@ export function useModelChoice(
   const models = useOfferedModels(client)
   const latestChat = useLatest(chat)
   const { id, cloudChat, modelId, canChooseModel } = chat
+  const pickedForNewChat = useRef<string>(undefined)
 
   const entryOf = (modelId: string) => findModelByName(models, modelId)
   const effortOf = (modelId: string) =>
@@ -64,9 +65,10 @@ export function useModelChoice(
     const choices = models.map(({ name }) => ({ id: name }))
     const memory = loadModelMemory()
     const messages = latestChat.current.readMessages()
+    if (id) pickedForNewChat.current = undefined
     const resolved = id
       ? resolveSessionModel(choices, { cloudChat, modelId, messages }, memory)
-      : resolveModelChoice(choices, store.get().modelId, memory)
+      : resolveModelChoice(choices, pickedForNewChat.current, memory)
     choose((canChooseModel && resolved) || AUTO.name)
     if (!canChooseModel && store.get().opened === 'models') store.set({ opened: null })
   }, [models, id, cloudChat, modelId, canChooseModel])
@@ -76,6 +78,7 @@ export function useModelChoice(
     models,
     pickModel(modelId) {
       choose(modelId)
+      if (!latestChat.current.id) pickedForNewChat.current = modelId
       recordModelPick(modelId)
       // Where the model can think harder, the user goes on to say how hard.
       if (!reasoningOptionsFor(modelId, entryOf(modelId)?.capabilities)) store.set({ opened: null })

@@ -74,8 +74,7 @@ export function useMessageEditing(
         })
         void core.props().onRefresh()
       } catch (error) {
-        composer.putBack(text, images)
-        await gate.tellFailure(error, chat.id)
+        await gate.takeBack({ text, images }, error, chat.id)
       }
     },
   }

@@ -241,6 +241,34 @@ test('the first message of a new chat is on screen while its chat is made', asyn
   await sent
 })
 
+test('the first message goes with the model chosen for it, not with that of the chat it makes', async () => {
+  const chat = chatOf('c1', [])
+  const { send, core, client, composer, state } = await setUp({
+    chats: [chat],
+    members: { createSession: async () => chat },
+  })
+  core.select(null)
+  composer.modelForSend = () => ({ modelId: state().selectedId ? 'of the chat' : 'chosen' })
+  await send()
+  expect(client.sendChat).toHaveBeenCalledWith(expect.objectContaining({ modelId: 'chosen' }))
+})
+
+test('an edited message that the user stops comes back without an alert', async () => {
+  const chat = chatOf('c1', [message('u1', { content: 'Old' })], { cloudChat: true })
+  const { editing, written } = await setUp({
+    chats: [chat],
+    members: {
+      sendChat: async () => {
+        throw new CloudChatCancelledError()
+      },
+    },
+  })
+  editing.startEdit(chat.messages[0]!)
+  await editing.submitEditMessage()
+  expect(written()).toEqual(['Old', 0])
+  expect(alert).not.toHaveBeenCalled()
+})
+
 test('an edited message cuts a local chat only when the chat can reply to it', async () => {
   const chat = chatOf('c1', [message('u1', { content: 'Old' }), message('a1')])
   const truncateSessionLocal = vi.fn(async () => ({ removedMessageCount: 2 }))

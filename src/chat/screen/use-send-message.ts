@@ -1,4 +1,3 @@
-import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-chat/send-errors'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageImage } from '@/foundation/records/chat-records'
@@ -18,6 +17,8 @@ interface Outgoing {
   text: string
   images: MessageImage[]
   quote: QuoteTarget | null
+  /** As chosen by then: the chat that a first message makes begins with a model of its own. */
+  model: ReturnType<Composer['modelForSend']>
 }
 
 /** Sends the given text, else what stands in the composer. */
@@ -31,12 +32,15 @@ export function useSendMessage(
   const { t } = useI18n()
   const { client, store } = core
 
-  async function deliver(sessionId: string, { text, images, quote }: Outgoing): Promise<void> {
+  async function deliver(
+    sessionId: string,
+    { text, images, quote, model }: Outgoing,
+  ): Promise<void> {
     const message = {
       sessionId,
       content: text,
       ...(images.length > 0 && { images }),
-      ...composer.modelForSend(),
+      ...model,
       ...(quote && { quoteMessageId: quote.messageId }),
     }
     const settings = await readChatSettings(core)
@@ -65,7 +69,12 @@ export function useSendMessage(
     if (!(await gate.lets({ text, images }))) return
 
     const isQuoting = isCloud && quote?.sessionId === selectedId
-    const outgoing: Outgoing = { text, images, quote: isQuoting ? quote : null }
+    const outgoing: Outgoing = {
+      text,
+      images,
+      quote: isQuoting ? quote : null,
+      model: composer.modelForSend(),
+    }
     core.bottomRequests.notify()
     composer.clear()
     // Words that were spoken leave alone what was typed before.
@@ -77,14 +86,7 @@ export function useSendMessage(
       sessionId ??= await makeChatFor(core, outgoing, isCloud)
       await deliver(sessionId, outgoing)
     } catch (error) {
-      // The failed message stands in the chat, to be sent again.
-      if (error instanceof CloudChatSendFailedError) return
-      const isCancelled = error instanceof CloudChatCancelledError
-      // The chat was deleted with the message, or the user has signed out.
-      if (isCancelled && sessionId && !client.getSessionSync(sessionId)) return
-      composer.putBack(text, images)
-      if (outgoing.quote) store.set({ quote: outgoing.quote })
-      if (!isCancelled) await gate.tellFailure(error, sessionId)
+      await gate.takeBack(outgoing, error, sessionId)
     }
   }
 }
