@@ -31,6 +31,14 @@ test('draws quotes that begin with a type as callouts, which fold', async () => 
   expect(container.querySelector('blockquote')?.textContent).toContain('[!two words] no')
 })
 
+test.each([
+  ['tags: [a]', 'Hello'],
+  ['A thought', 'A thoughtHello'],
+])('of %j between lines at the top, shows what is text', async (top, shown) => {
+  const { container } = await render(<MarkdownNotePreview content={`---\n${top}\n---\n\nHello`} />)
+  await expect.poll(() => container.textContent?.replaceAll('\n', '')).toBe(shown)
+})
+
 test('asks the host for embeds and files of the vault, and for nothing else', async () => {
   const mediaResolver = vi.fn(async (source: string) => (source === 'a b.png' ? PIXEL : null))
   const content = `![[a b.png]] ![[clip.mp4]] ![x](gone.png) ![y](${PIXEL}) ![z](https://a.example/z.png)`

@@ -34,8 +34,7 @@ export function MarkdownNotePreview({
   mediaResolver,
   onImageLongPress,
 }: MarkdownNotePreviewProps) {
-  // The lines at its top are for programs.
-  const text = useMemo(() => toMarkdown(parseFrontMatter(content).body), [content])
+  const text = useMemo(() => toMarkdown(textOf(content)), [content])
   const host = useMemo(
     () => ({ onWikilinkClick, mediaResolver, onImageLongPress }),
     [onWikilinkClick, mediaResolver, onImageLongPress],
@@ -45,6 +44,12 @@ export function MarkdownNotePreview({
       <PiecewiseMarkdown text={text} rules={NOTE_RULES} className="m-markdown-preview" />
     </NoteHostContext>
   )
+}
+
+/** Without the lines at its top that are for programs. What can't be read as such is text. */
+function textOf(content: string): string {
+  const { body, error } = parseFrontMatter(content)
+  return error ? content : body
 }
 
 function NoteLink(props: ElementProps<'a'>) {
