@@ -110,6 +110,7 @@ test.each([
   ['file_read', { path: 'gone.md' }, 'File not found'],
   ['file_read', { path: 'gone.txt' }, 'File not found'],
   ['file_delete', { path: '' }, 'Missing path for delete'],
+  ['file_delete', { path: '.' }, 'Missing path for delete'],
   ['file_delete', { path: 'vault', isVault: true }, 'Missing path for delete'],
   ['file_write', { content: 'x' }, 'Missing path for write'],
   ['nonsense', {}, 'Unknown tool: nonsense'],

@@ -8,6 +8,8 @@ it.each([
   ['workspace/a.md', 'sessions/id/a.md'],
   ['/workspace', 'sessions/id'],
   ['', 'sessions/id'],
+  ['./', 'sessions/id'],
+  ['./a.md', 'sessions/id/a.md'],
   ['../../x', 'sessions/id/x'],
   ['sessions/id/../../other/a.md', 'sessions/id/other/a.md'],
 ])('an agent that names "%s" means %s', (path, resolved) => {

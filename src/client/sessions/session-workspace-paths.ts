@@ -13,7 +13,7 @@ export function resolveSessionWorkspacePath(sessionId: string, path: string): st
   const root = sessionWorkspaceRoot(sessionId)
   const inStore = path.replace(/^\/+/, '').replace(/^workspace(\/|$)/, '')
   const segments = sessionWorkspaceDisplayPath(sessionId, inStore).split('/')
-  return [root, ...segments.filter((segment) => segment && segment !== '..')].join('/')
+  return [root, ...segments.filter((segment) => !['', '.', '..'].includes(segment))].join('/')
 }
 
 /** The path as people read it: relative to the chat's folder. */
