@@ -50,6 +50,7 @@ const send = (request: Partial<SendChatRequest> = {}, options?: SendChatOptions)
 const startedTurn = () => vi.mocked(client._runLocalTurn).mock.lastCall?.[0] as LocalTurn
 
 test('a message and its empty reply are there when the turn begins', async () => {
+  client._whenPersisted = async () => expect(client._runLocalTurn).not.toHaveBeenCalled()
   const result = await send({ content: ' Hi ', modelId: 'online:m1' })
   const [message, reply] = session.messages
   expect(message).toMatchObject({ role: 'user', content: ' Hi ' })
@@ -61,6 +62,7 @@ test('a message and its empty reply are there when the turn begins', async () =>
     token: { streamId: result.streamId },
   })
 
+  client._whenPersisted = async () => {}
   isFreeChat = false
   await send({ modelId: 'online:auto' })
   expect(session.messages.at(-1)).not.toHaveProperty('replyToMessageIds')

@@ -157,8 +157,9 @@ export function localTurnSendMembers(
       if (!token) throw new Error('A response is already in progress for this chat.')
       try {
         const turn = await prepareTurn(token, request, options)
-        void client._runLocalTurn(turn)
+        // Before the reply begins: whoever sent the message must know of the turn first.
         await client._whenPersisted()
+        void client._runLocalTurn(turn)
         return {
           streamId: token.streamId,
           session: client._toSessionDetail(session),
