@@ -81,6 +81,8 @@ describe('loading', () => {
     await files.write(FILE, '[{"id":"a","mess')
     await sessions.setProfile('u1')
     expect(await sessions.loadSessionsJson()).toBe('[{"id":"a","mess')
+    vi.spyOn(files, 'rename').mockRejectedValueOnce(new Error('busy'))
+    await expect(persist(list(chat('too early')))).rejects.toThrow('busy')
     await persist(list(chat('new')))
     await persist(list(chat('newer')))
     expect(await files.readText(`${FILE}.bad`)).toBe('[{"id":"a","mess')

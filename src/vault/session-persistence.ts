@@ -127,9 +127,10 @@ export class SessionPersistence {
   }
 
   private async replaceFile(path: string, text: Iterable<string>): Promise<number> {
+    const { generation } = this
     if (this.isUnreadable) {
-      this.isUnreadable = false
       await this.files.rename(path, `${path}.bad`)
+      if (generation === this.generation) this.isUnreadable = false
     }
     return writeDataTextParts(path, text, this.files)
   }
