@@ -1,5 +1,6 @@
 import './foundation/styles/index.css'
 import { installNativeJsonTransport } from './api/http/native-transport'
+import { keepLocalStoreCopy } from './foundation/local-store-copy'
 import { loadCredentials } from './platform/credentials'
 import { setHost } from './platform/host'
 import { openHost } from './platform/open-host'
@@ -10,7 +11,7 @@ import { startApp } from './shell/start-app'
 async function start(): Promise<void> {
   setHost(await openHost())
   const tab = await openTab()
-  const credentials = await loadCredentials()
+  const [credentials] = await Promise.all([loadCredentials(), keepLocalStoreCopy()])
   if (IS_NATIVE) installNativeJsonTransport()
   const client = startApp(credentials)
   tab.beforeHandover(async () => {

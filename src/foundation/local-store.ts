@@ -1,4 +1,9 @@
+import { Listeners } from './listeners'
+
 /** The browser's local storage, which may be missing, full or forbidden: none of these calls fails. */
+
+/** Told after each change. */
+export const localChanges = new Listeners()
 
 export function readLocal(key: string): string | null {
   try {
@@ -23,7 +28,9 @@ export function readLocalJson(key: string): unknown {
 export function writeLocal(key: string, value: string): boolean {
   try {
     if (!globalThis.localStorage) return false
+    if (globalThis.localStorage.getItem(key) === value) return true
     globalThis.localStorage.setItem(key, value)
+    localChanges.notifyEach()
     return true
   } catch {
     return false
@@ -32,7 +39,9 @@ export function writeLocal(key: string, value: string): boolean {
 
 export function removeLocal(key: string): void {
   try {
-    globalThis.localStorage?.removeItem(key)
+    if (readLocal(key) === null) return
+    globalThis.localStorage.removeItem(key)
+    localChanges.notifyEach()
   } catch {
     // Nothing that could be removed is reachable either.
   }
