@@ -39,11 +39,15 @@ interface Start {
   /** What the user tapped to start the app. */
   launchUrl?: string
   shortcut?: ShortcutTarget
+  /** The orbel's home chat whose reminder was tapped. */
+  reminder?: string
+  mode?: 'proxy' | 'direct'
 }
 
 /** The app on a phone without a network, and what the phone can do to it. */
 async function startPhone(start: Start = {}) {
-  const { platform = 'android', signedIn = true, launchUrl = null, shortcut = null } = start
+  const { platform = 'android', signedIn = true, mode = 'proxy' } = start
+  const { launchUrl = null, shortcut = null, reminder } = start
   const phone = {
     pressBack: new Listeners<boolean>(),
     openUrl: new Listeners<string>(),
@@ -74,12 +78,13 @@ async function startPhone(start: Start = {}) {
     client._applyLoginResponse({
       user: { id: 'u1', username: 'rain' },
       accessToken: 'token',
-      mode: 'proxy',
+      mode,
     })
   if (signedIn) {
     localStorage.setItem('orbel_privacy_consent', '1')
     await signIn()
   }
+  if (reminder) client._openReminder(reminder)
   await render(
     <ClientProvider client={client}>
       <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
@@ -103,6 +108,25 @@ test('the first start asks for consent, and a shared chat waits for the sign-in'
   await expect.element(button('Sign in')).toBeVisible()
   await signIn()
   await expect.element(page.getByRole('dialog')).toHaveTextContent('abcdefgh…')
+})
+
+test('a reminder tapped while signed out leads to its chat after the sign-in', async () => {
+  const { client, signIn } = await startPhone({ signedIn: false, reminder: 'home-1' })
+  const open = vi.spyOn(client, 'openCloudOrbelHome')
+  await button('Agree').click()
+  await expect.element(button('Sign in')).toBeVisible()
+  await signIn()
+  await expect.poll(() => open.mock.calls[0]?.[0]).toBe('home-1')
+})
+
+test('whoever needs another account for a shared chat finds the settings free for it', async () => {
+  await startPhone({ mode: 'direct', launchUrl: 'orbel://share/abcdefgh12345678/fork' })
+  const dialog = page.getByRole('dialog')
+  await dialog.getByRole('button', { name: 'Sign in' }).click()
+  await expect.element(title('Settings')).toBeVisible()
+  await expect.element(dialog).not.toBeInTheDocument()
+  await module('Chat').click()
+  await expect.element(dialog).toHaveTextContent('abcdefgh…')
 })
 
 test('Back leads step by step to the chats, and only a second press out of the app', async () => {

@@ -27,6 +27,7 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
   const { account, navigation, keyboard, closeMiniprog } = shell
   const { at, go, switchModule } = navigation
   const { auth } = account
+  const canUseCloud = auth.mode === 'proxy' && auth.accessToken !== null
 
   useBackHandler(
     closeMiniprog
@@ -59,11 +60,14 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
 
       <VersionPolicyNotice />
       <VaultClaimDialog />
-      <ShareForkDialog
-        share={shell.shareFork}
-        canUseCloud={auth.mode === 'proxy' && auth.accessToken !== null}
-        onLogin={() => switchModule('settings')}
-      />
+      {/* Whoever needs another account for it changes the account in the settings. */}
+      {(canUseCloud || at.module !== 'settings') && (
+        <ShareForkDialog
+          share={shell.shareFork}
+          canUseCloud={canUseCloud}
+          onLogin={() => switchModule('settings')}
+        />
+      )}
       {at.module === 'chat' && <PermissionRequestPopup />}
 
       <ShellTopBar shell={shell} />

@@ -54,6 +54,7 @@ export function useNavigation() {
 
   const switchModule = useCallback(
     (module: MobileModuleId) => {
+      console.warn('[MobileShell] switch module', { from: at.module, to: module })
       if (at.module === 'chat' && module !== 'chat') client.releaseMemoryPressure('module-switch')
       go({ module })
     },

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
 import { runBackHandlers } from '@/foundation/back-handlers'
@@ -104,7 +104,7 @@ export function useShell() {
 
   useEffect(() => watchWebViewLife(client), [client])
   useIncomingLinks(navigation.openMiniprogTarget)
-  useAppLifecycle(at.module === 'miniprog')
+  useAppLifecycle({ activeModule: at.module, chatSource: at.chatSource, inChat })
 
   // A field of a conversation that has closed can't say any more that it lost the focus.
   useEffect(() => {
@@ -112,12 +112,16 @@ export function useShell() {
   }, [at.inConversation, computer.ui.inChat])
 
   // Only once the account is gone: cleared before, the screens would show their beginnings meanwhile.
+  // What came before a sign-in, such as the tap on a reminder, waits for it.
   const isSignedIn = account.auth.user !== null
+  const wasSignedIn = useRef(isSignedIn)
   const { setExpired } = account
   const { forgetAccount } = navigation
   const { forgetAll: forgetQuestions } = questions
   useEffect(() => {
-    if (isSignedIn) return
+    const hasSignedOut = wasSignedIn.current && !isSignedIn
+    wasSignedIn.current = isSignedIn
+    if (!hasSignedOut) return
     setExpired(false)
     forgetAccount()
     forgetQuestions()

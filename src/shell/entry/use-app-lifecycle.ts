@@ -2,25 +2,37 @@ import { useEffect } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
 import { networkStatus } from '@/foundation/network-status'
+import type { MobileModuleId } from '@/foundation/side-rail-back'
 import { getHost } from '@/platform/host'
+import type { ChatSource } from '../navigation'
 
 /** Tells the mini program on screen that it is seen again. */
 const MINIPROG_SHOW_EVENT = 'orbel:miniprog-show'
 
+interface ShownScreen {
+  activeModule: MobileModuleId
+  chatSource: ChatSource
+  inChat: boolean
+}
+
 /** What the screens do when the app leaves the foreground and returns; the client has its own part. */
-export function useAppLifecycle(showsMiniprograms: boolean): void {
+export function useAppLifecycle(shown: ShownScreen): void {
   const client = useClient()
-  const latest = useLatest(showsMiniprograms)
+  const latest = useLatest(shown)
 
   useEffect(
     () =>
       getHost().app.onActiveChange((active) => {
         if (!active) {
+          console.warn('[MobileShell] app background')
           client.releaseMemoryPressure('background')
           return
         }
+        console.warn('[MobileShell] app foreground', latest.current)
         void networkStatus.refresh()
-        if (latest.current) document.dispatchEvent(new CustomEvent(MINIPROG_SHOW_EVENT))
+        if (latest.current.activeModule === 'miniprog') {
+          document.dispatchEvent(new CustomEvent(MINIPROG_SHOW_EVENT))
+        }
       }),
     [client, latest],
   )
