@@ -32,6 +32,8 @@ export function useCreditGrant(offerId: string, onClose: () => void) {
     setError(t(key))
     await client.refreshUserData()
     await grant.reload()
+    // Only this one says that the status is being refreshed, which is now done.
+    if (code === 'CLAIM_ALREADY_DONE') setError(null)
   }
 
   async function claim(): Promise<void> {

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react'
 import { createPortal } from 'react-dom'
+import { avatarInitial } from '@/chat/UserAvatar'
 import type { MiniprogShortcut } from '@/miniprog/links/shortcut-list'
 
 const WIDTH = 208
@@ -52,7 +53,7 @@ export function ShortcutPopover({ shortcuts, highlighted, position, items }: Sho
             return () => void items.delete(pkg)
           }}
         >
-          <span className="m-shortcut-letter">{(name || pkg).charAt(0).toUpperCase()}</span>
+          <span className="m-shortcut-letter">{avatarInitial(name || pkg)}</span>
           {name || pkg}
         </div>
       ))}

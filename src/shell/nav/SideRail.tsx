@@ -65,7 +65,7 @@ export function SideRail({
           <button
             key={id}
             type="button"
-            className="m-icon-button"
+            className={`m-icon-button ${holds ? 'has-shortcuts' : ''}`}
             title={t(labelKey)}
             aria-label={t(labelKey)}
             aria-current={id === activeModule ? 'page' : undefined}

@@ -11,7 +11,7 @@ export function SyncStatsCard({ stats }: { stats: SyncStats }) {
   const { t, locale } = useI18n()
   const changed = stats.filesUploaded + stats.filesDownloaded
   const deleted = stats.filesDeletedLocal + stats.filesDeletedRemote
-  const lastRun = stats.lastSyncDurationMs === undefined ? '' : `${stats.lastSyncDurationMs} ms · `
+  const lastRun = stats.lastSyncDurationMs === undefined ? '' : `${stats.lastSyncDurationMs}ms · `
   const since = formatClock(stats.sessionStartedAt, locale.resolved, { seconds: true })
 
   const cells = [
