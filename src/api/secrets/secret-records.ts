@@ -38,7 +38,8 @@ export interface SecretLeak {
   /** Secured: saved here since, but not yet replaced at its provider. */
   status: SecretLeakStatus | 'secured'
   findings: SecretFinding[]
-  rotationUrls: string[]
+  /** Where the secret can be replaced, if the provider has such a page. */
+  rotationUrls?: string[]
   createdAt: string
   source: 'interactive' | 'non_interactive'
   userConfirmed: boolean

@@ -40,7 +40,7 @@ export function SecretLeakList({ leaks, busy, onOpenUrl, onStatus }: SecretLeakL
       {leaks?.length === 0 && <Row title={t('settings.cloud_secrets.leaks_empty')} disabled />}
       {leaks?.map((leak) => {
         const closed = leak.status === 'rotated' || leak.status === 'dismissed'
-        const [rotationUrl] = leak.rotationUrls
+        const rotationUrl = leak.rotationUrls?.[0]
         return (
           <div key={leak.id} className={`m-row is-stacked m-secret ${closed ? 'is-closed' : ''}`}>
             <p>{secretLeakTitle(i18n, leak.findings)}</p>
