@@ -63,7 +63,7 @@ test('after a sign-out the next account sees nothing of the first', async ({ pag
   const chat = page.getByText('Pay off part of the loan early?')
   await signIn(page)
   await chat.first().tap()
-  await expect(page.getByText('nine months earlier')).toBeVisible()
+  await expect(page.getByText('nine months earlier', { exact: true })).toBeVisible()
   await page.getByRole('button', { name: 'Chats' }).tap()
   await openModule(page, 'Settings')
   await page.getByRole('button', { name: 'Sign out' }).tap()

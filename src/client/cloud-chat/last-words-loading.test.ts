@@ -20,9 +20,12 @@ function hold(fields: Partial<ChatSession> = {}) {
   })
   const client = {
     accountEpoch: 0,
+    _activeTurnSessionIds: new Set<string>(),
+    _cloudSessionNeedsServerRefresh: () => chat.serverLastMessageAt === TUESDAY,
     _getCloudAuth: () => TEST_AUTH,
     _notifySessionsListChanged: vi.fn(),
     _persistSessions: vi.fn(() => true),
+    _refreshCloudSession: vi.fn(async () => 'ok' as const),
     _resolveCloudServerSessionId: () => 'remote',
     _sessions: new Map([[chat.id, chat]]),
   }
@@ -70,4 +73,15 @@ test('nobody asks for chats whose messages are here, nor keeps words of the acco
   client.accountEpoch += 1
   await loading
   expect(chat.lastWords).toBeUndefined()
+})
+
+test('a chat that went on elsewhere is brought up to date, once for each new message', async () => {
+  const message = { id: 'm', role: 'user' as const, content: 'Here', createdAt: MONDAY }
+  const { chat, client, load } = hold({ messages: [message] })
+  await load()
+  expect(client._refreshCloudSession).not.toHaveBeenCalled()
+  chat.serverLastMessageAt = TUESDAY
+  await load()
+  await load()
+  expect(client._refreshCloudSession).toHaveBeenCalledExactlyOnceWith('chat')
 })

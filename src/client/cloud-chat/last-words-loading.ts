@@ -9,7 +9,10 @@ import { knownLastWords, lastWordsAt } from '../sessions/last-words'
 const ASKED_MESSAGES = 3
 
 export interface LastWordsMembers {
-  /** For the chats that a list shows: asks the server for what is not known here. Never rejects. */
+  /**
+   * For the chats that a list shows: asks the server for what is not known here, and brings those up
+   * to date that went on elsewhere. Never rejects.
+   */
   loadLastWords(sessionIds: Iterable<string>): Promise<void>
 }
 
@@ -17,9 +20,12 @@ export function lastWordsMembers(
   client: Pick<
     MobileClient,
     | 'accountEpoch'
+    | '_activeTurnSessionIds'
+    | '_cloudSessionNeedsServerRefresh'
     | '_getCloudAuth'
     | '_notifySessionsListChanged'
     | '_persistSessions'
+    | '_refreshCloudSession'
     | '_resolveCloudServerSessionId'
     | '_sessions'
   >,
@@ -30,11 +36,27 @@ export function lastWordsMembers(
   const isUnknown = (session: ChatSession) =>
     session.cloudChat && session.messages.length === 0 && knownLastWords(session) === undefined
 
-  async function load({ id, serverLastMessageAt: at = '' }: ChatSession): Promise<boolean> {
-    const session = client._sessions.get(id)
+  const isBehind = (session: ChatSession) =>
+    session.cloudChat &&
+    session.messages.length > 0 &&
+    !client._activeTurnSessionIds.has(session.id) &&
+    client._cloudSessionNeedsServerRefresh(session.id, session)
+
+  const requestFor = ({ id, serverLastMessageAt = '' }: ChatSession) =>
+    `${id} ${serverLastMessageAt}`
+
+  function refreshOnce(session: ChatSession): void {
+    const request = requestFor(session)
+    if (!client._getCloudAuth() || asked.has(request)) return
+    asked.add(request)
+    void client._refreshCloudSession(session.id)
+  }
+
+  async function load(session: ChatSession): Promise<boolean> {
+    const { id, serverLastMessageAt: at = '' } = session
     const auth = client._getCloudAuth()
-    const serverId = session && client._resolveCloudServerSessionId(session)
-    const request = `${id} ${at}`
+    const serverId = client._resolveCloudServerSessionId(session)
+    const request = requestFor(session)
     if (!auth || !serverId || asked.has(request)) return false
     asked.add(request)
     const { accountEpoch } = client
@@ -56,6 +78,7 @@ export function lastWordsMembers(
   return {
     async loadLastWords(sessionIds) {
       const listed = [...sessionIds].flatMap((id) => client._sessions.get(id) ?? [])
+      for (const session of listed.filter(isBehind)) refreshOnce(session)
       const loaded = await Promise.all(listed.filter(isUnknown).map(load))
       if (!loaded.includes(true)) return
       client._persistSessions()
