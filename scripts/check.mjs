@@ -1,4 +1,5 @@
-// Types, lint and unit tests: the habit while working. `npm run check -- src/vault` reports that folder only.
+// Types, lint and unit tests: the habit while working. `npm run check -- src/vault src/api` reports
+// those folders only.
 
 import { installBrowser } from './install-browser.mjs'
 import { installPackages } from './install-packages.mjs'
@@ -7,7 +8,10 @@ import { run, runQuietly } from './run.mjs'
 await installPackages()
 await installBrowser()
 
-const folder = process.argv[2]?.replace(/\/$/, '')
+const folders = process.argv.slice(2).map((folder) => folder.replace(/\/$/, ''))
+
+const isAskedFor = (error) =>
+  folders.length === 0 || folders.some((folder) => error.startsWith(folder))
 
 async function checkTypes() {
   const results = await Promise.all(
@@ -17,16 +21,21 @@ async function checkTypes() {
   )
   const errors = results
     .flatMap((result) => result.output.split(/\n(?=\S)/))
-    .filter((error) => error.trim() && (!folder || error.startsWith(`${folder}/`)))
+    .filter((error) => error.trim() && isAskedFor(error))
   for (const error of new Set(errors)) console.error(error.trimEnd())
   return errors.length === 0
 }
 
 const lintAndFormat = async () =>
-  (await run('npx', ['biome', 'check', '--error-on-warnings', folder ?? '.'])) === 0
+  (await run('npx', [
+    'biome',
+    'check',
+    '--error-on-warnings',
+    ...(folders.length > 0 ? folders : ['.']),
+  ])) === 0
 
 const unitTests = async () =>
-  (await run('npx', ['vitest', 'run', '--passWithNoTests', ...(folder ? [folder] : [])])) === 0
+  (await run('npx', ['vitest', 'run', '--passWithNoTests', ...folders])) === 0
 
 const steps = { Types: checkTypes, 'Lint and format': lintAndFormat, 'Unit tests': unitTests }
 const failed = []
