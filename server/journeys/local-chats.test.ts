@@ -169,6 +169,20 @@ test('a turn that waited while the app was away is over, whatever its question i
   expect(await client.vaultList()).toEqual(notesBefore)
 })
 
+test('a reply asked for while the app returns goes on', async () => {
+  const sessionId = await newChat()
+  await client.sendChat({ sessionId, content: '/play long 3' })
+  client._handleAppBackground()
+  vi.spyOn(client, '_resumeCloudTurnsOnStartup').mockImplementationOnce(async () => {
+    await client.stopChat({ sessionId })
+    await whenIdle(sessionId)
+    await client.sendChat({ sessionId, content: '/play long 3' })
+  })
+  await client._handleAppForeground()
+  await whenIdle(sessionId)
+  expect(lastReply(sessionId).turnOutcome).toBe('complete')
+})
+
 test('messages written during a reply are answered one by one', async () => {
   const sessionId = await newChat()
   await client.setSessionFreeChat(sessionId, true)

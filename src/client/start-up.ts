@@ -32,14 +32,11 @@ export function startUpMembers(
     | '_backgroundedLocalTurnSessionId'
     | '_bindAccountProfile'
     | '_interruptLocalTurnForBackground'
+    | '_isLocalTurnOver'
+    | '_localTurnOf'
     | '_resumeCloudTurnsOnStartup'
-    | '_sessions'
   >,
 ): StartUpMembers {
-  const isLocalTurnRunning = (sessionId: string) =>
-    client._activeTurnSessionIds.has(sessionId) &&
-    client._sessions.get(sessionId)?.cloudChat === false
-
   return {
     _initSync() {
       const account = accountIdOfUser(client.authState.user)
@@ -56,16 +53,18 @@ export function startUpMembers(
 
     _handleAppBackground() {
       for (const id of client._activeTurnSessionIds) {
-        if (isLocalTurnRunning(id)) client._backgroundedLocalTurnSessionId = id
+        if (client._localTurnOf(id)) client._backgroundedLocalTurnSessionId = id
       }
     },
 
     async _handleAppForeground() {
-      await client._resumeCloudTurnsOnStartup()
       const sessionId = client._backgroundedLocalTurnSessionId
       client._backgroundedLocalTurnSessionId = null
-      if (sessionId && isLocalTurnRunning(sessionId)) {
-        await client._interruptLocalTurnForBackground(sessionId)
+      const turn = sessionId && client._localTurnOf(sessionId)
+      await client._resumeCloudTurnsOnStartup()
+      // The user may have stopped it meanwhile, and have asked for another reply.
+      if (turn && !client._isLocalTurnOver(turn)) {
+        await client._interruptLocalTurnForBackground(turn.sessionId)
       }
     },
   }
