@@ -40,6 +40,12 @@ function Composer({ draft: first = '', ...props }: Partial<ChatComposerProps>) {
   )
 }
 
+function SendingComposer() {
+  const [isRunning, setIsRunning] = useState(false)
+  const send = () => setIsRunning(true)
+  return <Composer draft="Hello" isRunning={isRunning} onSend={send} onStop={onStop} />
+}
+
 const field = () => page.getByRole('textbox')
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const isShown = (name: string) => button(name).elements().length > 0
@@ -161,4 +167,14 @@ test('a long press on the switch for quick replies explains it instead', async (
   expect(onInstantToggle).not.toHaveBeenCalled()
   await press(0)
   expect(onInstantToggle).toHaveBeenCalledOnce()
+})
+
+test('a second quick tap on the send button does not stop the reply', async () => {
+  await render(<SendingComposer />)
+  await button('Send').dblClick()
+  await expect.element(button('Stop')).toBeVisible()
+  expect(onStop).not.toHaveBeenCalled()
+  await new Promise((resolve) => setTimeout(resolve, 450))
+  await button('Stop').click()
+  expect(onStop).toHaveBeenCalledOnce()
 })

@@ -19,6 +19,7 @@ import {
 } from './ComposerButtons'
 import { GlidingFrame } from './GlidingFrame'
 import { InstantToggle } from './InstantToggle'
+import { useStrayTapGuard } from './use-stray-tap-guard'
 import { useTapOutside } from './use-tap-outside'
 import './composer.css'
 
@@ -91,6 +92,7 @@ export function ChatComposer(props: ChatComposerProps) {
   const { t } = useI18n()
   const { mode, voice } = props
   const composer = useRef<HTMLDivElement>(null)
+  const ignoreStrayTap = useStrayTapGuard()
   useTapOutside(composer, mode === 'edit' ? props.onCollapseEdit : null)
 
   return (
@@ -103,6 +105,7 @@ export function ChatComposer(props: ChatComposerProps) {
         className={`m-composer-shell is-${mode}`}
         aria-label={t('mobile.composer.label')}
         onMouseDown={keepKeyboard}
+        onClickCapture={ignoreStrayTap}
       >
         <GlidingFrame>
           {mode === 'idle' && <IdleRow {...props} />}
