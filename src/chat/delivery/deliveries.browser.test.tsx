@@ -25,6 +25,7 @@ const folder = (name: string, count: number) =>
 
 interface Host {
   files?: TurnArtifact[]
+  areListed?: boolean
   pack?: PackHost
   pending?: boolean
   openFile?: (file: DeliveredFile) => Promise<void>
@@ -33,12 +34,13 @@ interface Host {
 
 const showReply = (
   content: string,
-  { files, pack, pending = false, openFile, resolveMediaUrl }: Host,
+  { files, areListed, pack, pending = false, openFile, resolveMediaUrl }: Host,
 ) =>
   render(
     <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
       <DeliveryContextProvider
         artifacts={files}
+        areListed={areListed}
         pack={pack}
         onOpenFile={openFile ?? (async () => {})}
         resolveMediaUrl={resolveMediaUrl}
@@ -111,6 +113,9 @@ test('a file that is not there yet is being made while the reply runs, and missi
   await running.unmount()
   const ended = await showReply(content, {})
   await expect.element(ended.getByText('“Plan” does not exist')).toBeVisible()
+  await ended.unmount()
+  const loading = await showReply(content, { areListed: false })
+  await expect.element(loading.getByText('Plan', { exact: true })).toBeVisible()
 })
 
 test('a film whose address has expired gets one new address', async () => {

@@ -20,10 +20,12 @@ export function ChatDeliveries({ screen, files, children }: ChatDeliveriesProps)
   const { core } = screen
   const pack = useCloudPackHost(core, screen)
   const artifacts = useStore(core.store, (state) => shownChat(state)?.workspaceArtifacts)
+  const isCloud = useStore(core.store, (state) => shownChat(state)?.cloudChat === true)
   const snapshots = useStore(core.store, (state) => shownChat(state)?.workspaceSnapshots)
   return (
     <DeliveryContextProvider
       artifacts={artifacts}
+      areListed={!isCloud || artifacts !== undefined}
       snapshots={snapshots}
       resolver={getMediaDisplayResolver()}
       renderImage={renderChatImage}

@@ -27,6 +27,8 @@ type ResolveMediaUrl = (ref: string, options?: { fresh?: boolean }) => Promise<s
 export interface DeliveredFiles {
   index: DeliveryArtifactIndex
   artifacts: TurnArtifact[]
+  /** Until the files are listed, none can be said to be missing. */
+  areListed: boolean
   resolver: MediaDisplayResolver | null
   renderImage: RenderImage
   openFile: (file: DeliveredFile) => Promise<void>
@@ -45,6 +47,7 @@ const NO_ARTIFACTS: TurnArtifact[] = []
 
 interface DeliveryContextProviderProps {
   artifacts?: TurnArtifact[]
+  areListed?: boolean
   snapshots?: DeliverySnapshot[]
   resolver?: MediaDisplayResolver | null
   renderImage?: RenderImage
@@ -56,6 +59,7 @@ interface DeliveryContextProviderProps {
 
 export function DeliveryContextProvider({
   artifacts = NO_ARTIFACTS,
+  areListed = true,
   snapshots,
   resolver = null,
   renderImage,
@@ -73,6 +77,7 @@ export function DeliveryContextProvider({
     () => ({
       index: buildDeliveryArtifactIndex(artifacts, snapshots),
       artifacts,
+      areListed,
       resolver,
       renderImage: (image, alt) =>
         latest.current.renderImage?.(image, alt) ?? (
@@ -91,7 +96,7 @@ export function DeliveryContextProvider({
       }),
       ...(packHost && { packHost }),
     }),
-    [artifacts, snapshots, resolver, hasMediaUrls, packHost, latest],
+    [artifacts, areListed, snapshots, resolver, hasMediaUrls, packHost, latest],
   )
   return <DeliveryContext value={deliveries}>{children}</DeliveryContext>
 }

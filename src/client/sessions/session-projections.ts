@@ -44,9 +44,10 @@ export function sessionProjectionMembers(
   function cloudPartsOf(session: ChatSession): Partial<SessionDetail> {
     if (!isCloudRecord(session)) return {}
     const { id, cloudChat, cloudTranscript } = session
+    const artifacts = client.cloudWorkspaceMirror.getItems(id)
     const snapshots = client.cloudWorkspaceMirror.getSnapshots(id)
     return {
-      workspaceArtifacts: client.cloudWorkspaceMirror.getItems(id),
+      ...(artifacts && { workspaceArtifacts: artifacts }),
       ...(snapshots.length > 0 && { workspaceSnapshots: snapshots }),
       ...(cloudChat && {
         cloudAgentActivity: client._cloudAgentActivity.get(id),

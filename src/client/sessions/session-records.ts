@@ -39,7 +39,7 @@ export interface SessionDetail
   kind: 'cli'
   messages: ChatMessage[]
   artifacts: []
-  /** Cloud chats only, as the rest. */
+  /** Cloud chats only, as the rest. Absent until the server has listed the files. */
   workspaceArtifacts?: ArtifactMirrorItem[]
   workspaceSnapshots?: DeliverySnapshot[]
   cloudAgentActivity?: CloudAgentActivity

@@ -35,6 +35,8 @@ interface MirroredChat {
   localSessionId: string
   copies: MirroredCopies
   items: ArtifactMirrorItem[]
+  /** Nothing is known of the files until the server has told them. */
+  areItemsKnown: boolean
   snapshots: DeliverySnapshot[]
   /** Ends as soon as the listing is known; stays set until the copies are in line with it. */
   listing: Promise<ArtifactMirrorItem[]> | null
@@ -52,8 +54,9 @@ export class CloudWorkspaceMirror {
 
   constructor(private readonly host: CloudWorkspaceMirrorHost) {}
 
-  getItems(localSessionId: string): ArtifactMirrorItem[] {
-    return this.chats.get(localSessionId)?.items ?? []
+  getItems(localSessionId: string): ArtifactMirrorItem[] | undefined {
+    const chat = this.chats.get(localSessionId)
+    return chat?.areItemsKnown ? chat.items : undefined
   }
 
   getSnapshots(localSessionId: string): DeliverySnapshot[] {
@@ -73,6 +76,7 @@ export class CloudWorkspaceMirror {
       localSessionId,
       copies: new MirroredCopies(workspaceFS, sessionWorkspaceRoot(localSessionId)),
       items: [],
+      areItemsKnown: false,
       snapshots: [],
       listing: null,
       wantsRerun: false,
@@ -89,6 +93,7 @@ export class CloudWorkspaceMirror {
   private setItems(chat: MirroredChat, items: ArtifactMirrorItem[]): ArtifactMirrorItem[] {
     if (!this.isCurrent(chat)) return chat.items
     chat.items = items
+    chat.areItemsKnown = true
     this.host.onArtifactsChanged(chat.localSessionId, items)
     return items
   }
