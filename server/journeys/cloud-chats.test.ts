@@ -135,6 +135,15 @@ test('a message stopped while the server takes it leaves no reply running', asyn
   await expect.poll(onServer).toMatchObject([{}, { turnOutcome: 'stopped' }])
 })
 
+test('a message stopped before the server has answered leaves no reply running', async () => {
+  server.faults.add({ path: `${path}/turns`, delayMs: 200 })
+  const sending = send('/play ask')
+  await expect.poll(() => held()).toHaveLength(2)
+  await client.stopChat({ sessionId: chatId })
+  await expect(sending).rejects.toMatchObject({ name: 'CloudChatCancelledError' })
+  await expect.poll(onServer).toMatchObject([{}, { turnOutcome: 'stopped' }])
+})
+
 test('a message becomes part of a free chat in which a reply already runs', async () => {
   await otherDevice.send('PATCH', path, { freeChat: true })
   await otherDevice.send('POST', `${path}/turns`, { content: '/play ask' })

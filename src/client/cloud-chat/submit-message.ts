@@ -11,22 +11,28 @@ export interface OutgoingMessage extends Omit<CloudTurnOptions, 'signal' | 'clie
   text: string
 }
 
-/** Ends as soon as the signal fires. A turn that the server begins all the same is stopped. */
+const LATE_ANSWER_MS = 5000
+
+/**
+ * Ends as soon as the signal fires. The request itself may run on for a while: the server may have
+ * the message by then, and the turn that it begins must be stopped.
+ */
 export async function submitMessage(
   { auth, serverSessionId, text, ...options }: OutgoingMessage,
   signal: AbortSignal,
 ): Promise<CloudTurnSubmitResult> {
+  const request = new AbortController()
   const submission = submitCloudTurn(auth, serverSessionId, text, {
     ...options,
     clientContext: toClientContext(getDeviceInfo(APP_VERSION)),
-    signal,
+    signal: request.signal,
   })
   try {
     return await untilAborted(submission, signal)
   } catch (error) {
-    // A phone's own requests run on after an abort.
     if (signal.aborted) {
       submission.then(({ turnId }) => stopTurn(auth, turnId)).catch(() => undefined)
+      setTimeout(() => request.abort(), LATE_ANSWER_MS)
     }
     throw error
   }
