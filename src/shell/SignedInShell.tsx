@@ -4,6 +4,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { SideRailBackContext } from '@/foundation/side-rail-back'
 import { Toast } from '@/foundation/widgets/Toast'
 import { MobileVault } from '@/notes/MobileVault'
+import { OrbelDetailsDialog } from '@/orbels/details/OrbelDetailsDialog'
 import { resolveMaxSyncFileBytes } from '@/vault/sync/sync-rules'
 import { ChatPane } from './ChatPane'
 import { PermissionRequestPopup } from './dialogs/PermissionRequestPopup'
@@ -66,6 +67,16 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
           share={shell.shareFork}
           canUseCloud={canUseCloud}
           onLogin={() => switchModule('settings')}
+        />
+      )}
+      {at.orbelDetailsId && (
+        <OrbelDetailsDialog
+          orbelId={at.orbelDetailsId}
+          onClose={() => go({ orbelDetailsId: null })}
+          onOpenHome={(homeSessionId, orbelId) => {
+            go({ orbelDetailsId: null })
+            navigation.openCloudHome(homeSessionId, orbelId)
+          }}
         />
       )}
       {at.module === 'chat' && <PermissionRequestPopup />}
