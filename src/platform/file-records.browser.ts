@@ -42,6 +42,27 @@ function entriesDeeperIn(folder: string): IDBKeyRange {
   return IDBKeyRange.bound([`${folder}/`], [`${folder}0`], false, true)
 }
 
+/**
+ * What is at some of the paths, by path. Neighbours in a folder are read together, with what may
+ * lie between them: each single request costs as much as many entries.
+ */
+export async function entriesAt(
+  reading: IDBPTransaction<FileRecords, ('entries' | 'contents')[], 'readonly'>,
+  paths: string[],
+): Promise<Map<string, FileRecord>> {
+  const ranges = new Map<string, IDBKeyRange>()
+  for (const path of paths.toSorted()) {
+    const [folder, name] = keyOf(path)
+    const first = ranges.get(folder)?.lower ?? [folder, name]
+    ranges.set(folder, IDBKeyRange.bound(first, [folder, name]))
+  }
+  const found = await Promise.all(
+    [...ranges.values()].map((range) => reading.objectStore('entries').getAll(range)),
+  )
+  const pathOf = ({ parent, name }: FileRecord) => (parent ? `${parent}/${name}` : name)
+  return new Map(found.flat().map((entry) => [pathOf(entry), entry]))
+}
+
 export async function allEntriesInside(change: Change, folder: string): Promise<FileRecord[]> {
   const entries = change.objectStore('entries')
   const found = await Promise.all(

@@ -6,6 +6,7 @@ import {
   type Change,
   cutIntoPieces,
   ensureFolder,
+  entriesAt,
   entriesIn,
   existingEntry,
   type FileRecord,
@@ -91,6 +92,19 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
     read,
 
     readText: async (path) => new TextDecoder().decode(await read(path)),
+
+    async readTexts(paths) {
+      const clean = paths.map(resolvePath)
+      const reading = (await database()).transaction(['entries', 'contents'])
+      const entries = await entriesAt(reading, clean)
+      const texts = clean.map(async (path) => {
+        const entry = entries.get(path)
+        if (!entry || entry.isDirectory) return null
+        const pieces = await reading.objectStore('contents').getAll(piecesOf(entry.contentId))
+        return new TextDecoder().decode(joinPieces(pieces))
+      })
+      return Promise.all(texts)
+    },
 
     async readChunks(path, chunkBytes, onChunk) {
       const bytes = await read(path)

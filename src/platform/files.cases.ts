@@ -100,6 +100,14 @@ export function describeDataFiles(form: string, open: () => Promise<DataFiles>):
       expect(calls).toBe(2)
     })
 
+    it('reads many texts in their order, and passes over what is no file', async () => {
+      await files.write('a.md', '一')
+      await files.write('f/b.md', 'two')
+      const texts = await files.readTexts(['f/b.md', 'gone.md', 'f', 'a.md'])
+      expect(texts).toEqual(['two', null, null, '一'])
+      expect(await files.readTexts([])).toEqual([])
+    })
+
     it('moves a file onto another, which takes a later time than the replaced one had', async () => {
       await files.write('staged', 'new')
       await files.write('notes/a.md', 'old')

@@ -2,7 +2,7 @@ import { Directory, Encoding, type FileInfo } from '@capacitor/filesystem'
 import { fromBase64, toBase64 } from './base64'
 import { folderOf, isInside, nameOf, resolvePath } from './data-path'
 import type { FileReplacement, PhoneFilesystem } from './file-replacement.device'
-import { type DataEntry, type DataFiles, MissingPathError } from './files'
+import { type DataEntry, type DataFiles, MissingPathError, readTextsSingly } from './files'
 
 const directory = Directory.Data
 
@@ -45,6 +45,14 @@ export function createDeviceFiles(
   async function read(path: string, part = {}): Promise<Uint8Array<ArrayBuffer>> {
     const { data } = await at(path, () => filesystem.readFile({ path, directory, ...part }))
     return typeof data === 'string' ? fromBase64(data) : new Uint8Array(await data.arrayBuffer())
+  }
+
+  async function readText(path: string): Promise<string> {
+    const file = resolvePath(path)
+    const { data } = await at(file, () =>
+      filesystem.readFile({ path: file, directory, encoding: Encoding.UTF8 }),
+    )
+    return typeof data === 'string' ? data : data.text()
   }
 
   async function write(path: string, content: Uint8Array<ArrayBuffer> | string): Promise<void> {
@@ -92,13 +100,8 @@ export function createDeviceFiles(
 
     read: async (path) => read(resolvePath(path)),
 
-    async readText(path) {
-      const file = resolvePath(path)
-      const { data } = await at(file, () =>
-        filesystem.readFile({ path: file, directory, encoding: Encoding.UTF8 }),
-      )
-      return typeof data === 'string' ? data : data.text()
-    },
+    readText,
+    readTexts: readTextsSingly(readText),
 
     async readChunks(path, chunkBytes, onChunk) {
       const file = resolvePath(path)

@@ -1,5 +1,5 @@
 import { folderOf, isInside, nameOf, resolvePath } from './data-path'
-import { type DataEntry, type DataFiles, MissingPathError } from './files'
+import { type DataEntry, type DataFiles, MissingPathError, readTextsSingly } from './files'
 
 interface File {
   mtimeMs: number
@@ -64,6 +64,7 @@ export function createMemoryFiles(now: () => number = Date.now): DataFiles {
   }
 
   const read = async (path: string) => findFile(resolvePath(path)).bytes.slice()
+  const readText = async (path: string) => new TextDecoder().decode(await read(path))
 
   return {
     async list(path) {
@@ -79,7 +80,8 @@ export function createMemoryFiles(now: () => number = Date.now): DataFiles {
 
     read,
 
-    readText: async (path) => new TextDecoder().decode(await read(path)),
+    readText,
+    readTexts: readTextsSingly(readText),
 
     async readChunks(path, chunkBytes, onChunk) {
       const bytes = await read(path)

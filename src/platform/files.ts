@@ -19,6 +19,8 @@ export interface DataFiles {
   stat(path: string): Promise<DataEntry>
   read(path: string): Promise<Uint8Array<ArrayBuffer>>
   readText(path: string): Promise<string>
+  /** Faster than one by one, where files are many; null where no file can be read. */
+  readTexts(paths: string[]): Promise<(string | null)[]>
   /** Hands the file over piece by piece, in order, waiting for each callback. */
   readChunks(
     path: string,
@@ -43,6 +45,12 @@ export interface DataFiles {
   /** A URL that the web view can show; an object URL in a browser, which its reader revokes. */
   displayUrl(path: string, mimeType: string): Promise<string>
 }
+
+/** For a store where reading files together is no faster. */
+export const readTextsSingly =
+  (readText: DataFiles['readText']): DataFiles['readTexts'] =>
+  (paths) =>
+    Promise.all(paths.map((path) => readText(path).catch(() => null)))
 
 export class MissingPathError extends Error {
   readonly code = 'ENOENT'

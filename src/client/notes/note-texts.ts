@@ -1,12 +1,19 @@
 import type { LinkRewriteResult } from '@/vault/files/note-links'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
-import { fewAtOnce } from './few-at-once'
+
+interface NoteText {
+  path: string
+  text: string
+}
 
 export interface UpdatedNote {
   path: string
   /** How many of its links were rewritten. */
   updatedCount: number
 }
+
+/** Many enough to be read fast, few enough for the memory of a phone. */
+const TEXTS_AT_ONCE = 200
 
 export const isNote = (path: string) => path.endsWith('.md')
 
@@ -20,24 +27,39 @@ export async function listNotes(vaultFS: VaultFileSystem): Promise<string[]> {
   return (await listFilePaths(vaultFS)).filter(isNote)
 }
 
+/** Some texts after others, in the order of the paths. A file that cannot be read is passed over. */
+export async function* readTexts(
+  vaultFS: VaultFileSystem,
+  paths: string[],
+): AsyncGenerator<NoteText[]> {
+  for (let start = 0; start < paths.length; start += TEXTS_AT_ONCE) {
+    const some = paths.slice(start, start + TEXTS_AT_ONCE)
+    const texts = await vaultFS.readFileTexts(some)
+    yield some.flatMap((path, index) => {
+      const text = texts[index] ?? null
+      return text === null ? [] : { path, text }
+    })
+  }
+}
+
 /** Gives the notes that changed. One that cannot be read or written keeps its old links. */
 export async function rewriteLinks(
   vaultFS: VaultFileSystem,
-  notes: Iterable<string>,
+  notes: string[],
   rewrite: (text: string, path: string) => LinkRewriteResult,
 ): Promise<UpdatedNote[]> {
-  async function rewriteNote(path: string): Promise<UpdatedNote> {
-    const text = await vaultFS.readFileText(path)
+  async function rewriteNote({ path, text }: NoteText): Promise<UpdatedNote[]> {
     const { content, count } = rewrite(text, path)
     const isWhole = !text.includes(UNREADABLE_CHARACTER)
-    if (!count || !isWhole) return { path, updatedCount: 0 }
+    if (!count || !isWhole) return []
     await vaultFS.writeFileText(path, content)
-    return { path, updatedCount: count }
+    return [{ path, updatedCount: count }]
   }
 
   const updated: UpdatedNote[] = []
-  for await (const note of fewAtOnce(notes, rewriteNote)) {
-    if (note.updatedCount) updated.push(note)
+  for await (const texts of readTexts(vaultFS, notes)) {
+    const rewritten = texts.map((note) => rewriteNote(note).catch(() => []))
+    updated.push(...(await Promise.all(rewritten)).flat())
   }
   return updated
 }

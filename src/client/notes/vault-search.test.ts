@@ -38,16 +38,16 @@ it('finds the notes that link to a note or show a picture', async () => {
   ])
 })
 
-it('passes over notes that cannot be read, and keeps the order of thousands', async () => {
-  const names = Array.from({ length: 60 }, (_, n) => `${String(n).padStart(2, '0')}.md`)
+it('passes over notes that cannot be read, and keeps the order of hundreds', async () => {
+  const names = Array.from({ length: 450 }, (_, n) => `${String(n).padStart(3, '0')}.md`)
   const client = await openTestVault(Object.fromEntries(names.map((name) => [name, 'x'])))
   const { vaultFS } = client.syncManager
-  const read = vaultFS.readFileText.bind(vaultFS)
-  vaultFS.readFileText = async (path) => {
-    if (path === '30.md') throw new Error('unreadable')
-    if (path.endsWith('0.md')) await new Promise((resolve) => setTimeout(resolve, 2))
-    return read(path)
-  }
-  const found = (await client.vaultSearch('x', '', 100)).map((hit) => hit.path)
-  expect(found).toEqual(names.filter((name) => name !== '30.md'))
+  const read = vaultFS.readFileTexts.bind(vaultFS)
+  vaultFS.readFileTexts = async (paths) =>
+    (await read(paths)).map((text, index) => (paths[index] === '230.md' ? null : text))
+  const readable = names.filter((name) => name !== '230.md')
+  const search = async (limit: number) =>
+    (await client.vaultSearch('x', '', limit)).map((hit) => hit.path)
+  expect(await search(1000)).toEqual(readable)
+  expect(await search(240)).toEqual(readable.slice(0, 240))
 })

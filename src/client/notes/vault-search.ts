@@ -1,8 +1,7 @@
 import { extractImageEmbeds } from '@/vault/files/image-embeds'
 import { vaultBasename } from '@/vault/files/vault-paths'
 import type { MobileClient } from '../mobile-client'
-import { fewAtOnce } from './few-at-once'
-import { listNotes } from './note-texts'
+import { listNotes, readTexts } from './note-texts'
 import { isTextFile } from './vault-reading'
 
 interface FoundLine {
@@ -35,18 +34,17 @@ export function vaultSearchMembers(
 ): VaultSearchMembers {
   const { vaultFS } = client.syncManager
 
-  const readText = async (path: string) => ({ path, text: await vaultFS.readFileText(path) })
-
   async function findLines(
     paths: string[],
     wanted: string,
     isMeant: (text: string) => boolean = () => true,
   ): Promise<VaultBacklink[]> {
     const found: VaultBacklink[] = []
-    for await (const { path, text } of fewAtOnce(paths, readText)) {
-      if (!isMeant(text)) continue
-      for (const { line, content } of linesWith(text, wanted)) {
-        found.push({ path, line, content: content.slice(0, LONGEST_BACKLINK) })
+    for await (const texts of readTexts(vaultFS, paths)) {
+      for (const { path, text } of texts.filter((note) => isMeant(note.text))) {
+        for (const { line, content } of linesWith(text, wanted)) {
+          found.push({ path, line, content: content.slice(0, LONGEST_BACKLINK) })
+        }
       }
     }
     return found
@@ -58,12 +56,14 @@ export function vaultSearchMembers(
       const entries = await client.vaultList(folder)
       const paths = entries.filter((entry) => !entry.isDirectory).map((file) => file.path)
       const hits: VaultSearchHit[] = []
-      for await (const { path, text } of fewAtOnce(paths.filter(isTextFile), readText)) {
+      for await (const texts of readTexts(vaultFS, paths.filter(isTextFile))) {
+        for (const { path, text } of texts) {
+          const matches = linesWith(text, wanted)
+          if (matches.length) hits.push({ path, name: vaultBasename(path), matches })
+        }
         if (hits.length >= limit) break
-        const matches = linesWith(text, wanted)
-        if (matches.length) hits.push({ path, name: vaultBasename(path), matches })
       }
-      return hits
+      return hits.slice(0, limit)
     },
 
     async vaultBacklinks(path) {

@@ -128,6 +128,11 @@ export class VaultFileSystem {
     return this.files.readText(this.vaultPath(path))
   }
 
+  /** In the order of the paths; null for each that cannot be read. */
+  async readFileTexts(paths: string[]): Promise<(string | null)[]> {
+    return this.files.readTexts(paths.map((path) => this.vaultPath(path)))
+  }
+
   /** Hands the file over piece by piece, in order, waiting for each callback. */
   async forEachChunk(
     path: string,
