@@ -85,3 +85,22 @@ test('a chat that went on elsewhere is brought up to date, once for each new mes
   await load()
   expect(client._refreshCloudSession).toHaveBeenCalledExactlyOnceWith('chat')
 })
+
+test('a long list leaves room for other requests', async () => {
+  const { client } = hold()
+  const chats = Array.from({ length: 10 }, (_, n) =>
+    newChatSession({ id: `${n}`, cloudChat: true, serverLastMessageAt: MONDAY }),
+  )
+  client._sessions = new Map(chats.map((chat) => [chat.id, chat]))
+  let underWay = 0
+  let most = 0
+  vi.stubGlobal('fetch', async () => {
+    most = Math.max(most, ++underWay)
+    await Promise.resolve()
+    underWay -= 1
+    return Response.json({ id: 'remote', messages: [{ id: 'm', content: 'Hi' }] })
+  })
+  await lastWordsMembers(client).loadLastWords(client._sessions.keys())
+  expect(chats.map(knownLastWords)).toEqual(chats.map(() => 'Hi'))
+  expect(most).toBeLessThan(5)
+})

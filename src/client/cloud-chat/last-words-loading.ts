@@ -1,12 +1,16 @@
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import { getCloudSession } from '@/api/chat/cloud-sessions'
 import { isTransientStatus } from '@/engine/network-errors'
+import { takeTurns } from '@/foundation/async/take-turns'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 import { knownLastWords, lastWordsAt } from '../sessions/last-words'
 
 /** The very last messages may be without words. */
 const ASKED_MESSAGES = 3
+
+/** Browsers send few requests at a time, and what the user opens must not wait behind a long list. */
+const REQUESTS_AT_ONCE = 3
 
 export interface LastWordsMembers {
   /**
@@ -32,6 +36,7 @@ export function lastWordsMembers(
 ): LastWordsMembers {
   /** Chats with the time of the message that was asked for: each is asked for once. */
   const asked = new Set<string>()
+  const inTurn = takeTurns(REQUESTS_AT_ONCE)
 
   const isUnknown = (session: ChatSession) =>
     session.cloudChat && session.messages.length === 0 && knownLastWords(session) === undefined
@@ -49,11 +54,13 @@ export function lastWordsMembers(
     const request = requestFor(session)
     if (!client._getCloudAuth() || asked.has(request)) return
     asked.add(request)
-    void client._refreshCloudSession(session.id)
+    void inTurn(() => client._refreshCloudSession(session.id))
   }
 
-  async function load(session: ChatSession): Promise<boolean> {
-    const { id, serverLastMessageAt: at = '' } = session
+  async function load(id: string): Promise<boolean> {
+    const session = client._sessions.get(id)
+    if (!session || !isUnknown(session)) return false
+    const { serverLastMessageAt: at = '' } = session
     const auth = client._getCloudAuth()
     const serverId = client._resolveCloudServerSessionId(session)
     const request = requestFor(session)
@@ -79,7 +86,8 @@ export function lastWordsMembers(
     async loadLastWords(sessionIds) {
       const listed = [...sessionIds].flatMap((id) => client._sessions.get(id) ?? [])
       for (const session of listed.filter(isBehind)) refreshOnce(session)
-      const loaded = await Promise.all(listed.filter(isUnknown).map(load))
+      const unknown = listed.filter(isUnknown)
+      const loaded = await Promise.all(unknown.map(({ id }) => inTurn(() => load(id))))
       if (!loaded.includes(true)) return
       client._persistSessions()
       client._notifySessionsListChanged()
