@@ -56,6 +56,7 @@ test('a message and its empty reply are there when the turn begins', async () =>
   expect(message).toMatchObject({ role: 'user', content: ' Hi ' })
   expect(reply).toMatchObject({ content: '', replyToMessageIds: [message?.id] })
   expect(result).toMatchObject({ assistantMessageId: reply?.id, session })
+  expect(session.modelId).toBe('online:m1')
   expect(startedTurn()).toMatchObject({
     reply,
     wireModelId: 'm1',

@@ -71,9 +71,11 @@ export function localTurnSendMembers(
   }
 
   function addUserMessage(session: ChatSession, request: SendChatRequest): string {
-    const { content, images } = request
+    const { content, images, modelId = 'auto' } = request
     const message = { role: 'user', content, ...(images?.length && { images }) } as const
     const { id } = addMessage(session, message)
+    // The composer offers it again for the next message.
+    session.modelId = modelId
     if (titleAfterFirstMessage(session) && client._loadChatSettings().generateTitles) {
       client._generateSessionTitleInBackground(session.id, content.trim(), images)
     }
