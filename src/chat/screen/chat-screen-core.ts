@@ -163,7 +163,7 @@ export function createChatScreenCore(
       store.set({
         openChat: { ...detail, messages: copyMessages(detail.messages, shown) },
         // Its messages may come before all that belongs to them has been loaded.
-        ...(detail.messages.length > 0 && { load: { status: 'idle' } }),
+        ...(holdsHistory(detail) && { load: { status: 'idle' } }),
       })
       shell().onTitleChange(detail.title || undefined)
     },
@@ -191,6 +191,10 @@ export function createChatScreenCore(
     },
   }
 }
+
+/** False for a chat of which this device has only what could not be sent. */
+export const holdsHistory = ({ messages: [first] }: SessionDetail): boolean =>
+  first !== undefined && first.clientDelivery === undefined
 
 /** A message that did not change keeps its copy, so that its row is not drawn again. */
 function copyMessages(messages: ChatMessage[], shown: ChatMessage[]): ChatMessage[] {

@@ -56,6 +56,21 @@ test('a chat that cannot be reached shows what is stored, else offers to ask the
   expect(state().load).toEqual({ status: 'idle' })
 })
 
+test('a chat of which only an unsent message is known comes when the network is back', async () => {
+  const unsent = message('u1', { clientDelivery: 'failed' })
+  const { act, loads, state } = await openChat(chatOf('c1', [unsent], { cloudChat: true }))
+  await act(async () => loads[0]?.reject(new CloudChatApiError('Offline', 0)))
+  expect(state()).toMatchObject({ load: { status: 'network' }, openChat: { messages: [{}] } })
+  window.dispatchEvent(new Event('online'))
+  expect(loads).toHaveLength(1)
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValueOnce(false)
+  window.dispatchEvent(new Event('offline'))
+  await act(async () => window.dispatchEvent(new Event('online')))
+  expect(state().load).toEqual({ status: 'loading', sessionId: 'c1' })
+  await act(async () => loads[1]?.resolve(written))
+  expect(state().load).toEqual({ status: 'idle' })
+})
+
 test('an answer for a chat that the user has left changes nothing', async () => {
   const other = chatOf('c2', [message('u2')])
   const { act, core, loads, state } = await openChat(empty, other)

@@ -1,9 +1,10 @@
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import { isGoneStatus } from '@/engine/network-errors'
+import { networkStatus } from '@/foundation/network-status'
 import { useStore } from '@/foundation/store'
 import { markChatOpenLoaded } from '../chat-open-metrics'
-import type { ChatScreenCore, OpenChatLoad } from './chat-screen-core'
+import { type ChatScreenCore, holdsHistory, type OpenChatLoad } from './chat-screen-core'
 import { followClientTurn } from './running-turns'
 
 /** Loads the chat that the user opens, and keeps the screen's copy in step with the client's. */
@@ -64,15 +65,29 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
     store.set({ load: { status: 'loading', sessionId: selectedId } })
     setRetried({ sessionId: selectedId })
   }, [store])
+  useRetryOnline(core, retryLoad)
 
   return { retryLoad }
+}
+
+/** A chat that could not be loaded comes by itself as soon as the network is back. */
+function useRetryOnline({ store }: ChatScreenCore, retry: () => void): void {
+  const isCutOff = useStore(store, (state) => state.load.status === 'network')
+  useEffect(() => {
+    if (!isCutOff) return
+    let wasOffline = false
+    return networkStatus.subscribe(({ reachability }) => {
+      if (reachability === 'offline') wasOffline = true
+      else if (wasOffline) retry()
+    })
+  }, [isCutOff, retry])
 }
 
 function showStored(core: ChatScreenCore, sessionId: string): void {
   const stored = core.client.getSessionSync(sessionId)
   if (stored) core.takeOver(stored)
   const isNew = core.startingTurns.has(sessionId)
-  const isLoading = stored ? stored.cloudChat && stored.messages.length === 0 && !isNew : true
+  const isLoading = stored ? stored.cloudChat && !holdsHistory(stored) && !isNew : true
   const load: OpenChatLoad = isLoading ? { status: 'loading', sessionId } : { status: 'idle' }
   core.store.set({ load })
 }
@@ -86,6 +101,6 @@ function handleLoadFailure(core: ChatScreenCore, sessionId: string, error: unkno
     return
   }
   const stored = client.getSessionSync(sessionId)
-  if (stored?.messages.length) core.takeOver(stored)
-  else store.set({ load: { status: 'network', sessionId } })
+  if (stored) core.takeOver(stored)
+  if (!stored || !holdsHistory(stored)) store.set({ load: { status: 'network', sessionId } })
 }
