@@ -1,8 +1,8 @@
 import type { Host } from './host'
+import { openBrowserHost } from './host.browser'
 import { IS_NATIVE } from './platform-name'
 
-/** Loads only what belongs to the device or browser that the app runs in. */
+/** On a first visit each script that is asked for later is one more wait; a phone has them all. */
 export async function openHost(): Promise<Host> {
-  if (IS_NATIVE) return (await import('./host.device')).openDeviceHost()
-  return (await import('./host.browser')).openBrowserHost()
+  return IS_NATIVE ? (await import('./host.device')).openDeviceHost() : openBrowserHost()
 }
