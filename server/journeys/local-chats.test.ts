@@ -68,7 +68,7 @@ test('the agent writes a note once the user permits it', async () => {
   const reply = lastReply(sessionId)
   expect(reply).toMatchObject({
     id: assistantMessageId,
-    content: 'Saved as a note: [Trip report](vault/notes/trip-report.md)',
+    content: 'Saved as a note: [[notes/trip-report.md|Trip report]]',
     turnOutcome: 'complete',
     toolExecutions: [{ toolName: 'kb.write', status: 'success' }],
   })

@@ -112,9 +112,7 @@ export function note(scene: Scene): Step[] {
     return [{ say: zh ? '好的，我没有写入笔记。' : 'All right, I left your notes alone.' }]
   return [
     {
-      say: zh
-        ? `已存为笔记：[行程报告](vault/${path})`
-        : `Saved as a note: [Trip report](vault/${path})`,
+      say: zh ? `已存为笔记：[[${path}|行程报告]]` : `Saved as a note: [[${path}|Trip report]]`,
     },
   ]
 }

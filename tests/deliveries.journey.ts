@@ -1,0 +1,45 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test } from './orbel-app'
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
+
+async function ask(page: Page, username: string, text: string): Promise<void> {
+  await signIn(page, username)
+  await button(page, 'New chat').first().tap()
+  await page.locator('.m-composer-idle').tap()
+  await page.getByRole('textbox').fill(text)
+  await page.getByRole('button', { name: 'Send', exact: true }).tap()
+}
+
+test('a delivered file opens over the chat, and Back closes it', async ({ page }) => {
+  await ask(page, 'demo', '/play artifact')
+  await button(page, /^report\.md/)
+    .first()
+    .tap()
+  const file = page.getByRole('dialog')
+  await expect(file.getByRole('heading', { name: 'Trip report' })).toBeVisible()
+  await expect(file.getByRole('cell', { name: 'Chapel to inn' })).toBeVisible()
+  await page.keyboard.press('Escape')
+  await expect(file).toBeHidden()
+  await expect(page.getByText('The report is ready:', { exact: true })).toBeVisible()
+})
+
+test('a pack is looked through, and what the user says of it goes to the agent', async ({
+  page,
+}) => {
+  await ask(page, 'demo', '/play pack')
+  await button(page, /Postcards from the hills/).tap()
+  const pack = page.getByRole('dialog')
+  await pack.getByRole('button', { name: 'dusk' }).tap()
+  await expect(pack.getByText('2 / 2')).toBeVisible()
+  await pack.getByRole('button', { name: 'Comments' }).tap()
+  await pack.getByRole('textbox').fill('More red, please.')
+  await pack.getByRole('button', { name: 'Hand to Orbel' }).tap()
+  await expect(pack).toBeHidden()
+  await expect(page.getByRole('textbox')).toHaveValue(/Postcards from the hills/)
+
+  await page.getByRole('button', { name: 'Send', exact: true }).tap()
+  await button(page, /Postcards from the hills/).tap()
+  await pack.getByRole('button', { name: 'Comments' }).tap()
+  await expect(pack.getByText('More red, please.')).toBeVisible()
+})
