@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
 import { AvatarMarkById } from '@/orbels/avatar/OrbelAvatarMark'
@@ -7,6 +7,13 @@ import type { ChatScreen } from '../screen/chat-screen'
 import { MessageUserAvatar } from '../UserAvatar'
 
 const SIZE = 28
+
+/** Tells those who don't see the picture who speaks. */
+const Speaker = ({ name, children }: { name: string; children: ReactNode }) => (
+  <span role="img" aria-label={name}>
+    {children}
+  </span>
+)
 
 /** Made once, not for each row. */
 export function useMessageAvatars(
@@ -17,13 +24,20 @@ export function useMessageAvatars(
   const isCloud = chat?.cloudChat === true
   const orbel = displayOrbel(chat, orbels)
   const own = useMemo(
-    () => <MessageUserAvatar username={username} avatar={userAvatar} />,
+    () => (
+      <Speaker name={username ?? ''}>
+        <MessageUserAvatar username={username} avatar={userAvatar} />
+      </Speaker>
+    ),
     [username, userAvatar],
   )
   const assistant = useMemo(() => {
-    if (orbel) return <OrbelAvatar orbel={orbel} size={SIZE} />
-    if (isCloud) return <AvatarMarkById avatarId="butler" size={SIZE} />
-    return <span className="m-letter-mark">O</span>
+    const picture = () => {
+      if (orbel) return <OrbelAvatar orbel={orbel} size={SIZE} />
+      if (isCloud) return <AvatarMarkById avatarId="butler" size={SIZE} />
+      return <span className="m-letter-mark">O</span>
+    }
+    return <Speaker name={orbel?.name ?? 'Orbel'}>{picture()}</Speaker>
   }, [orbel, isCloud])
   return { user: own, assistant }
 }

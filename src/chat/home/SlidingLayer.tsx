@@ -23,10 +23,17 @@ export function SlidingLayer({ slides, children }: SlidingLayerProps) {
       height = element.offsetHeight
     })
     sizes.observe(element)
+    const focusedBefore = document.activeElement
+    // The keys and screen readers go on from what has come, and later from where they were.
+    if (slides.current && !element.contains(focusedBefore)) element.focus({ preventScroll: true })
     return () => {
       sizes.disconnect()
       const scrolled = scrollPositions(element)
       queueMicrotask(() => {
+        const focusIsLost = document.activeElement === document.body
+        if (focusIsLost && focusedBefore instanceof HTMLElement) {
+          focusedBefore.focus({ preventScroll: true })
+        }
         if (element.isConnected || !stack.isConnected || !slides.current) return
         element.style.height = `${height}px`
         void slideAway(element, stack, scrolled)
@@ -35,7 +42,7 @@ export function SlidingLayer({ slides, children }: SlidingLayerProps) {
   }, [slides])
 
   return (
-    <div ref={layer} className="m-chat-layer">
+    <div ref={layer} className="m-chat-layer" tabIndex={-1}>
       {children}
     </div>
   )

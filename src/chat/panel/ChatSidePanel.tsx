@@ -1,9 +1,10 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconClose } from '@/foundation/widgets/icons'
 import type { ChatScreen } from '../screen/chat-screen'
 import { PanelContent, type PanelOpeners } from './PanelContent'
 import './panel.css'
+import { useCoveringPanel } from './use-covering-panel'
 
 interface ChatSidePanelProps extends PanelOpeners {
   screen: ChatScreen
@@ -14,6 +15,8 @@ export function ChatSidePanel({ screen, ...openers }: ChatSidePanelProps) {
   const { t } = useI18n()
   const { panel, shell } = screen
   const { isOpen, close } = panel
+  const aside = useRef<HTMLElement>(null)
+  useCoveringPanel(aside, isOpen && !shell.split, close)
   // Drawn until it has slid away; a closed panel follows nothing.
   const [isDrawn, setIsDrawn] = useState(isOpen)
   if (isOpen && !isDrawn) setIsDrawn(true)
@@ -31,6 +34,8 @@ export function ChatSidePanel({ screen, ...openers }: ChatSidePanelProps) {
         />
       )}
       <aside
+        ref={aside}
+        tabIndex={-1}
         className={`m-chat-panel ${shell.split ? 'is-docked' : ''} ${isOpen ? 'is-open' : ''}`}
         data-swipe-owner="panel"
         aria-label={t('mobile.chat_panel.title')}
