@@ -59,7 +59,8 @@ interface QuestionProps {
 function Question({ question, choices, onChange }: QuestionProps) {
   const { t } = useI18n()
   const promptId = useId()
-  const { id, prompt, options, allowMultiple, allowOther } = question
+  // A server's question may lack its options, and a chat must open all the same.
+  const { id, prompt, options = [], allowMultiple, allowOther } = question
   const { others } = choices
   const [groupRole, optionRole] = allowMultiple ? ['group', 'checkbox'] : ['radiogroup', 'radio']
   return (

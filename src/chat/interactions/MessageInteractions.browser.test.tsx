@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
-import type { ChatInteraction } from '@/foundation/records/chat-records'
+import type { AskUserQuestion, ChatInteraction } from '@/foundation/records/chat-records'
 import { MessageInteractions } from './MessageInteractions'
 
 const DAY_MS = 24 * 60 * 60_000
@@ -56,6 +56,16 @@ test.each<[string, Partial<ChatInteraction>, string]>([
 ])('a question %s', async (_when, changes, text) => {
   const { container } = await show(asked(changes), { onRespond: vi.fn() })
   expect(container.textContent).toBe(text)
+})
+
+test('a question that came without options is answered in own words', async () => {
+  const bare = { id: 'why', prompt: 'Why?', allowOther: true } as AskUserQuestion
+  const onRespond = vi.fn().mockResolvedValue({ ok: true })
+  await show(asked({ questions: [bare] }), { onRespond })
+  await page.getByRole('textbox').fill('Because')
+  await button('Continue').click()
+  const answers = [{ questionId: 'why', selectedOptionIds: [], otherText: 'Because' }]
+  expect(onRespond).toHaveBeenCalledExactlyOnceWith(expect.anything(), { answers })
 })
 
 test('a question that the user wrote past can still be answered, and a refusal says why', async () => {

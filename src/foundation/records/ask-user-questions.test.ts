@@ -4,7 +4,7 @@ import {
   parseAskUserQuestions,
   summarizeAskAnswers,
 } from './ask-user-questions'
-import type { AskUserQuestion } from './chat-records'
+import type { AskUserAnswer, AskUserQuestion } from './chat-records'
 
 const options = [{ label: 'Yes' }, { label: 'No' }]
 
@@ -71,7 +71,7 @@ test.each([
   expect(() => parseAskUserQuestions(toolArguments)).toThrow(new Error(message))
 })
 
-test('a summary joins labels and own words, and bears questions without options', () => {
+test('a summary joins labels and own words, and bears missing options and choices', () => {
   const questions = [
     ...parseAskUserQuestions({ questions: [{ prompt: 'Go on?', options }] }),
     { id: 'bare', prompt: 'Why?' } as AskUserQuestion,
@@ -81,10 +81,12 @@ test('a summary joins labels and own words, and bears questions without options'
     { questionId: 'q1', selectedOptionIds: ['gone'] },
     { questionId: 'unknown', selectedOptionIds: ['opt1'] },
     { questionId: 'bare', selectedOptionIds: ['opt1'], otherText: 'because' },
+    { questionId: 'q1', otherText: 'soon' } as AskUserAnswer,
   ]
   expect(summarizeAskAnswers(questions, answers)).toEqual([
     { prompt: 'Go on?', choice: 'No、Yes、later' },
     { prompt: 'Why?', choice: 'because' },
+    { prompt: 'Go on?', choice: 'soon' },
   ])
 })
 

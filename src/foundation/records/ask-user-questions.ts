@@ -58,7 +58,7 @@ export function parseAskUserQuestions(toolArguments: unknown): AskUserQuestion[]
   return questions.map((question, index) => parseQuestion(question, index + 1))
 }
 
-/** What the card of an answered question shows. Questions of a server may lack their options. */
+/** What the card of an answered question shows. What a server sends may lack options and choices. */
 export function summarizeAskAnswers(
   questions: readonly AskUserQuestion[],
   answers: readonly AskUserAnswer[],
@@ -66,7 +66,7 @@ export function summarizeAskAnswers(
   return answers.flatMap((answer) => {
     const question = questions.find((candidate) => candidate?.id === answer.questionId)
     if (!question) return []
-    const labels = answer.selectedOptionIds.map(
+    const labels = (answer.selectedOptionIds ?? []).map(
       (id) => question.options?.find((option) => option.id === id)?.label,
     )
     const choice = [...labels, answer.otherText].filter(Boolean).join('、')
