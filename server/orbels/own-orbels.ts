@@ -27,7 +27,7 @@ export function registerOwnOrbels({ signedIn, chats }: ServerCore, orbels: Orbel
   signedIn.post(B, async (c) => {
     const { account } = c.var
     const body = await readBody(c)
-    const { avatarId, soulTemplateId, styleTraits, skillIds, dreamingEnabled } = body
+    const { avatarId, soulTemplateId, styleTraits, skillIds, dreamingEnabled, timersEnabled } = body
     const orbel = orbels.create(account, requiredText(body, 'soul'), {
       name: requiredText(body, 'name'),
       avatarId,
@@ -35,6 +35,7 @@ export function registerOwnOrbels({ signedIn, chats }: ServerCore, orbels: Orbel
       styleTraits,
       skillIds,
       dreamingEnabled,
+      timersEnabled,
     })
     const home = chats.get(account.id, orbel.homeSessionId)
     const greeting = nonEmptyTrimmed(body.previewGreeting)
