@@ -38,6 +38,7 @@ export function useShownMessages({ store }: ChatScreenCore): ShownMessages {
 /** Whether there is anything to draw of a message. */
 function isRow(msg: ChatMessage & { hide?: boolean }, streamingId?: string): boolean {
   if (isPeerOrigin(msg.origin)) return !isSilentPeerTip(parsePeerTip(msg.content))
-  const isEmptyReply = msg.role === 'assistant' && !msg.content && !msg.toolExecutions?.length
+  const hasPart = msg.content || msg.toolExecutions?.length || msg.interactions?.length
+  const isEmptyReply = msg.role === 'assistant' && !hasPart
   return !msg.hide && (!isEmptyReply || msg.id === streamingId)
 }

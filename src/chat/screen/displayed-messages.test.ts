@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SessionDetail } from '@/client/sessions/session-records'
-import type { ChatMessage } from '@/foundation/records/chat-records'
+import type { ChatInteraction, ChatMessage } from '@/foundation/records/chat-records'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { displayMessages, streamingAssistantId } from './displayed-messages'
 
@@ -39,11 +39,12 @@ test('finished replies that say nothing are left out, running ones stay', () => 
     message('u1', 0, { content: '' }),
     message('a1', 1, { content: '<think>Hm</think>', turnOutcome }),
     message('a2', 2, { content: '', turnOutcome, toolExecutions: [reaction] }),
-    message('a3', 3, { content: '' }),
+    message('a3', 3, { content: '', turnOutcome, interactions: [{} as ChatInteraction] }),
+    message('a4', 4, { content: '' }),
   ]
-  expect(idsOf(displayMessages(chat(messages), settings, 'a3'))).toEqual(['u1', 'a2', 'a3'])
+  expect(idsOf(displayMessages(chat(messages), settings, 'a4'))).toEqual(['u1', 'a2', 'a3', 'a4'])
   const cloud = chat(messages, { cloudChat: true })
-  expect(idsOf(displayMessages(cloud, settings, 'a3'))).toEqual(['u1', 'a3'])
+  expect(idsOf(displayMessages(cloud, settings, 'a4'))).toEqual(['u1', 'a3', 'a4'])
 })
 
 test('while a reply streams, the list is what a new look at the chat would give', () => {

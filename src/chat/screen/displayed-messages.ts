@@ -34,7 +34,8 @@ function orderMessages(
     : messages
   return ordered.filter((message) => {
     const isFinishedReply = message.role === 'assistant' && message.turnOutcome
-    if (!isFinishedReply) return true
+    // A question may come without a word around it.
+    if (!isFinishedReply || message.interactions?.length) return true
     return !isBlankAssistantReply(message) && !(cloudChat && isReactionOnlyReply(message))
   })
 }
