@@ -2,12 +2,18 @@ import type { ChatMessage } from '@/foundation/records/chat-records'
 import { stripProtocolMarkers, stripThinking } from './thinking-text'
 
 const IMAGES = /!\[[^\]]*\]\([^)]*\)|\[Image:[^\]]*\]/g
+const LINKS = /\[([^\]]+)\]\([^)]*\)/g
+const TABLE_RULES = /^[ \t]*\|[ \t:|-]+\|[ \t]*$/gm
+const TABLE_ROWS = /^[ \t]*\|(.*)\|[ \t]*$/gm
 const MARKDOWN_SIGNS = /[#>*_~`]+/g
 
 /** A message as one line of plain text; empty when it holds no words. */
 const plainLine = (content: string) =>
   stripThinking(stripProtocolMarkers(content))
     .replace(IMAGES, '')
+    .replace(LINKS, '$1')
+    .replace(TABLE_RULES, '')
+    .replace(TABLE_ROWS, '$1')
     .replace(MARKDOWN_SIGNS, '')
     .replace(/\s+/g, ' ')
     .trim()
