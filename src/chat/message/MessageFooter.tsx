@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
-import { withoutOnlinePrefix } from '@/foundation/models/model-choice'
+import { modelLabel } from '@/foundation/models/model-choice'
 import type { ModelEntry } from '@/foundation/models/model-entries'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
@@ -128,7 +128,7 @@ function MessageFacts({ msg, models }: Pick<MessageFooterProps, 'msg' | 'models'
 function modelName({ modelId }: ChatMessage, models: ModelEntry[]): string | undefined {
   if (!modelId) return undefined
   const listed = models.find(({ name }) => name === modelId || name === `online:${modelId}`)
-  return withoutOnlinePrefix(listed?.name ?? modelId)
+  return modelLabel(listed?.name ?? modelId)
 }
 
 const creditsText = ({ consumedCredits }: ChatMessage, t: Translate) =>

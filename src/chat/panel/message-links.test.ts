@@ -13,7 +13,8 @@ const search = (toolName: string, result: unknown) => ({
 test('lists what a reply cites, each address once with its first label', () => {
   const message = reply(
     '<think>https://thought.example</think>See [the site](https://a.example/x). https://a.example/x, ' +
-      '[](https://b.example) 以及 https://c.example/y，谢谢（https://d.example）',
+      '[](https://b.example) 以及 https://c.example/y，谢谢（https://d.example） ' +
+      '<svg xmlns="http://www.w3.org/2000/svg">',
     [
       search('web.search', { results: [{ url: 'https://a.example/x', title: 'Again' }] }),
       search('file_read', 'https://no.example'),

@@ -24,6 +24,9 @@ const MARKDOWN_LINK = /\[([^[\]]*)\]\((https?:\/\/[^\s)]+)[^)]*\)/g
 /** Chinese sentences go on without a space; search results hold escapes. */
 const BARE_URL = /https?:\/\/[^\s<>"')\]\\，。；：！？、（）】》」]+/g
 
+/** An SVG names its kind by an address where there is nothing to see. */
+const XML_NAMESPACE = /\bxmlns(:\w+)?=["'][^"']*["']/g
+
 const withoutPunctuation = (url: string) => url.replace(/[),.;:!?]+$/, '')
 
 /** Each address once, with the first of its labels. */
@@ -44,7 +47,8 @@ export function extractMarkdownLinks(text: string): MessageLink[] {
 }
 
 export function extractBareUrls(text: string): MessageLink[] {
-  const urls = stripThinking(text).replace(MARKDOWN_LINK, ' ').match(BARE_URL) ?? []
+  const bare = stripThinking(text).replace(MARKDOWN_LINK, ' ').replace(XML_NAMESPACE, ' ')
+  const urls = bare.match(BARE_URL) ?? []
   return distinct(urls.map(withoutPunctuation).map((url) => ({ label: hostOf(url), url })))
 }
 
