@@ -9,6 +9,8 @@ import type { VirtualTime } from './virtual-time'
 
 export const VAULT_ROOT = 'users/u1/vault'
 
+const UNFINISHED = /\.sync-(upload-)?tmp$/
+
 interface Life {
   isOver: boolean
 }
@@ -71,18 +73,25 @@ export class SimulatedDevice {
 
   /** The notes, by path. */
   async notes(): Promise<Map<string, string>> {
-    const notes = new Map<string, string>()
-    const read = async (folder: string): Promise<void> => {
-      for (const { name, isDirectory } of await this.disk.list(`${VAULT_ROOT}/${folder}`)) {
-        const path = folder + name
-        if (isDirectory) await read(`${path}/`)
-        else if (!/\.sync-(upload-)?tmp$/.test(name)) {
-          notes.set(path, await this.disk.readText(`${VAULT_ROOT}/${path}`))
-        }
-      }
+    const files = await this.filesIn('')
+    return new Map([...files].filter(([path]) => !UNFINISHED.test(path)))
+  }
+
+  /** Where the sync has a transfer under way. */
+  async placesInTransfer(): Promise<string[]> {
+    const files = [...(await this.filesIn('')).keys()]
+    return files.filter((path) => UNFINISHED.test(path)).map((path) => path.replace(UNFINISHED, ''))
+  }
+
+  private async filesIn(folder: string): Promise<Map<string, string>> {
+    const files = new Map<string, string>()
+    const entries = await this.disk.list(`${VAULT_ROOT}/${folder}`).catch(() => [])
+    for (const { name, isDirectory } of entries) {
+      const path = folder + name
+      if (!isDirectory) files.set(path, await this.disk.readText(`${VAULT_ROOT}/${path}`))
+      else for (const file of await this.filesIn(`${path}/`)) files.set(...file)
     }
-    await read('').catch(() => undefined)
-    return notes
+    return files
   }
 
   private openHost(life: Life): SyncHost {

@@ -5,14 +5,17 @@ import { type SimulatedDevice, VAULT_ROOT } from './simulated-device'
 import type { VirtualTime } from './virtual-time'
 import type { WordLedger } from './word-ledger'
 
-const FOLDERS = ['', 'home/', 'work/', 'work/plans/']
-const NAMES = ['a.md', 'b.md', 'c.md', 'd.md']
-
 const ACTIONS = ['create', 'append', 'replace', 'rename', 'move', 'remove', 'promote'] as const
 type Action = (typeof ACTIONS)[number]
 
-/** How often a user does each thing, in relation to the others. */
-export type Habits = Record<Action, number>
+export interface Habits {
+  /** How often a user does each thing, in relation to the others. */
+  actions: Record<Action, number>
+  /** Where notes may lie: the fewer places, the more people get in each other's way. */
+  paths: string[]
+  /** The longest time between two actions, and to write one text. */
+  paceMs: number
+}
 
 /** Works on the notes of one device, through the calls that the app's screens make. */
 export class SimulatedUser {
@@ -23,8 +26,6 @@ export class SimulatedUser {
     private readonly device: SimulatedDevice,
     private readonly ledger: WordLedger,
     private readonly habits: Habits,
-    /** The longest time between two actions, and to write one text. */
-    private readonly paceMs: number,
     private actionsLeft: number,
     private readonly time: VirtualTime,
     private readonly random: SeededRandom,
@@ -38,11 +39,8 @@ export class SimulatedUser {
 
   /** Goes on until nothing is left to do or the app is killed. */
   async work(): Promise<void> {
-    const app = this.device.sync
-    const isAtWork = () => this.device.isRunning && this.device.sync === app
     while (!this.isDone) {
       await this.pause()
-      if (!isAtWork()) return
       this.givingUp.clear()
       // Some actions fail because the sync was there first; people then try something else.
       await this[this.choose()]().catch(() => undefined)
@@ -51,17 +49,18 @@ export class SimulatedUser {
   }
 
   private choose(): Action {
-    const total = ACTIONS.reduce((sum, action) => sum + this.habits[action], 0)
+    const { actions } = this.habits
+    const total = ACTIONS.reduce((sum, action) => sum + actions[action], 0)
     let left = this.random.next() * total
     for (const action of ACTIONS) {
-      left -= this.habits[action]
+      left -= actions[action]
       if (left < 0) return action
     }
     return 'append'
   }
 
   async create(): Promise<void> {
-    const path = this.inventPath()
+    const path = await this.inventPath()
     await this.device.sync.vaultFS.writeFileText(path, this.ledger.newWord())
     this.device.sync.triggerSync()
   }
@@ -92,7 +91,7 @@ export class SimulatedUser {
 
   async rename(): Promise<void> {
     const { sync } = this.device
-    const [{ path }, target] = [await this.pickNote(), this.inventPath()]
+    const [{ path }, target] = [await this.pickNote(), await this.inventPath()]
     await sync.vaultFS.rename(path, target)
     sync.noteLocalPathRenamed(path, target)
     sync.syncNowAfterLocalDelete()
@@ -101,7 +100,7 @@ export class SimulatedUser {
   /** Moves to another folder are not told to the sync one by one. */
   async move(): Promise<void> {
     const { sync } = this.device
-    const [{ path }, target] = [await this.pickNote(), this.inventPath()]
+    const [{ path }, target] = [await this.pickNote(), await this.inventPath()]
     await sync.vaultFS.rename(path, target)
     await sync.vaultFS.removeEmptyParentDirs(path)
     sync.triggerSync()
@@ -135,19 +134,33 @@ export class SimulatedUser {
     sync.syncNowAfterLocalDelete()
   }
 
-  private inventPath(): string {
-    return `${this.random.pick(FOLDERS)}${this.random.pick(NAMES)}`
+  private async inventPath(): Promise<string> {
+    return (await this.placeInTheWay()) ?? this.random.pick(this.habits.paths) ?? 'note.md'
   }
 
   private async pickNote(isWanted: (path: string) => boolean = () => true) {
     const notes = [...(await this.device.notes())].filter(([path]) => isWanted(path))
-    const [path, text] = this.random.pick(notes) ?? []
+    const inTheWay = await this.placeInTheWay()
+    const [path, text] = notes.find(([path]) => path === inTheWay) ?? this.random.pick(notes) ?? []
     if (path === undefined || text === undefined) throw new Error('There is no such note')
     return { path, text }
   }
 
+  /** What can go wrong does so where the sync is at work at this moment. */
+  private async placeInTheWay(): Promise<string | undefined> {
+    const places = await this.device.placesInTransfer()
+    return this.random.chance(0.5) ? this.random.pick(places) : undefined
+  }
+
+  /** Never ends when the app is killed: whatever the user was about to do does not happen. */
   private pause(): Promise<void> {
-    return new Promise((resolve) => void this.time.after(this.random.below(this.paceMs), resolve))
+    const { device } = this
+    const app = device.sync
+    return new Promise((resolve) => {
+      this.time.after(this.random.below(this.habits.paceMs), () => {
+        if (device.isRunning && device.sync === app) resolve()
+      })
+    })
   }
 
   /** Sees what really reaches the disk. New notes and moved ones take free places only. */

@@ -29,10 +29,10 @@ export async function simulateSync(seed: number): Promise<Damage> {
     (_, index) => new SimulatedDevice(`device ${index + 1}`, surroundings),
   )
   const habits = inventHabits(random)
-  const paceMs = 100 * 1000 ** random.next()
+  const { paceMs } = habits
   const users = devices.map((device) => {
     const actionCount = 10 + random.below(40)
-    return new SimulatedUser(device, ledger, habits, paceMs, actionCount, time, random)
+    return new SimulatedUser(device, ledger, habits, actionCount, time, random)
   })
   network.weather = {
     loss: random.next() / 4,
@@ -64,17 +64,24 @@ export async function simulateSync(seed: number): Promise<Damage> {
   return damage
 }
 
-/** Some people only ever add to their notes: nothing at all may be missing at the end. */
 function inventHabits(random: SeededRandom): Habits {
+  // Some people only ever add to their notes: nothing at all may be missing at the end.
   const isCareful = random.chance(0.4)
+  const places = ['', 'home/', 'work/', 'work/plans/'].flatMap((folder) =>
+    ['a.md', 'b.md', 'c.md', 'd.md'].map((name) => folder + name),
+  )
   return {
-    create: 2,
-    append: 5,
-    replace: isCareful ? 0 : random.next(),
-    rename: random.next() * 2,
-    move: random.next(),
-    remove: isCareful ? 0 : random.next() * 2,
-    promote: isCareful ? 0 : random.next(),
+    actions: {
+      create: 1 + random.next() * 3,
+      append: 1 + random.next() * 5,
+      replace: isCareful ? 0 : random.next(),
+      rename: random.next() * 2,
+      move: random.next(),
+      remove: isCareful ? 0 : random.next() * 2,
+      promote: isCareful ? 0 : random.next(),
+    },
+    paths: places.slice(random.below(places.length - 1)),
+    paceMs: 100 * 1000 ** random.next(),
   }
 }
 

@@ -1,9 +1,9 @@
 import type { RemoteChange } from './sync-messages'
 import type { SyncFileState } from './sync-metadata-store'
 import {
+  canonicalPathFromConflictPath,
   isAutoSyncableFileSize,
   isEmptyContentHash,
-  isSyncConflictPath,
   type LocalFileState,
   type RemoteVersion,
   resolveMissingLocalDownload,
@@ -108,7 +108,7 @@ function planPresentFile(
     }
   }
   // A text that is neither uploaded nor known to the server exists nowhere else.
-  if (!cached || cached.hash !== local.hash) return undefined
+  if (!cached || cached.deleted || cached.hash !== local.hash) return undefined
   return planSyncedFile(path, local, cached, remote, known)
 }
 
@@ -156,12 +156,12 @@ function isToUpload(
   remoteChange: RemoteChange | undefined,
   { hasSyncedBefore }: SyncKnowledge,
 ): boolean {
-  if (shouldEnqueueDiffUpload({ path, localState, cached, remoteChange, hasSyncedBefore })) {
-    return true
-  }
-  if (remoteChange) return false
-  // Renamed or put back; also an empty note, and a conflict copy that the user moved elsewhere.
-  return cached ? cached.deleted : isSyncConflictPath(path) && localState.size > 0
+  const isSynced = cached !== undefined && !cached.deleted
+  // What the user moved to the name of a conflict copy is a note like any other.
+  const notePath = isSynced ? path : (canonicalPathFromConflictPath(path) ?? path)
+  const file = { path: notePath, localState, cached, remoteChange, hasSyncedBefore }
+  // Even an empty note is worth it when the user renamed it or put it back.
+  return shouldEnqueueDiffUpload(file) || (cached?.deleted === true && !remoteChange)
 }
 
 function planAbsentFile(path: string, known: SyncKnowledge): SyncStep | undefined {
