@@ -5,6 +5,7 @@ import type { CloudAuth } from '@/api/http/client-headers'
 import { nonEmptyTrimmed } from '@/foundation/json-values'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
+import { chatsToDelete } from './chats-to-delete'
 import { sessionOfListing, takeServerMarks } from './server-marks'
 
 /** A listing younger than this is fresh. */
@@ -44,6 +45,7 @@ export function cloudRegistryMembers(
     | '_activeTurnSessionIds'
     | '_cloudSessionNeedsServerRefresh'
     | '_enterCloudTurn'
+    | '_finishCloudDeletions'
     | '_focusedCloudSessionId'
     | '_getCloudAuth'
     | '_hydrateSessions'
@@ -152,7 +154,8 @@ export function cloudRegistryMembers(
     const { accountEpoch } = client
     await client._hydrateSessions()
     let changed = mergeDuplicates({ persist: false })
-    const knownIds = client._knownServerSessionIds()
+    await client._finishCloudDeletions()
+    const knownIds = new Set([...client._knownServerSessionIds(), ...chatsToDelete().ids()])
     const listedIds = new Set<string>()
     for await (const page of listedPages(auth)) {
       await client._hydrateSessions()

@@ -1,4 +1,5 @@
 import { type CloudAgentActivity, CloudChatApiError } from '@/api/chat/cloud-chat-records'
+import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
 import { deleteCloudSession } from '@/api/chat/cloud-sessions'
 import {
   type CloudTranscriptLoad,
@@ -14,6 +15,7 @@ import type { ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 import type { SessionDetail } from '../sessions/session-records'
 import { noteChatProgress } from './chat-progress'
+import { chatsToDelete } from './chats-to-delete'
 import { messageOfServer } from './server-message'
 
 /** `gone`: the server no longer has the chat, and neither has this device. */
@@ -26,7 +28,10 @@ export interface CloudSessionSyncMembers {
   loadOlderMessages(sessionId: string): Promise<SessionDetail | null>
   /** Loads what the server has of the chat, and follows its running turn. Never rejects. */
   _refreshCloudSession(sessionId: string): Promise<CloudRefreshOutcome>
+  /** Never rejects: what the server cannot be told now, it is told by `_finishCloudDeletions`. */
   _deleteCloudSessionOnServer(sessionId: string, session: ChatSession): Promise<void>
+  /** Deletes what was deleted while the server could not be reached, or just before the app ended. */
+  _finishCloudDeletions(): Promise<void>
 }
 
 interface RemoteChat {
@@ -126,20 +131,32 @@ export function cloudSessionSyncMembers(
   }
 
   function classifyFailure(session: ChatSession, error: unknown): CloudRefreshOutcome {
-    const status = error instanceof CloudChatApiError ? error.status : 0
-    const text = errorText(error)
+    const status = statusOf(error)
     if (isGoneStatus(status)) {
       const { id, serverSessionId } = session
       console.info('[CloudChat] server session gone, removing local', id, serverSessionId, status)
       client._removeLocalCloudSession(id)
       return 'gone'
     }
-    if (isTransientStatus(status) || isNetworkErrorText(text)) {
-      console.warn('[CloudChat] refresh network error (keeping local):', text)
+    if (isConnectionFailure(error)) {
+      console.warn('[CloudChat] refresh network error (keeping local):', errorText(error))
       return 'network'
     }
     console.warn('[CloudChat] refresh failed:', error)
     return 'error'
+  }
+
+  async function deleteOnServer(auth: CloudAuth, serverId: string, sessionId = ''): Promise<void> {
+    const waiting = chatsToDelete()
+    waiting.add(serverId)
+    try {
+      await deleteCloudSession(auth, serverId)
+      console.info('[CloudChat] deleted server session', sessionId, serverId)
+    } catch (error) {
+      console.warn('[CloudChat] delete server session failed:', sessionId, serverId, error)
+      if (isConnectionFailure(error)) return
+    }
+    waiting.remove(serverId)
   }
 
   return {
@@ -194,15 +211,26 @@ export function cloudSessionSyncMembers(
         console.info('[CloudChat] skip server delete: missing cloud auth', sessionId, serverId)
         return
       }
-      try {
-        await deleteCloudSession(auth, serverId)
-        console.info('[CloudChat] deleted server session', sessionId, serverId)
-      } catch (error) {
-        console.warn('[CloudChat] delete server session failed:', sessionId, serverId, error)
+      await deleteOnServer(auth, serverId, sessionId)
+    },
+
+    async _finishCloudDeletions() {
+      const { accountEpoch } = client
+      for (const serverId of chatsToDelete().ids()) {
+        const auth = client._getCloudAuth()
+        if (!auth || accountEpoch !== client.accountEpoch) return
+        const session = findSessionByAnyId(client._sessions.values(), serverId)
+        if (session) client._removeLocalCloudSession(session.id)
+        await deleteOnServer(auth, serverId)
       }
     },
   }
 }
+
+const statusOf = (error: unknown) => (error instanceof CloudChatApiError ? error.status : 0)
+
+const isConnectionFailure = (error: unknown) =>
+  isTransientStatus(statusOf(error)) || isNetworkErrorText(errorText(error))
 
 function isChangedBy(
   session: ChatSession,
