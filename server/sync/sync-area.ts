@@ -3,6 +3,7 @@ import type { IncomingMessage } from 'node:http'
 import { SyncFrameCodec } from '@/vault/sync/sync-frame-codec'
 import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
+import { type SyncFault, SyncFaults } from './sync-faults'
 import { TransferSession } from './transfer-session'
 import { TransferTickets } from './transfer-tickets'
 import { Vault } from './vault'
@@ -13,13 +14,26 @@ const MAX_FILE_BYTES = 20 * 1024 ** 2
 const CONTENT_PATH = '/api/sync/contents'
 const SOCKET_PATH = '/sync/v1/transfer'
 
-/** As in builds of the app that set nothing else. */
+/** The build of the app reads the same variables: both ends must agree. */
+const { ORBEL_BUILD_SYNC_KEY_LABEL, ORBEL_BUILD_SYNC_COMPRESSION } = process.env
+
 const codecFor = (accessToken: string) =>
-  new SyncFrameCodec(accessToken, { keyLabel: 'orbel-sync-key', compression: 'zlib' })
+  new SyncFrameCodec(accessToken, {
+    keyLabel: ORBEL_BUILD_SYNC_KEY_LABEL || 'orbel-sync-key',
+    compression: ORBEL_BUILD_SYNC_COMPRESSION === 'raw' ? 'raw' : 'zlib',
+  })
 
 /** The encrypted notes sync: one control channel, and contents over HTTP or sockets. */
-export function registerSync({ accounts, open, signedIn, sockets, state }: ServerCore): void {
+export function registerSync(core: ServerCore): void {
+  const { accounts, open, signedIn, sockets, state, settings } = core
   const tickets = new TransferTickets()
+  const faults = new SyncFaults()
+  if (settings.faults) {
+    open.post('/api/faults/sync', async (c) => {
+      faults.add(await c.req.json<SyncFault>())
+      return c.json({})
+    })
+  }
 
   function vaultOf(accountId: string, serverUrl = ''): Vault {
     const record = state.record(`${accountId}/vault`, newVaultRecord)
@@ -40,7 +54,7 @@ export function registerSync({ accounts, open, signedIn, sockets, state }: Serve
             : `${serverUrl}${CONTENT_PATH}/${tickets.issue({ accountId, versionId })}`,
       }),
     }
-    return new Vault(record.value, contents, world, record.save)
+    return new Vault(record.value, contents, world, record.save, faults)
   }
 
   accounts.addFact('storage', ({ id }) => vaultOf(id).storage)

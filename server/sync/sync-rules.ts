@@ -82,7 +82,14 @@ function readChanges(vault: VaultRecord, request: JsonObject, world: SyncWorld):
     .filter((row) => row.syncSeq > since)
     .sort((a, b) => a.syncSeq - b.syncSeq)
     .slice(0, limit)
-  return { status: 200, changes, syncSeq: vault.seq, storage: storageOf(vault, world) }
+  return {
+    status: 200,
+    changes,
+    syncSeq: vault.seq,
+    storage: storageOf(vault, world),
+    // Ends whatever was forbidden before.
+    syncPolicy: { level: 'ok' },
+  }
 }
 
 function beginUpload(vault: VaultRecord, request: JsonObject, world: SyncWorld): BeginUploadReply {

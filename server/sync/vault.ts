@@ -3,6 +3,7 @@ import type { JsonObject } from '@/foundation/json-values'
 import type { StorageUsage } from '@/vault/sync/storage-usage'
 import { type SyncFrameCodec, SyncPayloadType } from '@/vault/sync/sync-frame-codec'
 import type { SyncReply } from '@/vault/sync/sync-messages'
+import { SyncFaults } from './sync-faults'
 import { acceptContent, answerSyncRequest, type SyncWorld, storageOf } from './sync-rules'
 import type { VaultRecord } from './vault-record'
 
@@ -21,6 +22,7 @@ export class Vault {
     private readonly contents: ContentStore,
     private readonly world: SyncWorld,
     private readonly save: () => void,
+    private readonly faults = new SyncFaults(),
   ) {}
 
   get storage(): StorageUsage {
@@ -28,7 +30,9 @@ export class Vault {
   }
 
   answer(request: JsonObject): SyncReply {
-    const reply = answerSyncRequest(this.record, request, this.world)
+    const reply = this.faults.apply(request.op, () =>
+      answerSyncRequest(this.record, request, this.world),
+    )
     this.save()
     return reply
   }

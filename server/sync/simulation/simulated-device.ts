@@ -1,5 +1,6 @@
 import type { DataFiles } from '@/platform/files'
 import { createMemoryFiles } from '@/platform/files.memory'
+import type { ConnectionType } from '@/platform/network'
 import type { SyncHost } from '@/vault/sync/sync-host'
 import { SyncManager } from '@/vault/sync/sync-manager'
 import { nodeFrameCrypto } from './node-frame-crypto'
@@ -15,20 +16,25 @@ interface Life {
   isOver: boolean
 }
 
-interface Surroundings {
+export interface Surroundings {
   time: VirtualTime
   random: SeededRandom
   network: SimulatedNetwork
 }
 
+export interface DeviceTraits {
+  /** Contents travel encrypted. */
+  isPrivate?: boolean
+  /** The longest time that a call of the disk takes: slow ones leave room for more to go wrong. */
+  diskMs?: number
+}
+
 /** A device whose app can be killed at any step and started again; its disk outlives that. */
 export class SimulatedDevice {
   readonly disk: DataFiles
+  connectionType: ConnectionType = 'wifi'
   /** Sees every change of the disk just before it happens; what it throws happens instead. */
   beforeChange: (operation: string, ...paths: string[]) => Promise<void> = async () => undefined
-  private readonly isPrivate: boolean
-  /** The longest time that a call of the disk takes: slow ones leave room for more to go wrong. */
-  private readonly diskMs: number
   private readonly time: VirtualTime
   private readonly random: SeededRandom
   private readonly network: SimulatedNetwork
@@ -38,9 +44,8 @@ export class SimulatedDevice {
   constructor(
     readonly name: string,
     { time, random, network }: Surroundings,
+    private readonly traits: DeviceTraits = {},
   ) {
-    this.isPrivate = random.chance(0.3)
-    this.diskMs = 2 * 500 ** random.next()
     this.time = time
     this.random = random
     this.network = network
@@ -63,12 +68,20 @@ export class SimulatedDevice {
     this.app.vaultFS.setRootDir(VAULT_ROOT)
     this.app.metadata.setAccount('u1')
     this.app.configure({ accessToken: 'token', webUrl: SERVER_URL, env: 'prod' })
-    this.app.updateSettings({ syncEnabled: true, privateSyncEnabled: this.isPrivate })
+    this.app.updateSettings({
+      syncEnabled: true,
+      privateSyncEnabled: this.traits.isPrivate === true,
+    })
   }
 
   kill(): void {
     if (this.life) this.life.isOver = true
     this.app = undefined
+  }
+
+  /** As if it had been there before the app was started. */
+  async writeToDisk(path: string, text: string): Promise<void> {
+    await this.disk.write(`${VAULT_ROOT}/${path}`, text)
   }
 
   /** The notes, by path. */
@@ -101,7 +114,7 @@ export class SimulatedDevice {
       transfer: null,
       http: null,
       network: {
-        state: async () => ({ connected: true, connectionType: 'wifi' }),
+        state: async () => ({ connected: true, connectionType: this.connectionType }),
         onChange: () => () => undefined,
       },
       fetch: (url, options) => untilKilled(life, this.network.fetch(String(url), options)),
@@ -120,7 +133,7 @@ export class SimulatedDevice {
     const { disk } = this
     const step = async <Result>(work: () => Promise<Result>): Promise<Result> => {
       await new Promise<void>((resolve) => {
-        this.time.after(this.random.below(this.diskMs), () => {
+        this.time.after(this.random.below(this.traits.diskMs ?? 1), () => {
           if (!life.isOver) resolve()
         })
       })

@@ -1,7 +1,8 @@
 import { SyncFrameCodec } from '@/vault/sync/sync-frame-codec'
+import { SyncFaults } from '../sync-faults'
 import { TransferSession } from '../transfer-session'
 import { Vault } from '../vault'
-import { liveRows, newVaultRecord } from '../vault-record'
+import { liveRows, newVaultRecord, rowAt } from '../vault-record'
 import { nodeFrameCrypto } from './node-frame-crypto'
 import type { SeededRandom } from './seeded-random'
 import { SimulatedSocket } from './simulated-socket'
@@ -34,6 +35,8 @@ interface Answer {
 export class SimulatedNetwork {
   weather: Weather = FINE_WEATHER
   readonly record = newVaultRecord()
+  /** What the server is to answer instead of the truth. */
+  readonly faults = new SyncFaults()
   readonly vault: Vault
   private readonly contents = new Map<string, Bytes>()
   private readonly codec: SyncFrameCodec
@@ -59,7 +62,7 @@ export class SimulatedNetwork {
       maxFileBytes: 1024 ** 2,
       transferOf: (versionId: string) => ({ url: `${SERVER_URL}/${versionId}` }),
     }
-    this.vault = new Vault(this.record, contents, world, () => undefined)
+    this.vault = new Vault(this.record, contents, world, () => undefined, this.faults)
   }
 
   /** A request that has left arrives, even when its sender is gone by then. */
@@ -82,6 +85,13 @@ export class SimulatedNetwork {
     return socket
   }
 
+  /** As a store does that loses files. */
+  loseContent(path: string): void {
+    const versionId = rowAt(this.record, path)?.versionId ?? ''
+    this.contents.delete(versionId)
+    delete this.record.contents[versionId]
+  }
+
   /** What the server holds, by path. */
   notes(): Map<string, string> {
     return new Map(
@@ -101,8 +111,12 @@ export class SimulatedNetwork {
     if (isLost) throw new TypeError('Failed to fetch')
   }
 
-  private async serve(url: string, { method, body }: RequestInit): Promise<Answer> {
+  private async serve(url: string, { method, body, headers }: RequestInit): Promise<Answer> {
     if (method === 'POST') {
+      if (new Headers(headers).get('authorization') !== `Bearer ${TOKEN}`) {
+        const refusal = JSON.stringify({ code: 'AUTH_EXPIRED', error: 'Sign in again' })
+        return { status: 401, body: new TextEncoder().encode(refusal) }
+      }
       return { status: 200, body: await this.vault.answerFrame(this.codec, body as Bytes) }
     }
     const versionId = url.slice(SERVER_URL.length + 1)

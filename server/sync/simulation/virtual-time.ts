@@ -29,6 +29,7 @@ export class VirtualTime {
 
   async run(durationMs: number): Promise<void> {
     const end = this.current + durationMs
+    await atRest()
     for (let next = this.events.at(-1); next && next.at <= end; next = this.events.at(-1)) {
       this.events.pop()
       // No two events share a time, as no two writes on a device do.

@@ -1,0 +1,265 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import type { SimulatedDevice } from './simulation/simulated-device'
+import { SimulatedWorld } from './simulation/simulated-world'
+
+const SECOND = 1_000
+const MINUTE = 60 * SECOND
+
+let world: SimulatedWorld
+
+beforeEach(() => {
+  for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+  world = new SimulatedWorld()
+})
+
+const notesOf = async (device: SimulatedDevice) => Object.fromEntries(await device.notes())
+const onServer = () => Object.fromEntries(world.network.notes())
+
+/** Lets the user do something through the app, whose answers need the clock to go on. */
+async function act(work: Promise<unknown>, durationMs = 5 * SECOND) {
+  await Promise.all([work, world.time.run(durationMs)])
+}
+
+describe('what cannot be synced stays as it is, and the status says why', () => {
+  const tooLarge = 'x'.repeat(1024 ** 2 + 1)
+
+  it.each([
+    ['a full server', { status: 413 }, '[Upload failed: a.md] Cloud storage quota exceeded'],
+    [
+      'a name that the server refuses',
+      { status: 400, error: 'No such names.' },
+      '[Upload failed: a.md] begin_upload status 400 - No such names.',
+    ],
+  ])('%s', async (_, answer, lastError) => {
+    world.network.faults.add({ op: 'begin_upload', answer })
+    const device = await world.startDevice('phone', { notes: { 'a.md': 'A', 'b.md': 'B' } })
+    await world.time.run(10 * SECOND)
+    expect(device.sync.getStatus()).toMatchObject({ state: 'error', lastError })
+    expect(await notesOf(device)).toEqual({ 'a.md': 'A', 'b.md': 'B' })
+    expect(onServer()).toEqual({ 'b.md': 'B' })
+
+    await world.time.run(MINUTE)
+    expect(device.sync.getStatus()).toMatchObject({ state: 'idle', lastError: '' })
+    expect(onServer()).toEqual({ 'a.md': 'A', 'b.md': 'B' })
+    expect(device.sync.getStatus().stats.filesUploaded).toBe(2)
+  })
+
+  it('a file above the limit', async () => {
+    const device = await world.startDevice('phone', { notes: { 'a.md': 'A', 'b.md': tooLarge } })
+    await world.time.run(1.5 * MINUTE)
+    expect(device.sync.getStatus()).toMatchObject({
+      state: 'idle',
+      lastError: 'Not synced, larger than 1.0 MB: b.md',
+    })
+    expect(await notesOf(device)).toEqual({ 'a.md': 'A', 'b.md': tooLarge })
+    expect(onServer()).toEqual({ 'a.md': 'A' })
+  })
+
+  it('a token that is no longer valid', async () => {
+    const device = await world.startDevice('phone', { notes: { 'a.md': 'A' } })
+    const onAuthFailure = vi.fn()
+    device.sync.setAuthFailureHandler(onAuthFailure)
+    device.sync.configure({ accessToken: 'old token', webUrl: 'http://server', env: 'prod' })
+    await world.time.run(1.5 * MINUTE)
+    expect(onAuthFailure).toHaveBeenCalledWith({ code: 'AUTH_EXPIRED', message: 'Sign in again' })
+    expect(device.sync.getStatus()).toMatchObject({ state: 'error' })
+    expect(device.sync.getStatus().lastError).toMatch(/^HTTP 401/)
+    expect(await notesOf(device)).toEqual({ 'a.md': 'A' })
+  })
+})
+
+describe('a conflict', () => {
+  it('keeps both texts, on all devices, and is told to the one whose text moved', async () => {
+    const [phone, tablet] = [
+      await world.startDevice('phone', { notes: { 'plan.md': 'first' } }),
+      await world.startDevice('tablet', { isPrivate: true }),
+    ]
+    await world.time.run(1.5 * MINUTE)
+    expect(await notesOf(tablet)).toEqual({ 'plan.md': 'first' })
+
+    await act(phone.sync.vaultFS.writeFileText('plan.md', 'from the phone'))
+    await act(tablet.sync.vaultFS.writeFileText('plan.md', 'from the tablet'))
+    phone.sync.syncNow()
+    await world.time.run(10 * SECOND)
+    tablet.sync.syncNow()
+    await world.time.run(3 * MINUTE)
+
+    const [conflict] = tablet.sync.getStatus().conflicts
+    expect(conflict).toMatchObject({ path: 'plan.md', reason: 'concurrent_edit' })
+    expect(onServer()).toEqual({
+      'plan.md': 'from the phone',
+      [conflict!.conflictPath]: 'from the tablet',
+    })
+    expect(await notesOf(phone)).toEqual(onServer())
+    expect(await notesOf(tablet)).toEqual(onServer())
+  })
+
+  it('is settled when the user chooses the copy', async () => {
+    const device = await world.startDevice('phone', {
+      notes: { 'plan.md': 'old', 'plan.sync-conflict-x.md': 'better' },
+    })
+    await world.time.run(10 * SECOND)
+    const { sync } = device
+    await act(
+      (async () => {
+        await sync.vaultFS.rename('plan.sync-conflict-x.md', 'plan.md')
+        sync.noteLocalPathRenamed('plan.sync-conflict-x.md', 'plan.md')
+        sync.syncNowAfterLocalDelete()
+      })(),
+    )
+    expect(onServer()).toEqual({ 'plan.md': 'better' })
+  })
+})
+
+describe('the notes on the server survive', () => {
+  const notes = { 'a.md': 'A', 'work/b.md': 'B', 'work/c.md': 'C' }
+
+  it('a folder that cannot be read for a while', async () => {
+    const device = await world.startDevice('phone', { notes })
+    await world.time.run(10 * SECOND)
+    const { list } = device.disk
+    device.disk.list = (path) =>
+      path.endsWith('/work') ? Promise.reject(new Error('busy')) : list(path)
+    device.sync.syncNow()
+    await world.time.run(10 * SECOND)
+    expect(device.sync.getStatus()).toMatchObject({ state: 'error', lastError: 'busy' })
+    expect(onServer()).toEqual(notes)
+
+    device.disk.list = list
+    const { seq } = world.network.record
+    await world.time.run(2.5 * MINUTE)
+    expect(device.sync.getStatus()).toMatchObject({ state: 'idle', lastError: '' })
+    expect(world.network.record.seq).toBe(seq)
+  })
+
+  it('a vault that was emptied from outside, and fill it again', async () => {
+    const device = await world.startDevice('phone', { notes })
+    await world.time.run(10 * SECOND)
+    await device.disk.removeFolder('users/u1/vault', true)
+    await world.time.run(1.5 * MINUTE)
+    expect(onServer()).toEqual(notes)
+    expect(await notesOf(device)).toEqual(notes)
+  })
+})
+
+describe('what the server says about this version of the app', () => {
+  const notes = { 'a.md': 'A' }
+  it('may stop writes: the rest goes on', async () => {
+    await world.startDevice('tablet', { notes: { 'b.md': 'B' } })
+    await world.time.run(10 * SECOND)
+    const addition = { syncPolicy: { level: 'write_blocked' } }
+    world.network.faults.add({ op: 'sync_state', addition })
+    const phone = await world.startDevice('phone', { notes })
+    await world.time.run(10 * SECOND)
+    expect(phone.sync.getStatus()).toMatchObject({
+      state: 'idle',
+      policy: { level: 'write_blocked' },
+    })
+    expect(await notesOf(phone)).toEqual({ 'a.md': 'A', 'b.md': 'B' })
+    expect(onServer()).toEqual({ 'b.md': 'B' })
+
+    await world.time.run(2 * MINUTE)
+    expect(onServer()).toEqual({ 'a.md': 'A', 'b.md': 'B' })
+  })
+
+  it('may stop everything: only the user can try again within half an hour', async () => {
+    world.network.faults.add({ op: 'sync_state', answer: { status: 426, error: 'Too old.' } })
+    const phone = await world.startDevice('phone', { notes })
+    await world.time.run(29 * MINUTE)
+    expect(phone.sync.getStatus()).toMatchObject({
+      state: 'error',
+      lastError: 'Too old.',
+      policy: { level: 'blocked', message: 'Too old.' },
+      stats: { totalSyncCycles: 1 },
+    })
+    phone.sync.syncNow()
+    await world.time.run(10 * SECOND)
+    expect(onServer()).toEqual(notes)
+  })
+})
+
+it('leaves a note alone while the user writes, and keeps both texts afterwards', async () => {
+  const phone = await world.startDevice('phone', { notes: { 'a.md': 'old' } })
+  const tablet = await world.startDevice('tablet')
+  await world.time.run(1.5 * MINUTE)
+  const editor = { save: async () => undefined, drop: () => undefined }
+  const release = tablet.sync.vaultFS.unsavedTexts.hold('a.md', editor)
+  await act(phone.sync.vaultFS.writeFileText('a.md', 'new'))
+  await world.time.run(3 * MINUTE)
+  expect(await notesOf(tablet)).toEqual({ 'a.md': 'old' })
+
+  await act(tablet.sync.vaultFS.writeFileText('a.md', 'old, and more'))
+  release()
+  await world.time.run(2 * MINUTE)
+  expect(Object.values(await notesOf(tablet)).sort()).toEqual(['new', 'old, and more'])
+  expect(await notesOf(tablet)).toEqual(onServer())
+})
+
+it('brings an empty note through the encrypted channel', async () => {
+  await world.startDevice('phone', { isPrivate: true, notes: { 'Untitled.md': '' } })
+  await world.time.run(10 * SECOND)
+  const tablet = await world.startDevice('tablet', { isPrivate: true })
+  await world.time.run(10 * SECOND)
+  expect(await notesOf(tablet)).toEqual({ 'Untitled.md': '' })
+  expect(tablet.sync.getStatus()).toMatchObject({ mode: 'private', state: 'idle' })
+})
+
+it('goes on when the server has lost a content', async () => {
+  await world.startDevice('phone', { notes: { '1011.md': 'A', 'b.md': 'B' } })
+  await world.time.run(10 * SECOND)
+  world.network.loseContent('b.md')
+  const tablet = await world.startDevice('tablet')
+  await world.time.run(10 * SECOND)
+  expect(tablet.sync.getStatus()).toMatchObject({ state: 'idle', lastError: '' })
+  expect(await notesOf(tablet)).toEqual({ '1011.md': 'A' })
+  expect(tablet.sync.metadata.getFileState('$DEFAULT_VAULT$', 'b.md')?.remoteMissing).toBe(true)
+})
+
+it('waits for Wi-Fi, unless the user allows cellular data', async () => {
+  const phone = await world.startDevice('phone', { notes: { 'a.md': 'A' } })
+  phone.connectionType = 'cellular'
+  await world.time.run(10 * SECOND)
+  expect(phone.sync.getStatus()).toMatchObject({ state: 'paused_cellular', lastError: '' })
+  expect(onServer()).toEqual({})
+
+  const settings = { syncEnabled: true, privateSyncEnabled: false, allowCellularSync: true }
+  phone.sync.updateSettings(settings)
+  await world.time.run(10 * SECOND)
+  expect(onServer()).toEqual({ 'a.md': 'A' })
+})
+
+it('touches nothing any more once the account has gone', async () => {
+  const paths = Array.from({ length: 20 }, (_, index) => [`${index}.md`, `note ${index}`])
+  const phone = await world.startDevice('phone', { notes: Object.fromEntries(paths) })
+  await world.time.run(10 * SECOND)
+  phone.kill()
+  const tablet = await world.startDevice('tablet')
+  await world.time.run(SECOND)
+  const { filesDownloaded } = tablet.sync.getStatus().stats
+  expect(filesDownloaded).toBeGreaterThan(0)
+  expect(filesDownloaded).toBeLessThan(20)
+
+  const request = vi.spyOn(world.network.vault, 'answer')
+  await act(tablet.sync.stop())
+  tablet.sync.vaultFS.setRootDir('anonymous/vault')
+  const requests = request.mock.calls.length
+  await world.time.run(10 * MINUTE)
+  expect(request).toHaveBeenCalledTimes(requests)
+  expect(tablet.sync.getStatus()).toMatchObject({ mode: 'none', state: 'idle' })
+  expect((await tablet.disk.list('')).map(({ name }) => name)).toEqual(['users'])
+})
+
+it('fetches notes again that are empty here, when the user asks for it', async () => {
+  await world.startDevice('phone', { notes: { 'a.md': 'A', 'b.md': 'B' } })
+  await world.time.run(10 * SECOND)
+  const tablet = await world.startDevice('tablet')
+  await world.time.run(10 * SECOND)
+  await tablet.writeToDisk('a.md', '')
+  const restored = tablet.sync.forceRestoreFromRemote()
+  await expect(tablet.sync.forceRestoreFromRemote()).rejects.toThrow(
+    'Sync is already in progress. Try again in a moment.',
+  )
+  await act(restored)
+  expect(await restored).toEqual({ restored: 1, failed: 0, skipped: 1 })
+  expect(await notesOf(tablet)).toEqual({ 'a.md': 'A', 'b.md': 'B' })
+})

@@ -1,0 +1,22 @@
+import { beforeAll, expect, it, vi } from 'vitest'
+import { simulateSync } from './simulation/sync-simulation'
+
+/**
+ * `SYNC_SEEDS=5000 npx vitest run server/sync/sync-torture` looks for rare damage for an hour;
+ * `SYNC_SEED=123` repeats one run exactly.
+ */
+const { SYNC_SEED, SYNC_SEEDS = '100' } = process.env
+const seeds = SYNC_SEED
+  ? [Number(SYNC_SEED)]
+  : Array.from({ length: Number(SYNC_SEEDS) }, (_, index) => index + 1)
+
+beforeAll(() => {
+  for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
+})
+
+it('loses no word and ends in agreement, whatever fails on the way', { timeout: 0 }, async () => {
+  for (const seed of seeds) {
+    const damage = await simulateSync(seed)
+    expect(damage, `SYNC_SEED=${seed} repeats it`).toEqual({ lostWords: [], differences: [] })
+  }
+})
