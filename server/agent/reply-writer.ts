@@ -22,6 +22,8 @@ export class ReplyWriter implements AgentVoice {
   /** The text before the present round of the model. */
   private settled = ''
   private chunkIndex = 0
+  /** A model may also write its thoughts into its text, and closes them itself then. */
+  private isThinking = false
   private readonly inputSteps = new Map<string, number>()
 
   constructor(
@@ -36,12 +38,15 @@ export class ReplyWriter implements AgentVoice {
 
   think(text: string): void {
     const { content } = this.turn.reply
+    this.isThinking = true
     this.append(applyReasoningToContent(content, text).slice(content.length))
   }
 
   say(text: string): void {
     const { content } = this.turn.reply
-    this.append(closeThinkingIfOpen(content).slice(content.length) + text)
+    const before = this.isThinking ? closeThinkingIfOpen(content) : content
+    this.isThinking = false
+    this.append(before.slice(content.length) + text)
   }
 
   settleNarration(): void {
