@@ -1,6 +1,7 @@
-import { createContext, memo, useContext, useMemo } from 'react'
+import { createContext, memo, useContext, useMemo, useState } from 'react'
 import { defaultUrlTransform } from 'react-markdown'
 import { useLatest } from '@/foundation/async/use-latest'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import {
   parseButlerAskLink,
   parseMiniprogDeepLink,
@@ -110,7 +111,14 @@ function appLinkAction(href: string | undefined): (() => void) | null {
 
 function ChatPicture({ src, alt }: ElementProps<'img'>) {
   if (typeof src === 'string' && isDeliveryHref(src)) return <DeliveryImage src={src} alt={alt} />
-  return <img src={src || undefined} alt={alt ?? ''} />
+  return <WebPicture src={typeof src === 'string' ? src : undefined} alt={alt ?? ''} />
+}
+
+function WebPicture({ src, alt }: { src?: string; alt: string }) {
+  const { t } = useI18n()
+  const [hasFailed, setHasFailed] = useState(false)
+  if (hasFailed) return <span className="m-delivery-note">{alt || t('chat.image_failed')}</span>
+  return <img src={src || undefined} alt={alt} onError={() => setHasFailed(true)} />
 }
 
 /** Web pages and drawings can be tried out where they stand. */

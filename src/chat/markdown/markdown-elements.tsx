@@ -79,6 +79,10 @@ export function WikilinkButton({
 /** What looks the same in every kind of text. */
 export const SHARED_ELEMENTS: Components = {
   pre: CodeBlock,
+  // Their signs stand where the text begins: on the right in Arabic.
+  ul: ({ node: _, ...own }) => <ul {...own} dir="auto" />,
+  ol: ({ node: _, ...own }) => <ol {...own} dir="auto" />,
+  blockquote: ({ node: _, ...own }) => <blockquote {...own} dir="auto" />,
   code: ({ node: _, ...own }) => <code {...own} className="m-inline-code" />,
   table: ({ node: _, ...own }) => (
     <div className="m-markdown-table">
