@@ -18,6 +18,8 @@ export function answerError(error: Error, c: Context): Response {
     const { status, message, code, details } = error
     return c.json({ error: message, code, ...details }, status)
   }
+  // Work for a client that has left is given up, and nobody waits for an answer.
+  if (error.name === 'AbortError' && c.req.raw.signal.aborted) return c.body(null)
   console.error(`${c.req.method} ${c.req.path} failed:`, error)
   return c.json({ error: 'The server made a mistake; its console says more.' }, 500)
 }
