@@ -1,0 +1,57 @@
+import type { Page } from '@playwright/test'
+import { expect, signIn, test } from './orbel-app'
+
+/** From the moment that a message is shown, as a fixed choice of many that were tried. */
+const MOMENTS_MS = [0, 15, 60, 250, 1_000]
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const chat = (page: Page) => page.locator('.m-session-row', { hasText: 'Message 0' })
+const message = (page: Page, text: string) => page.locator('[data-message-id]', { hasText: text })
+
+async function write(page: Page, text: string): Promise<void> {
+  await page.locator('.m-composer-idle').tap()
+  await page.getByRole('textbox').fill(text)
+  await button(page, 'Send').tap()
+}
+
+test.use({ modelPace: 1 })
+
+test('what was shown is there again whenever the page ends', async ({ page, context }) => {
+  await signIn(page, 'local')
+  await button(page, 'New chat').first().tap()
+  await write(page, 'Message 0')
+  await expect(page.getByText('scripted model')).toBeVisible()
+
+  let current = page
+  for (const [index, moment] of MOMENTS_MS.entries()) {
+    const text = `Message ${index + 1}`
+    await expect(button(current, 'Stop generation')).toBeHidden()
+    await write(current, text)
+    await expect(message(current, text)).toBeVisible()
+    await current.waitForTimeout(moment)
+    await current.close()
+
+    current = await context.newPage()
+    await current.goto('/')
+    await chat(current).tap()
+    for (let sent = 0; sent <= index + 1; sent++) {
+      await expect(message(current, `Message ${sent}`)).toHaveCount(1)
+    }
+    await expect(button(current, 'Stop generation')).toBeHidden()
+  }
+
+  // The reply that was cut off goes on.
+  await button(current, 'Continue reply').tap()
+  await expect(button(current, 'Continue reply')).toBeHidden()
+  await expect(button(current, 'Stop generation')).toBeHidden()
+
+  await button(current, 'Chats').tap()
+  await chat(current).click({ button: 'right' })
+  await button(current, 'Archive').tap()
+  await expect(chat(current)).toBeHidden()
+  await current.close()
+  current = await context.newPage()
+  await current.goto('/')
+  await expect(button(current, 'Archived')).toBeVisible()
+  await expect(chat(current)).toBeHidden()
+})
