@@ -90,19 +90,20 @@ async function runTool({ tools, context }: AgentTask, call: ToolCall): Promise<M
   const { name, arguments: input } = call.function
   signal.throwIfAborted()
   const startedAt = Date.now()
+  const tool = tools.find((candidate) => candidate.name === name)
   const execution: ToolExecution = {
     id: call.id || randomUUID(),
     toolName: name,
     status: 'running',
     arguments: input,
+    summary: tool && announcement(tool, input),
   }
   voice.startTool(execution)
-  const tool = tools.find((candidate) => candidate.name === name)
   const end = (result: Partial<ToolExecution>) =>
     voice.endTool({ ...execution, durationMs: Date.now() - startedAt, ...result })
   try {
     if (!tool) throw new Error(`Unknown tool: ${name}`)
-    const { text, summary } = await tool.run(readArguments(input), context)
+    const { text, summary = execution.summary } = await tool.run(readArguments(input), context)
     end({ status: 'success', summary })
     return { role: 'tool', tool_call_id: call.id, name, content: text }
   } catch (error) {
@@ -114,6 +115,15 @@ async function runTool({ tools, context }: AgentTask, call: ToolCall): Promise<M
     end({ status: 'error', error: message })
     signal.throwIfAborted()
     return { role: 'tool', tool_call_id: call.id, name, content: `Error: ${message}` }
+  }
+}
+
+/** Arguments that are wrong are for the model to hear of, once the tool runs. */
+function announcement(tool: AgentTool, input: string): string | undefined {
+  try {
+    return tool.announce?.(readArguments(input))
+  } catch {
+    return undefined
   }
 }
 

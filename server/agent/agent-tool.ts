@@ -35,5 +35,7 @@ export interface AgentTool {
   description: string
   /** JSON schema of an object. */
   parameters: JsonObject
+  /** One line for the user from the start on; without one they read the tool's name. */
+  announce?(args: JsonObject): string | undefined
   run(args: JsonObject, context: ToolContext): ToolAnswer | Promise<ToolAnswer>
 }

@@ -58,6 +58,7 @@ export class Questions {
         },
       },
     },
+    announce: (args) => parseAskUserQuestions(args)[0]?.prompt,
     run: async (args, { chat, turn, signal }): Promise<ToolAnswer> => {
       if (!turn) throw new Error('Nobody is there to answer: this runs in the background.')
       const interaction: ChatInteraction = {

@@ -121,6 +121,9 @@ export function ask(scene: Scene): Step[] {
   const zh = scene.isChinese
   if (scene.round > 0) {
     const answer = scene.results.at(-1) ?? ''
+    if (answer.includes('User cancelled')) {
+      return [{ say: zh ? '好的，那就由我来定。' : 'All right, then I decide.' }]
+    }
     return [{ say: zh ? `明白了。你的选择：\n\n${answer}` : `Got it. Your choice:\n\n${answer}` }]
   }
   const option = (id: string, en: string, chinese: string) => ({ id, label: zh ? chinese : en })
