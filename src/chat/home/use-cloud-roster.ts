@@ -12,6 +12,8 @@ import type { LocalChatScreenProps } from '../screen/LocalChatScreen'
 import { readRosterCache, rosterCacheKey, writeRosterCache } from './roster-cache'
 
 const REFRESH_MS = 60_000
+/** Hundreds of chats that are new to the device arrive in many steps. */
+const CHATS_ARRIVE_MS = 1000
 
 export interface CloudRoster extends KnownOrbels {
   /** False until there are orbels to show, or it is certain why there are none. */
@@ -79,14 +81,24 @@ export function useCloudRoster(
     if (inChat) return () => setVisits((count) => count + 1)
   }, [inChat])
 
-  const sessionCount = bootstrap?.sessions.length
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each is an occasion to look again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each visit is an occasion to look again
   useEffect(() => {
     if (!cacheKey) return
     const owner = new AbortController()
     void load(owner.signal)
     return () => owner.abort()
-  }, [cacheKey, load, sessionCount, visits])
+  }, [cacheKey, load, visits])
+
+  const sessionCount = bootstrap?.sessions.length
+  useEffect(() => {
+    if (!cacheKey || sessionCount === undefined) return
+    const owner = new AbortController()
+    const timer = setTimeout(() => void load(owner.signal), CHATS_ARRIVE_MS)
+    return () => {
+      clearTimeout(timer)
+      owner.abort()
+    }
+  }, [cacheKey, load, sessionCount])
   usePolling(load, cacheKey ? REFRESH_MS : null)
 
   return useMemo(() => ({ ...roster, take }), [roster, take])
