@@ -62,12 +62,14 @@ function TaskHeading({ home, ref }: { home: ChatHome; ref: Ref<HTMLDivElement> }
       >
         <IconArchive size={20} />
       </button>
-      {!archived && (
-        <button type="button" className="m-button is-small" onClick={startNewChat}>
-          <IconPlus />
-          {t('chat.new')}
-        </button>
-      )}
+      <button
+        type="button"
+        className={`m-button is-small ${archived ? 'is-away' : ''}`}
+        onClick={startNewChat}
+      >
+        <IconPlus />
+        {t('chat.new')}
+      </button>
     </div>
   )
 }
