@@ -83,7 +83,7 @@ test('a question holds the reply until it is answered', async () => {
   const outcome = await answerChatInteraction(device, chatId, question[0].id, { answers })
   expect(outcome).toMatchObject({ ok: true, mode: 'live' })
   const rest = await followTurn(device, turn.turnId, { afterSeq: events.length })
-  expect(textOf(rest)).toContain('selected=[river]')
+  expect(textOf(rest)).toContain('Along the river')
   const again = answerChatInteraction(device, chatId, question[0].id, { answers })
   await expect(again).rejects.toMatchObject({ code: 'ASK_USER_ALREADY_RESOLVED' })
 })

@@ -46,7 +46,7 @@ test('the answer to a question stands with it, and the reply goes on', async () 
   expect(await client.respondToChatInteraction({ ...target, answers })).toMatchObject({ ok: true })
   expect(reply()?.interactions).toMatchObject([{ status: 'answered', answers }])
   await idle()
-  expect(reply()?.content).toContain('selected=[river]')
+  expect(reply()?.content).toContain('Along the river')
 
   const again = await client.respondToChatInteraction({ ...target, answers })
   expect(again).toMatchObject({ ok: false, code: 'ASK_USER_ALREADY_RESOLVED' })

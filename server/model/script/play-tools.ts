@@ -119,13 +119,6 @@ export function note(scene: Scene): Step[] {
 
 export function ask(scene: Scene): Step[] {
   const zh = scene.isChinese
-  if (scene.round > 0) {
-    const answer = scene.results.at(-1) ?? ''
-    if (answer.includes('User cancelled')) {
-      return [{ say: zh ? '好的，那就由我来定。' : 'All right, then I decide.' }]
-    }
-    return [{ say: zh ? `明白了。你的选择：\n\n${answer}` : `Got it. Your choice:\n\n${answer}` }]
-  }
   const option = (id: string, en: string, chinese: string) => ({ id, label: zh ? chinese : en })
   const questions = [
     {
@@ -148,9 +141,23 @@ export function ask(scene: Scene): Step[] {
       ],
     },
   ]
+  if (scene.round === 0) {
+    return [
+      { say: zh ? '有两件事要你来定。' : 'Two things are for you to decide.' },
+      { call: 'ask.user', with: { questions } },
+    ]
+  }
+  const answer = scene.results.at(-1) ?? ''
+  if (answer.includes('User cancelled')) {
+    return [{ say: zh ? '好的，那就由我来定。' : 'All right, then I decide.' }]
+  }
+  const chosen = questions
+    .flatMap(({ options }) => options)
+    .filter(({ id }) => answer.includes(id))
+    .map(({ label }) => `- ${label}`)
+    .join('\n')
   return [
-    { say: zh ? '有两件事要你来定。' : 'Two things are for you to decide.' },
-    { call: 'ask.user', with: { questions } },
+    { say: zh ? `明白了，就这么安排：\n\n${chosen}` : `Got it. This is the plan:\n\n${chosen}` },
   ]
 }
 
