@@ -2,6 +2,7 @@ import type { ChatMessage } from '@/foundation/records/chat-records'
 import { stripProtocolMarkers, stripThinking } from './thinking-text'
 
 const IMAGES = /!\[[^\]]*\]\([^)]*\)|\[Image:[^\]]*\]/g
+const WIKILINKS = /\[\[(?:[^\]|]*\|)?([^\]]+)\]\]/g
 const LINKS = /\[([^\]]+)\]\([^)]*\)/g
 const TABLE_RULES = /^[ \t]*\|[ \t:|-]+\|[ \t]*$/gm
 const TABLE_ROWS = /^[ \t]*\|(.*)\|[ \t]*$/gm
@@ -11,6 +12,7 @@ const MARKDOWN_SIGNS = /[#>*_~`]+/g
 const plainLine = (content: string) =>
   stripThinking(stripProtocolMarkers(content))
     .replace(IMAGES, '')
+    .replace(WIKILINKS, '$1')
     .replace(LINKS, '$1')
     .replace(TABLE_RULES, '')
     .replace(TABLE_ROWS, '$1')
