@@ -7,6 +7,8 @@ export default mergeConfig(
   viteConfig,
   defineConfig({
     test: {
+      // What the app logs matters only where a test fails.
+      silent: 'passed-only',
       projects: [
         {
           extends: true,
