@@ -77,7 +77,9 @@ $$
 
 \\[ 36 \\cdot 358.57 - 12\\,000 \\approx 909 \\]`
 
-const PREVIEW = `A small clock face, drawn as SVG:
+const clockAndButton = (
+  zh: boolean,
+) => `${zh ? '一个用 SVG 画的小时钟：' : 'A small clock face, drawn as SVG:'}
 
 \`\`\`svg
 <svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 120 120">
@@ -86,10 +88,11 @@ const PREVIEW = `A small clock face, drawn as SVG:
 </svg>
 \`\`\`
 
-And a page that counts your taps:
+${zh ? '一个会数点击次数的网页：' : 'And a page that counts your taps:'}
 
 \`\`\`html
-<button onclick="this.textContent = ++count + ' taps'">Tap me</button>
+<body style="display: grid; place-items: center; min-height: 90vh">
+<button style="padding: 1em 2em; font-size: 1.1em" onclick="this.textContent = ++count">${zh ? '点我' : 'Tap me'}</button>
 <script>let count = 0</script>
 \`\`\``
 
@@ -112,7 +115,7 @@ export const markdown = (scene: Scene): Step[] => [
 
 export const math = (scene: Scene): Step[] => [{ say: scene.isChinese ? MATH_ZH : MATH }]
 
-export const preview = (): Step[] => [{ say: PREVIEW }]
+export const preview = ({ isChinese }: Scene): Step[] => [{ say: clockAndButton(isChinese) }]
 
 export const think = (scene: Scene): Step[] => [
   { think: scene.isChinese ? THOUGHTS_ZH : THOUGHTS },
