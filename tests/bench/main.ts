@@ -5,14 +5,16 @@ import { startTestServer } from '../../server/test-server'
 import { signIn } from '../orbel-app'
 import { measureChats } from './chat-use'
 import { measureMemory } from './memory'
+import { measureNotes } from './notes'
 import { plantLongUse } from './planted-state'
 import type { Result } from './result'
 import { measureStart } from './start'
+import { measureStreamedDeltas } from './streamed-delta'
 
 function show({ what, measured, unit, limit }: Result): string {
-  const number = measured.toFixed(unit === '×' ? 1 : 0)
+  const number = measured.toFixed(unit === '×' || unit === '' ? 1 : 0)
   const verdict = measured > limit ? '  too much' : ''
-  return `${what.padEnd(38)}${`${number} ${unit}`.padStart(9)}   at most ${limit} ${unit}${verdict}`
+  return `${what.padEnd(42)}${`${number} ${unit}`.padStart(9)}   at most ${limit} ${unit}${verdict}`
 }
 
 const stateFolder = await plantLongUse()
@@ -32,7 +34,10 @@ try {
   const page = await browser.newPage(phone)
   await signIn(page)
   report(await measureChats(page))
+  report(measureStreamedDeltas())
   report(await measureMemory(page))
+  await page.close()
+  report(await measureNotes(browser))
 } finally {
   await browser.close()
   await server.stop()

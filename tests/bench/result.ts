@@ -2,7 +2,8 @@
 export interface Result {
   what: string
   measured: number
-  unit: 'ms' | 'KB' | 'MB' | '%' | '×'
+  /** None for what is counted. */
+  unit: 'ms' | 'KB' | 'MB' | '%' | '×' | ''
   /** More than this is worth a complaint. */
   limit: number
 }

@@ -1,29 +1,42 @@
 import type { Page } from '@playwright/test'
 import { signIn } from '../orbel-app'
+import { countWaits, untilShown, watchWork } from './page-work'
+import { SHORT_CHAT } from './planted-state'
 import type { Result } from './result'
 
-/** What a first visit and a later one load before the user sees something to use. */
+/** What a first visit and a later one load and do before the user sees something to use. */
 export async function measureStart(page: Page): Promise<Result[]> {
   const scripts = await countScripts(page)
-
-  const signInPage = await timed(async () => {
+  const openSignIn = async () => {
     await page.goto('/')
-    await page.getByRole('button', { name: 'Sign in', exact: true }).waitFor()
-  })
+    await untilShown(page, 'Sign in')
+  }
+  const openChats = async () => {
+    await page.reload()
+    await untilShown(page, SHORT_CHAT)
+  }
+
+  const signInWork = await workFor(page, openSignIn)
   const signInScripts = scripts()
   await signIn(page)
+  await untilShown(page, SHORT_CHAT)
   const chatHomeScripts = scripts()
-  const chatHome = await timed(async () => {
-    await page.reload()
-    await page.getByRole('button', { name: 'New chat' }).first().waitFor()
-  })
+  const chatHomeWork = await workFor(page, openChats)
+  const chatHomeWaits = await countWaits(page, openChats)
   await page.close()
   return [
     { what: 'Script for the sign-in page', measured: signInScripts, unit: 'KB', limit: 300 },
     { what: 'Script for the list of chats', measured: chatHomeScripts, unit: 'KB', limit: 500 },
-    { what: 'First start, to the sign-in page', measured: signInPage, unit: 'ms', limit: 1_500 },
-    { what: 'Start, to the list of chats', measured: chatHome, unit: 'ms', limit: 1_500 },
+    { what: 'Work until the sign-in page', measured: signInWork, unit: 'ms', limit: 500 },
+    { what: 'Work until the list of 500 chats', measured: chatHomeWork, unit: 'ms', limit: 800 },
+    { what: 'Answers waited for until then', measured: chatHomeWaits, unit: '', limit: 3 },
   ]
+}
+
+async function workFor(page: Page, act: () => Promise<void>): Promise<number> {
+  const worked = await watchWork(page)
+  await act()
+  return worked()
 }
 
 /** Returns how many compressed KB of script have come so far. */
@@ -39,10 +52,4 @@ async function countScripts(page: Page): Promise<() => number> {
   })
   await devtools.send('Network.enable')
   return () => bytes / 1024
-}
-
-async function timed(act: () => Promise<void>): Promise<number> {
-  const begin = performance.now()
-  await act()
-  return performance.now() - begin
 }
