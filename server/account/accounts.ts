@@ -39,20 +39,19 @@ export interface Login {
   device: DeviceRegistration
 }
 
-export interface LoginSecrets {
+interface LoginSecrets {
   accessToken: string
   accessTokenExpiresAt: string
   modelKey: string
 }
 
-export interface NewAccount
-  extends Pick<Account, 'username' | 'email' | 'phone' | 'needsActivation'> {
+interface NewAccount extends Pick<Account, 'username' | 'email' | 'phone' | 'needsActivation'> {
   password: string
   mode?: Account['mode']
 }
 
 /** Adds a member to the answers of sign-in and refresh. */
-export type AccountFact = (account: Account, c: Context) => unknown
+type AccountFact = (account: Account, c: Context) => unknown
 
 const hashOf = (secret: string) => createHash('sha256').update(secret).digest('hex')
 const newSecret = (prefix: string) => `${prefix}-${randomBytes(32).toString('base64url')}`

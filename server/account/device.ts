@@ -1,5 +1,5 @@
 import type { DeviceRegistration } from '@/api/account/device-identity'
-import { type JsonObject, nonEmptyTrimmed, oneOf } from '@/foundation/json-values'
+import { type JsonObject, nonEmptyTrimmed, oneOf } from '@/foundation/values/json-values'
 import { requiredText } from '../core/request-body'
 
 /** What an installation of the app says of itself. */

@@ -1,5 +1,5 @@
 import type { Context } from 'hono'
-import type { JsonObject } from '@/foundation/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
 import { MAX_IMAGES } from '../chats/message-images'
 import type { ServerCore } from '../core/server-core'
 import { modelList } from '../model/model-list'

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
-import { isRecord } from '@/foundation/json-values'
+import { isRecord } from '@/foundation/values/json-values'
 import type { OrbelServer } from '../orbel-server'
 import { signInTo, startTestServer } from '../test-server'
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { OUTPUT_LIMIT_NOTICE, toolRoundsNotice } from '@/engine/reply/cut-off-notice'
-import { isRecord, type JsonObject } from '@/foundation/json-values'
 import type { ToolExecution } from '@/foundation/records/chat-records'
+import { isRecord, type JsonObject } from '@/foundation/values/json-values'
 import { ToolCallCollector } from '../model/collected-completion'
 import type {
   CompletionOptions,
@@ -17,7 +17,7 @@ export const MAX_ROUNDS = 25
 
 const STOPPED = 'Interrupted before completion.'
 
-export interface AgentTask {
+interface AgentTask {
   model: LanguageModel
   request: CompletionRequest
   tools: AgentTool[]

@@ -1,4 +1,4 @@
-import type { JsonObject } from '@/foundation/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
 import type { Chat } from '../chats/chat-record'
 import type { ServerCore } from '../core/server-core'

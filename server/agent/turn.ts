@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { EngineTurnEvent } from '@/api/chat/turn-events'
+import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
 import type { AskUserRequest } from '@/foundation/records/chat-records'
 import type { Chat, StoredMessage } from '../chats/chat-record'
 
@@ -9,7 +9,7 @@ type FieldsOf<Event> = Event extends unknown ? Omit<Event, Identity> : never
 /** An event as the agent tells it; its turn adds who, where and which number. */
 export type TurnEventFields = FieldsOf<EngineTurnEvent>
 
-export type TurnEvent = EngineTurnEvent & { seq: number }
+type TurnEvent = EngineTurnEvent & { seq: number }
 
 /** A running reply. Its events are numbered, so that a device that lost some can ask for them. */
 export class Turn {

@@ -23,7 +23,7 @@ const KEEP_ENDED_MS = 10 * 60_000
 /** Time for the device that interrupted a reply to notice, before the next one begins. */
 const AFTER_INTERRUPTION_MS = 1500
 
-export interface TurnOptions {
+interface TurnOptions {
   /** The message to answer. */
   question: StoredMessage
   reasoningEffort?: string

@@ -1,4 +1,4 @@
-import type { JsonObject } from '@/foundation/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
 import type { Workspace } from '../chats/workspace'
 import { requiredText } from '../core/request-body'
 import type { AgentTool } from './agent-tool'

@@ -1,4 +1,4 @@
-import { asList, isRecord, nonEmptyTrimmed } from '@/foundation/json-values'
+import { asList, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { tryNormalizeWorkspacePath } from '@/vault/workspace/workspace-paths'
 import { ApiError } from '../core/api-error'
 import { readBody, requiredText } from '../core/request-body'

@@ -1,6 +1,6 @@
 import { classifyFreeChatInterrupt } from '@/engine/free-chat/free-chat-rules'
-import { nonEmptyTrimmed } from '@/foundation/json-values'
 import type { ToolExecution } from '@/foundation/records/chat-records'
+import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { asList, isRecord, nonEmptyTrimmed } from '@/foundation/json-values'
 import type { MessageImage } from '@/foundation/records/chat-records'
+import { asList, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import type { MediaStore } from '../core/media-store'
 import { type Chat, chatRef } from './chat-record'

@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws'
-import { isRecord } from '@/foundation/json-values'
+import { isRecord } from '@/foundation/values/json-values'
 import type { ServerCore } from '../core/server-core'
 import type { ChatNotice } from './chat-store'
 

@@ -1,5 +1,5 @@
-import { asBoolean, nonEmptyTrimmed, wholeCount } from '@/foundation/json-values'
 import { applySessionChatPrefs } from '@/foundation/records/session-chat-prefs'
+import { asBoolean, nonEmptyTrimmed, wholeCount } from '@/foundation/values/json-values'
 import type { BackgroundTasks } from '../agent/background-tasks'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'

@@ -1,5 +1,5 @@
 import { streamSSE } from 'hono/streaming'
-import { nonEmptyTrimmed, oneOf } from '@/foundation/json-values'
+import { nonEmptyTrimmed, oneOf } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { mimeTypeForPath } from '@/foundation/file-kinds'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
+import { mimeTypeForPath } from '@/foundation/values/file-kinds'
 import {
   isReservedWorkspacePath,
   normalizeWorkspacePath,

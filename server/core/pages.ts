@@ -32,7 +32,7 @@ export function serveBuiltPages(app: OpenRoutes): void {
   })
 }
 
-export interface DevelopmentPages {
+interface DevelopmentPages {
   handle(request: IncomingMessage, response: ServerResponse): void
   close(): Promise<void>
 }

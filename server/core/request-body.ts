@@ -1,5 +1,5 @@
 import type { Context } from 'hono'
-import { isRecord, type JsonObject } from '@/foundation/json-values'
+import { isRecord, type JsonObject } from '@/foundation/values/json-values'
 import { ApiError } from './api-error'
 
 /** The JSON object of a request; an empty body counts as one without members. */

@@ -4,7 +4,7 @@ import { type WebSocket, WebSocketServer } from 'ws'
 
 const MAX_FRAME_BYTES = 64 * 1024 * 1024
 
-export type SocketHandler = (socket: WebSocket, url: URL, request: IncomingMessage) => void
+type SocketHandler = (socket: WebSocket, url: URL, request: IncomingMessage) => void
 
 /** Web sockets on the port of the pages, told apart by their path. */
 export class SocketRoutes {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isRecord, type JsonObject } from '@/foundation/json-values'
+import { isRecord, type JsonObject } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
 import { ApiError } from '../core/api-error'
 import { readBody } from '../core/request-body'

@@ -6,7 +6,7 @@ export interface ToolCall {
   function: { name: string; arguments: string }
 }
 
-export type ContentPart =
+type ContentPart =
   { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } }
 
 export interface ModelMessage {
@@ -22,7 +22,7 @@ export function textOf({ content }: ModelMessage): string {
   return content.map((part) => (part.type === 'text' ? part.text : '')).join('\n')
 }
 
-export interface ToolDefinition {
+interface ToolDefinition {
   type: 'function'
   function: { name: string; description?: string; parameters?: unknown }
 }

@@ -1,5 +1,5 @@
 import { EventSourceParserStream } from 'eventsource-parser/stream'
-import { isRecord } from '@/foundation/json-values'
+import { isRecord } from '@/foundation/values/json-values'
 import type { Settings } from '../settings'
 import {
   type CompletionChunk,

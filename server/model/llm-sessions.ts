@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { nonEmptyTrimmed } from '@/foundation/json-values'
+import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 

@@ -1,6 +1,6 @@
 import type { Context } from 'hono'
 import { streamSSE } from 'hono/streaming'
-import type { JsonObject } from '@/foundation/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import { inUserLanguage } from '../core/language'
 import { readBody } from '../core/request-body'

@@ -2,7 +2,7 @@ import type { CompletionChunk, CompletionRequest } from './completion'
 
 const MAX_LENGTH = 64
 
-export interface ToolNames {
+interface ToolNames {
   /** The request with names that every provider accepts: letters, digits, "_" and "-". */
   encode(request: CompletionRequest): CompletionRequest
   /** The chunk with the names that the caller gave its tools. */

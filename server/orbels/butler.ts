@@ -1,6 +1,6 @@
 import { type ButlerObservation, normalizeButlerSettings } from '@/api/orbels/butler-settings'
 import { CLOUD_BUTLER_BUILTIN_KEY } from '@/api/orbels/cloud-orbel-records'
-import { oneOf } from '@/foundation/json-values'
+import { oneOf } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
 import { ApiError } from '../core/api-error'
 import { readBody } from '../core/request-body'

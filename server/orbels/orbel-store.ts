@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { type CloudOrbelRecord, readCloudOrbel } from '@/api/orbels/cloud-orbel-records'
-import type { JsonObject } from '@/foundation/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
 import type { Chat } from '../chats/chat-record'
 import { ApiError } from '../core/api-error'

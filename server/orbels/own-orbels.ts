@@ -1,4 +1,4 @@
-import { nonEmptyTrimmed } from '@/foundation/json-values'
+import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { CATALOG } from './catalog'

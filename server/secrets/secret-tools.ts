@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { nonEmptyTrimmed } from '@/foundation/json-values'
 import type { ChatInteraction, SecretRequest } from '@/foundation/records/chat-records'
+import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { AgentTool, ToolContext } from '../agent/agent-tool'
 import { requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'

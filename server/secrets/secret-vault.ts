@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { CloudSecret, SecretLeak, SecretOrigin } from '@/api/secrets/secret-records'
-import { asText, nonEmptyTrimmed } from '@/foundation/json-values'
+import { asText, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
 import type { StateRecord } from '../core/state-folder'
@@ -25,7 +25,7 @@ interface SecretsRecord {
   trustedChats: string[]
 }
 
-export interface SecretFields {
+interface SecretFields {
   name?: unknown
   label?: unknown
   description?: unknown

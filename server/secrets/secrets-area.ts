@@ -1,4 +1,4 @@
-import { oneOf } from '@/foundation/json-values'
+import { oneOf } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'

@@ -1,5 +1,5 @@
 import { randomBytes, randomUUID } from 'node:crypto'
-import type { ShareImage, ShareMessage } from '@/api/chat/shares'
+import type { ShareImage, ShareMessage } from '@/api/shares/shares'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import type { Account } from '../account/accounts'
 import type { Chat } from '../chats/chat-record'
@@ -19,7 +19,7 @@ interface Share {
   messages: ShareMessage[]
 }
 
-export type ShareOptions = Partial<Pick<Share, 'token' | 'allowFork' | 'underReview'>>
+type ShareOptions = Partial<Pick<Share, 'token' | 'allowFork' | 'underReview'>>
 
 export class ShareStore {
   constructor(private readonly core: Pick<ServerCore, 'accounts' | 'state' | 'media' | 'chats'>) {}

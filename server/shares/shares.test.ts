@@ -1,7 +1,12 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { getCloudSession, listCloudSessions } from '@/api/chat/cloud-sessions'
-import { importShareMessages } from '@/api/chat/share-import'
-import { canForkShare, fetchShare, isShareUnderReviewError, postShareFork } from '@/api/chat/shares'
+import { importShareMessages } from '@/api/shares/share-import'
+import {
+  canForkShare,
+  fetchShare,
+  isShareUnderReviewError,
+  postShareFork,
+} from '@/api/shares/shares'
 import type { OrbelServer } from '../orbel-server'
 import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 

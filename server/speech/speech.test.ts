@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
-import { postAsrCredential } from '@/api/chat/speech-credentials'
+import { postAsrCredential } from '@/api/speech/speech-credentials'
 import type { OrbelServer } from '../orbel-server'
 import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 

@@ -1,4 +1,4 @@
-import type { JsonObject } from '@/foundation/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
 import type { SyncReply } from '@/vault/sync/sync-messages'
 
 /** What goes wrong with the next requests of one kind. */

@@ -1,4 +1,4 @@
-import { asText, finiteNumber, type JsonObject } from '@/foundation/json-values'
+import { asText, finiteNumber, type JsonObject } from '@/foundation/values/json-values'
 import type { StorageUsage } from '@/vault/sync/storage-usage'
 import type {
   BeginDownloadReply,

@@ -1,4 +1,4 @@
-import { isRecord, type JsonObject } from '@/foundation/json-values'
+import { isRecord, type JsonObject } from '@/foundation/values/json-values'
 import { type SyncFrameCodec, SyncPayloadType } from '@/vault/sync/sync-frame-codec'
 import type { Vault } from './vault'
 
@@ -15,7 +15,7 @@ export interface SessionLink {
 }
 
 /** Throws when the token belongs to nobody. */
-export type Admit = (accessToken: string) => { vault: Vault; codec: SyncFrameCodec }
+type Admit = (accessToken: string) => { vault: Vault; codec: SyncFrameCodec }
 
 /** One encrypted transfer: the client says who it is and which version it sends or wants. */
 export class TransferSession {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 
 const LIFETIME_MS = 60 * 60 * 1000
 
-export interface Transfer {
+interface Transfer {
   accountId: string
   versionId: string
 }

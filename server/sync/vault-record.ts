@@ -9,7 +9,7 @@ export interface VaultRow {
 }
 
 /** A file that is announced, but not part of the vault yet. */
-export interface OpenUpload {
+interface OpenUpload {
   path: string
   /** The state of the path at that time; 0 when it had none. */
   rowSeq: number

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { JsonObject } from '@/foundation/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
 import type { StorageUsage } from '@/vault/sync/storage-usage'
 import { type SyncFrameCodec, SyncPayloadType } from '@/vault/sync/sync-frame-codec'
 import type { SyncReply } from '@/vault/sync/sync-messages'
@@ -10,7 +10,7 @@ import type { VaultRecord } from './vault-record'
 type Bytes = Uint8Array<ArrayBuffer>
 
 /** Keeps the bytes of every version. */
-export interface ContentStore {
+interface ContentStore {
   read(versionId: string): Bytes | undefined
   write(versionId: string, content: Bytes): void
 }

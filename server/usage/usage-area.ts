@@ -1,4 +1,4 @@
-import { wholeCount } from '@/foundation/json-values'
+import { wholeCount } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { stubLocalStorage } from '@/foundation/local-store.stub'
+import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { setTrafficReportAuth, trafficCounter } from '@/vault/sync/traffic-counter'
 import { signInTo, startTestServer } from '../test-server'
 

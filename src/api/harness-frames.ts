@@ -1,4 +1,4 @@
-import { isRecord } from '@/foundation/json-values'
+import { isRecord } from '@/foundation/values/json-values'
 import { jitteredBackoffMs } from './http/backoff'
 import { parseJson } from './http/http-result'
 import { serverSocketUrl } from './http/server-url'

@@ -1,6 +1,6 @@
 import { stripThinking } from '@/engine/reply/thinking-text'
-import { cutText } from '@/foundation/cut-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { cutText } from '@/foundation/values/cut-text'
 
 const SNIPPET_LENGTH = 36
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { stubLocalStorage } from '@/foundation/local-store.stub'
-import { loadCredentials } from '@/platform/credentials'
+import { stubLocalStorage } from '@/foundation/state/local-store.stub'
+import { loadCredentials } from '@/platform/credentials/credentials'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { MobileClient } from './mobile-client'

@@ -1,4 +1,4 @@
-import type { Credentials } from '@/platform/credentials'
+import type { Credentials } from '@/platform/credentials/credentials'
 import { type AccountDeletionMembers, accountDeletionMembers } from './account/account-deletion'
 import { type AccountRefreshMembers, accountRefreshMembers } from './account/account-refresh'
 import { type AccountServerMembers, accountServerMembers } from './account/account-server'
@@ -22,17 +22,17 @@ import { type ChatNotifyMembers, chatNotifyMembers } from './cloud-chat/chat-not
 import { type CloudArtifactMembers, cloudArtifactMembers } from './cloud-chat/cloud-artifacts'
 import { type CloudChatExtraMembers, cloudChatExtraMembers } from './cloud-chat/cloud-chat-extras'
 import { type CloudRegistryMembers, cloudRegistryMembers } from './cloud-chat/cloud-registry'
-import { type CloudSendMembers, cloudSendMembers } from './cloud-chat/cloud-send'
 import {
   type CloudSessionSyncMembers,
   cloudSessionSyncMembers,
 } from './cloud-chat/cloud-session-sync'
 import { type CloudSyncApplyMembers, cloudSyncApplyMembers } from './cloud-chat/cloud-sync-apply'
-import { type CloudTurnApplyMembers, cloudTurnApplyMembers } from './cloud-chat/cloud-turn-apply'
-import { type CloudTurnStreamMembers, cloudTurnStreamMembers } from './cloud-chat/cloud-turn-stream'
-import { type FailedSendMembers, failedSendMembers } from './cloud-chat/failed-sends'
 import { type LastWordsMembers, lastWordsMembers } from './cloud-chat/last-words-loading'
 import { type ServerStandingMembers, serverStandingMembers } from './cloud-chat/server-standing'
+import { type CloudSendMembers, cloudSendMembers } from './cloud-send/cloud-send'
+import { type FailedSendMembers, failedSendMembers } from './cloud-send/failed-sends'
+import { type CloudTurnApplyMembers, cloudTurnApplyMembers } from './cloud-turn/cloud-turn-apply'
+import { type CloudTurnStreamMembers, cloudTurnStreamMembers } from './cloud-turn/cloud-turn-stream'
 import { type ChatTitleMembers, chatTitleMembers } from './local-turn/chat-titles'
 import { type DiagnosticEventMembers, diagnosticEventMembers } from './local-turn/diagnostic-events'
 import { type FreeChatMembers, freeChatMembers } from './local-turn/free-chat'

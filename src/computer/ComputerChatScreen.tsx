@@ -6,7 +6,7 @@ import { Placeholder } from '@/foundation/widgets/Placeholder'
 /** How well the link to the computer holds. */
 export type LinkTone = 'online' | 'warn' | 'offline'
 
-export interface ComputerHost {
+interface ComputerHost {
   deviceId: string
   deviceName: string
   usedSlots: number
@@ -25,7 +25,7 @@ export interface ComputerUiState {
   status?: string
 }
 
-export interface ComputerChatScreenProps {
+interface ComputerChatScreenProps {
   auth: CloudAuth
   accountLabel: string
   accountAvatar: AvatarState | null

@@ -1,9 +1,9 @@
-import { Listeners } from '@/foundation/listeners'
 import type {
   AskUserQuestion,
   AskUserRequest,
   AskUserResponse,
 } from '@/foundation/records/chat-records'
+import { Listeners } from '@/foundation/state/listeners'
 
 interface LocalRequest {
   request: AskUserRequest

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { JsonObject } from '@/foundation/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
 import { McpClient } from './mcp-client'
 
 type Answer = (message: JsonObject, headers: Headers) => Response | Promise<Response>

@@ -2,7 +2,7 @@ import { withClientHeaders } from '@/api/http/client-headers'
 import { type AuthFailure, extractAuthFailure, parseJson } from '@/api/http/http-result'
 import type { NativeFetchOptions, NativeFetchResponse } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
-import { isRecord, type JsonObject } from '@/foundation/json-values'
+import { isRecord, type JsonObject } from '@/foundation/values/json-values'
 import { readMcpReply } from './mcp-replies'
 
 const PROTOCOL_VERSION = '2024-11-05'

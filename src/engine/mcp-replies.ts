@@ -1,5 +1,5 @@
 import { parseJson } from '@/api/http/http-result'
-import { isRecord } from '@/foundation/json-values'
+import { isRecord } from '@/foundation/values/json-values'
 
 function readMessage(message: unknown): unknown {
   if (!isRecord(message)) return message

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { stubLocalStorage } from '@/foundation/local-store.stub'
+import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { type PermissionScope, PermissionStore } from './permission-store'
 
 beforeEach(() => {

@@ -1,7 +1,7 @@
-import { isRecord } from '@/foundation/json-values'
-import { Listeners } from '@/foundation/listeners'
-import { readLocalJson, writeLocal } from '@/foundation/local-store'
-import { folderOf, isInside, resolvePath } from '@/platform/data-path'
+import { Listeners } from '@/foundation/state/listeners'
+import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
+import { isRecord } from '@/foundation/values/json-values'
+import { folderOf, isInside, resolvePath } from '@/platform/files/data-path'
 
 export type FileOperation = 'read' | 'write' | 'delete' | 'list'
 
@@ -34,7 +34,7 @@ export type PermissionDecision = 'deny' | 'allow' | 'always-allow'
 /** How far "always" reaches: all notes, this one or its folder. */
 export type PermissionScope = 'vault' | 'file' | 'directory'
 
-export interface PermissionCheck {
+interface PermissionCheck {
   status: 'allowed' | 'denied' | 'ask-user'
   /** By whom it was decided: a fixed rule, or a rule of the user that denies or grants. */
   source?: 'default' | 'user' | 'granted'

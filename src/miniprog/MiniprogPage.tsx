@@ -1,8 +1,8 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import type { ReachabilityMonitor } from '@/foundation/reachability'
+import type { ReachabilityMonitor } from '@/foundation/network/reachability'
 import { IconGrid } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
-import type { PinAnswer } from '@/platform/shortcuts'
+import type { PinAnswer } from '@/platform/app/shortcuts'
 import type { MiniprogShortcut } from './links/shortcut-list'
 
 export interface MiniprogShortcutsApi {
@@ -14,7 +14,7 @@ export interface MiniprogShortcutsApi {
   onPinToHomeScreen?: (app: MiniprogShortcut) => Promise<PinAnswer>
 }
 
-export interface MiniprogPageProps {
+interface MiniprogPageProps {
   host: 'web'
   networkStatus: ReachabilityMonitor
   compact: boolean

@@ -2,7 +2,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconBook } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 
-export interface MobileVaultProps {
+interface MobileVaultProps {
   onOpenSyncSettings: () => void
   onRequestLogin: () => void
   /** A note to open; another `ts` opens the same one again. */

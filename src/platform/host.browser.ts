@@ -1,9 +1,9 @@
-import { browserAppLifecycle } from './app-lifecycle.browser'
-import { openBrowserCredentials } from './credentials.browser'
-import { openBrowserFiles } from './files.browser'
+import { browserAppLifecycle } from './app/app-lifecycle.browser'
+import { browserNetwork } from './app/network.browser'
+import { createBrowserOutsideApps } from './app/outside-apps.browser'
+import { openBrowserCredentials } from './credentials/credentials.browser'
+import { openBrowserFiles } from './files/files.browser'
 import type { Host } from './host'
-import { browserNetwork } from './network.browser'
-import { createBrowserOutsideApps } from './outside-apps.browser'
 import { withoutPhone } from './without-phone'
 
 export async function openBrowserHost(): Promise<Host> {

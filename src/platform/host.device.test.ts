@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { toBase64 } from './base64'
-import { createMemoryFiles } from './files.memory'
+import { toBase64 } from './files/base64'
+import { createMemoryFiles } from './files/files.memory'
+import { stubPhoneFilesystem } from './files/phone-filesystem.stub'
 import type { Host } from './host'
 import { openHost } from './open-host'
-import { stubPhoneFilesystem } from './phone-filesystem.stub'
 import { replacePlatform } from './platform-name'
 
 const plugins = vi.hoisted(() => ({

@@ -1,5 +1,5 @@
-import { createMemoryCredentials } from './credentials.memory'
-import { createMemoryFiles } from './files.memory'
+import { createMemoryCredentials } from './credentials/credentials.memory'
+import { createMemoryFiles } from './files/files.memory'
 import type { Host } from './host'
 import { withoutPhone } from './without-phone'
 

@@ -1,13 +1,13 @@
-import type { AppLifecycle } from './app-lifecycle'
-import type { CredentialStore } from './credentials'
-import type { FileTransfer } from './file-transfer'
-import type { DataFiles } from './files'
+import type { AppLifecycle } from './app/app-lifecycle'
+import type { Network } from './app/network'
+import type { Notifications } from './app/notifications'
+import type { OutsideApps } from './app/outside-apps'
+import type { Shortcuts } from './app/shortcuts'
+import type { StatusBar } from './app/status-bar'
+import type { CredentialStore } from './credentials/credentials'
+import type { FileTransfer } from './files/file-transfer'
+import type { DataFiles } from './files/files'
 import type { NativeHttp } from './native-http'
-import type { Network } from './network'
-import type { Notifications } from './notifications'
-import type { OutsideApps } from './outside-apps'
-import type { Shortcuts } from './shortcuts'
-import type { StatusBar } from './status-bar'
 
 /** Everything that the app asks of the device or browser it runs in. */
 export interface Host {

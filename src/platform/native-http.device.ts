@@ -1,5 +1,5 @@
 import { CapacitorHttp } from '@capacitor/core'
-import { fromBase64, toBase64 } from './base64'
+import { fromBase64, toBase64 } from './files/base64'
 import type { NativeHttp } from './native-http'
 import { IS_ANDROID } from './platform-name'
 

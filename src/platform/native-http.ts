@@ -1,4 +1,4 @@
-export interface NativeHttpRequest {
+interface NativeHttpRequest {
   url: string
   method: string
   headers: Record<string, string>

@@ -1,6 +1,6 @@
 import { StrictMode, useState } from 'react'
 import { createRoot } from 'react-dom/client'
-import { installChatOpenMetrics } from '@/chat/chat-open-metrics'
+import { installChatOpenMetrics } from '@/chat/open-timing/chat-open-metrics'
 import { ClientProvider, useClient } from '@/client/ClientProvider'
 import { MobileClient } from '@/client/mobile-client'
 import { APP_VERSION } from '@/foundation/build-config'
@@ -8,12 +8,12 @@ import { setClient } from '@/foundation/client-access'
 import { withAcceptLanguage } from '@/foundation/i18n/accept-language'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { applyTheme } from '@/foundation/theme/theme'
-import type { Credentials } from '@/platform/credentials'
+import type { Credentials } from '@/platform/credentials/credentials'
 import { IS_ANDROID, platformName } from '@/platform/platform-name'
 import { installWebContentProbe } from './diagnostics/web-content-probe'
 import { PrivacyConsentGate } from './gates/PrivacyConsentGate'
+import { applyStatusBarTheme, StatusBarThemeSync } from './layout/status-bar-theme'
 import { MobileShell } from './MobileShell'
-import { applyStatusBarTheme, StatusBarThemeSync } from './status-bar-theme'
 
 /** Builds the one client object, then the screens around it. Runs once per page. */
 export function startApp(credentials: Credentials): MobileClient {

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import type { MobileModuleId } from '@/foundation/side-rail-back'
+import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import { ASK_BUTLER_EVENT, REQUEST_OPEN_MINIPROG_EVENT } from '@/miniprog/links/app-links'
-import type { ShortcutTarget } from '@/platform/shortcuts'
+import type { ShortcutTarget } from '@/platform/app/shortcuts'
 import { FORGET_ACCOUNT, type Navigation, navigate, START } from './navigation'
 
 /** Sent on the document by the reminders' list. */

@@ -1,4 +1,4 @@
-import { asList, asText, isRecord, type JsonObject } from '@/foundation/json-values'
+import { asList, asText, isRecord, type JsonObject } from '@/foundation/values/json-values'
 
 /**
  * One list out of several copies of a profile's chats. Of the copies of one chat the one with more

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { stubLocalStorage } from '@/foundation/local-store.stub'
-import type { DataFiles } from '@/platform/files'
-import { createMemoryFiles } from '@/platform/files.memory'
+import { stubLocalStorage } from '@/foundation/state/local-store.stub'
+import type { DataFiles } from '@/platform/files/files'
+import { createMemoryFiles } from '@/platform/files/files.memory'
 import { SessionPersistence } from './session-persistence'
 
 const FILE = 'users/u1/sessions.json'

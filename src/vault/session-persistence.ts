@@ -1,5 +1,5 @@
-import { readLocal, removeLocal } from '@/foundation/local-store'
-import type { DataFiles } from '@/platform/files'
+import { readLocal, removeLocal } from '@/foundation/state/local-store'
+import type { DataFiles } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
 import { legacySessionsKey, sessionsFilePath } from './accounts/account-storage-layout'
 import { readDataTextFile, writeDataTextParts } from './files/data-text-files'
@@ -9,7 +9,7 @@ import { WritePace } from './write-pace'
 /** Where builds that knew only one account kept the chats. */
 const DEVICE_SESSIONS_KEY = 'orbel_sessions'
 
-export interface SessionList {
+interface SessionList {
   isEmpty: boolean
   /** One JSON list, made while it is written. */
   text: Iterable<string>

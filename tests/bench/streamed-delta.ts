@@ -1,5 +1,5 @@
-import type { CompletionDelta } from '@/client/local-turn/completion-stream'
-import { ReplyRound } from '@/client/local-turn/reply-round'
+import type { CompletionDelta } from '@/client/model-call/completion-stream'
+import { ReplyRound } from '@/client/model-call/reply-round'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { median, type Result } from './result'
 

@@ -1,4 +1,4 @@
-import type { JsonObject } from '@/foundation/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
 
 /** One thing that a scripted answer does. */
 export type Step =

@@ -1,6 +1,6 @@
-import type { DataFiles } from '@/platform/files'
-import { createMemoryFiles } from '@/platform/files.memory'
-import type { ConnectionType } from '@/platform/network'
+import type { ConnectionType } from '@/platform/app/network'
+import type { DataFiles } from '@/platform/files/files'
+import { createMemoryFiles } from '@/platform/files/files.memory'
 import type { SyncHost } from '@/vault/sync/sync-host'
 import { SyncManager } from '@/vault/sync/sync-manager'
 import { nodeFrameCrypto } from './node-frame-crypto'
@@ -16,7 +16,7 @@ interface Life {
   isOver: boolean
 }
 
-export interface Surroundings {
+interface Surroundings {
   time: VirtualTime
   random: SeededRandom
   network: SimulatedNetwork

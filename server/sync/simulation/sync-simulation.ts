@@ -8,7 +8,7 @@ import { WordLedger } from './word-ledger'
 const MINUTE = 60_000
 
 /** What must never happen; the seed makes it happen again. */
-export interface Damage {
+interface Damage {
   lostWords: string[]
   /** Devices whose notes differ from those of the server. */
   differences: string[]

@@ -1,4 +1,4 @@
-import { isRecord, nonEmptyTrimmed } from '@/foundation/json-values'
+import { isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
 
 const TRUE_VALUES: unknown[] = [true, 1, '1', 'true']
 const FALSE_VALUES: unknown[] = [false, 0, '0', 'false']

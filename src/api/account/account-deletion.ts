@@ -1,4 +1,4 @@
-import { isRecord, type JsonObject, nonEmptyTrimmed } from '@/foundation/json-values'
+import { isRecord, type JsonObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
 
 /** The account goes away at `scheduledDeleteAt` unless the user withdraws before `cancelUntil`. */
 export interface AccountDeletionRequest {

@@ -1,4 +1,10 @@
-import { asList, asPlainObject, asText, isRecord, type JsonObject } from '@/foundation/json-values'
+import {
+  asList,
+  asPlainObject,
+  asText,
+  isRecord,
+  type JsonObject,
+} from '@/foundation/values/json-values'
 import { ApiCallError, answerOrThrow } from '../http/api-call-error'
 import type { CloudAuth } from '../http/client-headers'
 import { requestCloud } from '../http/cloud-request'

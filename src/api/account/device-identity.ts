@@ -1,5 +1,5 @@
-import { nonEmptyTrimmed } from '@/foundation/json-values'
-import { readLocal, writeLocal } from '@/foundation/local-store'
+import { readLocal, writeLocal } from '@/foundation/state/local-store'
+import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { type PlatformName, platformName } from '@/platform/platform-name'
 import { withClientHeaders } from '../http/client-headers'
 

@@ -1,5 +1,11 @@
 import { BUILD_FLAVOUR } from '@/foundation/build-config'
-import { asBoolean, asList, asPlainObject, asText, type JsonObject } from '@/foundation/json-values'
+import {
+  asBoolean,
+  asList,
+  asPlainObject,
+  asText,
+  type JsonObject,
+} from '@/foundation/values/json-values'
 import type { HttpResult } from '../http/http-result'
 
 /** A phone number without an account. */

@@ -5,7 +5,7 @@ import {
   type JsonObject,
   nonEmptyTrimmed,
   oneOf,
-} from '@/foundation/json-values'
+} from '@/foundation/values/json-values'
 import { joinServerUrl } from '../http/server-url'
 
 /** Which versions of the app may still be used, with the server's words to the user about it. */

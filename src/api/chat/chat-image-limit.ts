@@ -1,4 +1,4 @@
-import { isRecord } from '@/foundation/json-values'
+import { isRecord } from '@/foundation/values/json-values'
 
 export const TOO_MANY_IMAGES = 'TOO_MANY_IMAGES'
 

@@ -1,4 +1,4 @@
-import { asText, finiteNumber, isRecord, type JsonObject } from '@/foundation/json-values'
+import { asText, finiteNumber, isRecord, type JsonObject } from '@/foundation/values/json-values'
 import { parseJson } from '../http/http-result'
 
 /** A cloud chat changed, here or on another device. */

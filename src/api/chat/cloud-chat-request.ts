@@ -1,4 +1,4 @@
-import { finiteNumber, isRecord, nonEmptyTrimmed } from '@/foundation/json-values'
+import { finiteNumber, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
 import { type Method, requestCloud } from '../http/cloud-request'
 import type { HttpResult } from '../http/http-result'

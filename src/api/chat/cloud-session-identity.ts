@@ -1,5 +1,5 @@
-import { nonEmptyTrimmed } from '@/foundation/json-values'
 import type { ChatSession } from '@/foundation/records/chat-records'
+import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 
 /** The ids under which the server knows a chat. Local chats use `llmSessionId` for other things. */
 function sessionIdentityIds(session: ChatSession): string[] {

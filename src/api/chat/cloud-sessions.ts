@@ -1,5 +1,5 @@
-import { isRecord, nonEmptyTrimmed } from '@/foundation/json-values'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
+import { isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
 import type {
   CloudMessagesPage,

@@ -1,5 +1,5 @@
-import { isRecord } from '@/foundation/json-values'
 import type { CloudTranscriptCursor } from '@/foundation/records/chat-records'
+import { isRecord } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
 import {
   CloudChatApiError,

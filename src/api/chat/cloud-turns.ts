@@ -1,10 +1,10 @@
-import { isRecord, nonEmptyTrimmed } from '@/foundation/json-values'
 import type {
   AskUserAnswer,
   AskUserResponse,
   MessageImage,
   MessageReaction,
 } from '@/foundation/records/chat-records'
+import { isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { ClientContext } from '../account/device-identity'
 import type { CloudAuth } from '../http/client-headers'
 import { CloudChatApiError, type CloudTurnSubmitResult } from './cloud-chat-records'

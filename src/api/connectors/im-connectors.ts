@@ -1,4 +1,4 @@
-import { asList, asPlainObject } from '@/foundation/json-values'
+import { asList, asPlainObject } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
 import { CloudOrbelApiError } from '../orbels/cloud-orbel-request'
 import { requestConnector, requiredRecord } from './connector-request'

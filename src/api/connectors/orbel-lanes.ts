@@ -1,4 +1,4 @@
-import { asList } from '@/foundation/json-values'
+import { asList } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
 import { requestConnector, requiredRecord } from './connector-request'
 

@@ -1,4 +1,4 @@
-import { asList, asText, type JsonObject } from '@/foundation/json-values'
+import { asList, asText, type JsonObject } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
 import type { Method } from '../http/cloud-request'
 import { CloudOrbelApiError } from '../orbels/cloud-orbel-request'

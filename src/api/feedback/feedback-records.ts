@@ -5,7 +5,7 @@ import {
   finiteNumber,
   type JsonObject,
   oneOf,
-} from '@/foundation/json-values'
+} from '@/foundation/values/json-values'
 
 export interface FeedbackAuthor {
   kind: string

@@ -1,4 +1,4 @@
-import { asPlainObject, asText, type JsonObject } from '@/foundation/json-values'
+import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import { type CloudAuth, withClientHeaders } from '../http/client-headers'
 import { fetchJson } from '../http/fetch-json'
 import { joinServerUrl } from '../http/server-url'

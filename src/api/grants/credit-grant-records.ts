@@ -6,7 +6,7 @@ import {
   isRecord,
   type JsonObject,
   oneOf,
-} from '@/foundation/json-values'
+} from '@/foundation/values/json-values'
 
 const UI_STYLES = ['banner', 'modal', 'silent'] as const
 

@@ -1,4 +1,4 @@
-import { asPlainObject } from '@/foundation/json-values'
+import { asPlainObject } from '@/foundation/values/json-values'
 import { type CloudAuth, cloudAuthHeaders, cloudJsonHeaders } from '../http/client-headers'
 import { fetchJson } from '../http/fetch-json'
 import { joinServerUrl } from '../http/server-url'

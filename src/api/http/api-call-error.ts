@@ -1,4 +1,4 @@
-import { asPlainObject, asText, type JsonObject } from '@/foundation/json-values'
+import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import type { HttpResult } from './http-result'
 
 /** A call to the server failed; each area of its interface has a kind of its own. */

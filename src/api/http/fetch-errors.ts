@@ -1,4 +1,4 @@
-import { isRecord } from '@/foundation/json-values'
+import { isRecord } from '@/foundation/values/json-values'
 
 /** For example "TypeError: Failed to fetch". */
 export function errorNameAndMessage(error: unknown): string {

@@ -1,4 +1,4 @@
-import { isRecord } from '@/foundation/json-values'
+import { isRecord } from '@/foundation/values/json-values'
 
 const AUTH_FAILURE_CODES = [
   'AUTH_MISSING',

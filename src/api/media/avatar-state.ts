@@ -1,4 +1,4 @@
-import { isRecord, nonEmptyTrimmed, oneOf, wholeCount } from '@/foundation/json-values'
+import { isRecord, nonEmptyTrimmed, oneOf, wholeCount } from '@/foundation/values/json-values'
 
 /** An uploaded picture of the user or of an orbel. */
 export interface AvatarState {

@@ -1,5 +1,5 @@
 import type { MessageImage } from '@/foundation/records/chat-records'
-import { fromBase64 } from '@/platform/base64'
+import { fromBase64 } from '@/platform/files/base64'
 import { getHost } from '@/platform/host'
 import { isSuccessStatus } from '../http/http-result'
 import { NATIVE_TIME_LIMITS } from '../http/native-http'

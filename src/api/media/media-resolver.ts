@@ -1,5 +1,5 @@
-import { asPlainObject, asText, nonEmptyTrimmed } from '@/foundation/json-values'
 import type { MessageImage } from '@/foundation/records/chat-records'
+import { asPlainObject, asText, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { getHost } from '@/platform/host'
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
 import { fetchJson } from '../http/fetch-json'

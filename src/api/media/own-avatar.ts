@@ -1,4 +1,4 @@
-import { asPlainObject, asText } from '@/foundation/json-values'
+import { asPlainObject, asText } from '@/foundation/values/json-values'
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
 import { errorMessageOrNetworkError } from '../http/fetch-errors'
 import { fetchJson } from '../http/fetch-json'

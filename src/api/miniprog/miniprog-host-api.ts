@@ -1,5 +1,5 @@
-import { asPlainObject, asText } from '@/foundation/json-values'
-import { toBase64 } from '@/platform/base64'
+import { asPlainObject, asText } from '@/foundation/values/json-values'
+import { toBase64 } from '@/platform/files/base64'
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
 import {
   type AuthFailure,

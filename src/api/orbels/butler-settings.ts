@@ -5,7 +5,7 @@ import {
   finiteNumber,
   type JsonObject,
   oneOf,
-} from '@/foundation/json-values'
+} from '@/foundation/values/json-values'
 import { ApiCallError, answerOrThrow } from '../http/api-call-error'
 import type { CloudAuth } from '../http/client-headers'
 import { requestCloud } from '../http/cloud-request'

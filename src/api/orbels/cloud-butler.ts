@@ -4,7 +4,7 @@ import {
   asText,
   nonEmptyTrimmed,
   wholeCount,
-} from '@/foundation/json-values'
+} from '@/foundation/values/json-values'
 import { answerOrThrow } from '../http/api-call-error'
 import type { CloudAuth } from '../http/client-headers'
 import { requestCloud } from '../http/cloud-request'

@@ -6,7 +6,7 @@ import {
   type JsonObject,
   nonEmptyTrimmed,
   wholeCount,
-} from '@/foundation/json-values'
+} from '@/foundation/values/json-values'
 import type { StyleTrait } from './cloud-orbel-records'
 import { CloudOrbelApiError } from './cloud-orbel-request'
 

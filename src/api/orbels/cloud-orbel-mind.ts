@@ -1,4 +1,4 @@
-import { asList, asPlainObject, asText, type JsonObject } from '@/foundation/json-values'
+import { asList, asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
 import { type CloudOrbelRecord, readCloudOrbel } from './cloud-orbel-records'
 import { orbelsPath, requestOrbels } from './cloud-orbel-request'

@@ -8,7 +8,7 @@ import {
   nonEmptyTrimmed,
   oneOf,
   wholeCount,
-} from '@/foundation/json-values'
+} from '@/foundation/values/json-values'
 import { type AvatarState, normalizeAvatarState } from '../media/avatar-state'
 import {
   type CloudOrbelAvatarDisplay,

@@ -1,4 +1,4 @@
-import type { JsonObject } from '@/foundation/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
 import { ApiCallError, answerOrThrow } from '../http/api-call-error'
 import type { CloudAuth } from '../http/client-headers'
 import { type Method, requestCloud } from '../http/cloud-request'

@@ -4,7 +4,7 @@ import {
   finiteNumber,
   type JsonObject,
   nonEmptyTrimmed,
-} from '@/foundation/json-values'
+} from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
 import { type CloudOrbelCatalog, normalizeCloudOrbelCatalog } from './cloud-orbel-catalog'
 import { type CloudOrbelRecord, readCloudOrbel, type StyleTrait } from './cloud-orbel-records'

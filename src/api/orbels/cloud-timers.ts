@@ -7,7 +7,7 @@ import {
   type JsonObject,
   nonEmptyTrimmed,
   oneOf,
-} from '@/foundation/json-values'
+} from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
 import { CloudOrbelApiError, orbelsPath, requestOrbels } from './cloud-orbel-request'
 

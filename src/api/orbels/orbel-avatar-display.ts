@@ -1,4 +1,4 @@
-import { isRecord, nonEmptyTrimmed, oneOf } from '@/foundation/json-values'
+import { isRecord, nonEmptyTrimmed, oneOf } from '@/foundation/values/json-values'
 import type { AvatarState } from '../media/avatar-state'
 
 export const DEFAULT_AVATAR_ID = 'nova'

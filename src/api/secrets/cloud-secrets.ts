@@ -1,4 +1,4 @@
-import { asPlainObject, finiteNumber, type JsonObject } from '@/foundation/json-values'
+import { asPlainObject, finiteNumber, type JsonObject } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
 import {
   type CloudSecret,

@@ -1,4 +1,4 @@
-import { asText, finiteNumber, type JsonObject } from '@/foundation/json-values'
+import { asText, finiteNumber, type JsonObject } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
 import { normalizeSecretTrust, type SecretImportTrust } from './secret-records'
 import { requestSecrets, type SecretsResult, secretsResult } from './secrets-request'

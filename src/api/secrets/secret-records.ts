@@ -1,4 +1,4 @@
-import { asList, asPlainObject, finiteNumber, isRecord } from '@/foundation/json-values'
+import { asList, asPlainObject, finiteNumber, isRecord } from '@/foundation/values/json-values'
 
 /** How a secret came to be saved. */
 export interface SecretOrigin {

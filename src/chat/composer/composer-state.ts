@@ -1,5 +1,5 @@
 import type { MessageImage } from '@/foundation/records/chat-records'
-import type { Store } from '@/foundation/store'
+import type { Store } from '@/foundation/state/store'
 import type { ComposerMode } from './ChatComposer'
 
 /** What the user is writing. It changes with every key: only the composer may render with it. */

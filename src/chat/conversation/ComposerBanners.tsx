@@ -1,11 +1,11 @@
 import { memo, type ReactNode } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { Banner } from '@/foundation/widgets/Banner'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import type { ChatScreen } from '../screen/chat-screen'
 import type { ChatScreenCore } from '../screen/chat-screen-core'
-import { continuableReply } from '../screen/use-reply-control'
+import { continuableReply } from '../turns/use-reply-control'
 
 /** What the user should know or may do before writing on. */
 export const ComposerBanners = memo(({ screen }: { screen: ChatScreen }) => (

@@ -1,6 +1,6 @@
 import type { RefObject } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { ModelPickerPopover } from '../composer/ModelPickerPopover'
 import type { Composer } from '../composer/use-composer'
 import { AttachSheet } from './AttachSheet'

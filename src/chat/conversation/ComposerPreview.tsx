@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { IconClose } from '@/foundation/widgets/icons'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import type { Composer } from '../composer/use-composer'

@@ -1,14 +1,14 @@
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { ChatDeliveries } from '../files/ChatDeliveries'
 import { FileLayers } from '../files/FileLayers'
 import { useFileOpening } from '../files/use-file-opening'
 import { ChatSidePanel } from '../panel/ChatSidePanel'
 import { SessionsDrawer } from '../panel/SessionsDrawer'
 import type { ChatScreen } from '../screen/chat-screen'
-import { useMessageActions } from '../screen/message-actions'
+import { useMessageActions } from '../sending/message-actions'
 import './conversation.css'
+import { ConversationMessages } from '../message-list/ConversationMessages'
 import { ConversationComposer } from './ConversationComposer'
-import { ConversationMessages } from './ConversationMessages'
 
 /** One chat, open on the screen, or the beginning of a new one. */
 export function ConversationView({ screen }: { screen: ChatScreen }) {

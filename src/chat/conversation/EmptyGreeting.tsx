@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { BrandMark } from '@/foundation/widgets/BrandMark'
 import { Row } from '@/foundation/widgets/Row'
 import type { ChatScreen } from '../screen/chat-screen'

@@ -1,13 +1,13 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { keyboardFocusProps } from '@/foundation/keyboard-focus'
+import { keyboardFocusProps } from '@/foundation/layout/keyboard-focus'
 import { modelLabel } from '@/foundation/models/model-choice'
 import type { ModelEntry } from '@/foundation/models/model-entries'
 import { IconWarning } from '@/foundation/widgets/icons'
 import { autoGrowTextarea } from '../composer/auto-grow-textarea'
 import { ToolImageGallery } from '../images/ToolImageGallery'
 import type { MessageEdit } from '../screen/chat-screen-core'
-import type { MessageEditing } from '../screen/use-message-edit'
+import type { MessageEditing } from '../sending/use-message-edit'
 
 const { onFocus, onBlur } = keyboardFocusProps<HTMLTextAreaElement>()
 

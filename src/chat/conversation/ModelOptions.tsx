@@ -2,7 +2,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { modelLabel } from '@/foundation/models/model-choice'
 import { findModelByName, formatMultiplier } from '@/foundation/models/model-entries'
 import { reasoningEffortLabel, reasoningOptionsFor } from '@/foundation/models/reasoning-effort'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { IconCheck } from '@/foundation/widgets/icons'
 import type { Composer } from '../composer/use-composer'
 

@@ -4,7 +4,7 @@ import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
 import { AvatarMarkById } from '@/orbels/avatar/OrbelAvatarMark'
 import { displayOrbel } from '../screen/chat-orbel'
 import type { ChatScreen } from '../screen/chat-screen'
-import { MessageUserAvatar } from '../UserAvatar'
+import { MessageUserAvatar } from '../user-avatar/UserAvatar'
 
 const SIZE = 28
 

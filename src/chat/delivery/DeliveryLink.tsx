@@ -1,7 +1,7 @@
 import { type ReactNode, useContext } from 'react'
 import { type Action, useAction } from '@/foundation/async/use-action'
-import { formatDeliveryBytes } from '@/foundation/byte-sizes'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { formatDeliveryBytes } from '@/foundation/values/byte-sizes'
 import { IconExternalLink, IconFile } from '@/foundation/widgets/icons'
 import { isPackIndexPath } from '@/notes/packs/pack-files'
 import { deliveryFileExtension, deliveryMediaKind } from '@/vault/workspace/delivered-files'

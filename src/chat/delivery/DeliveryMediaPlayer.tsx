@@ -3,7 +3,7 @@ import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 
 /** Asks for a URL that plays the file; `fresh` for another than the one known so far. */
-export type MediaUrlResolver = (ref: string, options?: { fresh?: boolean }) => Promise<string>
+type MediaUrlResolver = (ref: string, options?: { fresh?: boolean }) => Promise<string>
 
 interface DeliveryMediaPlayerProps {
   mediaRef: string

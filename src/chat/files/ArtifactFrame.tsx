@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { webContentFrameAttrs } from '@/foundation/frame-tags'
+import { webContentFrameAttrs } from '@/foundation/layout/frame-tags'
 import { wrapArtifactDocument } from './artifact-document'
 import './files.css'
 

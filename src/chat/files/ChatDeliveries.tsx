@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { getMediaDisplayResolver, resolveSignedInMediaUrl } from '@/api/media/media-resolver'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { renderChatImage } from '../images/ChatImageThumb'
 import { DeliveryContextProvider } from '../markdown/DeliveryContext'
 import type { ChatScreen } from '../screen/chat-screen'

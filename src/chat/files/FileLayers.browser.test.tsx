@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
-import { runBackHandlers } from '@/foundation/back-handlers'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
-import { createStore } from '@/foundation/store'
+import { runBackHandlers } from '@/foundation/layout/back-handlers'
+import { createStore } from '@/foundation/state/store'
 import { FileLayers } from './FileLayers'
 import { type FileOpening, NOTHING_OPEN, type OpenFiles } from './file-opening'
 

@@ -1,4 +1,4 @@
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { ArtifactPreviewModal } from './ArtifactPreviewModal'
 import type { FileOpening } from './file-opening'
 import { InAppLinkViewer } from './InAppLinkViewer'

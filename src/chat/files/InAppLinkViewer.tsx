@@ -1,6 +1,6 @@
 import { useMemo, useRef } from 'react'
-import { webContentFrameAttrs } from '@/foundation/frame-tags'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { webContentFrameAttrs } from '@/foundation/layout/frame-tags'
 import { IconArrowLeft, IconChevronLeft, IconClose, IconExpand } from '@/foundation/widgets/icons'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import './files.css'

@@ -53,7 +53,7 @@ const LINK_HANDLER = `document.addEventListener('click', function (event) {
   }
 }, true)`
 
-export const STORAGE_SHIM_SCRIPT = `<script>${STORAGE_SHIM}</script>`
+const STORAGE_SHIM_SCRIPT = `<script>${STORAGE_SHIM}</script>`
 const LINK_SCRIPT = `<script>${LINK_HANDLER}</script>`
 
 const DRAWING_PAGE_START = `<!DOCTYPE html>
@@ -94,7 +94,7 @@ export function wrapArtifactDocument(text: string): string {
 }
 
 /** Puts the markup where it is read before anything of the page itself. */
-export function injectIntoHead(page: string, markup: string): string {
+function injectIntoHead(page: string, markup: string): string {
   const opening = /<head(?:\s[^>]*)?>/i.exec(page) ?? /<!doctype[^>]*>/i.exec(page)
   return insertAt(page, opening ? opening.index + opening[0].length : 0, markup)
 }

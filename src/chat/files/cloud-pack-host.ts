@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { resolveSignedInMediaUrl } from '@/api/media/media-resolver'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { reviewPacksByPath } from '@/notes/packs/pack-files'
 import type { Composer } from '../composer/use-composer'
 import type { PackHost } from '../pack/pack-host'

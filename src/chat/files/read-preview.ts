@@ -1,5 +1,5 @@
 import type { MobileClient } from '@/client/mobile-client'
-import { fileKindForPath, looksBinaryText, mimeTypeForPath } from '@/foundation/file-kinds'
+import { fileKindForPath, looksBinaryText, mimeTypeForPath } from '@/foundation/values/file-kinds'
 import { IS_NATIVE } from '@/platform/platform-name'
 import { isHtmlFile, isImagePath, isSvgFile } from './file-type-tests'
 import type { ArtifactPreviewState } from './preview-states'

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { IconChatBubble, IconPlus } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { OrbelCreatorDialog } from '@/orbels/creator/OrbelCreatorDialog'

@@ -1,8 +1,8 @@
 import type { CloudButlerState } from '@/api/orbels/cloud-butler'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import type { UserRecord } from '@/client/account/auth-records'
-import { asPlainObject } from '@/foundation/json-values'
-import { readLocalJson, writeLocal } from '@/foundation/local-store'
+import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
+import { asPlainObject } from '@/foundation/values/json-values'
 import type { KnownOrbels } from '../screen/chat-orbel'
 
 export const rosterCacheKey = (user: UserRecord | null): string =>

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { isCloudButlerSupported } from '@/orbels/butler-support'
 import type { Composer } from '../composer/use-composer'
 import { appendLine } from '../composer-draft'

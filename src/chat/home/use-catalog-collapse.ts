@@ -3,7 +3,7 @@ import { type RefCallback, type RefObject, useMemo, useRef, useState } from 'rea
 /** Less than this in sight is as good as nothing. */
 const SLIVER_PX = 2
 
-export interface CatalogCollapse {
+interface CatalogCollapse {
   /** The page, which scrolls with the catalog and the list below it. */
   scroller: RefObject<HTMLDivElement | null>
   catalog: RefCallback<HTMLDivElement>

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { readLocal, writeLocal } from '@/foundation/local-store'
+import { readLocal, writeLocal } from '@/foundation/state/local-store'
 
 const STORAGE_KEY = 'orbel.mobile.own.orbelsLayout'
 

@@ -9,7 +9,7 @@ import { SecretImportCard } from './SecretImportCard'
 import { SecretInputCard } from './SecretInputCard'
 import type { SecretResult } from './use-secret-answer'
 
-export type InteractionResponse = { answers: AskUserAnswer[] } | { cancelled: true }
+type InteractionResponse = { answers: AskUserAnswer[] } | { cancelled: true }
 
 interface MessageInteractionsProps {
   interactions: ChatInteraction[]

@@ -5,7 +5,7 @@ import type { TextKey } from '@/foundation/strings'
 import { IconCheck } from '@/foundation/widgets/icons'
 import './interactions.css'
 
-export type ResolvedStatus = Exclude<ChatInteractionStatus, 'pending'>
+type ResolvedStatus = Exclude<ChatInteractionStatus, 'pending'>
 
 const DISMISSED = {
   cancelled: 'secret_card.status_cancelled',

@@ -65,7 +65,7 @@ export const ChatMarkdown = memo(function ChatMarkdown({
 const isAppLink = (url: string) =>
   parseMiniprogDeepLink(url) !== undefined || parseButlerAskLink(url) !== undefined
 
-export const chatMarkdownHref = (url: string): string =>
+const chatMarkdownHref = (url: string): string =>
   isDeliveryHref(url) || isAppLink(url) ? url : defaultUrlTransform(url)
 
 function ChatLink(props: ElementProps<'a'>) {

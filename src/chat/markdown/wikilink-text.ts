@@ -1,7 +1,7 @@
 import { replaceOutsideCode } from './outside-code'
 
 /** Marks the addresses of links and pictures that were written as [[…]]; their target follows. */
-export const WIKILINK_URL_PREFIX = 'http://orbel-wikilink/'
+const WIKILINK_URL_PREFIX = 'http://orbel-wikilink/'
 
 const EMBED = /!\[\[((?:(?!\]\]|!\[\[).)+)\]\]/g
 /** In tables the bar before the shown text is escaped. */

@@ -1,6 +1,6 @@
 import { DEFAULT_AVATAR_ID } from '@/api/orbels/orbel-avatar-display'
-import { cutText } from '@/foundation/cut-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { cutText } from '@/foundation/values/cut-text'
 import { OrbelAvatar, type OrbelAvatarSource } from '@/orbels/avatar/OrbelAvatar'
 import {
   isPeerMessageOrigin,

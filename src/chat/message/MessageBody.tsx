@@ -3,7 +3,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { ToolImageGallery } from '../images/ToolImageGallery'
 import { ChatMarkdown } from '../markdown/ChatMarkdown'
-import type { MessageActions } from '../screen/message-actions'
+import type { MessageActions } from '../sending/message-actions'
 import { StreamedText } from './StreamedText'
 import { ThinkingBox } from './ThinkingBox'
 

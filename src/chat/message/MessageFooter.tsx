@@ -6,7 +6,7 @@ import type { ModelEntry } from '@/foundation/models/model-entries'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconCheck, IconCopy, IconPencil } from '@/foundation/widgets/icons'
-import type { MessageActions } from '../screen/message-actions'
+import type { MessageActions } from '../sending/message-actions'
 import { QuoteIcon } from './QuoteIcon'
 import { ReactionPicker } from './ReactionPicker'
 

@@ -6,7 +6,7 @@ import type { MobileClient } from '@/client/mobile-client'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
 import type { SyncStatus } from '@/vault/sync/sync-status'
-import type { MessageActions } from '../screen/message-actions'
+import type { MessageActions } from '../sending/message-actions'
 import { MessageRow, type MessageRowProps } from './MessageRow'
 
 const english = { preference: 'en', resolved: 'en' } as const

@@ -7,18 +7,18 @@ import type {
 } from '@/foundation/records/chat-records'
 import { MessageInteractions } from '../interactions/MessageInteractions'
 import { DeliveryPendingProvider } from '../markdown/DeliveryContext'
-import type { MessageActions } from '../screen/message-actions'
+import type { MessageActions } from '../sending/message-actions'
 import './message.css'
 import './message-extras.css'
+import { changedVaultPaths } from '../tools/changed-vault-paths'
+import { ToolExecutionBlock } from '../tools/ToolExecutionBlock'
+import { TurnFiles } from '../tools/TurnFiles'
 import { CloudVaultNotice } from './CloudVaultNotice'
-import { changedVaultPaths } from './changed-vault-paths'
 import { MessageBody } from './MessageBody'
 import { MessageFooter } from './MessageFooter'
 import { MessageSendStatus } from './MessageSendStatus'
 import { QuoteIcon } from './QuoteIcon'
 import { ReactionChips } from './ReactionChips'
-import { ToolExecutionBlock } from './ToolExecutionBlock'
-import { TurnFiles } from './TurnFiles'
 
 export interface MessageRowProps {
   msg: ChatMessage

@@ -1,7 +1,7 @@
-import { asPlainObject, asText, oneOf } from '@/foundation/json-values'
+import { asPlainObject, asText, oneOf } from '@/foundation/values/json-values'
 
 /** An exchange between two orbels, as the content of a message tells it. */
-export interface PeerTip {
+interface PeerTip {
   /** From: the other orbel wrote to this one. */
   direction: 'from' | 'to'
   orbelId: string

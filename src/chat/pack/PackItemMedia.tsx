@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useAction } from '@/foundation/async/use-action'
-import { webContentFrameAttrs } from '@/foundation/frame-tags'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { webContentFrameAttrs } from '@/foundation/layout/frame-tags'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { IconFile } from '@/foundation/widgets/icons'
 import { parseFrontMatter } from '@/notes/text/front-matter'

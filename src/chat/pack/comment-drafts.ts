@@ -1,6 +1,6 @@
-import { createStore, type Store } from '@/foundation/store'
+import { createStore, type Store } from '@/foundation/state/store'
 
-export interface PackCommentDraft {
+interface PackCommentDraft {
   id: number
   /** Relative to the pack's folder; absent when it is about the whole pack. */
   file?: string
@@ -8,7 +8,7 @@ export interface PackCommentDraft {
 }
 
 /** What the user has written on a pack and what has become of it. */
-export interface PackReview {
+interface PackReview {
   drafts: PackCommentDraft[]
   /** Saved, but nobody was told of it yet. */
   untold: string

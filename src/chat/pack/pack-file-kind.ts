@@ -2,8 +2,7 @@ import type { FileMark } from '@/foundation/widgets/icons'
 import { deliveryFileExtension, deliveryMediaKind } from '@/vault/workspace/delivered-files'
 import type { PackFile } from './pack-loading'
 
-export type PackFileKind =
-  'image' | 'video' | 'audio' | 'markdown' | 'html' | 'pdf' | 'text' | 'other'
+type PackFileKind = 'image' | 'video' | 'audio' | 'markdown' | 'html' | 'pdf' | 'text' | 'other'
 
 const IMAGES = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'svg', 'bmp', 'avif']
 const TEXTS = 'txt csv tsv json yaml yml xml log srt vtt py js ts css'.split(' ')

@@ -35,7 +35,7 @@ function loadPackTextCached(host: PackHost, file: PackFile): Promise<string> {
   return entry.loading
 }
 
-export interface PackText {
+interface PackText {
   value?: string
   loading: boolean
   error: string | null
@@ -62,7 +62,7 @@ function resolvePackMediaUrl(host: PackHost, file: PackFile, isRetry: boolean): 
   return host.resolveMediaUrl(file.ref, { fresh: isRetry || hasChanged })
 }
 
-export interface PackMediaUrl {
+interface PackMediaUrl {
   value?: string
   error: string | null
   /** For a URL that turned out not to work; it is replaced once. */

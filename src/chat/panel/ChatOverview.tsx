@@ -1,6 +1,6 @@
 import type { SessionDetail } from '@/client/sessions/session-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { IconChatBubble, IconCloud } from '@/foundation/widgets/icons'
 import { SessionOverview } from '@/orbels/activity/SessionOverview'
 import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'

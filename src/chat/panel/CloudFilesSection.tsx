@@ -2,7 +2,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
 import { isPackIndexPath } from '@/notes/packs/pack-files'
 import { workspaceFileName } from '@/vault/workspace/artifact-mirror-manifest'
-import { FileKindIcon } from '../message/FileKindIcon'
+import { FileKindIcon } from '../tools/FileKindIcon'
 import { PanelItem, PanelNote, PanelSection } from './PanelSection'
 
 const STATE_KEYS = {

@@ -2,8 +2,8 @@ import type { WorkspaceListEntry } from '@/client/sessions/session-workspace'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconFolder } from '@/foundation/widgets/icons'
 import { isHtmlFile, isPresentationFile } from '../files/file-type-tests'
-import { FileKindIcon } from '../message/FileKindIcon'
-import type { WrittenFile } from '../message/written-files'
+import { FileKindIcon } from '../tools/FileKindIcon'
+import type { WrittenFile } from '../tools/written-files'
 import { PanelItem, PanelNote, PanelSection } from './PanelSection'
 
 type OpenFile = (path: string, isVault: boolean) => void

@@ -1,8 +1,8 @@
 import { stripProtocolMarkers, stripThinking } from '@/engine/reply/thinking-text'
-import { asPlainObject, nonEmptyTrimmed } from '@/foundation/json-values'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { asPlainObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
 
-export interface MessageLink {
+interface MessageLink {
   label: string
   url: string
 }
@@ -36,7 +36,7 @@ function distinct(links: MessageLink[]): MessageLink[] {
   return [...byUrl.values()]
 }
 
-export function extractMarkdownLinks(text: string): MessageLink[] {
+function extractMarkdownLinks(text: string): MessageLink[] {
   const links = stripProtocolMarkers(stripThinking(text)).matchAll(MARKDOWN_LINK)
   return distinct(
     [...links].map(([, label = '', target = '']) => {
@@ -46,7 +46,7 @@ export function extractMarkdownLinks(text: string): MessageLink[] {
   )
 }
 
-export function extractBareUrls(text: string): MessageLink[] {
+function extractBareUrls(text: string): MessageLink[] {
   const bare = stripThinking(text).replace(MARKDOWN_LINK, ' ').replace(XML_NAMESPACE, ' ')
   const urls = bare.match(BARE_URL) ?? []
   return distinct(urls.map(withoutPunctuation).map((url) => ({ label: hostOf(url), url })))
@@ -61,7 +61,7 @@ function hostOf(url: string): string {
 }
 
 /** What a search found: its results in one of the forms that providers use, and other addresses. */
-export function parseSearchResultLinks(result: string | undefined): MessageLink[] {
+function parseSearchResultLinks(result: string | undefined): MessageLink[] {
   if (!result) return []
   return distinct([...searchResults(result).flatMap(resultLink), ...extractBareUrls(result)])
 }
@@ -96,7 +96,7 @@ export function collectMessageLinks(message: ChatMessage): MessageLink[] {
   ])
 }
 
-export function linkProviderOf({ toolExecutions = [] }: ChatMessage): LinkCategory {
+function linkProviderOf({ toolExecutions = [] }: ChatMessage): LinkCategory {
   const names = toolExecutions.map(({ toolName }) => toolName.toLowerCase())
   const providers = ['bocha', 'brave'] as const
   return providers.find((provider) => names.some((name) => name.includes(provider))) ?? 'links'

@@ -1,5 +1,5 @@
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { type FigurePresence, presenceFromChatState } from '@/orbels/figure/figure-mood'
 import type { ChatScreen } from '../screen/chat-screen'
 import { shownChat } from '../screen/chat-screen-core'

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import type { SessionDetail } from '@/client/sessions/session-records'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import { type ChatScreenCore, type ChatScreenState, shownChat } from '../screen/chat-screen-core'
 
 /**

@@ -2,8 +2,8 @@ import { useEffect } from 'react'
 import type { CloudButlerState } from '@/api/orbels/cloud-butler'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import type { SessionDetail } from '@/client/sessions/session-records'
-import { nonEmptyTrimmed } from '@/foundation/json-values'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
+import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { type ChatScreenCore, shownChat } from './chat-screen-core'
 
 /** The orbels of the account, as far as they are loaded. */

@@ -3,19 +3,19 @@ import { useClient } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import { useLatest } from '@/foundation/async/use-latest'
-import { Listeners } from '@/foundation/listeners'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import { type ChatSettings, normalizeChatSettings } from '@/foundation/records/client-settings'
-import { type Store, useOwnStore } from '@/foundation/store'
-import { NEW_CHAT_ID } from './first-message'
-import type { LocalChatScreenProps } from './LocalChatScreen'
+import { Listeners } from '@/foundation/state/listeners'
+import { type Store, useOwnStore } from '@/foundation/state/store'
+import { NEW_CHAT_ID } from '../sending/first-message'
 import {
   type Attention,
   readSessionAttention,
   type SessionAttention,
   writeSessionAttention,
-} from './session-attention'
-import { type ChatTurnUiState, IDLE_TURNS, withEntry, withoutEntry } from './turn-state'
+} from '../turns/session-attention'
+import { type ChatTurnUiState, IDLE_TURNS, withEntry, withoutEntry } from '../turns/turn-state'
+import type { LocalChatScreenProps } from './LocalChatScreen'
 
 export type OpenChatLoad = { status: 'idle' } | { status: 'loading' | 'network'; sessionId: string }
 

@@ -1,13 +1,13 @@
 import type { Composer } from '../composer/use-composer'
 import type { ChatHome } from '../home/use-chat-home'
-import type { ChatErrors } from './chat-error-notice'
+import type { FailedSends } from '../sending/use-failed-sends'
+import type { MessageEditing } from '../sending/use-message-edit'
+import type { SendMessage } from '../sending/use-send-message'
+import type { ChatErrors } from '../turns/chat-error-notice'
+import type { ReplyControl } from '../turns/use-reply-control'
 import type { KnownOrbels } from './chat-orbel'
 import type { ChatScreenCore } from './chat-screen-core'
 import type { LocalChatScreenProps } from './LocalChatScreen'
-import type { FailedSends } from './use-failed-sends'
-import type { MessageEditing } from './use-message-edit'
-import type { ReplyControl } from './use-reply-control'
-import type { SendMessage } from './use-send-message'
 import type { SidePanel } from './use-side-panel'
 
 /**

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import type { ChatSettings } from '@/foundation/records/client-settings'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import type { ChatScreenCore } from './chat-screen-core'
 
 /** The settings may have changed on their own screen since they were last read. */

@@ -1,13 +1,13 @@
 import { vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import type { SessionDetail } from '@/client/sessions/session-records'
-import { Listeners } from '@/foundation/listeners'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
-import { createStore } from '@/foundation/store'
+import { Listeners } from '@/foundation/state/listeners'
+import { createStore } from '@/foundation/state/store'
+import { IDLE_TURNS } from '../turns/turn-state'
 import { type ChatScreenState, createChatScreenCore } from './chat-screen-core'
 import type { LocalChatScreenProps } from './LocalChatScreen'
-import { IDLE_TURNS } from './turn-state'
 
 export const message = (id: string, change: Partial<ChatMessage> = {}): ChatMessage => ({
   id,

@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
-import { networkStatus } from '@/foundation/network-status'
-import { useStore } from '@/foundation/store'
-import { flushChatOpenMetric } from '../chat-open-metrics'
+import { networkStatus } from '@/foundation/network/network-status'
+import { useStore } from '@/foundation/state/store'
 import { trimDisplayUrlCache } from '../images/display-url-cache'
+import { flushChatOpenMetric } from '../open-timing/chat-open-metrics'
 import type { ChatScreenCore } from './chat-screen-core'
 
 const KEPT_IMAGES = 8

@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import { isGoneStatus } from '@/engine/network-errors'
-import { networkStatus } from '@/foundation/network-status'
-import { useStore } from '@/foundation/store'
-import { markChatOpenLoaded } from '../chat-open-metrics'
+import { networkStatus } from '@/foundation/network/network-status'
+import { useStore } from '@/foundation/state/store'
+import { markChatOpenLoaded } from '../open-timing/chat-open-metrics'
+import { followClientTurn } from '../turns/running-turns'
 import { type ChatScreenCore, holdsHistory, type OpenChatLoad } from './chat-screen-core'
-import { followClientTurn } from './running-turns'
 
 /** Loads the chat that the user opens, and keeps the screen's copy in step with the client's. */
 export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {

@@ -1,6 +1,10 @@
 import { useEffect } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
-import { isChatOpenPending, markChatOpenContent, markChatOpenNavigated } from '../chat-open-metrics'
+import {
+  isChatOpenPending,
+  markChatOpenContent,
+  markChatOpenNavigated,
+} from '../open-timing/chat-open-metrics'
 import { type KnownOrbels, orbelIdOfChat } from './chat-orbel'
 import { type ChatScreenCore, shownChat } from './chat-screen-core'
 import { displayMessages } from './displayed-messages'

@@ -1,6 +1,6 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import type { AgentBootstrap } from '@/client/sessions/session-records'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import type { ChatScreenCore } from './chat-screen-core'
 
 /** Tells the server that the user has read what arrives in the chat on screen. */

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import type { ChatScreenCore } from './chat-screen-core'
 import type { LocalChatScreenProps } from './LocalChatScreen'
 

@@ -1,6 +1,6 @@
-import { type AsrAuth, type AsrQuota, AsrQuotaExceededError } from '@/api/chat/speech-credentials'
+import { type AsrAuth, type AsrQuota, AsrQuotaExceededError } from '@/api/speech/speech-credentials'
 import type { Translate } from '@/foundation/i18n/translate'
-import { createStore, type Store } from '@/foundation/store'
+import { createStore, type Store } from '@/foundation/state/store'
 import { bindLongPress, type HeldPointer } from './long-press'
 import { markMicPermissionGranted, needsMicPurposeNotice } from './microphone-notice'
 import { StreamingAsrSession } from './speech-session'

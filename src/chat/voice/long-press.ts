@@ -1,4 +1,4 @@
-export const VOICE_HOLD_DELAY_MS = 420
+const VOICE_HOLD_DELAY_MS = 420
 const MAX_TRAVEL_PX = 18
 
 export interface HeldPointer {

@@ -1,4 +1,4 @@
-import { readLocal, writeLocal } from '@/foundation/local-store'
+import { readLocal, writeLocal } from '@/foundation/state/local-store'
 import { IS_ANDROID } from '@/platform/platform-name'
 
 const GRANTED_KEY = 'orbel_mic_permission_granted'

@@ -1,10 +1,10 @@
+import { parseJson } from '@/api/http/http-result'
 import {
   type AsrAuth,
   type AsrQuota,
   fetchAsrCredentialNative,
-} from '@/api/chat/speech-credentials'
-import { parseJson } from '@/api/http/http-result'
-import { isRecord, type JsonObject } from '@/foundation/json-values'
+} from '@/api/speech/speech-credentials'
+import { isRecord, type JsonObject } from '@/foundation/values/json-values'
 import { openMicrophone } from './microphone-audio'
 import { ASR_FRAME_MS, floatToPcm16, PcmQueue, resampleTo16k } from './pcm-audio'
 
@@ -13,7 +13,7 @@ const ENGINE = '16k_zh'
 const STABLE_SLICE = 2
 const CLOSE_LIMIT_MS = 1500
 
-export interface SpeechHandlers {
+interface SpeechHandlers {
   /** All that was understood so far. */
   onPartial: (text: string) => void
   onCredentialIssued: (quota: AsrQuota | undefined) => void

@@ -1,7 +1,7 @@
 import { type ReactNode, type RefObject, useEffect, useRef, useSyncExternalStore } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { notifyKeyboardFocus } from '@/foundation/keyboard-focus'
+import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconKeyboard, IconWaveform } from '@/foundation/widgets/icons'
 import type { ComposerMode, VoiceSlot } from '../composer/ChatComposer'
@@ -24,7 +24,7 @@ interface ComposerVoiceOptions {
 }
 
 /** What a composer needs to be spoken to. */
-export interface ComposerVoice {
+interface ComposerVoice {
   /** Absent where the account has no speech recognition. */
   slot: VoiceSlot | undefined
   idleRef: RefObject<HTMLButtonElement | null>

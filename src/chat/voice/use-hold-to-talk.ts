@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useStore } from '@/foundation/store'
+import { useStore } from '@/foundation/state/store'
 import {
   createHoldToTalk,
   type HoldToTalk,
@@ -9,7 +9,7 @@ import {
   type HoldToTalkState,
 } from './hold-to-talk'
 
-export type VoiceInput = HoldToTalkState &
+type VoiceInput = HoldToTalkState &
   Pick<HoldToTalk, 'beginHold' | 'bindInputLongPress'> & { isHolding: boolean }
 
 /** Dictation while the user holds a finger on the composer. */

@@ -4,12 +4,12 @@ import {
 } from '@/api/account/account-deletion'
 import type { HttpResult } from '@/api/http/http-result'
 import { nativeGetJson, nativePostJson } from '@/api/http/native-http'
-import { asPlainObject, asText } from '@/foundation/json-values'
+import { asPlainObject, asText } from '@/foundation/values/json-values'
 import type { MobileClient } from '../mobile-client'
 
 const PATH = '/api/account/deletion-request'
 
-export interface DeletionFailure {
+interface DeletionFailure {
   ok: false
   error: string
   code?: string

@@ -6,7 +6,7 @@ import type { HttpResult } from '@/api/http/http-result'
 import { nativePostJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
 import { APP_VERSION, IS_DEV_BUILD } from '@/foundation/build-config'
-import { asPlainObject, type JsonObject } from '@/foundation/json-values'
+import { asPlainObject, type JsonObject } from '@/foundation/values/json-values'
 import { getHost } from '@/platform/host'
 import { type PlatformName, platformName } from '@/platform/platform-name'
 import type { MobileClient } from '../mobile-client'
@@ -15,7 +15,7 @@ const VERSION_TIME_LIMIT_MS = 5_000
 
 export type AuthApiAnswer = HttpResult & { data: JsonObject }
 
-export interface EnvConfig {
+interface EnvConfig {
   currentEnvironment: string
   environments: Record<string, { serverUrl: string }>
   isDev: boolean

@@ -1,10 +1,10 @@
 import { normalizeTimezoneSetting, resolveAllowRemoteAccess } from '@/api/account/account-answers'
 import { resolveLegacyServerUrl } from '@/api/account/server-environments'
 import { normalizeVersionPolicy } from '@/api/account/update-policy'
-import { normalizeAsrQuota } from '@/api/chat/speech-credentials'
 import { normalizeFeedbackFlag } from '@/api/feedback/feedback-records'
 import { type CreditGrantList, normalizeCreditGrantList } from '@/api/grants/credit-grant-records'
 import { createEmptyAvatarState, normalizeAvatarState } from '@/api/media/avatar-state'
+import { normalizeAsrQuota } from '@/api/speech/speech-credentials'
 import {
   asList,
   asPlainObject,
@@ -12,7 +12,7 @@ import {
   finiteNumber,
   type JsonObject,
   oneOf,
-} from '@/foundation/json-values'
+} from '@/foundation/values/json-values'
 import { normalizeStorageUsage } from '@/vault/sync/storage-usage'
 import type { AuthState, Credits, LlmMode, UserRecord } from './auth-records'
 

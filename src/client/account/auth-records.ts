@@ -1,8 +1,8 @@
 import type { TimezoneSetting } from '@/api/account/account-answers'
 import type { VersionPolicy } from '@/api/account/update-policy'
-import type { AsrQuota } from '@/api/chat/speech-credentials'
 import type { CreditGrantList } from '@/api/grants/credit-grant-records'
 import type { AvatarState } from '@/api/media/avatar-state'
+import type { AsrQuota } from '@/api/speech/speech-credentials'
 import type { StorageUsage } from '@/vault/sync/storage-usage'
 
 export interface Credits {

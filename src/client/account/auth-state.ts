@@ -3,15 +3,15 @@ import type { CloudAuth } from '@/api/http/client-headers'
 import type { AuthFailure } from '@/api/http/http-result'
 import { nativeGetJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
-import type { Unsubscribe } from '@/foundation/listeners'
-import { removeLocal, writeLocal } from '@/foundation/local-store'
+import type { Unsubscribe } from '@/foundation/state/listeners'
+import { removeLocal, writeLocal } from '@/foundation/state/local-store'
 import { accountIdOfUser } from '@/vault/accounts/account-storage-layout'
 import type { MobileClient } from '../mobile-client'
 import type { AuthState } from './auth-records'
 
 export const AUTH_STATE_KEY = 'orbel_auth_state'
 export const AVAILABLE_MODELS_KEY = 'orbel_available_models'
-export const ANONYMOUS_PROFILE = 'anonymous'
+const ANONYMOUS_PROFILE = 'anonymous'
 
 export interface AuthStateMembers {
   getAuthState(): Promise<AuthState>

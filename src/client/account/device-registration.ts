@@ -6,7 +6,7 @@ import { APP_VERSION } from '@/foundation/build-config'
 import type { MobileClient } from '../mobile-client'
 
 /** Tells the account's server that this device uses it. False when it could not be told. */
-export async function registerDevice(
+async function registerDevice(
   account: { serverUrl: string; accessToken: string | null },
   device: DeviceInfo,
 ): Promise<boolean> {

@@ -18,7 +18,7 @@ import {
 import { fetchOwnAvatar, postOwnAvatar } from '@/api/media/own-avatar'
 import type { MobileClient } from '../mobile-client'
 
-export interface AvatarUpload {
+interface AvatarUpload {
   bytes: Uint8Array<ArrayBuffer>
   fileName: string
   mimeType: string

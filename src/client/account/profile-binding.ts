@@ -1,5 +1,5 @@
-import type { Unsubscribe } from '@/foundation/listeners'
 import { setAccountScope } from '@/foundation/records/account-scope'
+import type { Unsubscribe } from '@/foundation/state/listeners'
 import { accountIdOfUser } from '@/vault/accounts/account-storage-layout'
 import type { VaultClaimState } from '@/vault/accounts/vault-account-manager'
 import type { VaultSyncSettings } from '@/vault/accounts/vault-account-records'
@@ -13,7 +13,7 @@ import {
 } from '../settings/preference-records'
 import { CHAT_SETTINGS_KEY } from '../settings/user-settings'
 
-export const PERMISSION_RULES_KEY = 'orbel_mobile_permissions'
+const PERMISSION_RULES_KEY = 'orbel_mobile_permissions'
 
 /** Choices made before anybody signed in; the first account on the device takes them over. */
 const ADOPTED_KEYS = [

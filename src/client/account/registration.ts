@@ -8,11 +8,11 @@ import {
 import { withTimezoneHeader } from '@/api/http/client-headers'
 import { nativeGetJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
-import { asText, type JsonObject } from '@/foundation/json-values'
+import { asText, type JsonObject } from '@/foundation/values/json-values'
 import type { MobileClient } from '../mobile-client'
 import type { AuthApiAnswer } from './account-server'
 
-export interface RegistrationFailure {
+interface RegistrationFailure {
   error: string
   code?: string
 }

@@ -7,7 +7,7 @@ import { nativePostJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
 import { invalidateAvatarCaches } from '@/api/media/media-url-cache'
 import { APP_VERSION } from '@/foundation/build-config'
-import { asPlainObject, asText, type JsonObject } from '@/foundation/json-values'
+import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import { trafficCounter } from '@/vault/sync/traffic-counter'
 import type { MobileClient } from '../mobile-client'
 import { authStateOfSignIn, normalizeUser } from './auth-answers'
@@ -22,7 +22,7 @@ export interface SignInFailure {
   versionPolicy?: VersionPolicy
 }
 
-export type SignInAnswer = (JsonObject & { error?: undefined }) | SignInFailure
+type SignInAnswer = (JsonObject & { error?: undefined }) | SignInFailure
 
 export interface SignInMembers {
   login(username: string, password: string, serverUrl?: string): Promise<SignInAnswer>

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ReminderDeduper } from '@/api/orbels/reminder-notifications'
-import { Listeners } from '@/foundation/listeners'
+import { Listeners } from '@/foundation/state/listeners'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { chatNotifyMembers, type ReminderOpenRequest } from './chat-notify'

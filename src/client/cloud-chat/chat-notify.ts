@@ -4,7 +4,7 @@ import {
   buildReminderNotice,
   scheduleReminderNotification,
 } from '@/api/orbels/reminder-notifications'
-import type { Unsubscribe } from '@/foundation/listeners'
+import type { Unsubscribe } from '@/foundation/state/listeners'
 import type { MobileClient } from '../mobile-client'
 
 /** The socket may miss something, so the chat on screen is looked after this often as well. */

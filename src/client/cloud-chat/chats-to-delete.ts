@@ -1,6 +1,6 @@
-import { asList, asText } from '@/foundation/json-values'
-import { readLocalJson, removeLocal, writeLocal } from '@/foundation/local-store'
 import { accountScopedKey } from '@/foundation/records/account-scope'
+import { readLocalJson, removeLocal, writeLocal } from '@/foundation/state/local-store'
+import { asList, asText } from '@/foundation/values/json-values'
 
 /**
  * Which chats the present account has deleted without the server knowing it yet. They are told to

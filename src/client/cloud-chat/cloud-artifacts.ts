@@ -1,4 +1,4 @@
-import { type EngineTurnEvent, normalizeEngineTurnEvent } from '@/api/chat/turn-events'
+import { type EngineTurnEvent, normalizeEngineTurnEvent } from '@/api/turn-events/turn-events'
 import type { ArtifactMirrorItem, ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
-import { stubLocalStorage } from '@/foundation/local-store.stub'
 import type { ChatSession } from '@/foundation/records/chat-records'
+import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { chatsToDelete } from './chats-to-delete'
 import { cloudSessionSyncMembers } from './cloud-session-sync'
 

@@ -1,8 +1,8 @@
 import type { CloudSessionSummary } from '@/api/chat/cloud-chat-records'
-import { nonEmptyTrimmed } from '@/foundation/json-values'
 import { isAutoModelId, toOnlineModelId } from '@/foundation/models/model-choice'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { applySessionChatPrefs } from '@/foundation/records/session-chat-prefs'
+import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { sessionWorkingDirectory } from '../sessions/session-workspace-paths'
 
 /** "auto" has no prefix in the records of chats. */

@@ -1,9 +1,9 @@
 import type { CloudChatMessage } from '@/api/chat/cloud-chat-records'
 import { closeThinkingBeforeNotice } from '@/engine/reply/cut-off-notice'
-import { finiteNumber, oneOf } from '@/foundation/json-values'
 import { normalizeChatInteractions } from '@/foundation/records/chat-interactions'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import { normalizeReactions } from '@/foundation/records/message-reactions'
+import { finiteNumber, oneOf } from '@/foundation/values/json-values'
 
 const OUTCOMES = ['complete', 'interrupted', 'stopped', 'error'] as const
 

@@ -1,7 +1,7 @@
 import { lastConversationMessageId } from '@/api/chat/cloud-session-identity'
 import type { ChatSession } from '@/foundation/records/chat-records'
+import { noteChatProgress } from '../cloud-turn/chat-progress'
 import type { MobileClient } from '../mobile-client'
-import { noteChatProgress } from './chat-progress'
 import { keepAndShow } from './keep-and-show'
 
 /** Compares the chats held with what the last listing said of them, to spare most requests. */

@@ -2,10 +2,10 @@ import type { CloudActiveTurn, CloudSessionDetail } from '@/api/chat/cloud-chat-
 import { lastConversationMessageId } from '@/api/chat/cloud-session-identity'
 import type { CloudTranscriptLoad } from '@/api/chat/cloud-transcript'
 import { mergeCloudTranscriptChanges } from '@/api/chat/transcript-merge'
-import { nonEmptyTrimmed } from '@/foundation/json-values'
 import { toOnlineModelId } from '@/foundation/models/model-choice'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { toEpochMs } from '@/foundation/records/session-times'
+import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { storedModelId, takeServerMarks } from './server-marks'
 import { messageOfServer } from './server-message'
 

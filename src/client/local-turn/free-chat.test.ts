@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { stubLocalStorage } from '@/foundation/local-store.stub'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
+import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { type FreeChatMembers, freeChatMembers } from './free-chat'
 import type { SendChatOptions } from './send-records'
 

@@ -23,7 +23,7 @@ export interface FreeChatInsert {
   quoteMessageId?: string
 }
 
-export interface FreeChatRepay {
+interface FreeChatRepay {
   sessionId: string
   /** Which messages to answer; without them the oldest that has no answer. */
   replyToMessageIds?: string[]

@@ -3,7 +3,7 @@ import type { ChatMessage, MessageImage } from '@/foundation/records/chat-record
 import type { ChatSettings } from '@/foundation/records/client-settings'
 import type { HarnessEvent } from './diagnostic-events'
 
-export interface SentHistory {
+interface SentHistory {
   streamId: string
   /** The message that the turn answers. */
   messageId?: string

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { replyBodyText } from '@/engine/reply/thinking-text'
-import { stubLocalStorage } from '@/foundation/local-store.stub'
 import type { ChatMessage, ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
+import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { localTurnLoopMembers } from './local-turn-loop'
 import type { LocalTurn, TurnMessage } from './turn-records'
 

@@ -1,5 +1,5 @@
-import { cutText } from '@/foundation/cut-text'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import { cutText } from '@/foundation/values/cut-text'
 
 const UNTITLED = ['', 'New Chat', 'New chat']
 const MAX_TITLE_LENGTH = 48

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answerFetch } from '@/api/http/answered-fetch'
-import { stubLocalStorage } from '@/foundation/local-store.stub'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
+import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { replayPreparationMembers } from './replay-preparation'
 
 let client: Parameters<typeof replayPreparationMembers>[0]

@@ -12,12 +12,12 @@ import {
   type Compaction,
 } from '@/engine/replay/history-compaction'
 import { formatReplayMessages } from '@/engine/replay/replay-format'
-import { finiteNumber } from '@/foundation/json-values'
 import { applyImageReplayStrategy } from '@/foundation/models/image-replay'
 import { findModelByName, modelLacksVision } from '@/foundation/models/model-entries'
 import type { ChatMessage, CompactionRecord } from '@/foundation/records/chat-records'
+import { finiteNumber } from '@/foundation/values/json-values'
 import type { MobileClient } from '../mobile-client'
-import type { ModelRequest } from './model-request'
+import type { ModelRequest } from '../model-call/model-request'
 import { askModelAside } from './side-question'
 
 export interface ReplayPreparationMembers {

@@ -15,7 +15,7 @@ import { failRunningTools } from './ended-reply'
 import type { SendChatResult } from './send-records'
 import type { AbortOutcome } from './turn-registry'
 
-export interface ReplyToContinue {
+interface ReplyToContinue {
   sessionId: string
   assistantMessageId: string
   reasoningEffort?: string

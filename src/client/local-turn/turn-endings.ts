@@ -1,10 +1,10 @@
-import { classifyModelError, isFirstUserTurn } from '@/api/chat/model-error-kinds'
-import { turnFailureMessage } from '@/api/chat/model-error-messages'
+import { classifyModelError, isFirstUserTurn } from '@/api/model-errors/model-error-kinds'
+import { turnFailureMessage } from '@/api/model-errors/model-error-messages'
 import { closeThinkingBeforeNotice } from '@/engine/reply/cut-off-notice'
 import type { TurnOutcome } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
+import { ModelCallError } from '../model-call/model-call-error'
 import { endReply } from './ended-reply'
-import { ModelCallError } from './model-call-error'
 import type { LocalTurn } from './turn-records'
 
 /** The last words of a local turn. A turn that was cut off from outside has had them already. */

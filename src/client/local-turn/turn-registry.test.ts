@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AskUserStore } from '@/engine/ask-user-store'
 import { PermissionStore } from '@/engine/permission-store'
-import { Listeners } from '@/foundation/listeners'
 import type { ChatMessage, ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
+import { Listeners } from '@/foundation/state/listeners'
 import { type LocalTurnToken, turnRegistryMembers } from './turn-registry'
 
 let client: Parameters<typeof turnRegistryMembers>[0]

@@ -1,5 +1,5 @@
-import type { Unsubscribe } from '@/foundation/listeners'
 import type { ChatStreamEvent } from '@/foundation/records/chat-records'
+import type { Unsubscribe } from '@/foundation/state/listeners'
 import type { MobileClient } from '../mobile-client'
 import { endReply } from './ended-reply'
 

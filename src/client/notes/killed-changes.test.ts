@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { killAfter } from '@/platform/files.killed'
-import { createMemoryFiles } from '@/platform/files.memory'
+import { killAfter } from '@/platform/files/files.killed'
+import { createMemoryFiles } from '@/platform/files/files.memory'
 import { createMemoryHost } from '@/platform/host.memory'
 import type { MobileClient } from '../mobile-client'
 import { openTestVault, readTestVault } from './test-vault'

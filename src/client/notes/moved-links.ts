@@ -8,7 +8,7 @@ import { vaultDirname } from '@/vault/files/vault-paths'
 import type { MovedPath } from './move-plan'
 import { isNote, rewriteLinks, type UpdatedNote } from './note-texts'
 
-export interface FinishedMove {
+interface FinishedMove {
   /** All that the vault held before. */
   files: ReadonlySet<string>
   /** Files and folders that have new paths now; the first is what the user moved. */

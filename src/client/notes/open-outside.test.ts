@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { answerFetch } from '@/api/http/answered-fetch'
-import { stubLocalStorage } from '@/foundation/local-store.stub'
+import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { VaultFileSystem } from '@/vault/files/vault-file-system'

@@ -7,7 +7,7 @@ import { assertClaimSettled } from './vault-gate'
 
 const VAULT_DISK_USAGE_CACHE_MS = 60_000
 
-export interface VaultListEntry {
+interface VaultListEntry {
   path: string
   name: string
   isDirectory: boolean

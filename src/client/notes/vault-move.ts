@@ -12,7 +12,7 @@ import { rewriteLinksAfterMove } from './moved-links'
 import { isNote, listFilePaths, type UpdatedNote } from './note-texts'
 import { assertClaimSettled, assertPathAllowed, PATH_TAKEN } from './vault-gate'
 
-export interface VaultMovePlan {
+interface VaultMovePlan {
   sourcePath: string
   targetDir: string
   newPath: string
@@ -24,7 +24,7 @@ export interface VaultMovePlan {
   sameLocation: boolean
 }
 
-export interface VaultMoveResult extends ReferencePlan {
+interface VaultMoveResult extends ReferencePlan {
   sourcePath: string
   newPath: string
   updatedFiles: UpdatedNote[]

@@ -1,9 +1,9 @@
-import { fileKindForPath, looksBinaryText, mimeTypeForPath } from '@/foundation/file-kinds'
+import { fileKindForPath, looksBinaryText, mimeTypeForPath } from '@/foundation/values/file-kinds'
 import type { MobileClient } from '../mobile-client'
 
 const UNKNOWN_TYPE = 'application/octet-stream'
 
-export interface VaultNote {
+interface VaultNote {
   path: string
   content: string
   /** Bytes. */
@@ -13,7 +13,7 @@ export interface VaultNote {
   wikilinks: []
 }
 
-export interface FileDisplayContent {
+interface FileDisplayContent {
   path: string
   /** Empty when the file is not shown as text. */
   content: string

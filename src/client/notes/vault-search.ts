@@ -10,13 +10,13 @@ interface FoundLine {
   content: string
 }
 
-export interface VaultSearchHit {
+interface VaultSearchHit {
   path: string
   name: string
   matches: FoundLine[]
 }
 
-export interface VaultBacklink extends FoundLine {
+interface VaultBacklink extends FoundLine {
   path: string
 }
 

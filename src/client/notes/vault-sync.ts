@@ -1,4 +1,4 @@
-import type { Unsubscribe } from '@/foundation/listeners'
+import type { Unsubscribe } from '@/foundation/state/listeners'
 import type { ForceRestoreResult } from '@/vault/sync/sync-force-restore'
 import type { SyncStatus } from '@/vault/sync/sync-status'
 import type { MobileClient } from '../mobile-client'

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { createMemoryFiles } from '@/platform/files.memory'
+import { createMemoryFiles } from '@/platform/files/files.memory'
 import { createMemoryHost } from '@/platform/host.memory'
 import { VaultClaimPendingError } from '@/vault/accounts/vault-errors'
 import { openTestVault, readTestVault } from './test-vault'

@@ -1,4 +1,4 @@
-import { fromBase64 } from '@/platform/base64'
+import { fromBase64 } from '@/platform/files/base64'
 import { getHost } from '@/platform/host'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
 import {

@@ -5,8 +5,8 @@ import type {
   PermissionRule,
   PermissionScope,
 } from '@/engine/permission-store'
-import type { Unsubscribe } from '@/foundation/listeners'
 import type { AskUserRequest, AskUserResponse } from '@/foundation/records/chat-records'
+import type { Unsubscribe } from '@/foundation/state/listeners'
 import type { MobileClient } from '../mobile-client'
 
 export interface PermissionSummary {

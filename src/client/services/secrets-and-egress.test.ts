@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
-import { Listeners } from '@/foundation/listeners'
+import { Listeners } from '@/foundation/state/listeners'
 import { secretsAndEgressMembers } from './secrets-and-egress'
 
 afterEach(() => vi.unstubAllGlobals())

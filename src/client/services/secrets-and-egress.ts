@@ -7,7 +7,7 @@ import type { AuthStateMembers } from '../account/auth-state'
 import type { ClientFields } from '../client-fields'
 
 /** What this device does as an exit for the cloud browser: nothing, on a phone. */
-export interface EgressStatus {
+interface EgressStatus {
   deviceEnabled: false
   connected: false
   role: 'idle'
@@ -17,7 +17,7 @@ export interface EgressStatus {
   activeDeviceName?: string
 }
 
-export type BrowserEgressResult =
+type BrowserEgressResult =
   { ok: true; overview: EgressOverview; status: EgressStatus } | { ok: false; error: string }
 
 export type SecretsAndEgressMembers = ReturnType<typeof secretsAndEgressMembers>

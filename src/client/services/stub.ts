@@ -1,7 +1,7 @@
-import type { Unsubscribe } from '@/foundation/listeners'
+import type { Unsubscribe } from '@/foundation/state/listeners'
 
 /** Stands for a member that only a desktop has a use for, whatever it is called with. */
-export type Stub<Result> = (...input: unknown[]) => Promise<Result>
+type Stub<Result> = (...input: unknown[]) => Promise<Result>
 
 export const nothing: Stub<void> = async () => undefined
 

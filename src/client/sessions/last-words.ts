@@ -1,7 +1,7 @@
 import { lastPlainLine } from '@/engine/reply/plain-line'
-import { cutText } from '@/foundation/cut-text'
 import type { ChatMessage, ChatSession, LastWords } from '@/foundation/records/chat-records'
 import { lastMessageCreatedAt, toEpochMs } from '@/foundation/records/session-times'
+import { cutText } from '@/foundation/values/cut-text'
 
 /** More than a line of any list holds. */
 const WORDS_LENGTH = 120

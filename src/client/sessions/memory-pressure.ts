@@ -9,7 +9,7 @@ const MAX_HOT_LOCAL_TRANSCRIPTS = 3
 /** How far a list of recent chats may outgrow its limit before memory is released. */
 const SLACK = 2
 
-export type MemoryPressureReason =
+type MemoryPressureReason =
   'trim' | 'unfocus' | 'module-switch' | 'background' | 'leave-chat' | 'boot' | 'manual'
 
 /** For these reasons the user is still in the focused chat, or soon back. */

@@ -1,21 +1,21 @@
 import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
 import { postSessionRead } from '@/api/chat/cloud-sessions'
 import { fetchCloudOrbel, postCloudOrbelArchive } from '@/api/orbels/cloud-orbels'
-import { nonEmptyTrimmed } from '@/foundation/json-values'
 import type { ChatSession } from '@/foundation/records/chat-records'
+import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { MobileClient } from '../mobile-client'
 import { newChatSession } from './new-session'
 import type { SessionDetail } from './session-records'
 
 const MAX_TITLE_LENGTH = 120
 
-export interface HomeChatOptions {
+interface HomeChatOptions {
   title?: string
   orbelId?: string
   modelSelection?: boolean
 }
 
-export type ReadMarks = Pick<ChatSession, 'lastReadOrdinal' | 'lastOrdinal' | 'hasUnread'>
+type ReadMarks = Pick<ChatSession, 'lastReadOrdinal' | 'lastOrdinal' | 'hasUnread'>
 
 /** Chats that others began on the server: an orbel's home, a mini program's task, a channel. */
 export interface OrbelHomeChatMembers {

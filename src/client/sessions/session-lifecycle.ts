@@ -1,8 +1,8 @@
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
 import { createCloudSession } from '@/api/chat/cloud-sessions'
-import { nonEmptyTrimmed } from '@/foundation/json-values'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { MobileClient } from '../mobile-client'
 import { newChatSession } from './new-session'
 import type { AgentBootstrap, SessionDetail } from './session-records'
@@ -10,7 +10,7 @@ import { sessionWorkspaceRoot } from './session-workspace-paths'
 
 const SIGN_IN_REQUIRED = '云端聊天需要登录 Orbel 账号。'
 
-export interface NewSessionOptions {
+interface NewSessionOptions {
   title?: string
   cloudChat?: boolean
   modelId?: string

@@ -1,4 +1,4 @@
-import type { Unsubscribe } from '@/foundation/listeners'
+import type { Unsubscribe } from '@/foundation/state/listeners'
 import type { MobileClient } from '../mobile-client'
 import type { SessionDetail, SessionStorageDiagnostics } from './session-records'
 import { serializeSessionsForStorage } from './session-texts'

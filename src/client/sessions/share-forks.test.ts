@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { Listeners } from '@/foundation/listeners'
+import { Listeners } from '@/foundation/state/listeners'
 import { shareForkMembers } from './share-forks'
 
 const LINK = 'orbel://share/token-123/fork'

@@ -1,8 +1,8 @@
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
-import { importShareMessages } from '@/api/chat/share-import'
-import { parseShareForkLink } from '@/api/chat/share-links'
-import { canForkShare, fetchShare, postShareFork } from '@/api/chat/shares'
-import type { Unsubscribe } from '@/foundation/listeners'
+import { importShareMessages } from '@/api/shares/share-import'
+import { parseShareForkLink } from '@/api/shares/share-links'
+import { canForkShare, fetchShare, postShareFork } from '@/api/shares/shares'
+import type { Unsubscribe } from '@/foundation/state/listeners'
 import type { MobileClient } from '../mobile-client'
 import type { SessionDetail } from './session-records'
 

@@ -1,7 +1,7 @@
 import { isCloudTranscriptCursor } from '@/api/chat/cloud-transcript'
 import { trimTranscriptWindow } from '@/api/chat/transcript-merge'
-import { asList, isRecord } from '@/foundation/json-values'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import { asList, isRecord } from '@/foundation/values/json-values'
 import { failRunningTools } from '../local-turn/ended-reply'
 
 const STORED_CLOUD_ROWS = 200

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { LocaleState } from '@/foundation/i18n/locale'
-import { Listeners } from '@/foundation/listeners'
-import { stubLocalStorage } from '@/foundation/local-store.stub'
+import { Listeners } from '@/foundation/state/listeners'
+import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import type { ThemeState } from '@/foundation/theme/theme'
 import { type AppearanceMembers, appearanceMembers } from './appearance'
 

@@ -1,5 +1,5 @@
 import type { Locale, LocalePreference, LocaleState } from '@/foundation/i18n/locale'
-import type { Unsubscribe } from '@/foundation/listeners'
+import type { Unsubscribe } from '@/foundation/state/listeners'
 import { DEFAULT_COLOR_PALETTE, isColorPalette } from '@/foundation/theme/palette'
 import {
   type ColorPalette,
@@ -32,7 +32,7 @@ export function detectSystemLocale(): Locale {
   return (globalThis.navigator?.language ?? 'en').toLowerCase().startsWith('zh') ? 'zh' : 'en'
 }
 
-export function resolveLocale(preference: LocalePreference): Locale {
+function resolveLocale(preference: LocalePreference): Locale {
   return preference === 'en' || preference === 'zh' ? preference : detectSystemLocale()
 }
 

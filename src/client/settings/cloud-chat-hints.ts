@@ -1,5 +1,5 @@
-import { readLocal, removeLocal, writeLocal } from '@/foundation/local-store'
 import { accountScopedKey } from '@/foundation/records/account-scope'
+import { readLocal, removeLocal, writeLocal } from '@/foundation/state/local-store'
 import type { MobileClient } from '../mobile-client'
 
 const PREFER_CLOUD_KEY = 'orbel_prefer_cloud_chat'

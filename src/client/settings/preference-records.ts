@@ -1,12 +1,12 @@
 import { isLocalePreference, type LocalePreference } from '@/foundation/i18n/locale'
-import { asPlainObject } from '@/foundation/json-values'
-import { readLocalJson, writeLocal } from '@/foundation/local-store'
+import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
 import { DEFAULT_COLOR_PALETTE, isColorPalette } from '@/foundation/theme/palette'
 import {
   type ColorPalette,
   isThemePreference,
   type ThemePreference,
 } from '@/foundation/theme/theme'
+import { asPlainObject } from '@/foundation/values/json-values'
 
 /** Base keys; each profile has its own copy of them. */
 export const THEME_PREFERENCE_KEY = 'orbel_theme_preference'

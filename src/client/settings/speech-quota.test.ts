@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import type { AsrQuota } from '@/api/chat/speech-credentials'
+import type { AsrQuota } from '@/api/speech/speech-credentials'
 import { type AuthState, SIGNED_OUT } from '../account/auth-records'
 import { speechQuotaMembers } from './speech-quota'
 

@@ -4,7 +4,7 @@ import {
   isAsrAvailable,
   isAsrQuotaExhausted,
   normalizeAsrQuota,
-} from '@/api/chat/speech-credentials'
+} from '@/api/speech/speech-credentials'
 import type { MobileClient } from '../mobile-client'
 
 const TOLD_FIELDS = [
@@ -16,7 +16,7 @@ const TOLD_FIELDS = [
   'yearMonth',
 ] as const satisfies (keyof AsrQuota)[]
 
-export interface AsrCredentialAuth {
+interface AsrCredentialAuth {
   webUrl: string
   accessToken: string
   headers: Record<string, string>

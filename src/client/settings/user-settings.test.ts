@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { stubLocalStorage } from '@/foundation/local-store.stub'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
+import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { SIGNED_OUT } from '../account/auth-records'
 import { userSettingsMembers } from './user-settings'
 

@@ -1,5 +1,4 @@
 import { resolveChatMaxImages } from '@/api/chat/chat-image-limit'
-import { readLocalJson, writeLocal } from '@/foundation/local-store'
 import {
   type ChatSettings,
   type HarnessSettings,
@@ -11,6 +10,7 @@ import {
   normalizeOrbelMemorySettings,
   type OrbelMemorySettings,
 } from '@/foundation/records/client-settings'
+import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
 import type { MobileClient } from '../mobile-client'
 
 export const CHAT_SETTINGS_KEY = 'orbel_chat_settings'

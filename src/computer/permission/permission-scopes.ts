@@ -5,10 +5,9 @@ import { quoteShellTokens, tokenizeShellCommand } from './shell-words'
 import { vaultRelativePath } from './vault-relative-path'
 
 /** How far "always allow" reaches. */
-export type AlwaysAllowScope =
-  'endpoint' | 'host' | 'prefix' | 'exact' | 'directory' | 'file' | 'vault'
+type AlwaysAllowScope = 'endpoint' | 'host' | 'prefix' | 'exact' | 'directory' | 'file' | 'vault'
 
-export interface ScopeOption {
+interface ScopeOption {
   value: AlwaysAllowScope
   label: string
 }
@@ -16,7 +15,7 @@ export interface ScopeOption {
 /** An asterisk that reads as "everything in it", not as part of a name. */
 const EVERYTHING = '/∗'
 
-export function formatNetworkTarget(host: string, port?: number): string {
+function formatNetworkTarget(host: string, port?: number): string {
   const name = host.toLowerCase()
   const address = name.includes(':') && !name.startsWith('[') ? `[${name}]` : name
   return port === undefined ? address : `${address}:${port}`

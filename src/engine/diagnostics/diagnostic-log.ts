@@ -1,6 +1,6 @@
-import { finiteNumber, isRecord } from '@/foundation/json-values'
-import { readLocalJson, writeLocal } from '@/foundation/local-store'
-import type { DataFiles } from '@/platform/files'
+import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
+import { finiteNumber, isRecord } from '@/foundation/values/json-values'
+import type { DataFiles } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
 import { IS_NATIVE } from '@/platform/platform-name'
 import { type DiagnosticEntry, toJsonlLine } from './diagnostic-entries'
@@ -10,7 +10,7 @@ import { type LogFile, pickLogSegmentFile, planDiagnosticPrune } from './log-seg
 const SETTINGS_KEY = 'orbel_diagnostic_log_settings'
 const LOCAL_STORE_MAX_BYTES = 256 * 1024
 
-export interface DiagnosticLogSettings {
+interface DiagnosticLogSettings {
   maxTotalBytes: number
   maxSegmentBytes: number
 }

@@ -1,4 +1,4 @@
-import { readLocal, removeLocal, writeLocal } from '@/foundation/local-store'
+import { readLocal, removeLocal, writeLocal } from '@/foundation/state/local-store'
 import { utf8ByteLength } from './diagnostic-entries'
 
 /** Adds a line to a log in local storage, which forgets its oldest lines to keep within the limit. */

@@ -59,7 +59,7 @@ function isEmptyInterruptedReply(message: ChatMessage): boolean {
 }
 
 /** The order in which a stretch of free chat is shown: by time, the running reply last. */
-export function orderMessagesForDisplay(
+function orderMessagesForDisplay(
   messages: readonly ChatMessage[],
   streamingAssistantId?: string | null,
   { pairReorder = false } = {},

@@ -1,5 +1,5 @@
-import { asText, isRecord, oneOf } from '@/foundation/json-values'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { asText, isRecord, oneOf } from '@/foundation/values/json-values'
 import { splitThinking, stripThinking } from '../reply/thinking-text'
 import { isAcknowledgement, isContinueIntent, isStopIntent } from './message-signals'
 
@@ -7,7 +7,7 @@ const REPLY_PHASES = ['tool', 'empty', 'thinking', 'body_early', 'body'] as cons
 const DECISION_SOURCES = ['strong-signal', 'rule', 'aux'] as const
 
 /** How far a running reply has come. */
-export type ReplyPhase = (typeof REPLY_PHASES)[number]
+type ReplyPhase = (typeof REPLY_PHASES)[number]
 
 /** What a message that arrives during a reply does to it. */
 export interface InterruptDecision {
@@ -30,7 +30,7 @@ function classifyReplyPhase(text: string, hasRunningTool: boolean): ReplyPhase {
   return body.length < EARLY_BODY_CHARS ? 'body_early' : 'body'
 }
 
-export interface FreeChatMoment {
+interface FreeChatMoment {
   newUserMessage: string
   /** The text of the running reply. */
   assistantCanonicalContent: string

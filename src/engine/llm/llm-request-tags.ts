@@ -1,8 +1,8 @@
-import { isRecord, type JsonObject } from '@/foundation/json-values'
+import { isRecord, type JsonObject } from '@/foundation/values/json-values'
 import { serverSessionTitle } from './llm-sessions'
 
 /** What tells the proxy which chat a model call serves. */
-export interface LlmRequestSource {
+interface LlmRequestSource {
   llmSessionId?: string
   llmSessionTitle?: string
   streamId?: string

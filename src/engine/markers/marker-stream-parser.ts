@@ -1,4 +1,4 @@
-import { isRecord, type JsonObject } from '@/foundation/json-values'
+import { isRecord, type JsonObject } from '@/foundation/values/json-values'
 import { partialTagSuffixLength, THINKING_CLOSE, THINKING_OPEN } from '../reply/thinking-text'
 import { parseToolMarker } from './tool-markers'
 

@@ -1,5 +1,5 @@
-import { isRecord, type JsonObject } from '@/foundation/json-values'
 import type { ToolExecution } from '@/foundation/records/chat-records'
+import { isRecord, type JsonObject } from '@/foundation/values/json-values'
 
 /** A tool call that a model wrote into its text. */
 export interface MarkerCall {
@@ -7,7 +7,7 @@ export interface MarkerCall {
   arguments: JsonObject
 }
 
-export type ParsedToolMarker =
+type ParsedToolMarker =
   { kind: 'none' } | { kind: 'invalid'; reason: string } | { kind: 'call'; call: MarkerCall }
 
 const invalid = (reason: string): ParsedToolMarker => ({ kind: 'invalid', reason })

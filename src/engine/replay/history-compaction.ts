@@ -1,6 +1,6 @@
-import { cutText } from '@/foundation/cut-text'
-import { isRecord } from '@/foundation/json-values'
 import type { ChatMessage, CompactionRecord } from '@/foundation/records/chat-records'
+import { cutText } from '@/foundation/values/cut-text'
+import { isRecord } from '@/foundation/values/json-values'
 import {
   type ContextLimits,
   compactionBudget,

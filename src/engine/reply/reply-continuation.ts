@@ -78,12 +78,12 @@ export function resetTurnOutcome(message: ChatMessage): void {
   delete message.latency
 }
 
-export interface ReplyStreamError {
+interface ReplyStreamError {
   error: string
   code?: string
 }
 
-export function replyStreamError(message: ChatMessage): ReplyStreamError | null {
+function replyStreamError(message: ChatMessage): ReplyStreamError | null {
   const error = message.streamError?.trim()
   if (!error) return null
   return message.streamErrorCode ? { error, code: message.streamErrorCode } : { error }

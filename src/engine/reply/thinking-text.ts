@@ -62,7 +62,7 @@ function trimPartialThinkTags(body: string, text: string): string {
   return length > 0 && body.endsWith(end.slice(-length)) ? body.slice(0, -length).trimEnd() : body
 }
 
-export interface ThinkingSplit {
+interface ThinkingSplit {
   /** The finished blocks of reasoning. */
   thinking: string
   /** The reasoning that is still being written. */

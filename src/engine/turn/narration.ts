@@ -1,5 +1,5 @@
-import { oneOf } from '@/foundation/json-values'
 import type { NarrationPolicy } from '@/foundation/records/chat-records'
+import { oneOf } from '@/foundation/values/json-values'
 
 /** How a reply reaches its reader. "buffer-complete" is left to the host; the turn streams as ever. */
 export type DeliveryMode = 'stream-live' | 'buffer-complete' | 'flush-chunks'

@@ -1,6 +1,6 @@
-import type { EngineTurnEvent, TurnQuestions } from '@/api/chat/turn-events'
-import type { JsonObject } from '@/foundation/json-values'
+import type { EngineTurnEvent, TurnQuestions } from '@/api/turn-events/turn-events'
 import type { ToolExecution } from '@/foundation/records/chat-records'
+import type { JsonObject } from '@/foundation/values/json-values'
 import type { ModelToolCall, ToolCallFragment } from './tool-call-chunks'
 
 /** A message in the form of the chat-completions interface. */

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { EngineTurnEvent } from '@/api/chat/turn-events'
+import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
 import type { CompletionChunk, ToolOutcome, TurnHost, TurnRunContext } from './turn-host'
 import { runTurn } from './turn-runner'
 

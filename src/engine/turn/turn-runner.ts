@@ -1,4 +1,4 @@
-import type { TurnEventFields } from '@/api/chat/turn-events'
+import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import { errorText } from '@/foundation/async/error-text'
 import type { NarrationPolicy, ToolExecution } from '@/foundation/records/chat-records'
 import {

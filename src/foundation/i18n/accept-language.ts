@@ -1,6 +1,6 @@
 import type { Locale } from './locale'
 
-export function acceptLanguageFor(locale: Locale): string {
+function acceptLanguageFor(locale: Locale): string {
   return locale === 'zh' ? 'zh-CN,zh;q=0.9' : 'en'
 }
 

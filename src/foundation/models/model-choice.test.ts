@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { stubLocalStorage } from '../local-store.stub'
 import { setAccountScope } from '../records/account-scope'
+import { stubLocalStorage } from '../state/local-store.stub'
 import {
   loadModelMemory,
   pickDefaultModel,

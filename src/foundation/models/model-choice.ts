@@ -1,6 +1,6 @@
-import { readLocal, readLocalJson, writeLocal } from '../local-store'
 import { accountScopedKey } from '../records/account-scope'
 import type { ChatMessage, ChatSession } from '../records/chat-records'
+import { readLocal, readLocalJson, writeLocal } from '../state/local-store'
 
 const AUTO = 'auto'
 const ONLINE = 'online:'

@@ -1,4 +1,10 @@
-import { asBoolean, finiteNumber, isRecord, type JsonObject, nonEmptyTrimmed } from '../json-values'
+import {
+  asBoolean,
+  finiteNumber,
+  isRecord,
+  type JsonObject,
+  nonEmptyTrimmed,
+} from '../values/json-values'
 import { isAutoModelId, withoutOnlinePrefix } from './model-choice'
 
 /** What is known of a model; an unknown member is absent. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { stubLocalStorage } from '../local-store.stub'
+import { stubLocalStorage } from '../state/local-store.stub'
 import {
   loadReasoningEfforts,
   reasoningEffortLabel,

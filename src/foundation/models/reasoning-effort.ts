@@ -1,6 +1,6 @@
-import { isRecord, nonEmptyTrimmed } from '../json-values'
-import { readLocalJson, writeLocal } from '../local-store'
 import { accountScopedKey } from '../records/account-scope'
+import { readLocalJson, writeLocal } from '../state/local-store'
+import { isRecord, nonEmptyTrimmed } from '../values/json-values'
 import { isAutoModelId, withoutOnlinePrefix } from './model-choice'
 import { type ModelCapabilities, parseReasoningEfforts } from './model-entries'
 

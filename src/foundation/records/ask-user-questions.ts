@@ -1,4 +1,4 @@
-import { isRecord, nonEmptyTrimmed } from '../json-values'
+import { isRecord, nonEmptyTrimmed } from '../values/json-values'
 import type { AskUserAnswer, AskUserOption, AskUserQuestion } from './chat-records'
 
 /** The codes with which an answer is refused. */

@@ -1,4 +1,4 @@
-import { asText, finiteNumber, isRecord, oneOf } from '../json-values'
+import { asText, finiteNumber, isRecord, oneOf } from '../values/json-values'
 import type {
   AskUserRequest,
   ChatInteraction,

@@ -1,4 +1,4 @@
-import { isRecord } from '../json-values'
+import { isRecord } from '../values/json-values'
 
 const VALID_IMAGE_REPLAY_STRATEGIES = ['resend-all', 'rolling-window', 'object-storage'] as const
 

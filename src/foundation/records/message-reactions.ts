@@ -1,4 +1,4 @@
-import { isRecord } from '../json-values'
+import { isRecord } from '../values/json-values'
 import type { MessageReaction } from './chat-records'
 
 /** What the picker offers, in its order. */

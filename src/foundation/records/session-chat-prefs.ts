@@ -1,4 +1,4 @@
-import { asBoolean, oneOf } from '../json-values'
+import { asBoolean, oneOf } from '../values/json-values'
 import type { FreeChatCut, NarrationPolicy, ResponseMode, SessionChatPrefs } from './chat-records'
 
 const RESPONSE_MODES = ['default', 'detailed', 'high-responsiveness'] as const

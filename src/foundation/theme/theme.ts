@@ -1,4 +1,4 @@
-import { writeLocal } from '../local-store'
+import { writeLocal } from '../state/local-store'
 import { paletteCssVariables } from './palette'
 import { DARK_ACCENT_PALETTES, LIGHT_ACCENT_PALETTES } from './palette-tables'
 

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import '../styles/index.css'
-import { pushBackHandler, runBackHandlers } from '../back-handlers'
+import { pushBackHandler, runBackHandlers } from '../layout/back-handlers'
 import { ModalDialog } from './ModalDialog'
 
 function Screen({ busy = false }) {

@@ -14,7 +14,7 @@ export const SWIPE_ROW_LONG_PRESS_MS = 500
 /** The click that some phones send after a long press has come by then. */
 const LATE_CLICK_MS = 50
 
-export interface SwipeAction {
+interface SwipeAction {
   key: string
   label: ReactNode
   tone: 'pin' | 'archive' | 'delete'

@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
 import { useLatest } from '../async/use-latest'
-import { pushOverlayBackHandler } from '../back-handlers'
+import { pushOverlayBackHandler } from '../layout/back-handlers'
 
 /** From the lowest to the highest. */
 const LEVELS = ['viewer', 'dialog', 'grant', 'permission'] as const

@@ -1,4 +1,4 @@
-import { isAppDeepLinkProtocol } from '@/api/chat/share-links'
+import { isAppDeepLinkProtocol } from '@/api/shares/share-links'
 import { ALL_URL_SCHEMES } from '@/foundation/build-config'
 import { isValidMiniprogPackageName } from './package-names'
 

@@ -1,6 +1,6 @@
+import type { PinAnswer } from '@/platform/app/shortcuts'
 import { getHost } from '@/platform/host'
 import { IS_ANDROID } from '@/platform/platform-name'
-import type { PinAnswer } from '@/platform/shortcuts'
 import { renderShortcutIcon } from './shortcut-icon'
 import type { MiniprogShortcut } from './shortcut-list'
 

@@ -1,5 +1,5 @@
-import { asList, asPlainObject, nonEmptyTrimmed } from '@/foundation/json-values'
-import { readLocalJson, writeLocal } from '@/foundation/local-store'
+import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
+import { asList, asPlainObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
 
 export const MAX_MINIPROG_SHORTCUTS = 4
 
@@ -31,7 +31,7 @@ export function readMiniprogShortcuts(userKey: string | null): MiniprogShortcut[
   return [...shortcuts.values()]
 }
 
-export function writeMiniprogShortcuts(
+function writeMiniprogShortcuts(
   userKey: string | null,
   shortcuts: MiniprogShortcut[],
 ): MiniprogShortcut[] {

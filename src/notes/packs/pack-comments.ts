@@ -8,7 +8,7 @@ export interface PackComment {
   body: string
 }
 
-export interface PackComments {
+interface PackComments {
   /** What stands before the first comment. */
   preamble: string
   comments: PackComment[]

@@ -72,7 +72,7 @@ const showsSomething = (node: ReactNode) =>
   isValidElement(node) ? node.type !== 'br' : reactNodeText(node).trim() !== ''
 
 /** Reads a callout out of the children of a drawn quote. */
-export function readCalloutFromBlockquote(children: ReactNode): BlockquoteCallout | null {
+function readCalloutFromBlockquote(children: ReactNode): BlockquoteCallout | null {
   const [first, ...rest] = Children.toArray(children).filter(showsSomething)
   if (!isValidElement<{ children?: ReactNode }>(first) || first.type !== 'p') return null
 

@@ -1,6 +1,6 @@
 /** A quote whose first line is "[!type] title" stands out as a callout. */
 
-export const CALLOUT_TITLES: Record<string, string> = {
+const CALLOUT_TITLES: Record<string, string> = {
   note: 'Note',
   abstract: 'Abstract',
   info: 'Info',
@@ -16,7 +16,7 @@ export const CALLOUT_TITLES: Record<string, string> = {
   quote: 'Quote',
 }
 
-export const CALLOUT_ICONS: Record<string, string> = {
+const CALLOUT_ICONS: Record<string, string> = {
   note: '✎',
   abstract: '☰',
   info: 'ℹ',
@@ -44,9 +44,9 @@ export interface CalloutHeader {
 const knownEntry = (table: Record<string, string>, type: string) =>
   Object.hasOwn(table, type) ? table[type] : undefined
 
-export const normalizeCalloutType = (type: string): string => type.trim().toLowerCase() || 'note'
+const normalizeCalloutType = (type: string): string => type.trim().toLowerCase() || 'note'
 
-export function calloutTitle(type: string, title: string): string {
+function calloutTitle(type: string, title: string): string {
   const known = normalizeCalloutType(type)
   return title.trim() || knownEntry(CALLOUT_TITLES, known) || capitalized(known)
 }

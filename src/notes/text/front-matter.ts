@@ -3,7 +3,7 @@
  * writes by accident makes the note unreadable.
  */
 
-export type FrontMatterScalar = string | number | boolean | null
+type FrontMatterScalar = string | number | boolean | null
 export type FrontMatterValue = FrontMatterScalar | FrontMatterScalar[]
 
 export interface ParsedFrontMatter {
@@ -40,7 +40,7 @@ const KEY_LINE = /^([\p{L}_][\p{L}\p{N}_.-]*)\s*:(?:\s+(.*))?$/u
 const LIST_ITEM = /^\s*-\s+(\S.*)$/
 
 /** The values, and the indexes of the lines that could not be read. */
-export function parseFrontMatterBlock(lines: string[]): {
+function parseFrontMatterBlock(lines: string[]): {
   data: Record<string, FrontMatterValue>
   unreadable: number[]
 } {
@@ -102,7 +102,7 @@ function readFlowList(text: string): FrontMatterScalar[] {
 
 const ESCAPES: Record<string, string> = { n: '\n', t: '\t', '"': '"', '\\': '\\', '/': '/' }
 
-export function parseFrontMatterScalar(written: string): FrontMatterScalar {
+function parseFrontMatterScalar(written: string): FrontMatterScalar {
   const text = written.trim()
   if (text.startsWith('"')) {
     return insideQuotes(text).replace(/\\(["\\/nt])/g, (_, code: string) => ESCAPES[code] ?? '')

@@ -1,4 +1,4 @@
-export interface WikilinkTarget {
+interface WikilinkTarget {
   /** Empty for a link within the same note. */
   note: string
   heading?: string
@@ -10,7 +10,7 @@ export interface WikilinkTarget {
 export type WikilinkOpenHandler = (target: string, options: { mode: 'replace' | 'new' }) => void
 
 /** The pictures that the editor draws; other embeds are notes. */
-export const IMAGE_PREVIEW_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.gif', '.webp']
+const IMAGE_PREVIEW_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.gif', '.webp']
 
 export const isInlineImageSource = (source: string): boolean =>
   IMAGE_PREVIEW_EXTENSIONS.includes(source.slice(source.lastIndexOf('.')).toLowerCase())

@@ -6,7 +6,7 @@ import { isTextKey } from '@/foundation/i18n/translate'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 
-export type CloudJobControl = 'pause' | 'cancel' | 'start'
+type CloudJobControl = 'pause' | 'cancel' | 'start'
 
 interface CloudJobsSectionProps {
   running: CloudJob[]

@@ -28,7 +28,7 @@ export const BUILTIN_PORTRAITS: readonly AvatarPreset[] = [
   portrait('jun', '#26215C', '君', 'Jun'),
 ]
 
-export const BUTLER_AVATAR = portrait('butler', '#8AC8FF', 'O', 'Orbel')
+const BUTLER_AVATAR = portrait('butler', '#8AC8FF', 'O', 'Orbel')
 
 const FIGURE_PRESET_LABEL: LocalizedText = { en: 'Figure', zh: '捏脸形象' }
 

@@ -35,7 +35,7 @@ export interface FigurePresence {
 export const RESTING_PRESENCE: FigurePresence = { state: 'sleep', scene: 'none' }
 
 /** What is going on in the chat of an orbel. */
-export interface ChatPresenceInput {
+interface ChatPresenceInput {
   /** A question waits for the user's answer. */
   awaitingUser?: boolean
   failed?: boolean

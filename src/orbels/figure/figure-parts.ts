@@ -3,7 +3,7 @@ import type { LocalizedText } from '@/api/orbels/cloud-orbel-catalog'
 const text = (en: string, zh: string): LocalizedText => ({ en, zh })
 
 /** What a figure can be made of, in the order in which its editor offers it. */
-export const FIGURE_PART_LABELS = {
+const FIGURE_PART_LABELS = {
   shape: {
     circle: text('Circle', '圆'),
     squircle: text('Squircle', '方圆'),
@@ -49,7 +49,7 @@ const namesOf = <Name extends string>(labels: Record<Name, LocalizedText>) =>
 export const FIGURE_SHAPES = namesOf(FIGURE_PART_LABELS.shape)
 export const FIGURE_SPLITS = namesOf(FIGURE_PART_LABELS.split)
 export const FIGURE_EYES = namesOf(FIGURE_PART_LABELS.eyes)
-export const FIGURE_MOUTHS = namesOf(FIGURE_PART_LABELS.mouth)
+const FIGURE_MOUTHS = namesOf(FIGURE_PART_LABELS.mouth)
 export const FIGURE_ACCESSORIES = namesOf(FIGURE_PART_LABELS.accessory)
 
 export type FigureShape = (typeof FIGURE_SHAPES)[number]
@@ -70,7 +70,7 @@ export const FIGURE_COLORS = [
   { id: 'brown', hex: '#A16207', label: text('Brown', '棕') },
 ] as const
 
-export type FigureColorId = (typeof FIGURE_COLORS)[number]['id']
+type FigureColorId = (typeof FIGURE_COLORS)[number]['id']
 
 /** A small character that the app draws itself. */
 export interface FigureParts {

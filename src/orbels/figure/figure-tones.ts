@@ -3,7 +3,7 @@ import { figureColorHex } from './figure-parts'
 export const FIGURE_INK = '#1b1d22'
 
 /** The colour, written #rrggbb, with another in place of the rest. */
-export function mixColors(color: string, share: number, other: string): string {
+function mixColors(color: string, share: number, other: string): string {
   const channels = [1, 3, 5].map((at) => {
     const [own, added] = [color, other].map((hex) => Number.parseInt(hex.slice(at, at + 2), 16))
     return Math.round((own ?? 0) * share + (added ?? 0) * (1 - share))

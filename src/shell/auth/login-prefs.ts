@@ -1,12 +1,12 @@
-import { asPlainObject, asText } from '@/foundation/json-values'
-import { readLocalJson, writeLocal } from '@/foundation/local-store'
+import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
+import { asPlainObject, asText } from '@/foundation/values/json-values'
 
 const KEY = 'orbel-login-prefs'
 
 export type LoginMethod = 'sms' | 'password'
 
 /** How the device's user signed in last. The password is never kept. */
-export interface LoginPrefs {
+interface LoginPrefs {
   method: LoginMethod
   username: string
   phone: string

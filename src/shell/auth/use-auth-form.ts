@@ -1,6 +1,6 @@
 import { type ChangeEvent, useState } from 'react'
 import { errorText } from '@/foundation/async/error-text'
-import type { JsonObject } from '@/foundation/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
 
 /** What a form has to say to the user. */
 export interface Notice {

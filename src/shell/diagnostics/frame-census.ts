@@ -1,4 +1,4 @@
-import { cutText } from '@/foundation/cut-text'
+import { cutText } from '@/foundation/values/cut-text'
 
 interface FrameDescription {
   kind: string

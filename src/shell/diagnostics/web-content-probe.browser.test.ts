@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { webContentFrameAttrs } from '@/foundation/frame-tags'
+import { webContentFrameAttrs } from '@/foundation/layout/frame-tags'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { installWebContentProbe, runWebContentCensus } from './web-content-probe'

@@ -8,7 +8,7 @@ import { heapUse } from './heap-use'
  * it holds, and keeps the last notes in a file that outlives it.
  */
 
-export const WEBCONTENT_PROBE_RING_SIZE = 40
+const WEBCONTENT_PROBE_RING_SIZE = 40
 const PROBE_FILE = 'diagnostics/webcontent-probe.json'
 const NOTE = `Ring buffer of WebContentProbe censuses. After jetsam, copy app Data/${PROBE_FILE}`
 const WRITE_DELAY_MS = 400

@@ -6,7 +6,7 @@ import type { VaultMoveProgress } from '@/vault/accounts/vault-directory-move'
 import { type ClaimChoice, useVaultClaim } from './use-vault-claim'
 import './dialogs.css'
 
-export function vaultClaimPhaseLabel(
+function vaultClaimPhaseLabel(
   t: Translate,
   progress: VaultMoveProgress | null,
   choice: ClaimChoice,

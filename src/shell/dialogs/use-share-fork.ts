@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useState } from 'react'
-import { isShareUnderReviewError } from '@/api/chat/shares'
+import { isShareUnderReviewError } from '@/api/shares/shares'
 import { useClient } from '@/client/ClientProvider'
 import { errorText } from '@/foundation/async/error-text'
 import { useLatest } from '@/foundation/async/use-latest'

@@ -1,12 +1,12 @@
 /** Marks what reads horizontal swipes itself: the lightbox wholly, the desktop viewer but its edge. */
-export const SWIPE_OWNER_ATTRIBUTE = 'data-swipe-owner'
+const SWIPE_OWNER_ATTRIBUTE = 'data-swipe-owner'
 
 const MIN_TRAVEL_PX = 30
 const VIEWER_EDGE_PX = 24
 
 type SwipeArea = 'page' | 'viewer'
 
-export interface SwipeStart {
+interface SwipeStart {
   area: SwipeArea
   /** Close enough to the left edge to mean Back. */
   fromEdge: boolean
@@ -25,7 +25,7 @@ export function swipeStart(
   return fromEdge || drawerOpen ? { area: 'page', fromEdge } : null
 }
 
-export interface Travel {
+interface Travel {
   left: number
   right: number
   vertical: number

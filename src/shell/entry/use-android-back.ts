@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
-import { runBackHandlers } from '@/foundation/back-handlers'
+import { runBackHandlers } from '@/foundation/layout/back-handlers'
 import { getHost } from '@/platform/host'
 
 const EXIT_WINDOW_MS = 2_000

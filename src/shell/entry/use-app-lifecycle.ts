@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
-import { networkStatus } from '@/foundation/network-status'
-import type { MobileModuleId } from '@/foundation/side-rail-back'
+import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
+import { networkStatus } from '@/foundation/network/network-status'
 import { getHost } from '@/platform/host'
 import type { ChatSource } from '../navigation'
 

@@ -2,8 +2,8 @@ import { useEffect } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
 import { isMiniprogListLink, parseMiniprogDeepLink } from '@/miniprog/links/app-links'
+import type { ShortcutTarget } from '@/platform/app/shortcuts'
 import { getHost } from '@/platform/host'
-import type { ShortcutTarget } from '@/platform/shortcuts'
 
 /** Opens what a link or a home-screen shortcut asks for, at the start and while the app runs. */
 export function useIncomingLinks(openMiniprogTarget: (target: ShortcutTarget) => void): void {

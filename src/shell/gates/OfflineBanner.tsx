@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { networkStatus } from '@/foundation/network-status'
+import { networkStatus } from '@/foundation/network/network-status'
 import './gates.css'
 
 export function OfflineBanner() {

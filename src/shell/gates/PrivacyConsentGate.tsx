@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { readLocal, writeLocal } from '@/foundation/local-store'
+import { readLocal, writeLocal } from '@/foundation/state/local-store'
 import { getHost } from '@/platform/host'
 import { IS_ANDROID, IS_NATIVE } from '@/platform/platform-name'
 import { WelcomeCard } from '../auth/WelcomeCard'

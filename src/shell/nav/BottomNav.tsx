@@ -1,5 +1,5 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import type { MobileModuleId } from '@/foundation/side-rail-back'
+import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import type { MiniprogShortcut } from '@/miniprog/links/shortcut-list'
 import { NAV_MODULES } from './nav-modules'
 import { useShortcutLongPress } from './use-shortcut-long-press'

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { createPortal } from 'react-dom'
-import { avatarInitial } from '@/chat/UserAvatar'
+import { avatarInitial } from '@/chat/user-avatar/UserAvatar'
 import type { MiniprogShortcut } from '@/miniprog/links/shortcut-list'
 
 const WIDTH = 208

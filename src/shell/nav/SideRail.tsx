@@ -1,5 +1,5 @@
 import type { AvatarState } from '@/api/media/avatar-state'
-import { UserAvatar } from '@/chat/UserAvatar'
+import { UserAvatar } from '@/chat/user-avatar/UserAvatar'
 import type { UserRecord } from '@/client/account/auth-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconChevronLeft, IconSidebarRight } from '@/foundation/widgets/icons'

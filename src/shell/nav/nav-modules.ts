@@ -1,4 +1,4 @@
-import type { MobileModuleId } from '@/foundation/side-rail-back'
+import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import type { TextKey } from '@/foundation/strings'
 import { IconBook, IconChatBubble, IconGear, IconGrid } from '@/foundation/widgets/icons'
 

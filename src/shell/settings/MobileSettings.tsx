@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState } from 'react'
 import type { AvatarState } from '@/api/media/avatar-state'
 import type { UserRecord } from '@/client/account/auth-records'
-import { useBackHandler } from '@/foundation/back-handlers'
+import { useBackHandler } from '@/foundation/layout/back-handlers'
 import type { StorageUsage } from '@/vault/sync/storage-usage'
 import { AccountDeletionAgreement } from './AccountDeletionAgreement'
 import { AccountDeletionScreen } from './AccountDeletionScreen'

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { ensureNotificationPermission } from '@/api/orbels/reminder-notifications'
 import { imageReplayStrategyLabel } from '@/chat/images/ImageReplaySettings'
-import { UserAvatar } from '@/chat/UserAvatar'
+import { UserAvatar } from '@/chat/user-avatar/UserAvatar'
 import type { UserRecord } from '@/client/account/auth-records'
 import { useClient } from '@/client/ClientProvider'
 import { useAction } from '@/foundation/async/use-action'

@@ -18,7 +18,7 @@ export function syncRowText(
   return t('settings.sync.synced', { time: formatClock(status.lastSyncAt, locale) })
 }
 
-export type SyncDot = 'off' | 'error' | 'paused-cellular' | 'syncing' | 'ok'
+type SyncDot = 'off' | 'error' | 'paused-cellular' | 'syncing' | 'ok'
 
 const DOTS: Partial<Record<SyncStatus['state'], SyncDot>> = {
   error: 'error',

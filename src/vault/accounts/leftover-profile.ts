@@ -1,5 +1,5 @@
-import { readLocal, removeLocal, writeLocal } from '@/foundation/local-store'
-import type { DataFiles } from '@/platform/files'
+import { readLocal, removeLocal, writeLocal } from '@/foundation/state/local-store'
+import type { DataFiles } from '@/platform/files/files'
 import { profileRoot, vaultSettingsKey, workspaceLeafName } from './account-storage-layout'
 import {
   readVaultAccounts,

@@ -1,4 +1,4 @@
-import type { DataFiles } from '@/platform/files'
+import type { DataFiles } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
 import type { VaultFileSystem } from '../files/vault-file-system'
 import { DEFAULT_VAULT_ID } from '../sync/sync-messages'

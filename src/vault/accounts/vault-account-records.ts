@@ -1,9 +1,9 @@
-import { asPlainObject, isRecord, nonEmptyTrimmed } from '@/foundation/json-values'
-import { readLocalJson, writeLocal } from '@/foundation/local-store'
+import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
+import { asPlainObject, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { vaultAccountsKey, vaultSettingsKey } from './account-storage-layout'
 
 /** What the accounts of this device made of the notes and chats from the time before accounts. */
-export interface VaultAccountsRecord {
+interface VaultAccountsRecord {
   /** The account that took the old notes; no other is offered them. */
   legacyClaimedBy: string | null
   /** The first account, which got the old workspaces and preferences. */

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { DataFiles } from '@/platform/files'
-import { killAfter } from '@/platform/files.killed'
-import { createMemoryFiles } from '@/platform/files.memory'
+import type { DataFiles } from '@/platform/files/files'
+import { killAfter } from '@/platform/files/files.killed'
+import { createMemoryFiles } from '@/platform/files/files.memory'
 import {
   copyDirectoryTree,
   moveVaultDirectory,

@@ -1,4 +1,4 @@
-import type { DataEntry, DataFiles } from '@/platform/files'
+import type { DataEntry, DataFiles } from '@/platform/files/files'
 
 /** Hidden entries do not make a folder of notes look used. A folder that cannot be read is empty. */
 async function visibleEntries(folder: string, files: DataFiles): Promise<DataEntry[]> {

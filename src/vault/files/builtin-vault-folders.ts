@@ -1,7 +1,7 @@
 import { normalizeVaultPath } from './vault-paths'
 
 /** A top-level folder that the vault shows even before anything is in it. */
-export interface BuiltinVaultFolder {
+interface BuiltinVaultFolder {
   root: string
   /** Picks the marker of its row. */
   tone: 'inbox' | 'miniprog' | 'miniprog_data'
@@ -11,7 +11,7 @@ export interface BuiltinVaultFolder {
   editConfirm: 'none' | 'twice'
 }
 
-export const BUILTIN_VAULT_FOLDERS: readonly BuiltinVaultFolder[] = [
+const BUILTIN_VAULT_FOLDERS: readonly BuiltinVaultFolder[] = [
   { root: 'Inbox', tone: 'inbox', defaultReadOnly: false, editConfirm: 'none' },
   { root: 'miniprog', tone: 'miniprog', defaultReadOnly: true, editConfirm: 'none' },
   { root: 'miniprog_data', tone: 'miniprog_data', defaultReadOnly: true, editConfirm: 'twice' },

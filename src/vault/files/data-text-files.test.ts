@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { createMemoryFiles } from '@/platform/files.memory'
+import { createMemoryFiles } from '@/platform/files/files.memory'
 import {
   deleteDataFile,
   readDataTextFile,

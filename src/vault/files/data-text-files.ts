@@ -1,4 +1,4 @@
-import type { DataFiles } from '@/platform/files'
+import type { DataFiles } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
 
 /** Small text files of the data directory. Null for one that is missing, unreadable or empty. */

@@ -4,7 +4,7 @@ const MARKDOWN_EMBED = /!\[([^\]]*)\]\(([^)]+)\)/g
 /** The part after the bar gives the picture a width or a name. */
 const WIKILINK_EMBED = /!\[\[([^\]|]+)((?:\|[^\]]*)?)\]\]/g
 
-export interface ImageEmbed {
+interface ImageEmbed {
   /** The whole embed as written. */
   raw: string
   alt: string

@@ -40,7 +40,7 @@ export function linkTargetCandidates(folder: string, target: string): string[] {
   return [...new Set([...paths, ...notes])]
 }
 
-export function resolveExistingLinkTarget(
+function resolveExistingLinkTarget(
   folder: string,
   target: string,
   exists: Exists,
@@ -89,7 +89,7 @@ export function rewriteMovedNoteLinks(
 }
 
 /** The renamed note as links may have named it, and its new name. */
-export interface WikilinkRenameTarget {
+interface WikilinkRenameTarget {
   /** Old name without ".md", in lower case. */
   oldBaseLower: string
   oldPathLower: string

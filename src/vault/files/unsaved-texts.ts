@@ -1,5 +1,5 @@
 /** What an open editor can do with text that it has not written to its note yet. */
-export interface UnsavedText {
+interface UnsavedText {
   save(): Promise<void>
   drop(): void
 }

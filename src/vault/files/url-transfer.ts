@@ -1,4 +1,8 @@
-import { downloadRefused, type FileTransfer, type UploadAnswer } from '@/platform/file-transfer'
+import {
+  downloadRefused,
+  type FileTransfer,
+  type UploadAnswer,
+} from '@/platform/files/file-transfer'
 import type { Host } from '@/platform/host'
 
 /** Where files are kept, and how they travel: by the phone's system where there is one. */

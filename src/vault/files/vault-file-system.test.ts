@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { DataFiles } from '@/platform/files'
-import { createMemoryFiles } from '@/platform/files.memory'
+import type { DataFiles } from '@/platform/files/files'
+import { createMemoryFiles } from '@/platform/files/files.memory'
 import { VaultFileSystem } from './vault-file-system'
 
 let files: DataFiles

@@ -1,9 +1,9 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
-import { mimeTypeForPath } from '@/foundation/file-kinds'
-import { resolvePath } from '@/platform/data-path'
-import type { UploadAnswer } from '@/platform/file-transfer'
-import type { DataFiles } from '@/platform/files'
+import { mimeTypeForPath } from '@/foundation/values/file-kinds'
+import { resolvePath } from '@/platform/files/data-path'
+import type { UploadAnswer } from '@/platform/files/file-transfer'
+import type { DataFiles } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
 import { UnsavedTexts } from './unsaved-texts'
 import { downloadFile, type TransferHost, uploadFile } from './url-transfer'
@@ -22,7 +22,7 @@ export interface VaultDirUsage {
   fileCount: number
 }
 
-export const VAULT_READ_CHUNK_BYTES = 1024 * 1024
+const VAULT_READ_CHUNK_BYTES = 1024 * 1024
 
 /**
  * The files of the notes vault, or of the chat workspaces, below one root folder of the data

@@ -1,5 +1,5 @@
-import type { Unsubscribe } from '@/platform/app-lifecycle'
-import type { NetworkState } from '@/platform/network'
+import type { Unsubscribe } from '@/platform/app/app-lifecycle'
+import type { NetworkState } from '@/platform/app/network'
 import { CellularSyncPausedError } from './sync-errors'
 import type { SyncHost } from './sync-host'
 

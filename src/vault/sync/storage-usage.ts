@@ -1,5 +1,5 @@
-import { formatByteSize } from '@/foundation/byte-sizes'
-import { asText, isRecord, nonEmptyTrimmed } from '@/foundation/json-values'
+import { formatByteSize } from '@/foundation/values/byte-sizes'
+import { asText, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
 
 /** How much of the account's cloud storage is taken. */
 export interface StorageUsage {

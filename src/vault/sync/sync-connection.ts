@@ -25,7 +25,7 @@ export interface SyncCredentials {
   env: string
 }
 
-export interface ConnectionEvents {
+interface ConnectionEvents {
   onPolicy(policy: SyncPolicy): void
   onAuthFailure(failure: AuthFailure): void
   onStorage(storage: StorageUsage): void
@@ -140,7 +140,7 @@ function toBytes(data: unknown): Uint8Array<ArrayBuffer> {
 }
 
 /** Without a server of its own, an account uses the one that its model proxy names. */
-export function resolveSyncServerUrl({ webUrl, litellmUrl, env }: SyncCredentials): string {
+function resolveSyncServerUrl({ webUrl, litellmUrl, env }: SyncCredentials): string {
   if (webUrl) return webUrl
   const environmentUrl = environmentServerUrl(env)
   if (!litellmUrl || !URL.canParse(litellmUrl)) return environmentUrl

@@ -6,9 +6,7 @@ export const SYNC_IDLE_INTERVAL_MS = 60_000
 export const SYNC_ACTIVE_INTERVAL_MS = 5_000
 export const PRIVATE_SYNC_RETRY_INTERVAL_MS = 300_000
 
-export function readChangeSyncSeq(
-  change: Pick<RemoteChange, 'syncSeq' | 'seq'>,
-): number | undefined {
+function readChangeSyncSeq(change: Pick<RemoteChange, 'syncSeq' | 'seq'>): number | undefined {
   return [change.syncSeq, change.seq].find((seq) => Number.isFinite(seq))
 }
 

@@ -1,4 +1,4 @@
-import { MissingPathError } from '@/platform/files'
+import { MissingPathError } from '@/platform/files/files'
 import type { FullPullMemory } from './full-pull-memory'
 import { learnRemoteChanges, pathsWithoutMetadata, type RemoteKnowledge } from './remote-knowledge'
 import { planSyncCycle, type StepOf, type SyncStep, stepsOfKind } from './sync-cycle-plan'

@@ -112,7 +112,7 @@ export function shouldFetchRemoteFileLocally({
 }
 
 /** The user deleted a conflict copy, having settled the conflict. */
-export function isLocalConflictCopyDismissal({
+function isLocalConflictCopyDismissal({
   path,
   localPresent,
   cached,
@@ -175,7 +175,7 @@ interface ConflictAnswer {
   remoteChanges: readonly RemoteChange[]
 }
 
-export function resolveConflictRemoteVersionId({
+function resolveConflictRemoteVersionId({
   path,
   beginUploadResponse: reply,
   remoteChanges,
@@ -191,7 +191,7 @@ export function resolveConflictRemoteVersionId({
   )
 }
 
-export type ConflictCanonicalRestore =
+type ConflictCanonicalRestore =
   | { kind: 'download'; versionId: string }
   | { kind: 'canonical_deleted' }
   | { kind: 'missing_version' }

@@ -13,7 +13,7 @@ export type SyncPayloadType = (typeof SyncPayloadType)[keyof typeof SyncPayloadT
 
 type Bytes = Uint8Array<ArrayBuffer>
 
-export interface SyncFrame {
+interface SyncFrame {
   magic: number
   version: number
   flags: number
@@ -33,7 +33,7 @@ export interface FrameCrypto {
 }
 
 /** Client and server must agree on the first two. */
-export interface SyncFrameSettings {
+interface SyncFrameSettings {
   keyLabel: string
   compression: 'zlib' | 'raw'
   crypto?: FrameCrypto

@@ -1,5 +1,5 @@
 import { isSuccessStatus } from '@/api/http/http-result'
-import type { UploadAnswer } from '@/platform/file-transfer'
+import type { UploadAnswer } from '@/platform/files/file-transfer'
 import type { SyncRun } from './sync-run'
 import type { FileTransferOrder, TransferChannel } from './transfer-channel'
 import { untilAborted } from './until-aborted'

@@ -1,4 +1,4 @@
-import type { DataEntry, DataFiles } from '@/platform/files'
+import type { DataEntry, DataFiles } from '@/platform/files/files'
 import type { StagedFile } from './sync-download'
 import { LocalFileChangedError } from './sync-errors'
 import { isLocalFsRaceError, type LocalFileState } from './sync-rules'

@@ -1,5 +1,5 @@
 import type { AuthFailure } from '@/api/http/http-result'
-import type { Unsubscribe } from '@/foundation/listeners'
+import type { Unsubscribe } from '@/foundation/state/listeners'
 import type { VaultSyncSettings } from '../accounts/vault-account-records'
 import { VaultFileSystem } from '../files/vault-file-system'
 import { normalizeVaultPath } from '../files/vault-paths'

@@ -1,4 +1,4 @@
-import { isRecord } from '@/foundation/json-values'
+import { isRecord } from '@/foundation/values/json-values'
 import { DEFAULT_VAULT_ID } from './sync-messages'
 import type { PrivateSyncFailure, SyncFileState } from './sync-metadata-store'
 

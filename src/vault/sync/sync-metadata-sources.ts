@@ -1,5 +1,5 @@
-import { readLocal, removeLocal } from '@/foundation/local-store'
-import type { DataFiles } from '@/platform/files'
+import { readLocal, removeLocal } from '@/foundation/state/local-store'
+import type { DataFiles } from '@/platform/files/files'
 import {
   legacySyncMetadataKey,
   syncMetadataFileName,
@@ -15,7 +15,7 @@ interface MetadataOwner {
   adoptLeftovers: boolean
 }
 
-export interface MetadataSources {
+interface MetadataSources {
   filePath: string
   /** What the profile's own file holds. */
   current: string | null

@@ -1,4 +1,4 @@
-import type { DataFiles } from '@/platform/files'
+import type { DataFiles } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
 import { writeDataTextFile } from '../files/data-text-files'
 import {

@@ -5,7 +5,7 @@ import { resolveExpectedDownloadSize, shouldTreatBlobProbeAsPresent } from './sy
 import type { SyncRun } from './sync-run'
 import { untilAborted } from './until-aborted'
 
-export type BlobProbeResult = 'ok' | 'missing' | 'error'
+type BlobProbeResult = 'ok' | 'missing' | 'error'
 
 const GONE = [404, 410]
 

@@ -1,4 +1,4 @@
-import { asBoolean, asList, asText, finiteNumber, isRecord } from '@/foundation/json-values'
+import { asBoolean, asList, asText, finiteNumber, isRecord } from '@/foundation/values/json-values'
 import { normalizeStorageUsage } from './storage-usage'
 import type {
   BeginDownloadReply,

@@ -1,4 +1,4 @@
-import { Listeners, type Unsubscribe } from '@/foundation/listeners'
+import { Listeners, type Unsubscribe } from '@/foundation/state/listeners'
 import { type ActivityReporter, createActivityReporter } from './sync-activity-reporter'
 import type { SyncHost } from './sync-host'
 import {

@@ -1,7 +1,7 @@
 import type { Translate } from '@/foundation/i18n/translate'
 import type { SyncActivity, SyncConflict, SyncPolicy } from './sync-status'
 
-export const SYNC_PHASE_LABEL_KEYS = {
+const SYNC_PHASE_LABEL_KEYS = {
   scanning: 'vault.sync.scanning',
   pulling: 'vault.sync.pulling',
   deleting: 'vault.sync.deleting',

@@ -1,4 +1,4 @@
-import { isRecord, nonEmptyTrimmed, oneOf } from '@/foundation/json-values'
+import { isRecord, nonEmptyTrimmed, oneOf } from '@/foundation/values/json-values'
 
 export type SyncMode = 'none' | 'normal' | 'private'
 export type SyncState = 'idle' | 'syncing' | 'paused_cellular' | 'error'

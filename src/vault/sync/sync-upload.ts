@@ -13,7 +13,7 @@ const RETRYABLE_CODES = [
   'BLOB_MISSING',
 ]
 
-export interface UploadRequest {
+interface UploadRequest {
   path: string
   /** The version that the local text is based on. */
   baseVersionId?: string

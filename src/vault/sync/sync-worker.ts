@@ -1,5 +1,5 @@
 import type { AuthFailure } from '@/api/http/http-result'
-import { formatByteSize } from '@/foundation/byte-sizes'
+import { formatByteSize } from '@/foundation/values/byte-sizes'
 import type { VaultFileSystem } from '../files/vault-file-system'
 import type { CellularGuard } from './cellular-guard'
 import { FullPullMemory } from './full-pull-memory'
@@ -20,7 +20,7 @@ import type { WriteLock } from './write-lock'
 
 const BLOCKED_POLICY_HOLD_MS = 30 * 60_000
 
-export interface SyncTools {
+interface SyncTools {
   host: SyncHost
   vaultFS: VaultFileSystem
   lock: WriteLock
@@ -31,7 +31,7 @@ export interface SyncTools {
 }
 
 /** What the user and the account want at the moment. */
-export interface SyncOrders {
+interface SyncOrders {
   mode: SyncMode
   connection: SyncConnection | undefined
   priorityPath: string | undefined

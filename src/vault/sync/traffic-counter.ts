@@ -1,8 +1,8 @@
 import { withCurrentDeviceHeaders } from '@/api/account/device-identity'
 import { httpPostJson } from '@/api/http/json-requests'
 import { joinServerUrl } from '@/api/http/server-url'
-import { asPlainObject, wholeCount } from '@/foundation/json-values'
-import { readLocalJson, writeLocal } from '@/foundation/local-store'
+import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
+import { asPlainObject, wholeCount } from '@/foundation/values/json-values'
 
 const STORAGE_KEY = 'orbel_traffic_counters'
 const REPORT_INTERVAL_MS = 5 * 60 * 1000

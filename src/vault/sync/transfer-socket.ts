@@ -1,5 +1,5 @@
 import { parseJson } from '@/api/http/http-result'
-import { isRecord } from '@/foundation/json-values'
+import { isRecord } from '@/foundation/values/json-values'
 import type { SyncRun } from './sync-run'
 import type { FileTransferOrder } from './transfer-channel'
 

@@ -1,4 +1,4 @@
-import type { DataFiles } from '@/platform/files'
+import type { DataFiles } from '@/platform/files/files'
 
 /**
  * Lets the sync look at a file and replace it without a gap in which the user's save could fall.

@@ -1,11 +1,11 @@
-import { isRecord } from '@/foundation/json-values'
 import type { ArtifactMirrorItem, TurnArtifact } from '@/foundation/records/chat-records'
+import { isRecord } from '@/foundation/values/json-values'
 import { deliveryMediaKind } from './delivered-files'
 
 /** Remembers between starts which files of a cloud chat have a copy in the chat's folder. */
 export const CLOUD_MIRROR_MANIFEST_FILE = '.mirror-manifest.json'
 
-export interface ArtifactMirrorEntry {
+interface ArtifactMirrorEntry {
   id: string
   path: string
   bytes: number

@@ -2,8 +2,8 @@ import { listCloudArtifacts } from '@/api/chat/cloud-sessions'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { nativeFetch } from '@/api/http/native-http'
 import { resolveMediaUrl } from '@/api/media/media-resolver'
-import { isRecord } from '@/foundation/json-values'
 import type { ArtifactMirrorItem, TurnArtifact } from '@/foundation/records/chat-records'
+import { isRecord } from '@/foundation/values/json-values'
 import { getHost } from '@/platform/host'
 import type { VaultFileSystem } from '../files/vault-file-system'
 import {
@@ -23,7 +23,7 @@ import {
 import type { DeliverySnapshot } from './delivery-resolution'
 import { MirroredCopies } from './mirrored-copies'
 
-export interface CloudWorkspaceMirrorHost {
+interface CloudWorkspaceMirrorHost {
   workspaceFS: VaultFileSystem
   /** The chat's folder in the workspace store. */
   sessionWorkspaceRoot(localSessionId: string): string

@@ -7,7 +7,7 @@ import {
 
 /** An agent hands files over by linking them from its reply, in one of the forms below. */
 
-export const DELIVERY_ARTIFACT_SCHEME = 'artifact:'
+const DELIVERY_ARTIFACT_SCHEME = 'artifact:'
 const REF_PREFIX = 'orbel://private/v1/chat/'
 const ID = '[0-9a-fA-F-]{36}'
 const REF = new RegExp(`${REF_PREFIX}(${ID})/artifacts/(${ID})(?![0-9a-fA-F-])`, 'g')
@@ -25,7 +25,7 @@ const DELIVERY_LINK = new RegExp(
 
 const MENTIONED_PATH = /\/workspace\/[^\s`'"<>()[\]{}|，。；：、！？（）「」《》]*/g
 
-export interface ChatArtifactRef {
+interface ChatArtifactRef {
   sessionId: string
   artifactId: string
 }
@@ -33,7 +33,7 @@ export interface ChatArtifactRef {
 export type DeliveryTarget =
   { kind: 'path'; path: string } | ({ kind: 'ref'; ref: string } & ChatArtifactRef)
 
-export interface DeliveryLinkMatch {
+interface DeliveryLinkMatch {
   /** The whole link as written. */
   raw: string
   isImage: boolean
@@ -41,7 +41,7 @@ export interface DeliveryLinkMatch {
   target: DeliveryTarget
 }
 
-export function parseChatArtifactRef(text: string): ChatArtifactRef | null {
+function parseChatArtifactRef(text: string): ChatArtifactRef | null {
   const [, sessionId, artifactId] = WHOLE_REF.exec(text.trim()) ?? []
   return sessionId && artifactId ? { sessionId, artifactId } : null
 }

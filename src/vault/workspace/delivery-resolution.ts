@@ -25,7 +25,7 @@ export interface DeliveryArtifactIndex {
   snapshotsByRef: Map<string, DeliverySnapshot>
 }
 
-export type DeliveryResolution =
+type DeliveryResolution =
   | { status: 'none' }
   | {
       status: 'ref'
@@ -55,16 +55,14 @@ export function buildDeliveryArtifactIndex(
 }
 
 /** The files below a folder, in the order in which people read them. */
-export function filesUnderFolder(files: TurnArtifact[], folder: string): TurnArtifact[] {
+function filesUnderFolder(files: TurnArtifact[], folder: string): TurnArtifact[] {
   return files
     .filter(({ path }) => path.startsWith(`${folder}/`) && !isReservedWorkspacePath(path))
     .sort((a, b) => a.path.localeCompare(b.path))
 }
 
 /** Which file a snapshot belongs to, and the time of that revision. */
-export function parseDeliverySnapshotPath(
-  path: string,
-): { sourceId: string; revisionMs: number } | null {
+function parseDeliverySnapshotPath(path: string): { sourceId: string; revisionMs: number } | null {
   if (!path.startsWith(SNAPSHOT_DIR)) return null
   const [sourceId, revision] = path.slice(SNAPSHOT_DIR.length).split('/')
   const revisionMs = Number(revision)

@@ -1,0 +1,66 @@
+import { asPlainObject, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
+import { parseJson } from '../http/http-result'
+
+/** What else is known of a failed model call. */
+export interface ModelErrorContext {
+  httpStatus?: number
+  /** The answer's body, or the error object of a stream as JSON. */
+  bodyText?: string
+  statusText?: string
+  /** The server's code for the reason. */
+  errorCode?: string
+  /** What the server suggests to do. */
+  suggest?: string
+  isFirstUserTurn?: boolean
+}
+
+export interface ModelErrorFacts {
+  status?: number
+  /** Everything that was said about the failure. */
+  text: string
+  code?: string
+  suggest?: string
+  /** The message meant for people, out of a JSON body. */
+  message?: string
+}
+
+const CODES =
+  /\b(CREDIT_BUDGET_EXCEEDED|MODEL_PROVIDER_QUOTA|MODEL_PROVIDER_RATE_LIMIT|CONTENT_FILTERED)\b/
+
+/** Gathers what the text, the answer's body and its status text say. */
+export function gatherModelErrorFacts(
+  status?: number,
+  text?: string,
+  context: ModelErrorContext = {},
+): ModelErrorFacts {
+  const sources = [text, context.bodyText, context.statusText].filter((source) => source)
+  const bodies = sources.flatMap((source) => parseModelErrorBody(source) ?? [])
+  const joined = sources.join('\n')
+  return {
+    status: status ?? context.httpStatus,
+    text: joined,
+    code:
+      nonEmptyTrimmed(context.errorCode) ??
+      bodies.find((body) => body.code)?.code ??
+      joined.match(CODES)?.[0],
+    suggest: nonEmptyTrimmed(context.suggest) ?? bodies.find((body) => body.suggest)?.suggest,
+    message: bodies.find((body) => body.message)?.message,
+  }
+}
+
+type ModelErrorBody = Pick<ModelErrorFacts, 'code' | 'suggest' | 'message'>
+
+/** Reads a JSON error, whose details may lie in a member `error`; null when it says nothing. */
+export function parseModelErrorBody(text: string | undefined): ModelErrorBody | null {
+  const body = parseJson(text ?? '')
+  if (!isRecord(body)) return null
+  const details = asPlainObject(body.error) ?? body
+  const code = firstText(details.code, body.code)
+  const suggest = firstText(details.suggest, body.suggest)
+  const message = firstText(details.message, details.error, body.error, body.message)
+  return code || suggest || message ? { code, suggest, message } : null
+}
+
+function firstText(...candidates: unknown[]): string | undefined {
+  return candidates.map(nonEmptyTrimmed).find((text) => text !== undefined)
+}

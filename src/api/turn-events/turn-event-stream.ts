@@ -1,0 +1,89 @@
+import { turnPath } from '../chat/cloud-chat-request'
+import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
+import { joinServerUrl } from '../http/server-url'
+import { type RawTurnEvent, readTurnEventFrame, splitFrames } from './turn-event-frames'
+import { isTerminalEngineTurnEvent } from './turn-events'
+
+export type CloudTurnEvent = RawTurnEvent & { seq: number }
+
+export class CloudTurnStreamHttpError extends Error {
+  override readonly name = 'CloudTurnStreamHttpError'
+
+  constructor(readonly status: number) {
+    super(`SSE failed (${status})`)
+  }
+}
+
+export class CloudTurnStreamClosedError extends Error {
+  override readonly name = 'CloudTurnStreamClosedError'
+
+  constructor() {
+    super('Cloud turn event stream ended without a terminal event.')
+  }
+}
+
+/**
+ * Delivers the events of a running turn that come after `afterSeq`, each once and in order, until
+ * the turn's last one. It never reconnects: after an error, at most one, subscribe again from the
+ * last event that arrived. Returns the function that ends the subscription.
+ */
+export function streamCloudTurnEvents(
+  auth: CloudAuth,
+  turnId: string,
+  afterSeq: number,
+  onEvent: (event: CloudTurnEvent) => void,
+  onError?: (error: unknown) => void,
+): () => void {
+  const subscription = new AbortController()
+  const { signal } = subscription
+  let lastSeq = afterSeq
+
+  const deliver = (event: RawTurnEvent) => {
+    const seq = typeof event.seq === 'number' ? event.seq : lastSeq + 1
+    if (signal.aborted || seq <= lastSeq) return
+    lastSeq = seq
+    onEvent({ ...event, seq })
+    if (isTerminalEngineTurnEvent(event)) subscription.abort()
+  }
+
+  const deliverFrame = (frame: string) => {
+    const events = readTurnEventFrame(frame)
+    for (const event of events === 'turn-over' ? [doneEvent(turnId)] : events) deliver(event)
+  }
+
+  const read = async () => {
+    const url = joinServerUrl(auth.webUrl, turnPath(turnId, `/events?after_seq=${afterSeq}`))
+    const headers = cloudAuthHeaders(auth, { Accept: 'text/event-stream' })
+    const response = await fetch(url, { headers, cache: 'no-store', signal })
+    if (!response.ok) throw new CloudTurnStreamHttpError(response.status)
+    if (!response.body) throw new Error('No response body')
+
+    const reader = response.body.pipeThrough(new TextDecoderStream()).getReader()
+    let pending = ''
+    for (;;) {
+      const { done, value } = await reader.read()
+      if (done) break
+      const { complete, last } = splitFrames(pending + value)
+      complete.forEach(deliverFrame)
+      pending = last
+    }
+    deliverFrame(pending)
+    throw new CloudTurnStreamClosedError()
+  }
+
+  read().catch((error: unknown) => {
+    if (!signal.aborted) onError?.(error)
+  })
+  return () => subscription.abort()
+}
+
+function doneEvent(turnId: string): RawTurnEvent {
+  return {
+    type: 'done',
+    turnId,
+    streamId: turnId,
+    sessionId: '',
+    messageId: '',
+    turnOutcome: 'complete',
+  }
+}

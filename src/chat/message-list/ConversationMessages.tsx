@@ -1,0 +1,135 @@
+import { useEffect } from 'react'
+import { resolveCloudActivityChip } from '@/api/chat/cloud-activity-chip'
+import type { SessionDetail } from '@/client/sessions/session-records'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useStore } from '@/foundation/state/store'
+import { Spinner } from '@/foundation/widgets/Spinner'
+import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
+import { AvatarMarkById } from '@/orbels/avatar/OrbelAvatarMark'
+import { ChatSkeleton } from '../conversation/ChatSkeleton'
+import { CloudAgentStatus } from '../conversation/CloudAgentStatus'
+import { DiagnosticsLine } from '../conversation/DiagnosticsLine'
+import { EmptyGreeting } from '../conversation/EmptyGreeting'
+import { ErrorNotice } from '../conversation/ErrorNotice'
+import { NetworkError } from '../conversation/NetworkError'
+import { AskUserCard } from '../interactions/AskUserCard'
+import { displayOrbel } from '../screen/chat-orbel'
+import type { ChatScreen } from '../screen/chat-screen'
+import type { MessageActions } from '../sending/message-actions'
+import { continuableReply } from '../turns/use-reply-control'
+import { MessageList } from './MessageList'
+import { useRowDrawing } from './use-row-drawing'
+import { useShownMessages } from './use-shown-messages'
+
+interface ConversationMessagesProps {
+  /** Null for a new chat. */
+  sessionId: string | null
+  screen: ChatScreen
+  actions: MessageActions
+}
+
+/** The messages of the open chat, and what stands in their place while there are none. */
+export function ConversationMessages({ sessionId, screen, actions }: ConversationMessagesProps) {
+  const { core, loadOlderPage, retryLoad } = screen
+  const shown = useShownMessages(core)
+  const { chat, messages, isStreaming } = shown
+  const drawRow = useRowDrawing(screen, shown, actions)
+  const load = useStore(core.store, (state) => state.load.status)
+  const isEmpty = load === 'idle' && !isStreaming && (!sessionId || chat?.messages.length === 0)
+  const hasOlder = chat?.hasOlderMessages === true
+
+  return (
+    <MessageList
+      core={core}
+      sessionId={sessionId}
+      messages={messages}
+      drawRow={drawRow}
+      loadOlder={hasOlder ? () => void loadOlderPage() : undefined}
+      before={
+        <>
+          {chat && <DiagnosticsLine core={core} chat={chat} />}
+          {hasOlder && <OlderMessagesButton sessionId={sessionId} screen={screen} />}
+        </>
+      }
+      after={
+        <>
+          {load === 'loading' && <ChatSkeleton />}
+          {load === 'network' && <NetworkError onRetry={retryLoad} />}
+          {isEmpty && <EmptyGreeting screen={screen} />}
+          {chat?.cloudChat && !chat.groupHub && <AgentStatus chat={chat} screen={screen} />}
+          <PendingQuestion sessionId={sessionId} screen={screen} />
+          {!isStreaming && <ReplyError sessionId={sessionId} screen={screen} />}
+        </>
+      }
+    />
+  )
+}
+
+interface PartProps {
+  sessionId: string | null
+  screen: ChatScreen
+}
+
+function OlderMessagesButton({ sessionId, screen: { core, loadOlderPage } }: PartProps) {
+  const { t } = useI18n()
+  const isLoading = useStore(core.store, (state) => state.loadingOlderId === sessionId)
+  return (
+    <button
+      type="button"
+      className="m-button is-small is-quiet m-older-messages"
+      disabled={isLoading}
+      onClick={() => void loadOlderPage()}
+    >
+      {isLoading && <Spinner />}
+      {t(isLoading ? 'chat.loading_older' : 'chat.load_older')}
+    </button>
+  )
+}
+
+function AgentStatus({ chat, screen }: { chat: SessionDetail; screen: ChatScreen }) {
+  const { core, orbels, shell } = screen
+  const streaming = useStore(core.store, (state) => chat.id in state.streamingBySession)
+  const orbel = displayOrbel(chat, orbels)
+  const status = resolveCloudActivityChip({
+    activity: chat.cloudAgentActivity,
+    streaming,
+    pendingAskUser: shell.pendingAskUser.some(({ sessionId }) => sessionId === chat.id),
+  })
+  const avatar = orbel ? (
+    <OrbelAvatar orbel={orbel} size={24} />
+  ) : (
+    <AvatarMarkById avatarId="butler" size={24} />
+  )
+  return <CloudAgentStatus status={status} agentName={orbel?.name} avatar={avatar} />
+}
+
+/** What the agent waits for; shown at once, wherever the user reads. */
+function PendingQuestion({ sessionId, screen: { core, shell } }: PartProps) {
+  const { pendingAskUser, onRespondAskUser } = shell
+  const request = pendingAskUser.find((question) => question.sessionId === sessionId)
+  const requestId = request?.id
+  useEffect(() => {
+    if (requestId) core.bottomRequests.notify()
+  }, [core, requestId])
+  if (!request) return null
+  return (
+    <AskUserCard
+      request={request}
+      onSubmit={(answers) => void onRespondAskUser(request.id, answers)}
+      onCancel={() => void onRespondAskUser(request.id, [], true)}
+    />
+  )
+}
+
+function ReplyError({ sessionId, screen: { core, errors, reply } }: PartProps) {
+  const notice = useStore(core.store, (state) => state.chatErrorBySession[sessionId ?? ''])
+  const canContinue = useStore(core.store, (state) => continuableReply(state) !== undefined)
+  if (!sessionId || !notice) return null
+  return (
+    <ErrorNotice
+      error={notice.error}
+      onDismiss={() => errors.clearChatError(sessionId)}
+      onContinue={canContinue ? () => void reply.continueFromErrorNotice() : undefined}
+    />
+  )
+}

@@ -1,0 +1,218 @@
+import { beforeEach, expect, test } from 'vitest'
+import { render } from 'vitest-browser-react'
+import '../conversation/conversation.css'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { Listeners } from '@/foundation/state/listeners'
+import type { ChatScreenCore } from '../screen/chat-screen-core'
+import { MessageList } from './MessageList'
+
+const HEIGHT = 400
+const ROW = 100
+
+const core = {
+  bottomRequests: new Listeners(),
+  messageRequests: new Listeners<string>(),
+} as Partial<ChatScreenCore> as ChatScreenCore
+
+const messages = (from: number, to: number) =>
+  Array.from({ length: to - from }, (_, n) => ({ id: `m${from + n}` }) as ChatMessage)
+
+interface ListProps {
+  messages: ChatMessage[]
+  listHeight?: number
+  sessionId?: string
+  /** The height of rows that are not as tall as the others. */
+  heights?: Record<string, number>
+  loadOlder?: () => void
+}
+
+const List = ({ sessionId = 'chat', heights = {}, listHeight = HEIGHT, ...props }: ListProps) => (
+  <div style={{ display: 'grid', height: listHeight }}>
+    <MessageList
+      key={sessionId}
+      core={core}
+      sessionId={sessionId}
+      drawRow={({ id }) => (
+        <p key={id} data-message-id={id} style={{ height: heights[id] ?? ROW }}>
+          {id} <input />
+        </p>
+      )}
+      {...props}
+    />
+  </div>
+)
+
+const list = () => document.querySelector('.m-message-list')!
+const rows = () => [...document.querySelectorAll<HTMLElement>('[data-message-id]')]
+const topOf = (id: string) =>
+  rows()
+    .find((row) => row.dataset.messageId === id)!
+    .getBoundingClientRect().top
+const distanceToEnd = () => list().scrollHeight - list().scrollTop - list().clientHeight
+
+/** As a user does: the list hears of it with the next frame. */
+async function scrollTo(top: number): Promise<void> {
+  list().scrollTop = top
+  await settled()
+}
+const scrollAboveEnd = (distance: number) =>
+  scrollTo(list().scrollHeight - list().clientHeight - distance)
+
+/** Longer than a flick upwards holds the list back. */
+const settled = () => new Promise((resolve) => setTimeout(resolve, 200))
+
+let chats = 0
+/** Positions are remembered by chat. */
+let sessionId = ''
+beforeEach(() => {
+  sessionId = `chat ${chats++}`
+})
+
+test.each([
+  [79, 0],
+  [80, 80 + 50],
+])('%d px above the end, a reply that grows by 50 px leaves %d below', async (before, after) => {
+  const props = { sessionId, messages: messages(0, 20) }
+  const screen = await render(<List {...props} />)
+  expect(distanceToEnd()).toBe(0)
+  await scrollAboveEnd(before)
+  await screen.rerender(<List {...props} heights={{ m19: ROW + 50 }} />)
+  await settled()
+  expect(distanceToEnd()).toBe(after)
+})
+
+test('a list that becomes shorter by itself still follows', async () => {
+  const props = { sessionId, messages: messages(0, 20) }
+  const screen = await render(<List {...props} />)
+  // As texts are drawn one after the other, between two frames.
+  for (const shrinking of rows().slice(0, 5)) {
+    shrinking.style.height = '40px'
+    expect(distanceToEnd()).toBe(0)
+    await new Promise((resolve) => setTimeout(resolve, 20))
+  }
+  await screen.rerender(<List {...props} heights={{ m19: ROW + 500 }} />)
+  await settled()
+  expect(distanceToEnd()).toBe(0)
+})
+
+test('a user who moves up is not pulled back by the text that streams in', async () => {
+  const props = { sessionId, messages: messages(0, 20) }
+  const screen = await render(<List {...props} />)
+  for (let step = 1; step <= 4; step++) {
+    list().scrollTop -= 30
+    await new Promise(requestAnimationFrame)
+    await screen.rerender(<List {...props} heights={{ m19: ROW + step }} />)
+  }
+  await settled()
+  expect(distanceToEnd()).toBe(4 * 30 + 4)
+})
+
+test('what is read stays in place when rows above it come, grow and shrink', async () => {
+  const screen = await render(<List sessionId={sessionId} messages={messages(10, 30)} />)
+  await scrollAboveEnd(1000)
+  const top = topOf('m20')
+  const all = { sessionId, messages: messages(0, 30) }
+  await screen.rerender(<List {...all} />)
+  expect(topOf('m20')).toBe(top)
+  await screen.rerender(<List {...all} heights={{ m0: 500, m12: 20 }} />)
+  await settled()
+  expect(topOf('m20')).toBe(top)
+})
+
+test('who reads in the middle of a reply goes on reading there when it becomes markdown', async () => {
+  const sentences = Array.from({ length: 60 }, (_, n) => `Sentence number ${n} of the reply.`)
+  const draw = (isFinished: boolean) => (
+    <div style={{ display: 'grid', height: HEIGHT }}>
+      <MessageList
+        core={core}
+        sessionId={sessionId}
+        messages={messages(0, 1)}
+        drawRow={({ id }) => (
+          <article key={id} data-message-id={id}>
+            {isFinished
+              ? sentences.map((text) => <h3 key={text}>{text}</h3>)
+              : sentences.map((text) => <p key={text}>### {text}</p>)}
+          </article>
+        )}
+      />
+    </div>
+  )
+  const placeOf = (text: string) =>
+    [...document.querySelectorAll('p, h3')]
+      .find(({ textContent }) => textContent.includes(text))!
+      .getBoundingClientRect().top
+  const screen = await render(draw(false))
+  await scrollTo(list().scrollTop + placeOf('number 30 '))
+  const top = placeOf('number 30 ')
+  await screen.rerender(draw(true))
+  expect(placeOf('number 30 ')).toBeCloseTo(top, 0)
+})
+
+test('the keyboard pushes up the end, and the field that it was opened for, nothing else', async () => {
+  const props = { sessionId, messages: messages(0, 20) }
+  const screen = await render(<List {...props} />)
+  await screen.rerender(<List {...props} listHeight={150} />)
+  await settled()
+  expect(distanceToEnd()).toBe(0)
+  await screen.rerender(<List {...props} />)
+  await settled()
+  expect(distanceToEnd()).toBe(0)
+
+  await scrollAboveEnd(800)
+  const top = topOf('m12')
+  await screen.rerender(<List {...props} listHeight={150} />)
+  await settled()
+  expect(topOf('m12')).toBe(top)
+  await screen.rerender(<List {...props} />)
+
+  await scrollAboveEnd(0)
+  const field = rows().at(-3)!.querySelector('input')!
+  field.focus()
+  await settled()
+  await screen.rerender(<List {...props} listHeight={150} />)
+  await settled()
+  await screen.rerender(<List {...props} listHeight={150} heights={{ m19: ROW + 1 }} />)
+  const { top: fieldTop, bottom: fieldBottom } = field.getBoundingClientRect()
+  expect([fieldTop >= 0, fieldBottom <= 150]).toEqual([true, true])
+})
+
+test('a chat opens where it was left, unless a newer message came', async () => {
+  const props = { sessionId, messages: messages(0, 100) }
+  const screen = await render(<List {...props} />)
+  await scrollAboveEnd(1030)
+  const top = topOf('m90')
+
+  await screen.rerender(<List sessionId="other" messages={messages(0, 20)} />)
+  expect(distanceToEnd()).toBe(0)
+  await screen.rerender(<List {...props} />)
+  expect(topOf('m90')).toBe(top)
+
+  await screen.rerender(<List sessionId="other" messages={messages(0, 20)} />)
+  await screen.rerender(<List {...props} messages={messages(0, 101)} />)
+  expect(distanceToEnd()).toBe(0)
+})
+
+test('a long chat draws its newest rows, and older ones as the user comes near or asks for one', async () => {
+  await render(<List sessionId={sessionId} messages={messages(0, 500)} />)
+  expect(rows().map((row) => row.dataset.messageId)).toEqual(messages(440, 500).map(({ id }) => id))
+  await scrollTo(500)
+  expect(rows()).toHaveLength(120)
+
+  core.messageRequests.notify('m100')
+  expect(rows()[0]?.dataset.messageId).toBe('m80')
+  expect(topOf('m100')).toBe((HEIGHT - ROW) / 2)
+  core.messageRequests.notify('m102')
+  await expect.poll(() => topOf('m102')).toBe((HEIGHT - ROW) / 2)
+})
+
+test('near the oldest message, the server is asked for older ones; those that come are drawn', async () => {
+  let asked = 0
+  const props = { sessionId, loadOlder: () => asked++ }
+  const screen = await render(<List {...props} messages={messages(100, 120)} />)
+  await scrollTo(480)
+  expect(asked).toBe(0)
+  await scrollTo(470)
+  expect(asked).toBe(1)
+  await screen.rerender(<List {...props} messages={messages(0, 120)} />)
+  expect(rows()).toHaveLength(80)
+})

@@ -1,0 +1,149 @@
+import { isTextEntryElement } from '@/foundation/layout/keyboard-focus'
+import { anchorAt, movedSince, type ReadingAnchor } from './reading-anchor'
+
+/** So near to the end, the list follows what is written. */
+const NEAR_END_PX = 80
+/** A flick upwards goes on for so long after its last movement. */
+const FLICK_MS = 150
+/** What the user opens has grown by then. */
+const PRESS_MS = 50
+
+/**
+ * Scrolls the message list as its content changes: at the end it follows what is written, anywhere
+ * else what the user reads stays where it is.
+ */
+export class ListScroll {
+  #follows = true
+  #anchor: ReadingAnchor = []
+  /** Where the list was last seen or put: a scroll event that finds it there is no user's. */
+  #top = 0
+  #isTouched = false
+  /** Until then, what is written must not pull at what the user is about to read. */
+  #staysUntil = 0
+
+  constructor(
+    private readonly list: HTMLElement,
+    private readonly rows: HTMLElement,
+    private readonly onUserScroll: (movement: { up: boolean }) => void,
+  ) {}
+
+  /** The message at the top edge, and how far below it the message begins. */
+  get topMessage(): { element: Element; offset: number } | null {
+    const [message] = this.#anchor
+    return message ? { element: message.element, offset: message.top } : null
+  }
+
+  get isAtEnd(): boolean {
+    return this.#distanceToEnd < NEAR_END_PX
+  }
+
+  get #distanceToEnd(): number {
+    const { scrollHeight, scrollTop, clientHeight } = this.list
+    return scrollHeight - scrollTop - clientHeight
+  }
+
+  /** Returns how to stop. */
+  start(): () => void {
+    const { list } = this
+    const stop = new AbortController()
+    const passively = { passive: true, signal: stop.signal }
+    list.addEventListener('scroll', this.#onScroll, passively)
+    list.addEventListener('touchstart', () => this.#touch(true), passively)
+    for (const end of ['touchend', 'touchcancel']) {
+      list.addEventListener(end, () => this.#touch(false), passively)
+    }
+    list.addEventListener('click', this.#onPress, { capture: true, signal: stop.signal })
+    list.addEventListener('focusin', this.#onPress, stop)
+    // Sizes change by images, by texts drawn later, by the keyboard: all before the next paint.
+    const sizes = new ResizeObserver((entries) => {
+      this.settle()
+      if (entries.some(({ target }) => target === list)) this.#showField()
+    })
+    for (const element of [list, ...list.children]) sizes.observe(element)
+    return () => {
+      stop.abort()
+      sizes.disconnect()
+    }
+  }
+
+  /** From now on shows the newest. */
+  readonly follow = (): void => {
+    this.#follows = true
+    this.#staysUntil = 0
+    this.settle()
+  }
+
+  /** Puts a message where it stood when the chat was left. */
+  stayAt(message: Element, offset: number): void {
+    this.#follows = false
+    this.#anchor = [{ element: message, top: offset }]
+    this.settle()
+  }
+
+  /** Brings a message to the middle; of a long one, the beginning to the top. */
+  show(message: Element): void {
+    const { list } = this
+    const { top, height } = message.getBoundingClientRect()
+    const distance = top - list.getBoundingClientRect().top
+    const isTall = height > list.clientHeight
+    if (Math.abs(distance) < 2 * list.clientHeight) {
+      message.scrollIntoView({ behavior: 'smooth', block: isTall ? 'start' : 'center' })
+    } else {
+      this.stayAt(message, isTall ? 0 : (list.clientHeight - height) / 2)
+    }
+    message.animate({ background: ['var(--m-chosen)', 'transparent'] }, 1600)
+  }
+
+  /** To be called after every change of the content, before it is painted. */
+  readonly settle = (): void => {
+    const { list } = this
+    if (this.#follows && performance.now() > this.#staysUntil) {
+      list.scrollTop = list.scrollHeight
+      this.#top = list.scrollTop
+    } else {
+      // Part of the movement may be a scrolling whose event is still to come.
+      const scrolled = list.scrollTop - this.#top
+      const grown = movedSince(this.#anchor, list, this.rows) + scrolled
+      if (Math.abs(grown) >= 1) list.scrollTop += grown
+      this.#top = list.scrollTop - scrolled
+    }
+  }
+
+  /** The keyboard may have covered the very field that it was opened for. */
+  #showField(): void {
+    const field = document.activeElement
+    if (this.list.contains(field) && isTextEntryElement(field)) {
+      field?.scrollIntoView({ block: 'nearest' })
+      this.#onScroll()
+    }
+  }
+
+  readonly #onScroll = (): void => {
+    const { scrollTop } = this.list
+    if (scrollTop === this.#top) return
+    // A list that became shorter is moved up by the browser, and stands at its very end then.
+    const up = scrollTop < this.#top - 2 && this.#distanceToEnd > 1
+    this.#top = scrollTop
+    this.#anchor = anchorAt(this.list, this.rows)
+
+    if (this.isAtEnd) this.#follows = true
+    else if (up) this.#follows = false
+    if (up) this.#staysUntil = this.#isTouched ? Infinity : performance.now() + FLICK_MS
+    else this.#staysUntil = 0
+    this.onUserScroll({ up })
+  }
+
+  /** What the user opens or begins to write in stays in its place, even at the end of the list. */
+  readonly #onPress = (): void => {
+    this.#anchor = anchorAt(this.list, this.rows)
+    this.#staysUntil = performance.now() + PRESS_MS
+    setTimeout(() => {
+      this.#follows = this.isAtEnd
+    }, PRESS_MS)
+  }
+
+  #touch(isTouched: boolean): void {
+    this.#isTouched = isTouched
+    if (this.#staysUntil === Infinity) this.#staysUntil = performance.now() + FLICK_MS
+  }
+}

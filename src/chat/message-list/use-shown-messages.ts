@@ -1,0 +1,44 @@
+import { useMemo } from 'react'
+import type { SessionDetail } from '@/client/sessions/session-records'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { useStore } from '@/foundation/state/store'
+import { isPeerOrigin, isSilentPeerTip, parsePeerTip } from '../message/peer-tip'
+import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
+import { displayMessages, streamingAssistantId } from '../screen/displayed-messages'
+
+const NO_MESSAGES: ChatMessage[] = []
+
+/** The open chat as it is read, and the reply that is being written. */
+export interface ShownMessages {
+  chat: SessionDetail | null
+  /** Those that have a row. */
+  messages: ChatMessage[]
+  isStreaming: boolean
+  streamingId?: string
+}
+
+export function useShownMessages({ store }: ChatScreenCore): ShownMessages {
+  const chat = useStore(store, shownChat)
+  const settings = useStore(store, (state) => state.chatSettings)
+  const streamingBySession = useStore(store, (state) => state.streamingBySession)
+
+  const isStreaming = chat !== null && chat.id in streamingBySession
+  const streamingId =
+    chat && isStreaming ? streamingAssistantId(chat, { streamingBySession }) : undefined
+  const messages = useMemo(
+    () =>
+      chat
+        ? displayMessages(chat, settings, streamingId).filter((msg) => isRow(msg, streamingId))
+        : NO_MESSAGES,
+    [chat, settings, streamingId],
+  )
+  return { chat, messages, isStreaming, streamingId }
+}
+
+/** Whether there is anything to draw of a message. */
+function isRow(msg: ChatMessage & { hide?: boolean }, streamingId?: string): boolean {
+  if (isPeerOrigin(msg.origin)) return !isSilentPeerTip(parsePeerTip(msg.content))
+  const hasPart = msg.content || msg.toolExecutions?.length || msg.interactions?.length
+  const isEmptyReply = msg.role === 'assistant' && !hasPart
+  return !msg.hide && (!isEmptyReply || msg.id === streamingId)
+}

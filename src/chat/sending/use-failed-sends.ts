@@ -1,0 +1,38 @@
+import { CloudChatSendFailedError } from '@/client/cloud-send/send-errors'
+import { tell } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import type { ChatScreenCore } from '../screen/chat-screen-core'
+import { startTurn } from '../turns/running-turns'
+
+/** What the user can do with a message that never reached the server. */
+export interface FailedSends {
+  resendFailed: (message: ChatMessage) => Promise<void>
+  deleteFailed: (message: ChatMessage) => Promise<void>
+}
+
+export function useFailedSends(core: ChatScreenCore): FailedSends {
+  const { client, store } = core
+
+  const forFailed =
+    (act: (sessionId: string, messageId: string) => Promise<unknown>) =>
+    async ({ id, clientDelivery }: ChatMessage) => {
+      const { selectedId } = store.get()
+      if (!selectedId || clientDelivery !== 'failed') return
+      try {
+        await act(selectedId, id)
+      } catch (error) {
+        // The message stands in the chat as failed once more.
+        if (!(error instanceof CloudChatSendFailedError)) await tell(errorText(error))
+      }
+    }
+
+  return {
+    resendFailed: forFailed((sessionId, messageId) =>
+      startTurn(core, sessionId, () => client.resendFailedSend(sessionId, messageId)),
+    ),
+    deleteFailed: forFailed(async (sessionId, messageId) =>
+      core.takeOver(await client.deleteFailedSend(sessionId, messageId)),
+    ),
+  }
+}

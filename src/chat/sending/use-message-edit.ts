@@ -1,0 +1,81 @@
+import { ask, tell } from '@/foundation/ask'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import type { Composer } from '../composer/use-composer'
+import { type ChatScreenCore, type MessageEdit, shownChat } from '../screen/chat-screen-core'
+import { startTurn } from '../turns/running-turns'
+import type { SendGate } from './use-send-gate'
+
+/** An earlier message of the user is written anew, and the chat runs again from there. */
+export interface MessageEditing {
+  startEdit: (message: ChatMessage) => void
+  changeEdit: (changes: Partial<MessageEdit>) => void
+  cancelEdit: () => void
+  submitEditMessage: () => Promise<void>
+}
+
+export function useMessageEditing(
+  core: ChatScreenCore,
+  composer: Composer,
+  gate: SendGate,
+): MessageEditing {
+  const { t } = useI18n()
+  const { client, store } = core
+
+  function cancelEdit(): void {
+    store.set({ edit: null })
+    notifyKeyboardFocus(false)
+  }
+
+  function confirmRewind(count: number): Promise<boolean> {
+    return ask(
+      count > 1 ? t('mobile.edit.rewind_confirm_many', { count }) : t('mobile.edit.rewind_confirm'),
+    )
+  }
+
+  return {
+    startEdit({ id, content, images = [] }) {
+      const { modelId } = composer.store.get()
+      store.set({ edit: { messageId: id, text: content, images: [...images], modelId } })
+    },
+
+    changeEdit: (changes) => store.set(({ edit }) => ({ edit: edit && { ...edit, ...changes } })),
+    cancelEdit,
+
+    async submitEditMessage() {
+      const { edit } = store.get()
+      const chat = shownChat(store.get())
+      if (!edit || !chat) return
+      const { messageId, images, modelId } = edit
+      const text = edit.text.trim()
+      const index = chat.messages.findIndex(({ id, role }) => id === messageId && role === 'user')
+      if (index < 0 || (!text && images.length === 0)) return
+      if (!(await gate.lets({ text, images }, modelId))) return
+      if (!(await confirmRewind(chat.messages.length - index))) return
+      // Before anything is cut off: a message sent meanwhile may have begun another reply.
+      if (client.isSessionTurnActive(chat.id)) {
+        await tell(t('mobile.chat.busy'))
+        return
+      }
+
+      cancelEdit()
+      const message = {
+        sessionId: chat.id,
+        content: text,
+        ...(images.length > 0 && { images }),
+        ...composer.modelForSend(modelId),
+      }
+      try {
+        await startTurn(core, chat.id, async () => {
+          if (chat.cloudChat) return client.sendChat(message, { rewindFromMessageId: messageId })
+          await client.truncateSessionLocal(chat.id, messageId)
+          return client.sendChat(message)
+        })
+        void core.props().onRefresh()
+      } catch (error) {
+        await gate.takeBack({ text, images }, error, chat.id)
+      }
+    },
+  }
+}

@@ -1,0 +1,19 @@
+import { allowsChatModelSelection } from '@/api/orbels/cloud-orbel-records'
+import { useStore } from '@/foundation/state/store'
+import type { ModelChat } from '../composer/use-model-choice'
+import { type KnownOrbels, knownOrbel, orbelIdOfChat } from '../screen/chat-orbel'
+import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
+
+/** The open chat as the choice of a model sees it; text that streams in changes nothing of that. */
+export function useModelChat({ store }: ChatScreenCore, known: KnownOrbels): ModelChat {
+  return {
+    id: useStore(store, (state) => shownChat(state)?.id),
+    cloudChat: useStore(store, (state) => shownChat(state)?.cloudChat),
+    modelId: useStore(store, (state) => shownChat(state)?.modelId),
+    canChooseModel: useStore(store, (state) => {
+      const chat = shownChat(state)
+      return allowsChatModelSelection(chat, knownOrbel(known, orbelIdOfChat(chat, known)))
+    }),
+    readMessages: () => shownChat(store.get())?.messages ?? [],
+  }
+}

@@ -1,0 +1,295 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { renderHook } from 'vitest-browser-react'
+import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-send/send-errors'
+import type { SendChatResult } from '@/client/local-turn/send-records'
+import type { MobileClient } from '@/client/mobile-client'
+import type { SessionDetail } from '@/client/sessions/session-records'
+import { I18nProvider } from '@/foundation/i18n/I18nProvider'
+import type { AskUserRequest } from '@/foundation/records/chat-records'
+import { normalizeChatSettings } from '@/foundation/records/client-settings'
+import { createStore } from '@/foundation/state/store'
+import { EMPTY_COMPOSER } from '../composer/composer-state'
+import type { Composer } from '../composer/use-composer'
+import { shownChat } from '../screen/chat-screen-core'
+import { chatOf, message, testScreen } from '../screen/test-core'
+import { followClientTurn } from '../turns/running-turns'
+import { endTurn } from '../turns/turn-state'
+import { NEW_CHAT_ID } from './first-message'
+import { useMessageEditing } from './use-message-edit'
+import { useSendGate } from './use-send-gate'
+import { useSendMessage } from './use-send-message'
+
+const image = { mimeType: 'image/jpeg', base64: 'AA==' }
+const en = { preference: 'en', resolved: 'en' } as const
+
+let alert: ReturnType<typeof vi.spyOn>
+beforeEach(() => {
+  alert = vi.spyOn(window, 'alert').mockReturnValue()
+  vi.spyOn(window, 'confirm').mockReturnValue(true)
+  vi.spyOn(console, 'error').mockReturnValue()
+})
+afterEach(() => vi.restoreAllMocks())
+
+interface Setting {
+  chats?: SessionDetail[]
+  members?: Partial<MobileClient>
+  confirmSecretPaste?: () => Promise<boolean>
+}
+
+/** The first chat is open; "Hi" and a photo stand in the composer. */
+async function setUp({ chats = [chatOf('c1', [])], members, confirmSecretPaste }: Setting) {
+  const screen = testScreen(chats, {
+    canUseCloudChat: () => true,
+    isCloudChatSession: (id) => chats.find((chat) => chat.id === id)?.cloudChat === true,
+    getChatMaxImages: () => 4,
+    getChatSettings: async () => normalizeChatSettings({ freeChatDefault: false }),
+    sendChat: vi.fn(async ({ sessionId }) => answer(chats.find(({ id }) => id === sessionId)!)),
+    ...members,
+  })
+  const store = createStore({ ...EMPTY_COMPOSER, draft: ' Hi ', images: [image] })
+  const composer = {
+    store,
+    clear: () => store.set({ draft: '', images: [] }),
+    putBack: (draft, images) => store.set({ draft, images }),
+    modelForSend: () => ({ modelId: 'm1' }),
+    checkVisionSupport: () => true,
+    handleTooManyImagesError: () => false,
+    showToast: vi.fn(),
+  } as Partial<Composer> as Composer
+  const { result } = await renderHook(
+    () => {
+      const gate = useSendGate(screen.core, composer, confirmSecretPaste ?? (async () => true))
+      return {
+        send: useSendMessage(screen.core, composer, gate),
+        editing: useMessageEditing(screen.core, composer, gate),
+      }
+    },
+    { wrapper: ({ children }) => <I18nProvider initialLocale={en}>{children}</I18nProvider> },
+  )
+  return {
+    ...screen,
+    ...result.current,
+    composer,
+    state: () => screen.core.store.get(),
+    written: () => {
+      const { draft, images } = store.get()
+      return [draft.trim(), images.length]
+    },
+  }
+}
+
+const answer = (session: SessionDetail, assistantMessageId = 'a9'): SendChatResult => ({
+  session,
+  assistantMessageId,
+  streamId: 's',
+})
+
+test('what is refused before sending stays as it is', async () => {
+  const { send, client, written, composer } = await setUp({
+    members: { getChatMaxImages: () => 0 },
+  })
+  await send()
+  expect(composer.showToast).toHaveBeenCalledWith(expect.stringContaining('Up to 0 images'))
+
+  const warned = await setUp({ confirmSecretPaste: async () => false })
+  await warned.send()
+  expect([written(), warned.written()]).toEqual([
+    ['Hi', 1],
+    ['Hi', 1],
+  ])
+  expect(client.sendChat).not.toHaveBeenCalled()
+  expect(warned.client.sendChat).not.toHaveBeenCalled()
+})
+
+test('a message sent in one chat changes nothing in the chat that is opened meanwhile', async () => {
+  const chats = [chatOf('c1', []), chatOf('c2', [])]
+  let fail = (_: Error) => {}
+  const failing = () =>
+    new Promise<SendChatResult>((_, reject) => {
+      fail = reject
+    })
+  const { send, core, state, written, running } = await setUp({
+    chats,
+    members: { sendChat: failing },
+  })
+  const sending = send()
+  await vi.waitFor(() => expect(state().streamingBySession).toEqual({ c1: 'pending' }))
+  running.add('c2')
+  core.select('c2')
+  core.takeOver(chats[1]!)
+  core.store.set({ streamingBySession: { ...state().streamingBySession, c2: 'a2' } })
+  fail(new TypeError('Failed to fetch'))
+  await sending
+  expect(state()).toMatchObject({
+    streamingBySession: { c2: 'a2' },
+    attention: { c1: 'error' },
+    openChat: { id: 'c2' },
+  })
+  expect(alert).toHaveBeenCalledWith(expect.stringContaining('Could not reach the server'))
+  expect(written()).toEqual(['Hi', 1])
+})
+
+test.each([
+  ['not accepted by the server', new CloudChatSendFailedError('Offline'), ['', 0]],
+  ['stopped by the user', new CloudChatCancelledError(), ['Hi', 1]],
+])('a message %s is no reason for an alert', async (_, error, left) => {
+  const { send, state, written } = await setUp({
+    members: {
+      sendChat: async () => {
+        throw error
+      },
+    },
+  })
+  await send()
+  expect(written()).toEqual(left)
+  expect(state().streamingBySession).toEqual({})
+  expect(alert).not.toHaveBeenCalled()
+})
+
+test('a chat that is still replying takes no message, and the user keeps what was written', async () => {
+  const quote = { sessionId: 'c1', messageId: 'a1' }
+  const { send, core, client, running, written, state } = await setUp({
+    chats: [chatOf('c1', [], { cloudChat: true })],
+  })
+  core.store.set({ quote })
+  running.add('c1')
+  await send()
+  expect(alert).toHaveBeenCalledWith(expect.stringContaining('still replying'))
+  expect(client.sendChat).not.toHaveBeenCalled()
+  expect(written()).toEqual(['Hi', 1])
+  expect(state().quote).toBe(quote)
+})
+
+test('a reply that only waits for an answer is told to do without, and the message follows it', async () => {
+  const { send, client, running, shell, state } = await setUp({
+    chats: [chatOf('c1', [], { cloudChat: true })],
+    members: { deferCloudAskUser: async () => void setTimeout(() => running.delete('c1'), 50) },
+  })
+  const question = { id: 'q', sessionId: 'c1', deferrable: true } as AskUserRequest
+  shell.pendingAskUser = [question]
+  running.add('c1')
+  await send()
+  expect(client.sendChat).toHaveBeenCalledWith({
+    sessionId: 'c1',
+    content: 'Hi',
+    images: [image],
+    modelId: 'm1',
+  })
+  expect(state().streamingBySession).toEqual({ c1: 'a9' })
+})
+
+test('a reply that has ended before its message is answered stays ended', async () => {
+  const chat = chatOf('c1', [])
+  const { send, core, state } = await setUp({
+    chats: [chat],
+    members: {
+      async sendChat() {
+        core.store.set((turns) => endTurn(turns, 'c1'))
+        return answer(chat)
+      },
+    },
+  })
+  await send()
+  expect(state().streamingBySession).toEqual({})
+})
+
+test('in a free chat a message joins the conversation, and may cut the reply short', async () => {
+  const chat = chatOf('c1', [message('a1')], { freeChat: true })
+  const insertFreeChatMessage = vi.fn(async () => chat)
+  const discardFreeChatInFlight = vi.fn(async () => chat)
+  const { send, client, running } = await setUp({
+    chats: [chat],
+    members: {
+      insertFreeChatMessage,
+      discardFreeChatInFlight,
+      evaluateFreeChatInterrupt: async () => ({ action: 'interrupt' }) as never,
+    },
+  })
+  running.add('c1')
+  await send()
+  expect(insertFreeChatMessage).toHaveBeenCalledOnce()
+  expect(client.sendChat).not.toHaveBeenCalled()
+  await vi.waitFor(() => expect(discardFreeChatInFlight).toHaveBeenCalledOnce())
+})
+
+test('the first message of a new chat is on screen while its chat is made', async () => {
+  const chat = chatOf('c1', [])
+  let make = () => {}
+  const createSession = () =>
+    new Promise<SessionDetail>((resolve) => {
+      make = () => resolve(chat)
+    })
+  const { send, core, state, written } = await setUp({ chats: [chat], members: { createSession } })
+  core.select(null)
+  const texts = () => shownChat(state())?.messages.map(({ content }) => content)
+
+  const stopped = send()
+  await vi.waitFor(() => expect(texts()).toEqual(['Hi', '']))
+  core.store.set({ streamingBySession: {} })
+  make()
+  await stopped
+  expect([texts(), written(), state().selectedId]).toEqual([[], ['Hi', 1], 'c1'])
+
+  core.select(null)
+  const sent = send()
+  await vi.waitFor(() => expect(texts()).toEqual(['Hi', '']))
+  // The list of chats may be read anew meanwhile.
+  followClientTurn(core, NEW_CHAT_ID)
+  make()
+  await vi.waitFor(() => expect(state().selectedId).toBe('c1'))
+  expect(texts()).toEqual(['Hi', ''])
+  await sent
+})
+
+test('the first message goes with the model chosen for it, not with that of the chat it makes', async () => {
+  const chat = chatOf('c1', [])
+  const { send, core, client, composer, state } = await setUp({
+    chats: [chat],
+    members: { createSession: async () => chat },
+  })
+  core.select(null)
+  composer.modelForSend = () => ({ modelId: state().selectedId ? 'of the chat' : 'chosen' })
+  await send()
+  expect(client.sendChat).toHaveBeenCalledWith(expect.objectContaining({ modelId: 'chosen' }))
+})
+
+test('an edited message that the user stops comes back without an alert', async () => {
+  const chat = chatOf('c1', [message('u1', { content: 'Old' })], { cloudChat: true })
+  const { editing, written } = await setUp({
+    chats: [chat],
+    members: {
+      sendChat: async () => {
+        throw new CloudChatCancelledError()
+      },
+    },
+  })
+  editing.startEdit(chat.messages[0]!)
+  await editing.submitEditMessage()
+  expect(written()).toEqual(['Old', 0])
+  expect(alert).not.toHaveBeenCalled()
+})
+
+test('an edited message cuts a local chat only when the chat can reply to it', async () => {
+  const chat = chatOf('c1', [message('u1', { content: 'Old' }), message('a1')])
+  const truncateSessionLocal = vi.fn(async () => ({ removedMessageCount: 2 }))
+  const sendChat = vi.fn(async () => {
+    throw new Error('Offline')
+  })
+  const { editing, running, written, state } = await setUp({
+    chats: [chat],
+    members: { truncateSessionLocal, sendChat },
+  })
+  editing.startEdit(chat.messages[0]!)
+  editing.changeEdit({ text: 'New' })
+  running.add('c1')
+  await editing.submitEditMessage()
+  expect(truncateSessionLocal).not.toHaveBeenCalled()
+  expect(state().edit?.text).toBe('New')
+
+  running.delete('c1')
+  await editing.submitEditMessage()
+  expect(window.confirm).toHaveBeenLastCalledWith(expect.stringContaining('2 messages'))
+  expect(truncateSessionLocal).toHaveBeenCalledWith('c1', 'u1')
+  expect(written()).toEqual(['New', 0])
+  expect(state()).toMatchObject({ edit: null, streamingBySession: {} })
+})

@@ -1,0 +1,92 @@
+import { tell } from '@/foundation/ask'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { MessageImage } from '@/foundation/records/chat-records'
+import type { Composer } from '../composer/use-composer'
+import type { ChatScreenCore, QuoteTarget } from '../screen/chat-screen-core'
+import { readChatSettings } from '../screen/chat-settings'
+import { isFreeChat } from '../screen/display-rules'
+import { insertWhileReplying, isStillBusy } from '../turns/busy-chat'
+import { startTurn } from '../turns/running-turns'
+import { makeChatFor } from './first-message'
+import type { SendGate } from './use-send-gate'
+
+const SIGN_IN_REQUIRED = '云端聊天需要登录 Orbel 账号。'
+
+/** What was taken out of the composer, and goes back when it can't be sent. */
+interface Outgoing {
+  text: string
+  images: MessageImage[]
+  quote: QuoteTarget | null
+  /** As chosen by then: the chat that a first message makes begins with a model of its own. */
+  model: ReturnType<Composer['modelForSend']>
+}
+
+/** Sends the given text, else what stands in the composer. */
+export type SendMessage = (text?: string) => Promise<void>
+
+export function useSendMessage(
+  core: ChatScreenCore,
+  composer: Composer,
+  gate: SendGate,
+): SendMessage {
+  const { t } = useI18n()
+  const { client, store } = core
+
+  async function deliver(
+    sessionId: string,
+    { text, images, quote, model }: Outgoing,
+  ): Promise<void> {
+    const message = {
+      sessionId,
+      content: text,
+      ...(images.length > 0 && { images }),
+      ...model,
+      ...(quote && { quoteMessageId: quote.messageId }),
+    }
+    const settings = await readChatSettings(core)
+    if (!(await isStillBusy(core, sessionId))) {
+      await startTurn(core, sessionId, () => client.sendChat(message))
+    } else if (isFreeChat(client.getSessionSync(sessionId), settings)) {
+      await insertWhileReplying(core, message)
+    } else {
+      throw new Error(t('mobile.chat.busy'))
+    }
+  }
+
+  return async (given) => {
+    const { selectedId, preferCloud, quote } = store.get()
+    const { draft, images } = composer.store.get()
+    const text = (given ?? draft).trim()
+    if (!text && images.length === 0) return
+
+    const isCloud = selectedId
+      ? client.isCloudChatSession(selectedId)
+      : preferCloud && client.canUseCloudChat()
+    if (isCloud && !client.canUseCloudChat()) {
+      await tell(SIGN_IN_REQUIRED)
+      return
+    }
+    if (!(await gate.lets({ text, images }))) return
+
+    const isQuoting = isCloud && quote?.sessionId === selectedId
+    const outgoing: Outgoing = {
+      text,
+      images,
+      quote: isQuoting ? quote : null,
+      model: composer.modelForSend(),
+    }
+    core.bottomRequests.notify()
+    composer.clear()
+    // Words that were spoken leave alone what was typed before.
+    if (given !== undefined) composer.store.set({ draft })
+    store.set({ quote: null })
+
+    let sessionId = selectedId
+    try {
+      sessionId ??= await makeChatFor(core, outgoing, isCloud)
+      await deliver(sessionId, outgoing)
+    } catch (error) {
+      await gate.takeBack(outgoing, error, sessionId)
+    }
+  }
+}

@@ -1,0 +1,87 @@
+import { type RefObject, useEffect, useState } from 'react'
+import { useClient } from '@/client/ClientProvider'
+import type { SessionSummary } from '@/client/sessions/session-records'
+import { useStore } from '@/foundation/state/store'
+import { useNow } from '@/foundation/time/use-now'
+import { useTimeFormat } from '@/foundation/time/use-time-format'
+import { knownOrbel } from '../screen/chat-orbel'
+import type { ChatScreen } from '../screen/chat-screen'
+import { NearbyItems } from './NearbyItems'
+import { SessionListRow } from './SessionListRow'
+import { sessionLightKind } from './session-light-kind'
+
+const PIECE_LENGTH = 10
+const ROW_HEIGHT_PX = 62
+const MINUTE_MS = 60_000
+
+interface TaskListProps {
+  screen: ChatScreen
+  tasks: SessionSummary[]
+  scroller: RefObject<Element | null>
+}
+
+/** The chats; hundreds of them cost no more than those on screen. */
+export function TaskList({ screen, tasks, scroller }: TaskListProps) {
+  const [swipedId, setSwipedId] = useState<string | null>(null)
+  useEffect(() => {
+    const page = scroller.current
+    if (!swipedId || !page) return
+    const close = () => setSwipedId(null)
+    page.addEventListener('scroll', close)
+    return () => page.removeEventListener('scroll', close)
+  }, [scroller, swipedId])
+
+  const pieces = Array.from({ length: Math.ceil(tasks.length / PIECE_LENGTH) }, (_, index) =>
+    tasks.slice(index * PIECE_LENGTH, (index + 1) * PIECE_LENGTH),
+  )
+  return pieces.map((sessions, index) => (
+    <NearbyItems
+      // biome-ignore lint/suspicious/noArrayIndexKey: the piece is a place in the list
+      key={index}
+      scroller={scroller}
+      startsDrawn={index < 2}
+      height={sessions.length * ROW_HEIGHT_PX}
+    >
+      <TaskRows
+        screen={screen}
+        sessions={sessions}
+        swipedId={swipedId}
+        showActionsOf={setSwipedId}
+      />
+    </NearbyItems>
+  ))
+}
+
+interface TaskRowsProps {
+  screen: ChatScreen
+  sessions: SessionSummary[]
+  swipedId: string | null
+  showActionsOf: (sessionId: string | null) => void
+}
+
+function TaskRows({ screen, sessions, swipedId, showActionsOf }: TaskRowsProps) {
+  const { core, shell, home } = screen
+  const client = useClient()
+  const format = useTimeFormat()
+  const now = useNow(MINUTE_MS)
+  const streamingBySession = useStore(core.store, (state) => state.streamingBySession)
+  const attention = useStore(core.store, (state) => state.attention)
+  const openId = useStore(core.store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
+
+  useEffect(() => void client.loadLastWords(sessions.map(({ id }) => id)), [client, sessions])
+
+  return sessions.map((session) => (
+    <li key={session.id}>
+      <SessionListRow
+        session={session}
+        orbel={session.orbelId ? knownOrbel(home.roster, session.orbelId) : undefined}
+        time={format.relative(session.updatedAt, now)}
+        light={sessionLightKind({ streamingBySession, attention }, session.id)}
+        selected={shell.split && session.id === openId}
+        actions={home.sessionActions}
+        actionsOpen={session.id === swipedId}
+        showActionsOf={showActionsOf}
+      />
+    </li>
+  ))
+}

@@ -1,0 +1,51 @@
+import type { SessionSummary } from '@/client/sessions/session-records'
+import { ask, tell } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
+import type { Translate } from '@/foundation/i18n/translate'
+import { startChatOpenMetric } from '../open-timing/chat-open-metrics'
+import type { ChatScreenCore } from '../screen/chat-screen-core'
+import { markSessionRead, showSession } from './show-session'
+
+/** What the user can do with a chat of the list. */
+export interface SessionActions {
+  open: (session: SessionSummary, entry: 'session-list' | 'drawer') => void
+  togglePinned: (session: SessionSummary) => void
+  toggleArchived: (session: SessionSummary) => void
+  /** Asks before. */
+  remove: (session: SessionSummary) => void
+}
+
+export function sessionActions(core: ChatScreenCore, t: Translate): SessionActions {
+  const { client, props } = core
+
+  async function change(act: () => Promise<unknown>): Promise<void> {
+    try {
+      await act()
+    } catch (error) {
+      await tell(errorText(error))
+    }
+    await props().onRefresh()
+  }
+
+  return {
+    open(session, entry) {
+      startChatOpenMetric(entry, session.id)
+      showSession(core, session)
+      if (session.cloudChat) void markSessionRead(core, session.id)
+    },
+
+    togglePinned: ({ id, pinnedAt }) => void change(() => client.setSessionPinned(id, !pinnedAt)),
+
+    toggleArchived: ({ id, archivedAt }) =>
+      void change(() => client.setSessionArchived(id, !archivedAt)),
+
+    async remove({ id }) {
+      if (!(await ask(t('chat.deleteConfirm')))) return
+      await change(async () => {
+        await client.deleteSession(id)
+        core.setSessionAttention(id, null)
+        if (core.store.get().selectedId === id) core.select(null)
+      })
+    },
+  }
+}

@@ -1,0 +1,11 @@
+import type { ChatScreenState } from '../screen/chat-screen-core'
+import type { Attention } from '../turns/session-attention'
+
+export type SessionLightKind = 'running' | Attention
+
+/** Whether a chat replies, or how its reply ended while the user was elsewhere. */
+export const sessionLightKind = (
+  { streamingBySession, attention }: Pick<ChatScreenState, 'streamingBySession' | 'attention'>,
+  sessionId: string,
+): SessionLightKind | undefined =>
+  sessionId in streamingBySession ? 'running' : attention[sessionId]

@@ -1,0 +1,56 @@
+import type { FreeChatInsert } from '@/client/local-turn/free-chat'
+import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
+import { followClientTurn } from './running-turns'
+
+const DEFERRAL_CHECK_MS = 300
+const DEFERRAL_LIMIT_MS = 15_000
+const INTERRUPT_CHECK_DELAY_MS = 400
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
+
+/** The reply waits for an answer that it could also do without. */
+function waitsForDeferrableAnswer(core: ChatScreenCore, sessionId: string): boolean {
+  const isDeferrable = (question: { deferrable?: boolean }) => question.deferrable
+  const chat = shownChat(core.store.get())
+  const asked = core.props().pendingAskUser.filter((request) => request.sessionId === sessionId)
+  const atMessages = chat?.id === sessionId ? chat.messages : []
+  return (
+    asked.some(isDeferrable) ||
+    atMessages.some(({ interactions }) =>
+      interactions?.some((question) => question.status === 'pending' && question.deferrable),
+    )
+  )
+}
+
+/**
+ * Whether a reply runs on in the chat. One that only waits for an answer is told to do without, and
+ * given the time to end.
+ */
+export async function isStillBusy(core: ChatScreenCore, sessionId: string): Promise<boolean> {
+  const { client } = core
+  if (!client.isSessionTurnActive(sessionId)) return false
+  if (client.isCloudChatSession(sessionId) && waitsForDeferrableAnswer(core, sessionId)) {
+    await client.deferCloudAskUser(sessionId).catch(() => undefined)
+    const end = Date.now() + DEFERRAL_LIMIT_MS
+    while (client.isSessionTurnActive(sessionId) && Date.now() < end) await pause(DEFERRAL_CHECK_MS)
+    followClientTurn(core, sessionId)
+  }
+  return client.isSessionTurnActive(sessionId)
+}
+
+/** Adds a message to a free chat whose reply runs; that reply ends early when the message asks so. */
+export async function insertWhileReplying(
+  core: ChatScreenCore,
+  message: FreeChatInsert,
+): Promise<void> {
+  const { client } = core
+  const { sessionId, content } = message
+  core.takeOver(await client.insertFreeChatMessage(message))
+  const interruptIfAsked = async () => {
+    await pause(INTERRUPT_CHECK_DELAY_MS)
+    const decision = await client.evaluateFreeChatInterrupt({ sessionId, newUserMessage: content })
+    if (decision.action !== 'interrupt') return
+    core.takeOver(await client.discardFreeChatInFlight({ sessionId }))
+  }
+  void interruptIfAsked().catch(() => undefined)
+}

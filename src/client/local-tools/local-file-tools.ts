@@ -1,0 +1,139 @@
+import type { FileOperation } from '@/engine/permission-store'
+import type { ToolPathChange } from '@/foundation/records/chat-records'
+import { asText, type JsonObject } from '@/foundation/values/json-values'
+import { normalizeVaultPath } from '@/vault/files/vault-paths'
+import type { LocalTurnToken } from '../local-turn/turn-registry'
+import type { MobileClient } from '../mobile-client'
+
+/** A file or folder of the notes or of the chat's workspace, as the agent named it. */
+interface AgentFile {
+  isVault: boolean
+  /** As the user and the permission rules see it; empty for the notes or the workspace as a whole. */
+  path: string
+  /** In its store. */
+  storePath: string
+}
+
+export interface LocalFileTools {
+  locate(path: string, isVault: boolean): AgentFile
+  write(file: AgentFile, content: string): Promise<ToolPathChange>
+  read(file: AgentFile): Promise<string>
+  remove(file: AgentFile): Promise<ToolPathChange>
+  /** The files below a folder. */
+  list(folder: AgentFile): Promise<string[]>
+}
+
+/** What a turn may do with files. Each operation asks the user first where no rule decides. */
+export function localFileTools(
+  client: Pick<
+    MobileClient,
+    | 'permissionStore'
+    | 'syncManager'
+    | 'workspaceFS'
+    | '_agentDeleteFile'
+    | '_agentWriteFile'
+    | '_isLocalTurnOver'
+    | '_resolveSessionWorkspacePath'
+    | '_sessionWorkspaceDisplayPath'
+  >,
+  turn: LocalTurnToken,
+): LocalFileTools {
+  const { sessionId } = turn
+  const { signal } = turn.abort
+  const storeOf = ({ isVault }: AgentFile) =>
+    isVault ? client.syncManager.vaultFS : client.workspaceFS
+  const displayPath = (storePath: string) =>
+    client._sessionWorkspaceDisplayPath(sessionId, storePath)
+
+  /** A turn that is stopped takes its request along. */
+  async function askUser(operation: FileOperation, { path, isVault }: AgentFile) {
+    const { permissionStore } = client
+    const withdraw = () => permissionStore.cancelSession(sessionId)
+    signal.addEventListener('abort', withdraw)
+    const answer = await permissionStore.requestPermission(sessionId, operation, path, isVault)
+    signal.removeEventListener('abort', withdraw)
+    return answer
+  }
+
+  async function permit(operation: FileOperation, file: AgentFile): Promise<void> {
+    const { status } = client.permissionStore.checkPermission(operation, file.path, file.isVault)
+    const answer = status === 'ask-user' ? await askUser(operation, file) : status
+    if (answer === 'denied' || answer === 'deny') throw new Error('Permission denied by user')
+  }
+
+  /** While a tool waited, its account may have signed out; the files are another's then. */
+  function requireRunningTurn(): void {
+    if (client._isLocalTurnOver(turn)) throw new Error('Cancelled')
+  }
+
+  /** Nothing when there is no such file. */
+  const currentContent = (file: AgentFile) =>
+    storeOf(file)
+      .readFileText(file.storePath)
+      .catch(() => undefined)
+
+  return {
+    locate(path, isVault) {
+      if (!isVault) {
+        const storePath = client._resolveSessionWorkspacePath(sessionId, path)
+        return { isVault, path: displayPath(storePath), storePath }
+      }
+      const note = normalizeVaultPath(path.replace(/^vault(?:\/|$)/, ''))
+      if (/^\.\.(?:\/|$)/.test(note)) throw new Error(`This path leads out of the notes: ${path}`)
+      return { isVault, path: note, storePath: note }
+    },
+
+    async write(file, content) {
+      if (!file.path) throw new Error('Missing path for write')
+      await permit('write', file)
+      const previousContent = await currentContent(file)
+      requireRunningTurn()
+      await client._agentWriteFile(storeOf(file), file.storePath, content, file.isVault)
+      const { path, isVault } = file
+      return { path, isVault, previousContent, contentAfter: content }
+    },
+
+    async read(file) {
+      if (!file.path && file.isVault) throw new Error('Missing path for read')
+      await permit('read', file)
+      const content = await currentContent(file)
+      if (content === undefined) throw new Error('File not found')
+      return content
+    },
+
+    async remove(file) {
+      if (!file.path) throw new Error('Missing path for delete')
+      await permit('delete', file)
+      const previousContent = await currentContent(file)
+      requireRunningTurn()
+      await client._agentDeleteFile(storeOf(file), file.storePath, file.isVault)
+      const { path, isVault } = file
+      return { path, isVault, previousContent, contentAfter: '' }
+    },
+
+    async list(folder) {
+      await permit('list', folder)
+      const entries = await storeOf(folder).listFiles(folder.storePath)
+      const files = entries.filter((entry) => !entry.isDirectory).map((entry) => entry.path)
+      return folder.isVault ? files : files.map(displayPath)
+    },
+  }
+}
+
+export function pathArgument({ path }: JsonObject): string {
+  return (asText(path) ?? '').replace(/^\/+/, '')
+}
+
+/** The text to write. Models also hand over the JSON of a file as it is, without quotes. */
+export function contentArgument({ content }: JsonObject): string {
+  return asText(content) ?? JSON.stringify(content ?? '')
+}
+
+/** Whether a call is about the notes. A document that names no place goes there too. */
+export function isForNotes({ isVault, target, ...args }: JsonObject): boolean {
+  if (isVault === true || target === 'vault') return true
+  if (typeof isVault === 'boolean' || target === 'workspace') return false
+  const path = pathArgument(args)
+  const isElsewhere = /^(?:workspace|src|sessions)\//.test(path)
+  return /^(?:vault|notes)\//.test(path) || (!isElsewhere && path.endsWith('.md'))
+}

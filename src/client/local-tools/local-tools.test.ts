@@ -1,0 +1,238 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { answerFetch } from '@/api/http/answered-fetch'
+import { AskUserStore } from '@/engine/ask-user-store'
+import type { McpToolResult } from '@/engine/mcp-client'
+import { PermissionStore } from '@/engine/permission-store'
+import { setHost } from '@/platform/host'
+import { createMemoryHost } from '@/platform/host.memory'
+import { VaultFileSystem } from '@/vault/files/vault-file-system'
+import type { LocalTurnToken } from '../local-turn/turn-registry'
+import {
+  resolveSessionWorkspacePath,
+  sessionWorkspaceDisplayPath,
+} from '../sessions/session-workspace-paths'
+import { type RoundCalls, runRoundTools, type ToolClient } from './local-tools'
+
+let client: ToolClient
+let turn: LocalTurnToken
+let isTurnOver: boolean
+
+beforeEach(() => {
+  setHost(createMemoryHost())
+  isTurnOver = false
+  turn = { sessionId: 'chat', streamId: 's', abort: new AbortController() }
+  client = {
+    askUserStore: new AskUserStore(),
+    authState: { accessToken: 'token-1' },
+    getServerUrl: () => 'https://account.example',
+    mcpClient: {
+      getTools: () => [{ name: 'search.brave' }, { name: 'math' }],
+      callTool: vi.fn(
+        async (name: string): Promise<McpToolResult> => ({
+          content: [{ type: 'text', text: `from ${name}` }],
+          isError: name === 'math',
+        }),
+      ),
+    },
+    permissionStore: new PermissionStore(),
+    syncManager: { vaultFS: new VaultFileSystem('prod', 'vault') },
+    workspaceFS: new VaultFileSystem('prod', 'workspace'),
+    _agentDeleteFile: (store: VaultFileSystem, path: string) => store.deleteFile(path),
+    _agentWriteFile: (store: VaultFileSystem, path: string, text: string) =>
+      store.writeFileText(path, text),
+    _emitAuthFailure: vi.fn(),
+    _isLocalTurnOver: () => isTurnOver,
+    _resolveSessionWorkspacePath: resolveSessionWorkspacePath,
+    _sessionWorkspaceDisplayPath: sessionWorkspaceDisplayPath,
+  } as unknown as ToolClient
+  client.permissionStore.onRequest(({ id }) => client.permissionStore.respond(id, 'allow'))
+})
+
+const run = (calls: Partial<RoundCalls>) =>
+  runRoundTools(client, turn, { nativeCalls: [], markerCalls: [], gainedText: '', ...calls })
+
+async function callTool(name: string, args: object) {
+  const call = { id: 'c1', name, arguments: JSON.stringify(args) }
+  const { native, others } = await run({ nativeCalls: [call] })
+  expect(others).toEqual([])
+  expect(native).toHaveLength(1)
+  return native[0]
+}
+
+const writeMarker = (name: string, args: object) =>
+  `<orbel-tool name="${name}">${JSON.stringify(args)}</orbel-tool>`
+
+async function runMarker(name: string, args: object) {
+  const { others } = await run({ gainedText: writeMarker(name, args) })
+  return others[0]
+}
+
+const filesOf = async (store: VaultFileSystem) =>
+  (await store.listFiles()).filter((entry) => !entry.isDirectory).map((entry) => entry.path)
+
+test.each([
+  [{ path: 'plan.md' }, 'plan.md', undefined],
+  [{ path: '/notes/plan.txt' }, 'notes/plan.txt', undefined],
+  [{ path: 'vault/a/../plan.md' }, 'plan.md', undefined],
+  [{ path: 'data.csv', isVault: true }, 'data.csv', undefined],
+  [{ path: 'src/plan.md' }, undefined, 'src/plan.md'],
+  [{ path: 'plan.md', isVault: false }, undefined, 'plan.md'],
+  [{ path: 'plan.md', target: 'workspace' }, undefined, 'plan.md'],
+  [{ path: '../../plan.txt' }, undefined, 'plan.txt'],
+])('a file written to %j', async (args, note, workspaceFile) => {
+  const result = await callTool('file_write', { ...args, content: 'Text' })
+  expect(await filesOf(client.syncManager.vaultFS)).toEqual(note ? [note] : [])
+  expect(await filesOf(client.workspaceFS)).toEqual(
+    workspaceFile ? [`sessions/chat/${workspaceFile}`] : [],
+  )
+  const path = note ?? workspaceFile
+  expect(result).toMatchObject({
+    id: 'c1',
+    toolName: note ? 'kb.write' : 'workspace.write',
+    summary: `Created ${path} in ${note ? 'Notes' : 'Workspace'}`,
+    structuredPaths: [{ path, isVault: Boolean(note), contentAfter: 'Text' }],
+  })
+})
+
+test('no path leads out of the notes, and rules hold for the file that is meant', async () => {
+  const asked: string[] = []
+  client.permissionStore.onRequest(({ path }) => asked.push(path))
+  const wayOut = { path: 'tmp/../../sessions.json', isVault: true, content: '' }
+  expect(await callTool('file_write', wayOut)).toMatchObject({
+    status: 'error',
+    error: expect.stringContaining('leads out of the notes'),
+  })
+  await callTool('file_write', { path: 'tmp/../secret.md', content: '' })
+  expect(asked).toEqual(['secret.md'])
+})
+
+test.each([
+  ['file_read', { path: 'gone.md' }, 'File not found'],
+  ['file_read', { path: 'gone.txt' }, 'File not found'],
+  ['file_delete', { path: '' }, 'Missing path for delete'],
+  ['file_delete', { path: '.' }, 'Missing path for delete'],
+  ['file_delete', { path: 'vault', isVault: true }, 'Missing path for delete'],
+  ['file_write', { content: 'x' }, 'Missing path for write'],
+  ['nonsense', {}, 'Unknown tool: nonsense'],
+  ['bocha.web_search', {}, 'Missing query parameter'],
+  ['ask.user', { questions: Array(9).fill({}) }, 'ask.user supports at most 8 questions per call.'],
+])('%s with %j fails, and says why', async (name, args, error) => {
+  expect(await callTool(name, args)).toMatchObject({ id: 'c1', status: 'error', error })
+})
+
+test('files can be listed, read and deleted', async () => {
+  await callTool('file.write', { path: 'a.txt', content: { json: true } })
+  await callTool('file.write', { path: 'b/c.txt', content: 'C' })
+  expect(await callTool('file_list', {})).toMatchObject({
+    summary: 'Found 2 files in Workspace',
+    result: 'a.txt\nb/c.txt',
+  })
+  expect(await callTool('file_read', { path: 'workspace/a.txt' })).toMatchObject({
+    summary: 'Read a.txt from Workspace (13 chars)',
+    result: '{"json":true}',
+  })
+  expect(await callTool('file_delete', { path: 'b/c.txt' })).toMatchObject({
+    summary: 'Deleted b/c.txt from Workspace',
+    structuredPaths: [{ previousContent: 'C', contentAfter: '' }],
+  })
+  expect(await filesOf(client.workspaceFS)).toEqual(['sessions/chat/a.txt'])
+})
+
+test('calls written into the text write documents to the notes, and read the workspace', async () => {
+  expect(await runMarker('vault.write', { path: 'plan.md', content: 'Text' })).toMatchObject({
+    toolName: 'kb.write',
+    summary: 'Wrote 4 chars to plan.md in Knowledge Vault',
+    result: 'Saved to Knowledge Vault: plan.md',
+  })
+  expect(await runMarker('file.read', { path: 'plan.md' })).toMatchObject({
+    toolName: 'file.read',
+    status: 'error',
+  })
+  expect(await runMarker('file.read', { path: 'vault/plan.md' })).toMatchObject({ result: 'Text' })
+  expect(await runMarker('file.delete', { path: '/', isVault: true })).toMatchObject({
+    status: 'error',
+  })
+  expect(await runMarker('unknown', {})).toBeUndefined()
+})
+
+test('a file that is only printed under its name becomes a note', async () => {
+  const gainedText = 'Here:\n```md notes/plan.md\n# Plan\n```\nand ```js\nlet a\n```'
+  const { others } = await run({ gainedText })
+  expect(others).toMatchObject([
+    { toolName: 'file.write', summary: 'Created notes/plan.md in Vault' },
+  ])
+  expect(await client.syncManager.vaultFS.readFileText('notes/plan.md')).toBe('# Plan\n')
+
+  const withCall = { gainedText: gainedText + writeMarker('file.list', {}) }
+  expect((await run(withCall)).others).toMatchObject([{ toolName: 'workspace.list' }])
+})
+
+test('tools of the server go by other names too', async () => {
+  expect(await callTool('brave.web_search', { query: 'tea' })).toMatchObject({
+    toolName: 'search.brave',
+    status: 'success',
+    summary: '☁️ 搜索 "tea"',
+    result: 'from search.brave',
+  })
+  expect(await callTool('math', {})).toMatchObject({ status: 'error', error: 'from math' })
+})
+
+test('a search that the server does not offer as a tool goes to the server of the account', async () => {
+  const sent = answerFetch(
+    [200, { results: [1] }],
+    [401, { code: 'AUTH_EXPIRED', error: 'Sign in again' }],
+  )
+  const request = vi.spyOn(globalThis, 'fetch')
+  const search = () => callTool('bocha.web_search', { query: 'tea' })
+  expect(await search()).toMatchObject({ summary: '💻 搜索 "tea" (bocha)', result: '[1]' })
+  expect(request.mock.lastCall?.[0]).toBe('https://account.example/api/client/search')
+  expect(sent[0]?.body).toEqual({ provider: 'bocha', query: 'tea', count: 8 })
+  expect(await search()).toMatchObject({ status: 'error', error: 'Sign in again' })
+  expect(client._emitAuthFailure).toHaveBeenCalledWith(
+    expect.objectContaining({ code: 'AUTH_EXPIRED' }),
+  )
+})
+
+const options = [{ label: 'Tea' }, { label: 'Coffee' }]
+const questions = [
+  { prompt: 'What?', options },
+  { prompt: 'And?', options },
+]
+
+test('the answers to a question go back to the model, without those left open', async () => {
+  client.askUserStore.onRequest(({ id: requestId }) => {
+    const answers = [
+      { questionId: 'q1', selectedOptionIds: ['opt2'] },
+      { questionId: 'q2', selectedOptionIds: [], otherText: ' ' },
+    ]
+    queueMicrotask(() => client.askUserStore.respond({ requestId, cancelled: false, answers }))
+  })
+  expect(await callTool('ask_user', { questions })).toMatchObject({
+    summary: '用户已回答（1 题）',
+    result: '- q1: selected=[opt2]',
+  })
+})
+
+test('a stop answers the open question, and a turn that is over asks nothing more', async () => {
+  client.askUserStore.onRequest(() => {
+    isTurnOver = true
+    queueMicrotask(() => turn.abort.abort())
+  })
+  const ask = { id: 'c1', name: 'ask.user', arguments: JSON.stringify({ questions }) }
+  const { native } = await run({ nativeCalls: [ask, { ...ask, id: 'c2' }] })
+  expect(native).toMatchObject([{ summary: '询问已取消', error: 'User cancelled the question.' }])
+  expect(client.askUserStore.getSummary().pendingRequests).toEqual([])
+})
+
+test('a turn that is stopped takes its request along and runs no further tool', async () => {
+  client.permissionStore = new PermissionStore()
+  client.permissionStore.onRequest(() => turn.abort.abort())
+  const write = (path: string) => ({
+    id: path,
+    name: 'file_write',
+    arguments: `{"path":"${path}"}`,
+  })
+  const { native } = await run({ nativeCalls: [write('a.md'), write('b.txt')] })
+  expect(native).toMatchObject([{ id: 'a.md', error: 'Permission denied by user' }])
+  expect(client.permissionStore.getSummary().pendingRequests).toEqual([])
+})

@@ -1,0 +1,92 @@
+import { parseJson } from '@/api/http/http-result'
+import { findNamedToolMarkers, type MarkerCall } from '@/engine/markers/tool-markers'
+import type { ToolExecution } from '@/foundation/records/chat-records'
+import { timeNowResult } from '@/foundation/time/zoned-time'
+import { asPlainObject, type JsonObject } from '@/foundation/values/json-values'
+import type { NativeToolCall } from '../local-turn/turn-records'
+import type { LocalTurnToken } from '../local-turn/turn-registry'
+import { askUser } from './ask-user-tool'
+import { localFileTools } from './local-file-tools'
+import { runFileMarker } from './local-tool-markers'
+import { runNativeFileCall } from './native-file-calls'
+import { findPrintedFiles, savePrintedFile } from './printed-files'
+import { callServerTool, searchWeb } from './server-tools'
+import { failedTool, type ToolOutcome } from './tool-outcomes'
+
+/** What one answer of the model asks for. */
+export interface RoundCalls {
+  nativeCalls: NativeToolCall[]
+  /** Found in the text while it streamed. */
+  markerCalls: MarkerCall[]
+  /** The rest of the answer's text, which may hold more of them. */
+  gainedText: string
+}
+
+export interface RoundResults {
+  /** One for each native call, in their order. */
+  native: ToolExecution[]
+  others: ToolExecution[]
+}
+
+export type ToolClient = Parameters<typeof localFileTools>[0] &
+  Parameters<typeof askUser>[0] &
+  Parameters<typeof callServerTool>[0] &
+  Parameters<typeof searchWeb>[0]
+
+/** Runs the tools one after another. A tool that fails says so in its result and stops nothing. */
+export async function runRoundTools(
+  client: ToolClient,
+  turn: LocalTurnToken,
+  { nativeCalls, markerCalls, gainedText }: RoundCalls,
+): Promise<RoundResults> {
+  const files = localFileTools(client, turn)
+  const { signal } = turn.abort
+
+  async function run(
+    toolName: string,
+    work: () => Promise<ToolOutcome | undefined>,
+    id: string = crypto.randomUUID(),
+  ): Promise<ToolExecution[]> {
+    if (signal.aborted) return []
+    try {
+      const outcome = await work()
+      return outcome ? [{ id, ...outcome }] : []
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : ''
+      return [{ id, ...failedTool(toolName, reason || 'Failed to execute tool') }]
+    }
+  }
+
+  async function runNativeCall(name: string, args: JsonObject): Promise<ToolOutcome> {
+    if (/^time[._]now$/.test(name)) {
+      const { text, summary } = timeNowResult()
+      return { toolName: 'time.now', status: 'success', summary, result: text }
+    }
+    if (/^ask[._]user$/.test(name)) return askUser(client, turn, args)
+    return (
+      (await runNativeFileCall(files, name, args)) ??
+      (await callServerTool(client, name, args, signal)) ??
+      (await searchWeb(client, name, args)) ??
+      failedTool(name, `Unknown tool: ${name}`)
+    )
+  }
+
+  const native: ToolExecution[] = []
+  for (const { id, name, arguments: text } of nativeCalls) {
+    const args = asPlainObject(parseJson(text)) ?? {}
+    native.push(...(await run(name, () => runNativeCall(name, args), id)))
+  }
+  const others: ToolExecution[] = []
+  for (const call of [...markerCalls, ...findNamedToolMarkers(gainedText)]) {
+    const { name, arguments: args } = call
+    const work = async () =>
+      (await runFileMarker(files, call)) ?? callServerTool(client, name, args, signal)
+    others.push(...(await run(name, work)))
+  }
+  if (native.length + others.length === 0) {
+    for (const file of findPrintedFiles(gainedText)) {
+      others.push(...(await run('file.write', () => savePrintedFile(files, file))))
+    }
+  }
+  return { native, others }
+}

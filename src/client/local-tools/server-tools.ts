@@ -1,0 +1,70 @@
+import { withCurrentDeviceHeaders } from '@/api/account/device-identity'
+import { nativePostJson } from '@/api/http/native-http'
+import { joinServerUrl } from '@/api/http/server-url'
+import { asList, asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
+import type { MobileClient } from '../mobile-client'
+import type { ToolOutcome } from './tool-outcomes'
+
+/** Searches that models know by these names, and the tools of the server that do them. */
+const SEARCH_TOOLS = new Map([
+  ['brave.web_search', 'search.brave'],
+  ['bocha.web_search', 'search.bocha'],
+])
+
+type ToolServer = Pick<MobileClient, 'mcpClient'>
+
+/** The server's own name for a tool; nothing when it doesn't offer it. */
+function offeredName({ mcpClient }: ToolServer, name: string): string | undefined {
+  const names = mcpClient.getTools().map((tool) => tool.name)
+  return [name, SEARCH_TOOLS.get(name)].find((known) => known && names.includes(known))
+}
+
+function describeCall(name: string, args: JsonObject): string {
+  if (name.startsWith('search.')) return `☁️ 搜索 "${asText(args.query) ?? ''}"`
+  if (name.startsWith('fmp.')) return `☁️ 行情 ${asText(args.symbol) ?? ''} (${name})`
+  return `☁️ 调用 ${name}`
+}
+
+/** Runs a tool that the server offers; nothing when it offers none of the name. */
+export async function callServerTool(
+  client: ToolServer,
+  calledName: string,
+  args: JsonObject,
+  signal: AbortSignal,
+): Promise<ToolOutcome | undefined> {
+  const toolName = offeredName(client, calledName)
+  if (!toolName) return undefined
+  const answer = await client.mcpClient.callTool(toolName, args, signal)
+  const text = answer?.content?.[0]?.text ?? JSON.stringify(answer)
+  const summary = describeCall(toolName, args)
+  return answer?.isError
+    ? { toolName, status: 'error', summary, error: text }
+    : { toolName, status: 'success', summary, result: text }
+}
+
+/** A web search for servers that don't offer it as a tool; nothing for any other name. */
+export async function searchWeb(
+  client: Pick<MobileClient, 'authState' | 'getServerUrl' | '_emitAuthFailure'>,
+  toolName: string,
+  { query, count = 8, freshness }: JsonObject,
+): Promise<ToolOutcome | undefined> {
+  if (!SEARCH_TOOLS.has(toolName)) return undefined
+  if (!query) throw new Error('Missing query parameter')
+  const provider = toolName === 'bocha.web_search' ? 'bocha' : 'brave'
+  const answer = await nativePostJson(
+    joinServerUrl(client.getServerUrl(), '/api/client/search'),
+    { provider, query, count, freshness },
+    withCurrentDeviceHeaders({ Authorization: `Bearer ${client.authState.accessToken}` }),
+  )
+  if (answer.authFailure) client._emitAuthFailure(answer.authFailure)
+  const data = asPlainObject(answer.data)
+  if (!answer.ok || data?.error) {
+    throw new Error(asText(data?.error) || answer.error || 'Search request failed')
+  }
+  return {
+    toolName,
+    status: 'success',
+    summary: `💻 搜索 "${query}" (${provider})`,
+    result: JSON.stringify(asList(data?.results)),
+  }
+}

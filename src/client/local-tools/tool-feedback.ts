@@ -1,0 +1,42 @@
+import { writeToolResultBlock } from '@/engine/markers/tool-markers'
+import type { ToolExecution } from '@/foundation/records/chat-records'
+import type { NativeToolCall, TurnMessage } from '../local-turn/turn-records'
+import type { RoundResults } from './local-tools'
+
+function resultText({ summary, error, result, structuredPaths }: ToolExecution): string {
+  const change = structuredPaths?.[0]
+  const output = result ?? (change?.contentAfter || change?.previousContent || '')
+  return `${summary ?? ''}\n${error ? `Error: ${error}\n` : ''}${output}`.trim()
+}
+
+/** What the model reads of its tools: the results of its calls, then those of its written markers. */
+export function messagesOfResults(
+  replyText: string,
+  calls: readonly NativeToolCall[],
+  { native, others }: RoundResults,
+): TurnMessage[] {
+  const blocks = others.map((tool) => writeToolResultBlock(tool, resultText(tool)))
+  const ofMarkers: TurnMessage[] =
+    blocks.length > 0 ? [{ role: 'user', content: blocks.join('\n\n') }] : []
+  if (calls.length === 0) return [{ role: 'assistant', content: replyText }, ...ofMarkers]
+  return [
+    {
+      role: 'assistant',
+      content: replyText,
+      tool_calls: calls.map(({ id, name, arguments: text }) => ({
+        id,
+        type: 'function',
+        function: { name, arguments: text },
+      })),
+    },
+    ...native.map(
+      (tool, index): TurnMessage => ({
+        role: 'tool',
+        tool_call_id: tool.id,
+        name: calls[index]?.name ?? tool.toolName,
+        content: resultText(tool),
+      }),
+    ),
+    ...ofMarkers,
+  ]
+}

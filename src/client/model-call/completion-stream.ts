@@ -1,0 +1,128 @@
+import { isAbort } from '@/api/http/fetch-errors'
+import { parseJson } from '@/api/http/http-result'
+import { CONTENT_FILTERED_MESSAGE } from '@/api/model-errors/model-error-messages'
+import {
+  asList,
+  asPlainObject,
+  asText,
+  isRecord,
+  type JsonObject,
+} from '@/foundation/values/json-values'
+import { ModelCallError } from './model-call-error'
+
+/** A piece of a tool call; the pieces of one call share its index. */
+export interface ToolCallFragment {
+  index: number
+  id?: string
+  name?: string
+  arguments?: string
+}
+
+/** What one line of the stream adds to the answer. */
+export interface CompletionDelta {
+  reasoning: string
+  answer: string
+  toolCalls: ToolCallFragment[]
+}
+
+const OUTPUT_LIMIT_REASONS: unknown[] = ['length', 'max_tokens']
+
+/**
+ * Reads a streamed answer to its end and hands over each piece as it comes. An answer that breaks
+ * off fails; `isTruncated`: the model had more to say than it may.
+ */
+export async function readCompletionStream(
+  body: ReadableStream<Uint8Array>,
+  onDelta: (delta: CompletionDelta) => void,
+  onBytes: () => void,
+): Promise<{ isTruncated: boolean }> {
+  let isComplete = false
+  let isTruncated = false
+
+  const readLine = (line: string) => {
+    if (!line.startsWith('data: ')) return
+    const data = line.slice('data: '.length).trim()
+    if (data === '[DONE]') {
+      isComplete = true
+      return
+    }
+    const payload = parseJson(data)
+    if (!isRecord(payload)) return
+    if (payload.error) throw streamedError(payload.error)
+    const choice = asPlainObject(asList(payload.choices)[0])
+    if (!choice) return
+    const reason = choice.finish_reason
+    if (reason === 'content_filter') {
+      throw new ModelCallError(CONTENT_FILTERED_MESSAGE, { errorCode: 'CONTENT_FILTERED' })
+    }
+    isComplete ||= Boolean(reason)
+    isTruncated ||= OUTPUT_LIMIT_REASONS.includes(reason)
+    onDelta(readDelta(asPlainObject(choice.delta) ?? {}))
+  }
+
+  await forEachLine(body, readLine, onBytes)
+  if (!isComplete) {
+    throw new ModelCallError(
+      'The model stream disconnected prematurely without a completion marker.',
+    )
+  }
+  return { isTruncated }
+}
+
+async function forEachLine(
+  body: ReadableStream<Uint8Array>,
+  onLine: (line: string) => void,
+  onBytes: () => void,
+): Promise<void> {
+  const reader = body.getReader()
+  const decoder = new TextDecoder()
+  let line = ''
+  for (;;) {
+    const { done, value } = await reader.read().catch(failReading)
+    onBytes()
+    const [rest = '', ...nextLines] = decoder.decode(value, { stream: !done }).split('\n')
+    line += rest
+    for (const next of nextLines) {
+      onLine(line)
+      line = next
+    }
+    if (done) break
+  }
+  onLine(line)
+}
+
+/** Each web view words a broken connection in its own way. */
+function failReading(error: unknown): never {
+  if (isAbort(error)) throw error
+  throw new ModelCallError('Network error: the connection broke off during the reply.')
+}
+
+function readDelta(delta: JsonObject): CompletionDelta {
+  const reasoning = [delta.reasoning_content, delta.reasoning, delta.thought]
+  return {
+    reasoning: reasoning.map(asText).find(Boolean) ?? '',
+    answer: asText(delta.content) ?? '',
+    toolCalls: asList(delta.tool_calls).filter(isRecord).map(readFragment),
+  }
+}
+
+function readFragment({ index, id, function: call }: JsonObject): ToolCallFragment {
+  const { name, arguments: text } = asPlainObject(call) ?? {}
+  return {
+    index: Number(index) || 0,
+    id: asText(id),
+    name: asText(name),
+    arguments: asText(text),
+  }
+}
+
+/** Providers tell of a failure in a text, an object or an object in an object. */
+function streamedError(error: unknown): ModelCallError {
+  const details = asPlainObject(error) ?? {}
+  const bodyText = asText(error) ?? JSON.stringify(error)
+  return new ModelCallError(asText(details.message) || asText(details.error) || bodyText, {
+    bodyText,
+    errorCode: asText(details.code),
+    suggest: asText(details.suggest),
+  })
+}

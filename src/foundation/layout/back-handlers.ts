@@ -1,0 +1,38 @@
+import { createContext, useContext, useEffect } from 'react'
+import { useLatest } from '../async/use-latest'
+
+/** Answers true when it consumed Back. */
+type BackHandler = () => boolean
+
+const screenHandlers: BackHandler[] = []
+const overlayHandlers: BackHandler[] = []
+
+function push(stack: BackHandler[], handler: BackHandler): () => void {
+  stack.push(handler)
+  return () => {
+    const index = stack.lastIndexOf(handler)
+    if (index >= 0) stack.splice(index, 1)
+  }
+}
+
+/** Asks the handler whenever the user goes back, before all earlier ones. Returns its remover. */
+export const pushBackHandler = (handler: BackHandler) => push(screenHandlers, handler)
+
+/** For what covers the screens: asked before any of theirs, also those pushed later beneath it. */
+export const pushOverlayBackHandler = (handler: BackHandler) => push(overlayHandlers, handler)
+
+/** Asks the newest handler first; true when one consumed Back. */
+export const runBackHandlers = (): boolean =>
+  [...screenHandlers, ...overlayHandlers].reverse().some((handler) => handler())
+
+/** The shell tells each pane whether it is the active one. */
+export const ActivePaneContext = createContext(true)
+
+/** Holds the handler while there is one and its pane is the active one. */
+export function useBackHandler(handler: BackHandler | null): void {
+  const latest = useLatest(handler)
+  const holds = useContext(ActivePaneContext) && handler !== null
+  useEffect(() => {
+    if (holds) return pushBackHandler(() => latest.current?.() ?? false)
+  }, [holds, latest])
+}

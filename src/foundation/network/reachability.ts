@@ -1,0 +1,77 @@
+export type Reachability = 'unknown' | 'online' | 'offline'
+
+export interface ReachabilityState {
+  reachability: Reachability
+  /** The network has been away for long enough to say so. */
+  showBanner: boolean
+}
+
+type Listener = (state: ReachabilityState) => void
+
+/** Where the monitor gets its knowledge from. */
+interface ReachabilitySource {
+  probe: () => Promise<Reachability>
+  /** Tells of changes until the returned function is called. */
+  follow: (onChange: (reachability: Reachability) => void) => () => void
+  bannerDelayMs: number
+  recheckMs: number
+}
+
+/** Whether the network is there. Starts with its first subscriber. */
+export class ReachabilityMonitor {
+  private state: ReachabilityState = { reachability: 'unknown', showBanner: false }
+  private readonly listeners = new Set<Listener>()
+  private bannerTimer: ReturnType<typeof setTimeout> | undefined
+  private end: (() => void) | undefined
+
+  constructor(private readonly source: ReachabilitySource) {}
+
+  readonly getState = (): ReachabilityState => this.state
+
+  readonly subscribe = (listener: Listener): (() => void) => {
+    this.listeners.add(listener)
+    listener(this.state)
+    this.start()
+    return () => this.listeners.delete(listener)
+  }
+
+  start(): void {
+    if (this.end) return
+    const unfollow = this.source.follow((reachability) => this.apply(reachability))
+    const recheck = setInterval(() => void this.refresh(), this.source.recheckMs)
+    this.end = () => {
+      unfollow()
+      clearInterval(recheck)
+      clearTimeout(this.bannerTimer)
+      this.bannerTimer = undefined
+    }
+    void this.refresh()
+  }
+
+  stop(): void {
+    this.end?.()
+    this.end = undefined
+  }
+
+  async refresh(): Promise<Reachability> {
+    const reachability = await this.source.probe()
+    this.apply(reachability)
+    return reachability
+  }
+
+  private apply(reachability: Reachability): void {
+    if (reachability === this.state.reachability) return
+    clearTimeout(this.bannerTimer)
+    this.change({ reachability, showBanner: false })
+    if (reachability !== 'offline') return
+    this.bannerTimer = setTimeout(
+      () => this.change({ reachability, showBanner: true }),
+      this.source.bannerDelayMs,
+    )
+  }
+
+  private change(state: ReachabilityState): void {
+    this.state = state
+    for (const listener of [...this.listeners]) listener(state)
+  }
+}
