@@ -5,7 +5,18 @@ import { type SimulatedDevice, VAULT_ROOT } from './simulated-device'
 import type { VirtualTime } from './virtual-time'
 import type { WordLedger } from './word-ledger'
 
-const ACTIONS = ['create', 'append', 'replace', 'rename', 'move', 'remove', 'promote'] as const
+const ACTIONS = [
+  'create',
+  'append',
+  'replace',
+  'rename',
+  'renameFolder',
+  'move',
+  'remove',
+  'undo',
+  'promote',
+  'changeSettings',
+] as const
 type Action = (typeof ACTIONS)[number]
 
 export interface Habits {
@@ -13,6 +24,8 @@ export interface Habits {
   actions: Record<Action, number>
   /** Where notes may lie: the fewer places, the more people get in each other's way. */
   paths: string[]
+  /** Changes to conflict copies stay on their device: the others then keep what they have. */
+  editsConflictCopies: boolean
   /** The longest time between two actions, and to write one text. */
   paceMs: number
 }
@@ -21,6 +34,8 @@ export interface Habits {
 export class SimulatedUser {
   /** What the user knows of the text that the next change of a path replaces. */
   private readonly givingUp = new Map<string, string>()
+  /** Texts that were replaced or deleted here, the latest last. */
+  private readonly past: { path: string; text: string }[] = []
 
   constructor(
     private readonly device: SimulatedDevice,
@@ -61,7 +76,8 @@ export class SimulatedUser {
 
   async create(): Promise<void> {
     const path = await this.inventPath()
-    await this.device.sync.vaultFS.writeFileText(path, this.ledger.newWord())
+    const text = this.random.chance(0.1) ? '' : this.ledger.newWord()
+    await this.device.sync.vaultFS.writeFileText(path, text)
     this.device.sync.triggerSync()
   }
 
@@ -76,8 +92,11 @@ export class SimulatedUser {
   /** Types for a while, as an open editor does, and saves at the end. */
   private async edit(change: (text: string) => string): Promise<void> {
     const { sync } = this.device
-    const note = await this.pickNote((path) => !isSyncConflictPath(path))
+    const note = await this.pickNote(
+      (path) => this.habits.editsConflictCopies || !isSyncConflictPath(path),
+    )
     const text = change(note.text)
+    this.past.push(note)
     const release = sync.vaultFS.unsavedTexts.hold(note.path, {
       save: async () => undefined,
       drop: () => undefined,
@@ -89,11 +108,33 @@ export class SimulatedUser {
     sync.triggerSync()
   }
 
+  /** Brings back the last text, or the last note, that was given up. */
+  async undo(): Promise<void> {
+    const { sync } = this.device
+    const last = this.past.pop()
+    if (!last) return
+    const current = (await this.device.notes()).get(last.path)
+    if (current !== undefined) this.givingUp.set(last.path, current)
+    await sync.vaultFS.writeFileText(last.path, last.text)
+    sync.triggerSync()
+  }
+
   async rename(): Promise<void> {
     const { sync } = this.device
     const [{ path }, target] = [await this.pickNote(), await this.inventPath()]
     await sync.vaultFS.rename(path, target)
     sync.noteLocalPathRenamed(path, target)
+    sync.syncNowAfterLocalDelete()
+  }
+
+  async renameFolder(): Promise<void> {
+    const { sync } = this.device
+    const folders = [...(await this.device.notes()).keys()].filter((path) => path.includes('/'))
+    const folder = this.random.pick(folders)?.split('/')[0]
+    const target = `${this.random.pick(['home', 'work', 'else'])}`
+    if (!folder) return
+    await sync.vaultFS.rename(folder, target)
+    sync.noteLocalPathRenamed(folder, target)
     sync.syncNowAfterLocalDelete()
   }
 
@@ -109,6 +150,7 @@ export class SimulatedUser {
   async remove(): Promise<void> {
     const { sync } = this.device
     const { path, text } = await this.pickNote()
+    this.past.push({ path, text })
     this.givingUp.set(path, text)
     await sync.vaultFS.deleteFile(path)
     sync.noteLocalPathRemoved(path, false)
@@ -132,6 +174,17 @@ export class SimulatedUser {
     sync.noteLocalPathRenamed(path, canonical)
     sync.markReplaceCanonical(canonical, versionId)
     sync.syncNowAfterLocalDelete()
+  }
+
+  /** Turns the sync off for a while, and on again with or without encrypted contents. */
+  async changeSettings(): Promise<void> {
+    const { sync } = this.device
+    const privateSyncEnabled = this.random.chance(0.5)
+    if (this.random.chance(0.5)) {
+      sync.updateSettings({ syncEnabled: false, privateSyncEnabled })
+      await this.pause()
+    }
+    sync.updateSettings({ syncEnabled: true, privateSyncEnabled })
   }
 
   private async inventPath(): Promise<string> {
@@ -180,12 +233,12 @@ export class SimulatedUser {
       )
       if (isTaken && !isReplacement) throw new Error(`Taken: ${target}`)
     }
-    if (operation === 'write' && other) {
-      this.ledger.noteWritten(other)
-      if (isReplacement) this.ledger.noteGivenUp(seen, other)
+    if (operation === 'write' && other !== undefined) {
+      this.ledger.noteWritten(this.device.name, other)
+      if (isReplacement) this.ledger.noteGivenUp(this.device.name, seen, other)
     }
     if (operation === 'removeFile' && isReplacement) {
-      this.ledger.noteGivenUp(await disk.readText(dataPath))
+      this.ledger.noteGivenUp(this.device.name, await disk.readText(dataPath))
     }
   }
 }

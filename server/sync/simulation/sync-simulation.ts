@@ -1,3 +1,4 @@
+import { isSyncConflictPath } from '@/vault/sync/sync-path-rules'
 import { SeededRandom } from './seeded-random'
 import { SimulatedDevice } from './simulated-device'
 import { FINE_WEATHER, SimulatedNetwork } from './simulated-network'
@@ -8,7 +9,7 @@ import { WordLedger } from './word-ledger'
 const MINUTE = 60_000
 
 /** What must never happen; the seed makes it happen again. */
-interface Damage {
+export interface Damage {
   lostWords: string[]
   /** Devices whose notes differ from those of the server. */
   differences: string[]
@@ -59,7 +60,7 @@ export async function simulateSync(seed: number): Promise<Damage> {
   network.weather = FINE_WEATHER
   for (const device of devices) device.sync.setPriorityPath(null)
   await time.run(20 * MINUTE)
-  const damage = await findDamage(devices, network, ledger)
+  const damage = await findDamage(devices, network, ledger, habits)
   for (const device of devices) device.kill()
   return damage
 }
@@ -76,10 +77,14 @@ function inventHabits(random: SeededRandom): Habits {
       append: 1 + random.next() * 5,
       replace: isCareful ? 0 : random.next(),
       rename: random.next() * 2,
+      renameFolder: random.next() / 2,
       move: random.next(),
       remove: isCareful ? 0 : random.next() * 2,
+      undo: random.next() * 2,
       promote: isCareful ? 0 : random.next(),
+      changeSettings: random.next() / 3,
     },
+    editsConflictCopies: random.chance(0.3),
     paths: places.slice(random.below(places.length - 1)),
     paceMs: 100 * 1000 ** random.next(),
   }
@@ -89,6 +94,7 @@ async function findDamage(
   devices: SimulatedDevice[],
   network: SimulatedNetwork,
   ledger: WordLedger,
+  { editsConflictCopies }: Habits,
 ): Promise<Damage> {
   const onServer = network.notes()
   const texts = [...onServer.values()]
@@ -98,6 +104,9 @@ async function findDamage(
     texts.push(...notes.values())
     for (const path of new Set([...notes.keys(), ...onServer.keys()])) {
       const [here, there] = [notes.get(path), onServer.get(path)]
+      // A new note is not uploaded before there is something in it.
+      if (here === '' && there === undefined) continue
+      if (editsConflictCopies && isSyncConflictPath(path)) continue
       if (here !== there) differences.push(`${device.name}: ${path} is "${here}", not "${there}"`)
     }
   }

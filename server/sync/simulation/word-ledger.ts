@@ -1,9 +1,8 @@
 const WORD = /\bword\d+\b/g
 
-/** Every word that users wrote, and those that they chose to give up again. */
+/** Every word that users wrote, and who of them chose to give it up again. */
 export class WordLedger {
-  private readonly written = new Set<string>()
-  private readonly givenUp = new Set<string>()
+  private readonly givenUpBy = new Map<string, Set<string>>()
   private count = 0
 
   newWord(): string {
@@ -11,19 +10,27 @@ export class WordLedger {
     return `word${this.count}`
   }
 
-  noteWritten(text: string): void {
-    for (const word of wordsOf(text)) this.written.add(word)
+  noteWritten(user: string, text: string): void {
+    for (const word of wordsOf(text)) this.usersWithout(word).delete(user)
   }
 
   /** `kept` holds what has replaced the text, if anything. */
-  noteGivenUp(text: string, kept = ''): void {
+  noteGivenUp(user: string, text: string, kept = ''): void {
     const stay = new Set(wordsOf(kept))
-    for (const word of wordsOf(text)) if (!stay.has(word)) this.givenUp.add(word)
+    for (const word of wordsOf(text)) if (!stay.has(word)) this.usersWithout(word).add(user)
   }
 
   missingFrom(texts: Iterable<string>): string[] {
     const found = new Set([...texts].flatMap(wordsOf))
-    return [...this.written].filter((word) => !found.has(word) && !this.givenUp.has(word))
+    return [...this.givenUpBy]
+      .filter(([word, users]) => !users.size && !found.has(word))
+      .map(([word]) => word)
+  }
+
+  private usersWithout(word: string): Set<string> {
+    const users = this.givenUpBy.get(word) ?? new Set()
+    this.givenUpBy.set(word, users)
+    return users
   }
 }
 

@@ -20,7 +20,7 @@ import {
 /** What a cycle knows before it decides anything. */
 export interface SyncKnowledge {
   local: ReadonlyMap<string, LocalFileState>
-  /** Local files that are too large or cannot be read: left alone on both sides. */
+  /** Local files that take no part: left alone on both sides. */
   leftOut: ReadonlySet<string>
   cached: Readonly<Record<string, SyncFileState>>
   /** The newest change of each path. */
@@ -87,8 +87,12 @@ function planPresentFile(
   if (change?.deleted && isDeletionFollowed(local, cached, change, known)) {
     return { kind: 'delete-local', path, local, versionId: change.versionId }
   }
+  // Put back in time, yet the server may still hear of the deletion: it must find a newer version.
+  const isDeletionUnderWay =
+    cached?.pendingRemoteDelete === true && cached.versionId === remote?.versionId
   if (
     remote?.versionId &&
+    !isDeletionUnderWay &&
     shouldBindLocalToRemote({ localState: local, cached, remoteChange: remote })
   ) {
     return { kind: 'bind', path, local, versionId: remote.versionId }
@@ -96,7 +100,7 @@ function planPresentFile(
   if (remote && shouldDownloadInsteadOfUploadingEmptyLocal(local.size, remote.size)) {
     return planDownload(path, remote, known, local)
   }
-  if (isToUpload(path, local, cached, remote, known)) {
+  if (isDeletionUnderWay || isToUpload(path, local, cached, remote, known)) {
     // A note written anew after its deletion builds on whatever was deleted last.
     const deletedVersionId = cached?.deleted && change?.deleted ? change.versionId : undefined
     return {
@@ -160,8 +164,11 @@ function isToUpload(
   // What the user moved to the name of a conflict copy is a note like any other.
   const notePath = isSynced ? path : (canonicalPathFromConflictPath(path) ?? path)
   const file = { path: notePath, localState, cached, remoteChange, hasSyncedBefore }
+  if (shouldEnqueueDiffUpload(file)) return true
+  // The change may be our own upload, after which the user went back to the text before it.
+  if (remoteChange) return isSynced && cached.uploadStarted === true
   // Even an empty note is worth it when the user renamed it or put it back.
-  return shouldEnqueueDiffUpload(file) || (cached?.deleted === true && !remoteChange)
+  return cached?.deleted === true
 }
 
 function planAbsentFile(path: string, known: SyncKnowledge): SyncStep | undefined {

@@ -47,6 +47,20 @@ function reconcileMissingRemoteBlob(
   else metadata.markRemoteGhost(DEFAULT_VAULT_ID, path, versionId)
 }
 
+/**
+ * Writes down what is to be deleted before the server hears of it. Otherwise its deletions, when
+ * their answers are lost, would seem to be those of another device and reach files put back here.
+ */
+export async function noteDeletions(
+  { metadata }: SyncRun,
+  steps: readonly StepOf<'delete-remote'>[],
+): Promise<void> {
+  for (const { path, versionId } of steps) {
+    metadata.markFileDeleted(DEFAULT_VAULT_ID, path, versionId, { pendingRemoteDelete: true })
+  }
+  if (steps.length) await metadata.whenSaved()
+}
+
 /** Deletes on the server what was deleted here; gives the newer version it has, to be restored. */
 export async function deleteRemoteStep(
   run: SyncRun,
@@ -82,6 +96,7 @@ export async function uploadStep(
   { path, baseVersionId, intent }: StepOf<'upload'>,
   changes: ReadonlyMap<string, RemoteChange>,
 ): Promise<void> {
+  await noteUploadStart(run, path)
   const result = await uploadWithCommitRetry(run, { path, baseVersionId, intent })
   const { uploaded, versionId } = result
   run.board.stats.bytesUploaded += uploaded.size
@@ -89,6 +104,17 @@ export async function uploadStep(
   trafficCounter.recordUpload(uploaded.size)
   if (result.finalPath === path) noteSynced(run, path, uploaded, versionId)
   else await settleConflict(run, path, result, changes.get(path))
+}
+
+/**
+ * When the answer is lost and the user goes back to the old text, that text must not seem untouched
+ * since the last sync: the upload would come back as a change and replace it.
+ */
+async function noteUploadStart({ metadata }: SyncRun, path: string): Promise<void> {
+  const synced = metadata.getFileState(DEFAULT_VAULT_ID, path)
+  if (!synced || synced.deleted) return
+  metadata.noteUploadStart(DEFAULT_VAULT_ID, path)
+  await metadata.whenSaved()
 }
 
 /** Our text has become a conflict copy; the note takes the state that it has on the server. */

@@ -6,6 +6,7 @@ import {
   deleteLocalStep,
   deleteRemoteStep,
   downloadStep,
+  noteDeletions,
   noteSynced,
   uploadStep,
   verifyStep,
@@ -64,19 +65,20 @@ export class SyncCycle {
 
     const since = run.metadata.getSyncSeq(DEFAULT_VAULT_ID)
     const remote = await learnRemoteChanges(run, scan.local, since, memory)
+    this.isPostponed = [...scan.busy].some((path) => remote.changes.has(path))
     await this.carryOut(this.plan(scan, since, remote), remote)
 
     if (!this.failure && !this.isPostponed) {
       if (remote.cursor > since) run.metadata.setSyncSeq(DEFAULT_VAULT_ID, remote.cursor)
       memory.noteCycle(startedAt, pathsWithoutMetadata(run, scan.local))
     }
-    return { failure: this.failure, tooLarge: scan.tooLarge }
+    return { failure: this.failure, tooLarge: [...scan.tooLarge] }
   }
 
   /** Notes that all vanished at once were not deleted by the user: they come back. */
-  private forgetEmptiedVault({ local, leftOut }: VaultScan): void {
+  private forgetEmptiedVault({ local, tooLarge, busy }: VaultScan): void {
     const { metadata } = this.run
-    const localFileCount = local.size + leftOut.size
+    const localFileCount = local.size + tooLarge.size + busy.size
     const cachedLiveFileCount = countCachedLiveSyncFiles(metadata.getAllFiles(DEFAULT_VAULT_ID))
     if (!shouldResetStaleMetadataForEmptyLocalVault({ localFileCount, cachedLiveFileCount })) return
     const since = metadata.getSyncSeq(DEFAULT_VAULT_ID)
@@ -86,11 +88,15 @@ export class SyncCycle {
     metadata.resetVault(DEFAULT_VAULT_ID)
   }
 
-  private plan({ local, leftOut }: VaultScan, since: number, remote: RemoteKnowledge): SyncStep[] {
+  private plan(
+    { local, tooLarge, busy }: VaultScan,
+    since: number,
+    remote: RemoteKnowledge,
+  ): SyncStep[] {
     const { metadata, channel, maxFileBytes } = this.run
     return planSyncCycle({
       local,
-      leftOut,
+      leftOut: new Set([...tooLarge, ...busy]),
       cached: metadata.getAllFiles(DEFAULT_VAULT_ID),
       changes: remote.changes,
       liveRemotePaths: remote.liveRemotePaths,
@@ -118,6 +124,7 @@ export class SyncCycle {
       const waiting = { deletes: removals.length, uploads: uploads.length }
       console.warn('[sync] writes blocked by server policy', waiting)
     }
+    await noteDeletions(run, removals)
     const restored: StepOf<'download'>[] = []
     await this.forEach('deleting', removals, async (step) => {
       const newer = await deleteRemoteStep(run, step)

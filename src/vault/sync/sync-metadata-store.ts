@@ -29,6 +29,8 @@ export interface SyncFileState {
   pendingRemoteDelete?: boolean
   /** The user chose this text over the server's: the next upload says so. */
   replaceCanonical?: boolean
+  /** An upload of a later text has begun. Whether the server has it shows in its next change. */
+  uploadStarted?: boolean
 }
 
 /** A run of failures in private mode. */
@@ -164,6 +166,10 @@ export class SyncMetadataStore {
     this.change(vaultId, path, REMOTE_FOUND)
   }
 
+  noteUploadStart(vaultId: string, path: string): void {
+    this.change(vaultId, path, { uploadStarted: true })
+  }
+
   /** The next cycle uploads the local file again. */
   markForReupload(vaultId: string, path: string): void {
     this.change(vaultId, path, { deleted: true, ...REMOTE_FOUND })
@@ -194,6 +200,11 @@ export class SyncMetadataStore {
     if (!filePath || this.awaitingWrite === db) return
     this.awaitingWrite = db
     void this.write(filePath, db)
+  }
+
+  /** Resolves once all changes up to now are on the disk. */
+  whenSaved(): Promise<void> {
+    return this.writeQueue
   }
 
   /** Writes land in the order of asking. Resolves to whether this one did. */

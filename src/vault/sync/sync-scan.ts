@@ -4,9 +4,10 @@ import type { SyncRun } from './sync-run'
 
 export interface VaultScan {
   local: Map<string, LocalFileState>
-  /** Files that this cycle leaves alone, here and on the server. */
-  leftOut: Set<string>
-  tooLarge: string[]
+  /** Files that never take part, here or on the server. */
+  tooLarge: Set<string>
+  /** Files that cannot take part this time: unreadable, or being written in an open editor. */
+  busy: Set<string>
 }
 
 /** Looks at every note. Only those that changed since the last sync are read. */
@@ -16,14 +17,17 @@ export async function scanVault({
   maxFileBytes,
   signal,
 }: SyncRun): Promise<VaultScan> {
-  const scan: VaultScan = { local: new Map(), leftOut: new Set(), tooLarge: [] }
+  const scan: VaultScan = { local: new Map(), tooLarge: new Set(), busy: new Set() }
   await vaultFS.ensureRoot()
   for (const { path, size, mtimeMs, isDirectory } of await vaultFS.listAllFiles()) {
     if (isDirectory || !isSyncablePath(path)) continue
     if (!isAutoSyncableFileSize(size, maxFileBytes)) {
       console.info(`[sync] skip oversized local file: ${path} (${size} > ${maxFileBytes})`)
-      scan.leftOut.add(path)
-      scan.tooLarge.push(path)
+      scan.tooLarge.add(path)
+      continue
+    }
+    if (vaultFS.unsavedTexts.has(path)) {
+      scan.busy.add(path)
       continue
     }
     const cached = metadata.getFileState(DEFAULT_VAULT_ID, path)
@@ -40,7 +44,7 @@ export async function scanVault({
       }
     } catch (error) {
       console.warn('[sync] skip unreadable local file', path, error)
-      scan.leftOut.add(path)
+      scan.busy.add(path)
     }
     signal.throwIfAborted()
   }
