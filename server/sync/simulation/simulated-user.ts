@@ -32,8 +32,9 @@ export interface Habits {
 
 /** Works on the notes of one device, through the calls that the app's screens make. */
 export class SimulatedUser {
-  /** What the user knows of the text that the next change of a path replaces. */
-  private readonly givingUp = new Map<string, string>()
+  /** Notes that the user is about to write or delete, with the text that is known of them. */
+  private readonly replacing = new Map<string, string>()
+  private readonly removing = new Set<string>()
   /** Texts that were replaced or deleted here, the latest last. */
   private readonly past: { path: string; text: string }[] = []
 
@@ -56,7 +57,8 @@ export class SimulatedUser {
   async work(): Promise<void> {
     while (!this.isDone) {
       await this.pause()
-      this.givingUp.clear()
+      this.replacing.clear()
+      this.removing.clear()
       // Some actions fail because the sync was there first; people then try something else.
       await this[this.choose()]().catch(() => undefined)
       this.actionsLeft -= 1
@@ -102,7 +104,7 @@ export class SimulatedUser {
       drop: () => undefined,
     })
     await this.pause()
-    this.givingUp.set(note.path, note.text)
+    this.replacing.set(note.path, note.text)
     await sync.vaultFS.writeFileText(note.path, text)
     release()
     sync.triggerSync()
@@ -114,7 +116,7 @@ export class SimulatedUser {
     const last = this.past.pop()
     if (!last) return
     const current = (await this.device.notes()).get(last.path)
-    if (current !== undefined) this.givingUp.set(last.path, current)
+    if (current !== undefined) this.replacing.set(last.path, current)
     await sync.vaultFS.writeFileText(last.path, last.text)
     sync.triggerSync()
   }
@@ -151,7 +153,7 @@ export class SimulatedUser {
     const { sync } = this.device
     const { path, text } = await this.pickNote()
     this.past.push({ path, text })
-    this.givingUp.set(path, text)
+    this.removing.add(path)
     await sync.vaultFS.deleteFile(path)
     sync.noteLocalPathRemoved(path, false)
     sync.syncNowAfterLocalDelete()
@@ -164,9 +166,8 @@ export class SimulatedUser {
     const canonical = canonicalPathFromConflictPath(path)
     if (!canonical) return
     const versionId = sync.metadata.getFileState(DEFAULT_VAULT_ID, canonical)?.versionId
-    const note = (await this.device.notes()).get(canonical)
-    if (note !== undefined) {
-      this.givingUp.set(canonical, note)
+    if ((await this.device.notes()).has(canonical)) {
+      this.removing.add(canonical)
       await sync.vaultFS.deleteFile(canonical)
       sync.metadata.removeFileState(DEFAULT_VAULT_ID, canonical)
     }
@@ -217,29 +218,26 @@ export class SimulatedUser {
   }
 
   /** Sees what really reaches the disk. New notes and moved ones take free places only. */
-  private async witness(operation: string, dataPath: string, other?: string): Promise<void> {
-    const { disk } = this.device
+  private async witness(operation: string, dataPath: string, other = ''): Promise<void> {
+    const { disk, name } = this.device
     const path = dataPath.slice(VAULT_ROOT.length + 1)
     if (!dataPath.startsWith(`${VAULT_ROOT}/`) || isTemporary(path)) return
-    if (operation === 'copy') return
-    const target = operation === 'rename' ? other : dataPath
-    const seen = this.givingUp.get(path)
-    const isReplacement = seen !== undefined
-    this.givingUp.delete(path)
-    if (operation === 'write' || operation === 'rename') {
-      const isTaken = await disk.stat(String(target)).then(
-        () => true,
-        () => false,
-      )
-      if (isTaken && !isReplacement) throw new Error(`Taken: ${target}`)
+    if (operation === 'removeFile' && this.removing.delete(path)) {
+      this.ledger.noteGivenUp(name, await disk.readText(dataPath))
     }
-    if (operation === 'write' && other !== undefined) {
-      this.ledger.noteWritten(this.device.name, other)
-      if (isReplacement) this.ledger.noteGivenUp(this.device.name, seen, other)
+    if (operation === 'rename') await this.assertFree(other)
+    if (operation === 'write') {
+      const known = this.replacing.get(path)
+      this.replacing.delete(path)
+      if (known === undefined) await this.assertFree(dataPath)
+      this.ledger.noteWritten(name, other)
+      this.ledger.noteGivenUp(name, known ?? '', other)
     }
-    if (operation === 'removeFile' && isReplacement) {
-      this.ledger.noteGivenUp(this.device.name, await disk.readText(dataPath))
-    }
+  }
+
+  private async assertFree(dataPath: string): Promise<void> {
+    const entry = await this.device.disk.stat(dataPath).catch(() => undefined)
+    if (entry) throw new Error(`Taken: ${dataPath}`)
   }
 }
 
