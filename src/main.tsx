@@ -1,12 +1,12 @@
-import './foundation/styles/index.css'
+import '@/foundation/styles/index.css'
+import { installNativeJsonTransport } from '@/api/http/native-transport'
 import { keepLocalStoreCopy } from '@/foundation/state/local-store-copy'
 import { loadCredentials } from '@/platform/credentials/credentials'
-import { installNativeJsonTransport } from './api/http/native-transport'
-import { setHost } from './platform/host'
-import { openHost } from './platform/open-host'
-import { IS_NATIVE } from './platform/platform-name'
-import { openTab } from './shell/entry/open-tab'
-import { startApp } from './shell/start-app'
+import { setHost } from '@/platform/host'
+import { openHost } from '@/platform/open-host'
+import { IS_NATIVE } from '@/platform/platform-name'
+import { openTab } from '@/shell/entry/open-tab'
+import { startApp } from '@/shell/start-app'
 
 async function start(): Promise<void> {
   setHost(await openHost())

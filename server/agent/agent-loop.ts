@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto'
 import { OUTPUT_LIMIT_NOTICE, toolRoundsNotice } from '@/engine/reply/cut-off-notice'
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import { isRecord, type JsonObject } from '@/foundation/values/json-values'
-import { ToolCallCollector } from '../model/collected-completion'
 import type {
   CompletionOptions,
   CompletionRequest,
@@ -10,6 +9,7 @@ import type {
   ModelMessage,
   ToolCall,
 } from '../model/completion'
+import { ToolCallCollector } from '../model/tool-call-collector'
 import type { AgentTool, ToolContext } from './agent-tool'
 import { QuestionDeferred } from './questions'
 

@@ -119,46 +119,14 @@ export class BackgroundTasks {
   }
 
   private async run(account: Account, chat: Chat, task: BackgroundTask, isReviewed = false) {
-    const { model, instructions, chats } = this.core
     const run: Run = { abort: new AbortController() }
     this.runs.set(task.id, run)
     this.change(chat, task, { status: 'running', startedAt: now() })
-    const voice = new TaskVoice((step, round) => {
-      task.progress = { round, maxRounds: MAX_ROUNDS, step }
-    })
-    const told = instructions.flatMap((instruction) => instruction(chat) ?? [])
-    const { signal } = run.abort
     try {
-      await runAgent({
-        model,
-        tools: toolsFor(chat, this.core).filter((tool) => tool !== this.tool),
-        context: { account, chat, voice, signal },
-        betweenRounds: () => this.pauseIfAsked(chat, task, run),
-        request: {
-          messages: [
-            { role: 'system', content: systemPrompt(chat, told) },
-            { role: 'user', content: task.instructions },
-          ],
-        },
-      })
-      const needsReview = voice.packs.length > 0 && !isReviewed
-      const result = chats.add(chat, {
-        role: 'assistant',
-        content: voice.result,
-        origin: 'background-task',
-        turnOutcome: 'complete',
-        finishTime: now(),
-      })
-      this.change(chat, task, {
-        status: needsReview ? 'review' : 'ok',
-        canResume: needsReview,
-        reviewPacks: needsReview ? voice.packs : undefined,
-        totalRounds: voice.rounds,
-        resultMessageId: result.id,
-        finishedAt: now(),
-      })
+      const voice = await this.work(account, chat, task, run)
+      this.deliver(chat, task, voice, voice.packs.length > 0 && !isReviewed)
     } catch (error) {
-      if (!signal.aborted) {
+      if (!run.abort.signal.aborted) {
         const errorLabel = (error as Error).message
         this.change(chat, task, { status: 'failed', errorLabel, finishedAt: now() })
       }
@@ -167,13 +135,52 @@ export class BackgroundTasks {
     }
   }
 
+  private async work(account: Account, chat: Chat, task: BackgroundTask, run: Run) {
+    const { model, instructions } = this.core
+    const voice = new TaskVoice((step, round) => {
+      task.progress = { round, maxRounds: MAX_ROUNDS, step }
+    })
+    await runAgent({
+      model,
+      tools: toolsFor(chat, this.core).filter((tool) => tool !== this.tool),
+      context: { account, chat, voice, signal: run.abort.signal },
+      betweenRounds: () => this.pauseIfAsked(chat, task, run),
+      request: {
+        messages: [
+          { role: 'system', content: systemPrompt(chat, instructions) },
+          { role: 'user', content: task.instructions },
+        ],
+      },
+    })
+    return voice
+  }
+
+  /** Posts the result as a message; packs wait for the user to look through them. */
+  private deliver(chat: Chat, task: BackgroundTask, voice: TaskVoice, needsReview: boolean): void {
+    const result = this.core.chats.add(chat, {
+      role: 'assistant',
+      content: voice.result,
+      origin: 'background-task',
+      turnOutcome: 'complete',
+      finishTime: now(),
+    })
+    this.change(chat, task, {
+      status: needsReview ? 'review' : 'ok',
+      canResume: needsReview,
+      reviewPacks: needsReview ? voice.packs : undefined,
+      totalRounds: voice.rounds,
+      resultMessageId: result.id,
+      finishedAt: now(),
+    })
+  }
+
   private async pauseIfAsked(chat: Chat, task: BackgroundTask, run: Run): Promise<void> {
     run.abort.signal.throwIfAborted()
     if (task.pendingControl !== 'pause') return
     this.change(chat, task, { status: 'paused', pendingControl: undefined })
     await new Promise<void>((resolve) => {
       run.goOn = resolve
-      run.abort.signal.addEventListener('abort', () => resolve())
+      run.abort.signal.addEventListener('abort', () => resolve(), { once: true })
     })
     run.goOn = undefined
   }

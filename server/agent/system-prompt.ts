@@ -1,4 +1,5 @@
 import type { Chat } from '../chats/chat-record'
+import type { ServerCore } from '../core/server-core'
 
 const RESPONSE_MODES: Record<string, string> = {
   detailed: 'Answer thoroughly, with reasons and examples.',
@@ -6,13 +7,13 @@ const RESPONSE_MODES: Record<string, string> = {
 }
 
 /** What the agent of a cloud chat is told before the conversation. */
-export function systemPrompt(chat: Chat, instructions: string[]): string {
+export function systemPrompt(chat: Chat, instructions: ServerCore['instructions']): string {
   const parts = [
     'You are Orbel, a capable assistant in a phone app. Answer in the language of the user, in markdown that reads well on a small screen.',
     'Files that you write with workspace.write are delivered to the user. Link each one in your answer, for example [report.md](artifact:/workspace/report.md).',
     'A folder of related files becomes a pack when it holds an _index.md whose front matter has title and summary; link the folder.',
     RESPONSE_MODES[chat.responseMode ?? ''],
-    ...instructions,
+    ...instructions.map((instruction) => instruction(chat)),
   ]
   return parts.filter(Boolean).join('\n\n')
 }

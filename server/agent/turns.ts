@@ -114,10 +114,9 @@ export class Turns {
   ): Promise<void> {
     const { media, model, instructions } = this.core
     const { chat, signal } = turn
-    const told = instructions.flatMap((instruction) => instruction(chat) ?? [])
     const request = {
       messages: [
-        { role: 'system' as const, content: systemPrompt(chat, told) },
+        { role: 'system' as const, content: systemPrompt(chat, instructions) },
         ...modelHistory(chat, turn.reply, media),
       ],
       ...(reasoningEffort && { reasoning_effort: reasoningEffort }),

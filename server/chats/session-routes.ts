@@ -1,6 +1,7 @@
 import { applySessionChatPrefs } from '@/foundation/records/session-chat-prefs'
 import { asBoolean, nonEmptyTrimmed, wholeCount } from '@/foundation/values/json-values'
 import type { BackgroundTasks } from '../agent/background-tasks'
+import { listingPage } from '../core/listing-page'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import {
@@ -13,8 +14,6 @@ import {
 } from './chat-answers'
 import type { Chat } from './chat-record'
 
-const S = '/api/chat/sessions'
-
 /** Chats as records: list, transcript, preferences, read marks, deletion. */
 export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void {
   const { signedIn, chats, turns } = core
@@ -23,50 +22,46 @@ export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void
     jobs: tasks.activityOf(chat),
   })
 
-  signedIn.get(S, (c) => {
-    const page = Math.max(1, Number(c.req.query('page')) || 1)
-    const pageSize = Math.min(Math.max(1, Number(c.req.query('pageSize')) || 50), 200)
+  signedIn.get('/api/chat/sessions', (c) => {
     const status = c.req.query('status') ?? 'active'
     const listed = chats
       .all(c.var.account.id)
       .filter((chat) => !chat.unlisted && chat.status === status)
       // A chat that moved while pages are read would be missed, and count as deleted.
       .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
-    return c.json({
-      sessions: listed.slice((page - 1) * pageSize, page * pageSize).map(summaryOf),
-      totalPages: Math.max(1, Math.ceil(listed.length / pageSize)),
-    })
+    const { shown, totalPages } = listingPage(c, listed, { usualSize: 50, maxSize: 200 })
+    return c.json({ sessions: shown.map(summaryOf), totalPages })
   })
 
-  signedIn.post(S, async (c) => {
+  signedIn.post('/api/chat/sessions', async (c) => {
     const title = nonEmptyTrimmed((await readBody(c)).title) ?? 'New Chat'
     return c.json(summaryOf(chats.create(c.var.account.id, { title: title.slice(0, 200) })))
   })
 
-  signedIn.get(`${S}/:id`, (c) => {
+  signedIn.get('/api/chat/sessions/:id', (c) => {
     const chat = chats.get(c.var.account.id, c.req.param('id'))
     return c.json(detailOf(chat, activityOf(chat), Number(c.req.query('limit'))))
   })
 
-  signedIn.get(`${S}/:id/status`, (c) => {
+  signedIn.get('/api/chat/sessions/:id/status', (c) => {
     const chat = chats.get(c.var.account.id, c.req.param('id'))
     return c.json(statusOf(chat, activityOf(chat)))
   })
 
-  signedIn.get(`${S}/:id/changes`, (c) => {
+  signedIn.get('/api/chat/sessions/:id/changes', (c) => {
     const chat = chats.get(c.var.account.id, c.req.param('id'))
     const revision = Number(c.req.query('sinceRevision')) || 0
     const fromOrdinal = Number(c.req.query('fromOrdinal')) || 0
     return c.json(changesSince(chat, activityOf(chat), { revision, fromOrdinal }))
   })
 
-  signedIn.get(`${S}/:id/messages`, (c) => {
+  signedIn.get('/api/chat/sessions/:id/messages', (c) => {
     const chat = chats.get(c.var.account.id, c.req.param('id'))
     const before = Number(c.req.query('before')) || chat.nextOrdinal
     return c.json(pageBefore(chat, before, Number(c.req.query('limit'))))
   })
 
-  signedIn.patch(`${S}/:id`, async (c) => {
+  signedIn.patch('/api/chat/sessions/:id', async (c) => {
     const chat = chats.get(c.var.account.id, c.req.param('id'))
     const patch = await readBody(c)
     const freeChat = asBoolean(patch.freeChat)
@@ -84,7 +79,7 @@ export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void
     return c.json(summaryOf(chat))
   })
 
-  signedIn.delete(`${S}/:id`, (c) => {
+  signedIn.delete('/api/chat/sessions/:id', (c) => {
     const chat = chats.get(c.var.account.id, c.req.param('id'))
     turns.of(chat)?.stop('stopped')
     tasks.cancelAll(chat)
@@ -92,7 +87,7 @@ export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void
     return c.json({ id: chat.id })
   })
 
-  signedIn.post(`${S}/:id/read`, async (c) => {
+  signedIn.post('/api/chat/sessions/:id/read', async (c) => {
     const chat = chats.get(c.var.account.id, c.req.param('id'))
     const last = chat.messages.at(-1)?.ordinal ?? 0
     const wanted = wholeCount((await readBody(c)).lastReadOrdinal) ?? last
@@ -103,7 +98,7 @@ export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void
     return c.json(summaryOf(chat))
   })
 
-  signedIn.post(`${S}/:id/rewind`, async (c) => {
+  signedIn.post('/api/chat/sessions/:id/rewind', async (c) => {
     const chat = chats.get(c.var.account.id, c.req.param('id'))
     const messageId = requiredText(await readBody(c), 'userMessageId')
     await turns.end(chat, 'stopped')

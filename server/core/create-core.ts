@@ -9,6 +9,7 @@ import { Workspace } from '../chats/workspace'
 import { endpointModel } from '../model/endpoint-model'
 import { scriptedModel } from '../model/scripted-model'
 import type { Settings } from '../settings'
+import { bearerToken } from './bearer-token'
 import { MediaStore } from './media-store'
 import type { ServerCore, SignedInRoutes } from './server-core'
 import { SocketRoutes } from './socket-routes'
@@ -21,8 +22,7 @@ function signedInRoutes(accounts: Accounts): SignedInRoutes {
   routes.use('/api/*', async (c, next) => {
     // Unknown paths answer 404 to everybody.
     if (!matchedRoutes(c).some(isEndpoint)) return next()
-    const token = c.req.header('authorization')?.replace(/^Bearer\s+/i, '')
-    const { account, login } = accounts.authenticate(token)
+    const { account, login } = accounts.authenticate(bearerToken(c))
     accounts.noteTimezone(account, c.req.header('x-orbel-timezone'))
     c.set('account', account)
     c.set('login', login)

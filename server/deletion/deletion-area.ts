@@ -5,7 +5,6 @@ import { ApiError } from '../core/api-error'
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 
-const P = '/api/account/deletion-request'
 const COOLING_DAYS = 15
 const DAY_MS = 24 * 60 * 60 * 1000
 const CHECK_INTERVAL_MS = 60 * 60 * 1000
@@ -26,13 +25,13 @@ export function registerDeletion({ accounts, signedIn, state }: ServerCore): voi
   deleteDueAccounts()
   setInterval(deleteDueAccounts, CHECK_INTERVAL_MS).unref()
 
-  signedIn.get(P, (c) => {
+  signedIn.get('/api/account/deletion-request', (c) => {
     const request = requestOf(c.var.account)
     if (request) return c.json({ request })
     throw new ApiError(404, 'The account is not going to be deleted')
   })
 
-  signedIn.post(P, async (c) => {
+  signedIn.post('/api/account/deletion-request', async (c) => {
     const { account } = c.var
     const { confirm, confirmUsername } = await readBody(c)
     if (confirm !== 'DELETE' && confirmUsername !== account.username) {
@@ -51,7 +50,7 @@ export function registerDeletion({ accounts, signedIn, state }: ServerCore): voi
     return c.json({ request: record.value })
   })
 
-  signedIn.post(`${P}/cancel`, (c) => {
+  signedIn.post('/api/account/deletion-request/cancel', (c) => {
     if (!requestOf(c.var.account)) throw new ApiError(404, 'There is no request to cancel')
     state.remove(nameOf(c.var.account))
     return c.json({ cancelled: true })

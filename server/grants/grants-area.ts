@@ -8,8 +8,6 @@ import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { GrantStore, type StoredGrant } from './grant-store'
 
-const P = '/api/client/credit-grants'
-
 const inLanguage = (c: Context, { en, zh }: LocalizedText) => inUserLanguage(c, en, zh)
 
 function offerAnswer(c: Context, grant: StoredGrant) {
@@ -24,7 +22,7 @@ function detailAnswer(c: Context, grant: StoredGrant) {
   return { ...offerAnswer(c, grant), detail, claimWindowStart, issuedAt, status, campaignId }
 }
 
-/** Credit grants. */
+/** Gifts of credits: which ones wait for the user, claiming one, and no more reminders of it. */
 export function registerGrants(core: ServerCore): void {
   const { accounts, signedIn } = core
   const grants = new GrantStore(core)
@@ -46,15 +44,17 @@ export function registerGrants(core: ServerCore): void {
     return { count: items.length, items }
   })
 
-  signedIn.get(P, (c) => {
+  signedIn.get('/api/client/credit-grants', (c) => {
     const { account } = c.var
     if (!c.req.query('includeDismissed')) return c.json({ items: remindersFor(account, c) })
     return c.json({ items: grants.offersTo(account).map((grant) => offerAnswer(c, grant)) })
   })
 
-  signedIn.get(`${P}/:id`, (c) => c.json(detailAnswer(c, find(c.var.account, c.req.param('id')))))
+  signedIn.get('/api/client/credit-grants/:id', (c) =>
+    c.json(detailAnswer(c, find(c.var.account, c.req.param('id')))),
+  )
 
-  signedIn.post(`${P}/:id/claim`, (c) => {
+  signedIn.post('/api/client/credit-grants/:id/claim', (c) => {
     const { account } = c.var
     const grant = find(account, c.req.param('id'))
     const now = new Date().toISOString()
@@ -81,7 +81,7 @@ export function registerGrants(core: ServerCore): void {
     })
   })
 
-  signedIn.post(`${P}/:id/dismiss`, async (c) => {
+  signedIn.post('/api/client/credit-grants/:id/dismiss', async (c) => {
     const { account } = c.var
     const grant = find(account, c.req.param('id'))
     if ((await readBody(c)).action !== 'never_remind') {

@@ -17,7 +17,7 @@ class RpcError extends Error {
   }
 }
 
-/** Tools that the server offers to local chats, over the Model Context Protocol. */
+/** What the server offers to local chats: tools, over the Model Context Protocol, and no web search. */
 export function registerMcp({ signedIn, chats, tools }: ServerCore): void {
   const offered = serverTools(chats)
   tools.push(...offered)

@@ -2,6 +2,7 @@ import type { Context } from 'hono'
 import { streamSSE } from 'hono/streaming'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
+import { bearerToken } from '../core/bearer-token'
 import { inUserLanguage } from '../core/language'
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
@@ -16,8 +17,7 @@ export function registerModel(core: ServerCore): void {
   registerLlmSessions(core)
 
   open.post('/api/llm/v1/chat/completions', async (c) => {
-    const secret = c.req.header('authorization')?.replace(/^Bearer\s+/i, '')
-    const { account } = accounts.authenticateModelCall(secret)
+    const { account } = accounts.authenticateModelCall(bearerToken(c))
     const request = readRequest(c, await readBody(c))
     const charge = (answer: string) => {
       const question = request.messages.findLast(({ role }) => role === 'user')

@@ -7,8 +7,6 @@ import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { type OrbelStore, orbelAnswer, type StoredOrbel } from './orbel-store'
 
-const P = '/api/client/orbels/butler'
-
 export const BUTLER = {
   name: 'Orbel',
   kind: 'butler',
@@ -37,20 +35,20 @@ export function registerButler({ signedIn, state }: ServerCore, orbels: OrbelSto
     throw new ApiError(404, 'The account has no butler yet', 'BUTLER_NOT_FOUND')
   }
 
-  signedIn.get(P, (c) => c.json(answerOf(butlerOf(c.var.account))))
+  signedIn.get('/api/client/orbels/butler', (c) => c.json(answerOf(butlerOf(c.var.account))))
 
-  signedIn.post(P, (c) => {
+  signedIn.post('/api/client/orbels/butler', (c) => {
     const { account } = c.var
     const butler = orbels.butlerOf(account)
     return c.json(butler ? answerOf(butler) : answerOf(orbels.create(account, '', BUTLER), true))
   })
 
-  signedIn.get(`${P}/settings`, (c) => {
+  signedIn.get('/api/client/orbels/butler/settings', (c) => {
     butlerOf(c.var.account)
     return c.json(normalizeButlerSettings({ settings: settingsOf(c.var.account).value }))
   })
 
-  signedIn.patch(`${P}/settings`, async (c) => {
+  signedIn.patch('/api/client/orbels/butler/settings', async (c) => {
     butlerOf(c.var.account)
     const patch = await readBody(c)
     const { observeLevel } = patch

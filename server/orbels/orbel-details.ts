@@ -4,41 +4,39 @@ import type { ServerCore } from '../core/server-core'
 import { replacePicture } from '../media/pictures'
 import { type OrbelStore, orbelAnswer, type StoredOrbel } from './orbel-store'
 
-const O = '/api/client/orbels/:id'
-
 /** The orbels of this server remember nothing beyond their chats. */
 const memoryOf = ({ id }: StoredOrbel): CloudOrbelMemory => ({ orbelId: id, files: [] })
 
 /** The soul, the memory and the picture of an orbel. */
 export function registerOrbelDetails({ signedIn, media }: ServerCore, orbels: OrbelStore): void {
-  signedIn.get(`${O}/details`, (c) => {
+  signedIn.get('/api/client/orbels/:id/details', (c) => {
     const orbel = orbels.get(c.var.account, c.req.param('id'))
     return c.json({ orbel: orbelAnswer(orbel), soul: orbel.soul, memory: memoryOf(orbel) })
   })
 
-  signedIn.get(`${O}/soul`, (c) => {
+  signedIn.get('/api/client/orbels/:id/soul', (c) => {
     return c.json({ soul: orbels.get(c.var.account, c.req.param('id')).soul })
   })
 
-  signedIn.put(`${O}/soul`, async (c) => {
+  signedIn.put('/api/client/orbels/:id/soul', async (c) => {
     const orbel = orbels.getOwn(c.var.account, c.req.param('id'))
     orbel.soul = requiredText(await readBody(c), 'soul').trim()
     orbels.touch(c.var.account, orbel)
     return c.json({ soul: orbel.soul, orbel: orbelAnswer(orbel) })
   })
 
-  signedIn.get(`${O}/memory`, (c) => {
+  signedIn.get('/api/client/orbels/:id/memory', (c) => {
     return c.json(memoryOf(orbels.get(c.var.account, c.req.param('id'))))
   })
 
   for (const run of ['nap', 'dreaming']) {
-    signedIn.post(`${O}/${run}`, (c) => {
+    signedIn.post(`/api/client/orbels/:id/${run}`, (c) => {
       orbels.get(c.var.account, c.req.param('id'))
       return c.json({ started: false, reason: 'nothing-to-merge' })
     })
   }
 
-  signedIn.post(`${O}/avatar`, async (c) => {
+  signedIn.post('/api/client/orbels/:id/avatar', async (c) => {
     const { account } = c.var
     const orbel = orbels.getOwn(account, c.req.param('id'))
     orbel.avatar = await replacePicture(c, media, account.id, orbel.avatar)
@@ -46,7 +44,7 @@ export function registerOrbelDetails({ signedIn, media }: ServerCore, orbels: Or
     return c.json(orbel.avatar)
   })
 
-  signedIn.delete(`${O}/avatar`, (c) => {
+  signedIn.delete('/api/client/orbels/:id/avatar', (c) => {
     const { account } = c.var
     const orbel = orbels.get(account, c.req.param('id'))
     if (orbel.avatar?.ref) media.remove(account.id, orbel.avatar.ref)

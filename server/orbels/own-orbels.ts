@@ -1,30 +1,22 @@
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
+import { listingPage } from '../core/listing-page'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { CATALOG } from './catalog'
 import { type OrbelStore, orbelAnswer } from './orbel-store'
 
-const B = '/api/client/orbels'
-
 /** Listing, making, changing and deleting orbels. */
 export function registerOwnOrbels({ signedIn, chats }: ServerCore, orbels: OrbelStore): void {
-  signedIn.get(`${B}/catalog`, (c) => c.json(CATALOG))
+  signedIn.get('/api/client/orbels/catalog', (c) => c.json(CATALOG))
 
-  signedIn.get(B, (c) => {
-    const page = Math.max(1, Number(c.req.query('page')) || 1)
-    const pageSize = Math.min(Math.max(1, Number(c.req.query('pageSize')) || 30), 100)
+  signedIn.get('/api/client/orbels', (c) => {
     const status = c.req.query('status') === 'archived' ? 'archived' : 'active'
     const listed = orbels.all(c.var.account).filter((orbel) => orbel.status === status)
-    return c.json({
-      orbels: listed.slice((page - 1) * pageSize, page * pageSize).map(orbelAnswer),
-      page,
-      pageSize,
-      totalCount: listed.length,
-      totalPages: Math.max(1, Math.ceil(listed.length / pageSize)),
-    })
+    const { shown, ...place } = listingPage(c, listed, { usualSize: 30, maxSize: 100 })
+    return c.json({ orbels: shown.map(orbelAnswer), ...place, totalCount: listed.length })
   })
 
-  signedIn.post(B, async (c) => {
+  signedIn.post('/api/client/orbels', async (c) => {
     const { account } = c.var
     const body = await readBody(c)
     const { avatarId, soulTemplateId, styleTraits, skillIds, dreamingEnabled, timersEnabled } = body
@@ -47,23 +39,23 @@ export function registerOwnOrbels({ signedIn, chats }: ServerCore, orbels: Orbel
     return c.json({ orbel: orbelAnswer(orbel), homeSessionId: home.id })
   })
 
-  signedIn.get(`${B}/:id`, (c) => {
+  signedIn.get('/api/client/orbels/:id', (c) => {
     return c.json(orbelAnswer(orbels.get(c.var.account, c.req.param('id'))))
   })
 
-  signedIn.patch(`${B}/:id`, async (c) => {
+  signedIn.patch('/api/client/orbels/:id', async (c) => {
     const orbel = orbels.get(c.var.account, c.req.param('id'))
     orbels.change(c.var.account, orbel, await readBody(c))
     return c.json(orbelAnswer(orbel))
   })
 
-  signedIn.post(`${B}/:id/archive`, (c) => {
+  signedIn.post('/api/client/orbels/:id/archive', (c) => {
     const orbel = orbels.getOwn(c.var.account, c.req.param('id'))
     orbels.archive(c.var.account, orbel)
     return c.json({ id: orbel.id, homeSessionId: orbel.homeSessionId })
   })
 
-  signedIn.delete(`${B}/:id`, (c) => {
+  signedIn.delete('/api/client/orbels/:id', (c) => {
     const orbel = orbels.getOwn(c.var.account, c.req.param('id'))
     const { id, homeSessionId } = orbel
     return c.json({ id, homeSessionId, ...orbels.remove(c.var.account, orbel) })

@@ -12,8 +12,6 @@ import type { ServerCore } from '../core/server-core'
 import { importSecretFile, rememberTrust } from './secret-imports'
 import type { SecretVault } from './secret-vault'
 
-const P = '/api/client/secrets'
-
 interface Card {
   chat: Chat
   message: StoredMessage
@@ -70,7 +68,7 @@ export function registerSecretAnswers(core: ServerCore, vault: SecretVault): voi
     return { name, turnStarted: !chat.unanswered.includes(note.id) }
   }
 
-  signedIn.post(`${P}/requests/:id`, async (c) => {
+  signedIn.post('/api/client/secrets/requests/:id', async (c) => {
     const { account } = c.var
     const card = openCard(account, c.req.param('id'), 'secret')
     const value = requiredText(await readBody(c), 'value')
@@ -80,7 +78,7 @@ export function registerSecretAnswers(core: ServerCore, vault: SecretVault): voi
     return c.json({ ...settle(c, account, card, secret.name), maskedMessages })
   })
 
-  signedIn.post(`${P}/imports/:id`, async (c) => {
+  signedIn.post('/api/client/secrets/imports/:id', async (c) => {
     const { account } = c.var
     const card = openCard(account, c.req.param('id'), 'secret-import')
     const trust = normalizeSecretTrust((await readBody(c)).trust)

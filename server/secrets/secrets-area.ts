@@ -6,8 +6,6 @@ import { registerSecretAnswers } from './secret-answer-routes'
 import { secretTools } from './secret-tools'
 import { SecretVault } from './secret-vault'
 
-const P = '/api/client/secrets'
-
 /** From this many warnings on, the user is offered to switch them off. */
 const MUTE_OFFER_AFTER = 3
 
@@ -23,7 +21,7 @@ export function registerSecrets(core: ServerCore): void {
     muteOfferAfter: MUTE_OFFER_AFTER,
   })
 
-  signedIn.get(P, (c) => {
+  signedIn.get('/api/client/secrets', (c) => {
     const { id } = c.var.account
     const { leaks, importAutoApprove } = vault.recordOf(id).value
     return c.json({
@@ -35,16 +33,16 @@ export function registerSecrets(core: ServerCore): void {
     })
   })
 
-  signedIn.get(`${P}/paste-warnings`, (c) => c.json(warningsOf(c.var.account.id)))
+  signedIn.get('/api/client/secrets/paste-warnings', (c) => c.json(warningsOf(c.var.account.id)))
 
-  signedIn.put(`${P}/paste-warnings`, async (c) => {
+  signedIn.put('/api/client/secrets/paste-warnings', async (c) => {
     const record = vault.recordOf(c.var.account.id)
     record.value.warnings.muted = (await readBody(c)).muted === true
     record.save()
     return c.json(warningsOf(c.var.account.id))
   })
 
-  signedIn.post(`${P}/paste-warnings`, async (c) => {
+  signedIn.post('/api/client/secrets/paste-warnings', async (c) => {
     const { decision, mute } = await readBody(c)
     if (decision !== 'send' && decision !== 'cancel') {
       throw new ApiError(400, '"decision" must be "send" or "cancel"')
@@ -56,7 +54,7 @@ export function registerSecrets(core: ServerCore): void {
     return c.json(warningsOf(c.var.account.id))
   })
 
-  signedIn.put(`${P}/import-prefs`, async (c) => {
+  signedIn.put('/api/client/secrets/import-prefs', async (c) => {
     const record = vault.recordOf(c.var.account.id)
     const autoApprove = (await readBody(c)).autoApprove === true
     record.value.importAutoApprove = autoApprove
@@ -65,7 +63,7 @@ export function registerSecrets(core: ServerCore): void {
     return c.json({ autoApprove })
   })
 
-  signedIn.patch(`${P}/leaks/:id`, async (c) => {
+  signedIn.patch('/api/client/secrets/leaks/:id', async (c) => {
     const record = vault.recordOf(c.var.account.id)
     const leak = record.value.leaks.find(({ id }) => id === c.req.param('id'))
     const status = oneOf((await readBody(c)).status, ['open', 'rotated', 'dismissed'])
@@ -77,16 +75,16 @@ export function registerSecrets(core: ServerCore): void {
     return c.json({ leak })
   })
 
-  signedIn.post(P, async (c) => {
+  signedIn.post('/api/client/secrets', async (c) => {
     const origin = { via: 'settings', at: new Date().toISOString() }
     return c.json(vault.create(c.var.account.id, await readBody(c), origin))
   })
 
-  signedIn.patch(`${P}/:id`, async (c) =>
+  signedIn.patch('/api/client/secrets/:id', async (c) =>
     c.json(vault.update(c.var.account.id, c.req.param('id'), await readBody(c))),
   )
 
-  signedIn.delete(`${P}/:id`, (c) => {
+  signedIn.delete('/api/client/secrets/:id', (c) => {
     vault.remove(c.var.account.id, c.req.param('id'))
     return c.json({ id: c.req.param('id') })
   })

@@ -1,12 +1,11 @@
 import type { Context } from 'hono'
 import type { Account } from '../account/accounts'
 import { ApiError } from '../core/api-error'
+import { bearerToken } from '../core/bearer-token'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { MediaLinks } from '../media/media-links'
 import { ShareStore } from './share-store'
-
-const S = '/api/shares/:token'
 
 /** Shared chats and their forks. */
 export function registerShares(core: ServerCore): void {
@@ -16,18 +15,18 @@ export function registerShares(core: ServerCore): void {
 
   /** Whoever has the link may read, signed in or not. */
   const readerOf = (c: Context): Account | undefined => {
-    const token = c.req.header('authorization')?.replace(/^Bearer\s+/i, '')
+    const token = bearerToken(c)
     return token ? accounts.authenticate(token).account : undefined
   }
 
-  open.get(S, (c) => {
+  open.get('/api/shares/:token', (c) => {
     const reader = readerOf(c)
     const { accountId, title, allowFork, messages } = shares.get(c.req.param('token'))
     const isOwner = reader?.id === accountId
     return c.json({ title, isOwner, allowFork, canFork: allowFork && !isOwner, messages })
   })
 
-  open.post(`${S}/media/resolve`, async (c) => {
+  open.post('/api/shares/:token/media/resolve', async (c) => {
     const share = shares.get(c.req.param('token'))
     const ref = requiredText(await readBody(c), 'ref')
     const images = share.messages.flatMap(({ images = [], toolExecutions = [] }) => [
@@ -40,7 +39,7 @@ export function registerShares(core: ServerCore): void {
     return c.json(links.make(c, share.accountId, ref))
   })
 
-  signedIn.post(`${S}/fork`, async (c) => {
+  signedIn.post('/api/shares/:token/fork', async (c) => {
     const { account } = c.var
     const share = shares.get(c.req.param('token'))
     if ((await readBody(c)).target !== 'cloud') throw new ApiError(400, '"target" must be "cloud"')
