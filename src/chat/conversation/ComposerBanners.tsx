@@ -4,7 +4,7 @@ import { useStore } from '@/foundation/state/store'
 import { Banner } from '@/foundation/widgets/Banner'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import type { ChatScreen } from '../screen/chat-screen'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 import { continuableReply } from '../turns/use-reply-control'
 
 /** What the user should know or may do before writing on. */

@@ -5,7 +5,7 @@ import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { formatDeliveryBytes } from '@/foundation/values/byte-sizes'
 import { IconChevronRight, IconFile, IconFolder } from '@/foundation/widgets/icons'
 import { deliveryBaseName } from '@/vault/workspace/workspace-paths'
-import type { DeliveredFiles } from '../markdown/DeliveryContext'
+import type { DeliveredFiles } from './DeliveryContext'
 import { deliveryIconKind } from './delivery-icon-kind'
 
 const DELIVERY_FOLDER_MAX_FILES = 30

@@ -1,6 +1,7 @@
 import { type ReactNode, useContext } from 'react'
 import { type Action, useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { reactNodeText } from '@/foundation/markdown/react-node-text'
 import { formatDeliveryBytes } from '@/foundation/values/byte-sizes'
 import { IconExternalLink, IconFile } from '@/foundation/widgets/icons'
 import { isPackIndexPath } from '@/notes/packs/pack-files'
@@ -11,8 +12,7 @@ import {
   type DeliveredFiles,
   DeliveryContext,
   DeliveryPendingContext,
-} from '../markdown/DeliveryContext'
-import { reactNodeText } from '../markdown/react-node-text'
+} from './DeliveryContext'
 import './delivery.css'
 import { DeliveryFileLink } from './DeliveryFolderCard'
 import { DeliveryMediaPlayer } from './DeliveryMediaPlayer'

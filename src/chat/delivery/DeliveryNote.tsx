@@ -1,6 +1,6 @@
 import { useContext } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { DeliveryContext } from '../markdown/DeliveryContext'
+import { DeliveryContext } from './DeliveryContext'
 
 /** In place of a file that is still being written, or that nobody wrote. */
 export function DeliveryNote({ status, name }: { status: 'pending' | 'missing'; name: string }) {

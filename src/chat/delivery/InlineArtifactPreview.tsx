@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconExpand, IconGlobe, IconImage, IconPlay } from '@/foundation/widgets/icons'
-import { ArtifactFrame } from '../files/ArtifactFrame'
+import { ArtifactFrame } from '../artifact/ArtifactFrame'
 import './delivery.css'
 
 interface InlineArtifactPreviewProps {

@@ -3,12 +3,12 @@ import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { ChatMarkdown } from '../markdown/ChatMarkdown'
+import type { PackHost } from '../pack/pack-host'
 import {
   type DeliveredFile,
   DeliveryContextProvider,
   DeliveryPendingProvider,
-} from '../markdown/DeliveryContext'
-import type { PackHost } from '../pack/pack-host'
+} from './DeliveryContext'
 
 const file = (path: string, bytes = 2048): TurnArtifact => ({
   id: path,

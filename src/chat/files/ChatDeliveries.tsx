@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
 import { getMediaDisplayResolver, resolveSignedInMediaUrl } from '@/api/media/media-resolver'
 import { useStore } from '@/foundation/state/store'
+import { DeliveryContextProvider } from '../delivery/DeliveryContext'
 import { renderChatImage } from '../images/ChatImageThumb'
-import { DeliveryContextProvider } from '../markdown/DeliveryContext'
 import type { ChatScreen } from '../screen/chat-screen'
-import { shownChat } from '../screen/chat-screen-core'
+import { shownChat } from '../state/chat-screen-core'
 import { useCloudPackHost } from './cloud-pack-host'
 import type { FileOpening } from './file-opening'
 

@@ -3,6 +3,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { webContentFrameAttrs } from '@/foundation/layout/frame-tags'
 import { IconArrowLeft, IconChevronLeft, IconClose, IconExpand } from '@/foundation/widgets/icons'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
+import '../artifact/artifact-frame.css'
 import './files.css'
 import type { LinkViewerState } from './preview-states'
 

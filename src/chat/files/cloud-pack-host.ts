@@ -4,8 +4,8 @@ import { useStore } from '@/foundation/state/store'
 import { reviewPacksByPath } from '@/notes/packs/pack-files'
 import type { Composer } from '../composer/use-composer'
 import type { PackHost } from '../pack/pack-host'
-import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
 import type { SidePanel } from '../screen/use-side-panel'
+import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
 
 /** For the open chat, when it runs in the cloud: only there do agents hand over packs. */
 export function useCloudPackHost(

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
 import { createStore } from '@/foundation/state/store'
-import { chatOf, testScreen } from '../screen/test-core'
+import { chatOf, testScreen } from '../state/test-core'
 import { createFileOpening, NOTHING_OPEN } from './file-opening'
 
 const files: Record<string, string> = {

@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useOwnStore, useStore } from '@/foundation/state/store'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 import { createFileOpening, type FileOpening, NOTHING_OPEN, type OpenFiles } from './file-opening'
 
 /** For `FileLayers`, which shows what is open. */

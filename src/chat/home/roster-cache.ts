@@ -3,7 +3,7 @@ import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import type { UserRecord } from '@/client/account/auth-records'
 import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
 import { asPlainObject } from '@/foundation/values/json-values'
-import type { KnownOrbels } from '../screen/chat-orbel'
+import type { KnownOrbels } from '../state/chat-orbel'
 
 export const rosterCacheKey = (user: UserRecord | null): string =>
   `orbel-cloud-roster__${user?.id || user?.username || 'anon'}`

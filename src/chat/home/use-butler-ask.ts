@@ -4,8 +4,8 @@ import { useStore } from '@/foundation/state/store'
 import { isCloudButlerSupported } from '@/orbels/butler-support'
 import type { Composer } from '../composer/use-composer'
 import { appendLine } from '../composer-draft'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
-import type { LocalChatScreenProps } from '../screen/LocalChatScreen'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 import type { ChatHome } from './use-chat-home'
 
 /**

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
-import type { LocalChatScreenProps } from '../screen/LocalChatScreen'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 import type { ChatHome } from './use-chat-home'
 
 /** Opens the orbel's chat that a reminder or another part of the app asked for. */

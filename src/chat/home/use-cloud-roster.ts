@@ -6,9 +6,9 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { networkStatus } from '@/foundation/network/network-status'
 import { useStore } from '@/foundation/state/store'
 import { cloudOrbelErrorText } from '@/orbels/cloud-orbel-error-text'
-import type { KnownOrbels } from '../screen/chat-orbel'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
-import type { LocalChatScreenProps } from '../screen/LocalChatScreen'
+import type { KnownOrbels } from '../state/chat-orbel'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 import { readRosterCache, rosterCacheKey, writeRosterCache } from './roster-cache'
 
 const REFRESH_MS = 60_000

@@ -7,9 +7,9 @@ import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { cloudOrbelErrorText } from '@/orbels/cloud-orbel-error-text'
 import { startChatOpenMetric } from '../open-timing/chat-open-metrics'
-import { knownOrbel } from '../screen/chat-orbel'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
 import { markSessionRead, showSession } from '../session-list/show-session'
+import { knownOrbel } from '../state/chat-orbel'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 import type { CloudRoster } from './use-cloud-roster'
 
 /** An orbel as far as its home chat needs to know it. */

@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react'
 import type { SessionSummary } from '@/client/sessions/session-records'
 import { useLoad } from '@/foundation/async/use-load'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
 import { taskList } from '../session-list/task-list'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 import type { CloudRoster } from './use-cloud-roster'
 
 export interface Tasks {

@@ -3,6 +3,17 @@ import { defaultUrlTransform } from 'react-markdown'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import {
+  CodeBlock,
+  codeBlockOf,
+  type ElementProps,
+  PlainLink,
+  SHARED_ELEMENTS,
+  WikilinkButton,
+} from '@/foundation/markdown/markdown-elements'
+import { toMarkdown } from '@/foundation/markdown/markdown-text'
+import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
+import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
+import {
   parseButlerAskLink,
   parseMiniprogDeepLink,
   requestAskButler,
@@ -12,18 +23,7 @@ import { isDeliveryHref } from '@/vault/workspace/delivery-links'
 import { DeliveryImage } from '../delivery/DeliveryImage'
 import { DeliveryLink } from '../delivery/DeliveryLink'
 import { InlineArtifactPreview } from '../delivery/InlineArtifactPreview'
-import {
-  CodeBlock,
-  codeBlockOf,
-  type ElementProps,
-  PlainLink,
-  SHARED_ELEMENTS,
-  WikilinkButton,
-} from './markdown-elements'
-import { toMarkdown } from './markdown-text'
-import { groupDeliveryParagraph } from './markdown-tree'
-import { type MarkdownRules, PiecewiseMarkdown } from './PiecewiseMarkdown'
-import { wikilinkTargetOf } from './wikilink-text'
+import { groupDeliveryParagraph } from './delivery-paragraphs'
 
 interface ChatMarkdownProps {
   content: string

@@ -1,16 +1,15 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import '../conversation/conversation.css'
 import { ClientProvider } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { createStore } from '@/foundation/state/store'
 import type { ChatScreen } from '../screen/chat-screen'
-import type { ChatScreenState } from '../screen/chat-screen-core'
-import { chatOf, message, testScreen } from '../screen/test-core'
 import type { MessageActions } from '../sending/message-actions'
+import type { ChatScreenState } from '../state/chat-screen-core'
+import { chatOf, message, testScreen } from '../state/test-core'
 import { ConversationMessages } from './ConversationMessages'
 
 const english = { preference: 'en', resolved: 'en' } as const

@@ -1,9 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
-import '../conversation/conversation.css'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 import { MessageList } from './MessageList'
 
 const HEIGHT = 400

@@ -5,8 +5,8 @@ import type {
   ChatMessage,
   ToolExecution,
 } from '@/foundation/records/chat-records'
+import { DeliveryPendingProvider } from '../delivery/DeliveryContext'
 import { MessageInteractions } from '../interactions/MessageInteractions'
-import { DeliveryPendingProvider } from '../markdown/DeliveryContext'
 import type { MessageActions } from '../sending/message-actions'
 import './message.css'
 import './message-extras.css'

@@ -1,6 +1,6 @@
 import { defaultUrlTransform } from 'react-markdown'
-import { type ElementProps, SHARED_ELEMENTS } from '../markdown/markdown-elements'
-import { type MarkdownRules, PiecewiseMarkdown } from '../markdown/PiecewiseMarkdown'
+import { type ElementProps, SHARED_ELEMENTS } from '@/foundation/markdown/markdown-elements'
+import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
 
 /** A text out of a pack. */
 export const PackMarkdown = ({ content }: { content: string }) => (

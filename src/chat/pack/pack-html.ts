@@ -1,4 +1,4 @@
-import { wrapArtifactDocument } from '../files/artifact-document'
+import { wrapArtifactDocument } from '../artifact/artifact-document'
 
 export const PACK_HTML_SANDBOX = 'allow-scripts allow-popups'
 

@@ -4,9 +4,9 @@ import { useStore } from '@/foundation/state/store'
 import { IconChatBubble, IconCloud } from '@/foundation/widgets/icons'
 import { SessionOverview } from '@/orbels/activity/SessionOverview'
 import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
-import { displayOrbel, knownOrbel, orbelIdOfChat, ownOrbelId } from '../screen/chat-orbel'
 import type { ChatScreen } from '../screen/chat-screen'
-import { shownChat } from '../screen/chat-screen-core'
+import { displayOrbel, knownOrbel, orbelIdOfChat, ownOrbelId } from '../state/chat-orbel'
+import { shownChat } from '../state/chat-screen-core'
 import { useChatPresence } from './use-chat-presence'
 
 interface ChatOverviewProps {

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import { useStore } from '@/foundation/state/store'
-import { type ChatScreenCore, type ChatScreenState, shownChat } from '../screen/chat-screen-core'
+import { type ChatScreenCore, type ChatScreenState, shownChat } from '../state/chat-screen-core'
 
 /**
  * The open chat as it was when its last reply began or ended: what is gathered from all messages

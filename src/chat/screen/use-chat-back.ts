@@ -1,8 +1,8 @@
 import { useBackHandler } from '@/foundation/layout/back-handlers'
 import { useStore } from '@/foundation/state/store'
 import type { MessageEditing } from '../sending/use-message-edit'
-import type { ChatScreenCore } from './chat-screen-core'
-import type { LocalChatScreenProps } from './LocalChatScreen'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 import type { SidePanel } from './use-side-panel'
 
 /**

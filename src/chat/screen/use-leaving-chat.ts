@@ -3,7 +3,7 @@ import { networkStatus } from '@/foundation/network/network-status'
 import { useStore } from '@/foundation/state/store'
 import { trimDisplayUrlCache } from '../images/display-url-cache'
 import { flushChatOpenMetric } from '../open-timing/chat-open-metrics'
-import type { ChatScreenCore } from './chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 
 const KEPT_IMAGES = 8
 

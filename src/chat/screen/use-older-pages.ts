@@ -1,5 +1,5 @@
 import { useCallback } from 'react'
-import type { ChatScreenCore } from './chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 
 /** Adds the page before the oldest message of the open chat; the list keeps what the user reads. */
 export function useOlderPages({ client, store, takeOver }: ChatScreenCore): () => Promise<void> {

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import type { SessionDetail } from '@/client/sessions/session-records'
-import { chatOf, message, testScreen } from './test-core'
+import { chatOf, message, testScreen } from '../state/test-core'
 import { useOpenChat } from './use-open-chat'
 
 /** A cloud chat is being opened; the test decides when and how it arrives. */

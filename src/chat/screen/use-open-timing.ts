@@ -5,9 +5,9 @@ import {
   markChatOpenContent,
   markChatOpenNavigated,
 } from '../open-timing/chat-open-metrics'
-import { type KnownOrbels, orbelIdOfChat } from './chat-orbel'
-import { type ChatScreenCore, shownChat } from './chat-screen-core'
-import { displayMessages } from './displayed-messages'
+import { type KnownOrbels, orbelIdOfChat } from '../state/chat-orbel'
+import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
+import { displayMessages } from '../state/displayed-messages'
 
 /** Tells the measurement of a chat that the user opens what the screen shows of it. */
 export function useOpenTiming({ client, store }: ChatScreenCore, known: KnownOrbels): void {

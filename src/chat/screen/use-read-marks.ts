@@ -1,7 +1,7 @@
 import { useEffect, useSyncExternalStore } from 'react'
 import type { AgentBootstrap } from '@/client/sessions/session-records'
 import { useStore } from '@/foundation/state/store'
-import type { ChatScreenCore } from './chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 
 /** Tells the server that the user has read what arrives in the chat on screen. */
 export function useReadMarks(core: ChatScreenCore, bootstrap?: AgentBootstrap): void {

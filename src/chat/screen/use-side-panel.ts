@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useStore } from '@/foundation/state/store'
-import type { ChatScreenCore } from './chat-screen-core'
-import type { LocalChatScreenProps } from './LocalChatScreen'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 
 export interface SidePanel {
   isOpen: boolean

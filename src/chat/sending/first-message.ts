@@ -1,11 +1,8 @@
 import { CloudChatCancelledError } from '@/client/cloud-send/send-errors'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
-import { beginTurn, endTurn } from '../turns/turn-state'
-
-/** Stands for the chat that a first message is about to make. */
-export const NEW_CHAT_ID = ''
+import { type ChatScreenCore, NEW_CHAT_ID } from '../state/chat-screen-core'
+import { beginTurn, endTurn } from '../state/turn-state'
 
 interface FirstMessage {
   text: string

@@ -10,7 +10,7 @@ import type {
   ChatInteraction,
   ChatMessage,
 } from '@/foundation/records/chat-records'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 
 type AnswerTo<Member extends keyof MobileClient> = MobileClient[Member] extends (
   ...args: never[]

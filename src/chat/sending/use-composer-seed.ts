@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import type { Composer } from '../composer/use-composer'
-import type { LocalChatScreenProps } from '../screen/LocalChatScreen'
+import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 
 /** Puts the text that another part of the app has for a new chat into its composer. */
 export function useComposerSeed(shell: LocalChatScreenProps, { store, openEdit }: Composer): void {

@@ -2,7 +2,7 @@ import { CloudChatSendFailedError } from '@/client/cloud-send/send-errors'
 import { tell } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 import { startTurn } from '../turns/running-turns'
 
 /** What the user can do with a message that never reached the server. */

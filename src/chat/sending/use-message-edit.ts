@@ -3,7 +3,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { Composer } from '../composer/use-composer'
-import { type ChatScreenCore, type MessageEdit, shownChat } from '../screen/chat-screen-core'
+import { type ChatScreenCore, type MessageEdit, shownChat } from '../state/chat-screen-core'
 import { startTurn } from '../turns/running-turns'
 import type { SendGate } from './use-send-gate'
 

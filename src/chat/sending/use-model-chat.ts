@@ -1,8 +1,8 @@
 import { allowsChatModelSelection } from '@/api/orbels/cloud-orbel-records'
 import { useStore } from '@/foundation/state/store'
 import type { ModelChat } from '../composer/use-model-choice'
-import { type KnownOrbels, knownOrbel, orbelIdOfChat } from '../screen/chat-orbel'
-import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
+import { type KnownOrbels, knownOrbel, orbelIdOfChat } from '../state/chat-orbel'
+import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
 
 /** The open chat as the choice of a model sees it; text that streams in changes nothing of that. */
 export function useModelChat({ store }: ChatScreenCore, known: KnownOrbels): ModelChat {

@@ -3,7 +3,7 @@ import { ask, tell } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
 import type { Translate } from '@/foundation/i18n/translate'
 import { startChatOpenMetric } from '../open-timing/chat-open-metrics'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 import { markSessionRead, showSession } from './show-session'
 
 /** What the user can do with a chat of the list. */

@@ -1,5 +1,5 @@
-import type { ChatScreenState } from '../screen/chat-screen-core'
-import type { Attention } from '../turns/session-attention'
+import type { ChatScreenState } from '../state/chat-screen-core'
+import type { Attention } from '../state/session-attention'
 
 export type SessionLightKind = 'running' | Attention
 

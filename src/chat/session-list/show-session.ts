@@ -1,5 +1,5 @@
 import type { SessionMarks } from '@/client/sessions/session-records'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 
 /** Opens a chat over whatever is on screen. Returns its id. */
 export function showSession(

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatStreamEvent, ToolExecution } from '@/foundation/records/chat-records'
-import { chatOf, message } from '../screen/test-core'
+import { chatOf, message } from '../state/test-core'
 import { applyStreamEvent } from './apply-stream-event'
 
 type Told = Partial<ChatStreamEvent> & Pick<ChatStreamEvent, 'type'>

@@ -1,5 +1,5 @@
 import type { FreeChatInsert } from '@/client/local-turn/free-chat'
-import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
+import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
 import { followClientTurn } from './running-turns'
 
 const DEFERRAL_CHECK_MS = 300

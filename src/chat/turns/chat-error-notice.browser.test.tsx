@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
-import { chatOf, message, testScreen } from '../screen/test-core'
+import { chatOf, message, testScreen } from '../state/test-core'
 import { useChatErrors } from './chat-error-notice'
 
 const english = { preference: 'en', resolved: 'en' } as const

@@ -3,9 +3,9 @@ import type { SessionDetail } from '@/client/sessions/session-records'
 import { findLastStreamError } from '@/engine/reply/reply-continuation'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
+import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
+import { type ChatTurnUiState, withEntry, withoutEntry } from '../state/turn-state'
 import { chatErrorText } from './chat-error-text'
-import { type ChatTurnUiState, withEntry, withoutEntry } from './turn-state'
 
 interface ChatFailure {
   messageId: string

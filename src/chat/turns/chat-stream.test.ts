@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatStreamEvent } from '@/foundation/records/chat-records'
-import { chatOf, message, testScreen } from '../screen/test-core'
+import { chatOf, message, testScreen } from '../state/test-core'
 import { followChatStream } from './chat-stream'
 
 let frames: Map<number, () => void>

@@ -1,9 +1,9 @@
 import type { ChatStreamEvent } from '@/foundation/records/chat-records'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { followTurn } from '../state/turn-state'
 import { applyStreamEvent } from './apply-stream-event'
 import type { ChatErrors } from './chat-error-notice'
 import { TextQueue } from './text-queue'
-import { followTurn } from './turn-state'
 
 /** Follows the turns of all chats, and the text of the open one, until the returned function is called. */
 export function followChatStream(core: ChatScreenCore, errors: ChatErrors): () => void {

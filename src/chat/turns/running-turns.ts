@@ -1,8 +1,8 @@
 import { useEffect } from 'react'
 import type { SendChatResult } from '@/client/local-turn/send-records'
 import type { AgentBootstrap } from '@/client/sessions/session-records'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
-import { beginTurn, endTurn } from './turn-state'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { beginTurn, endTurn } from '../state/turn-state'
 
 /** Shows a chat as replying exactly when the client says that its turn runs. */
 export function followClientTurn(core: ChatScreenCore, sessionId: string): void {

@@ -3,7 +3,7 @@ import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
 import { cloudActivityPollMs } from '@/engine/cloud-activity'
 import { usePolling } from '@/foundation/async/use-polling'
 import { useStore } from '@/foundation/state/store'
-import { type ChatScreenCore, shownChat } from '../screen/chat-screen-core'
+import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
 
 /**
  * Asks after the open chat of an orbel, which may write by itself. Other cloud chats are only

@@ -5,10 +5,10 @@ import {
   PlainLink,
   SHARED_ELEMENTS,
   WikilinkButton,
-} from '@/chat/markdown/markdown-elements'
-import { toMarkdown } from '@/chat/markdown/markdown-text'
-import { type MarkdownRules, PiecewiseMarkdown } from '@/chat/markdown/PiecewiseMarkdown'
-import { wikilinkTargetOf } from '@/chat/markdown/wikilink-text'
+} from '@/foundation/markdown/markdown-elements'
+import { toMarkdown } from '@/foundation/markdown/markdown-text'
+import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
+import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
 import { parseFrontMatter } from '../text/front-matter'
 import './note-preview.css'
 import { LongPressImage, type MediaResolver, ResolvedMediaElement } from './NoteMedia'

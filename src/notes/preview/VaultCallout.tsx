@@ -1,5 +1,5 @@
 import { Children, type ComponentProps, isValidElement, type ReactNode, useState } from 'react'
-import { reactNodeText } from '@/chat/markdown/react-node-text'
+import { reactNodeText } from '@/foundation/markdown/react-node-text'
 import {
   type CalloutFold,
   type CalloutHeader,

@@ -5,9 +5,9 @@ import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-rec
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { Listeners } from '@/foundation/state/listeners'
 import { createStore } from '@/foundation/state/store'
-import { IDLE_TURNS } from '../turns/turn-state'
 import { type ChatScreenState, createChatScreenCore } from './chat-screen-core'
-import type { LocalChatScreenProps } from './LocalChatScreen'
+import type { LocalChatScreenProps } from './local-chat-screen-props'
+import { IDLE_TURNS } from './turn-state'
 
 export const message = (id: string, change: Partial<ChatMessage> = {}): ChatMessage => ({
   id,

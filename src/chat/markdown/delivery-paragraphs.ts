@@ -1,45 +1,7 @@
-import type { ExtraProps } from 'react-markdown'
+import type { TreeElement } from '@/foundation/markdown/markdown-tree'
 import { isDeliveryHref } from '@/vault/workspace/delivery-links'
 
-export type TreeElement = NonNullable<ExtraProps['node']>
 type TreeNode = TreeElement['children'][number]
-/** HTML as it was written, which the renderer drops or shows as text. */
-type WrittenNode = TreeNode | { type: 'raw'; value: string }
-
-const LINE_BREAK_TAG = /^<\/?br\s*\/?>$/i
-
-/** Keeps the one HTML tag that a text may use: the line break, which table cells have no other way to say. */
-export function rawBreaksToElements() {
-  return function convert(parent: { children: WrittenNode[] }): void {
-    parent.children = parent.children.map((child) => {
-      if (child.type === 'element') convert(child)
-      return child.type === 'raw' && LINE_BREAK_TAG.test(child.value.trim())
-        ? { type: 'element', tagName: 'br', properties: {}, children: [] }
-        : child
-    })
-  }
-}
-
-interface SourceNode {
-  type: string
-  value?: string
-  children?: SourceNode[]
-}
-
-/** Lines end where the writer ended them, as in the text field where they were written. */
-export function lineEndsToBreaks() {
-  return function convert(parent: SourceNode): void {
-    if (!parent.children) return
-    parent.children = parent.children.flatMap((child) => {
-      convert(child)
-      if (child.type !== 'text' || !child.value?.includes('\n')) return child
-      return child.value.split(/[ \t]*\n[ \t]*/).flatMap((value, index): SourceNode[] => {
-        const line = value ? [{ type: 'text', value }] : []
-        return index > 0 ? [{ type: 'break' }, ...line] : line
-      })
-    })
-  }
-}
 
 const isDelivery = (element: TreeElement, tag: 'a' | 'img') =>
   element.tagName === tag &&
@@ -54,7 +16,7 @@ const becomeBlock = (paragraph: TreeElement, className: string, children: TreeEl
 
 /** Paragraphs that hold nothing but delivered files become lists of cards or rows of pictures. */
 export function groupDeliveryParagraph() {
-  return function group(parent: { children: WrittenNode[] }): void {
+  return function group(parent: { children: TreeNode[] }): void {
     for (const child of parent.children) {
       if (child.type !== 'element') continue
       if (child.tagName === 'p') groupParagraph(child)

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { webContentFrameAttrs } from '@/foundation/layout/frame-tags'
 import { wrapArtifactDocument } from './artifact-document'
-import './files.css'
+import './artifact-frame.css'
 
 interface ArtifactFrameProps {
   title: string

@@ -7,15 +7,17 @@ import type { ChatMessage, MessageImage } from '@/foundation/records/chat-record
 import { type ChatSettings, normalizeChatSettings } from '@/foundation/records/client-settings'
 import { Listeners } from '@/foundation/state/listeners'
 import { type Store, useOwnStore } from '@/foundation/state/store'
-import { NEW_CHAT_ID } from '../sending/first-message'
+import type { LocalChatScreenProps } from './local-chat-screen-props'
 import {
   type Attention,
   readSessionAttention,
   type SessionAttention,
   writeSessionAttention,
-} from '../turns/session-attention'
-import { type ChatTurnUiState, IDLE_TURNS, withEntry, withoutEntry } from '../turns/turn-state'
-import type { LocalChatScreenProps } from './LocalChatScreen'
+} from './session-attention'
+import { type ChatTurnUiState, IDLE_TURNS, withEntry, withoutEntry } from './turn-state'
+
+/** Stands for the chat that a first message is about to make. */
+export const NEW_CHAT_ID = ''
 
 export type OpenChatLoad = { status: 'idle' } | { status: 'loading' | 'network'; sessionId: string }
 

@@ -1,10 +1,7 @@
-import { useEffect } from 'react'
 import type { CloudButlerState } from '@/api/orbels/cloud-butler'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import type { SessionDetail } from '@/client/sessions/session-records'
-import { useStore } from '@/foundation/state/store'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
-import { type ChatScreenCore, shownChat } from './chat-screen-core'
 
 /** The orbels of the account, as far as they are loaded. */
 export interface KnownOrbels {
@@ -43,19 +40,4 @@ export function displayOrbel(
 ): CloudOrbelRecord | undefined {
   const own = knownOrbel(known, orbelIdOfChat(chat, known))
   return own ?? (chat?.cloudChat && !chat.groupHub ? known.butler?.orbel : undefined)
-}
-
-/** Tells the shell and the client which chat is open. Returns the orbel whose chat it is. */
-export function useOpenChatReports(core: ChatScreenCore, known: KnownOrbels): string | null {
-  const { client, store, props } = core
-  const openId = useStore(store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
-  const orbelId = useStore(store, (state) => orbelIdOfChat(shownChat(state), known))
-  const isCloud = useStore(store, (state) => shownChat(state)?.cloudChat === true)
-
-  useEffect(() => client.setFocusedCloudSessionId(openId), [client, openId])
-  useEffect(() => {
-    props().onChatOrbelChange(orbelId ? { orbelId, host: 'cloud' } : null)
-  }, [orbelId, props])
-  useEffect(() => props().onCloudSessionChange(isCloud), [isCloud, props])
-  return orbelId
 }

@@ -2,8 +2,8 @@ import { type ReactNode, useMemo } from 'react'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
 import { AvatarMarkById } from '@/orbels/avatar/OrbelAvatarMark'
-import { displayOrbel } from '../screen/chat-orbel'
 import type { ChatScreen } from '../screen/chat-screen'
+import { displayOrbel } from '../state/chat-orbel'
 import { MessageUserAvatar } from '../user-avatar/UserAvatar'
 
 const SIZE = 28

@@ -4,8 +4,8 @@ import { isBlankAssistantReply } from '@/engine/free-chat/free-chat-rules'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatSettings } from '@/foundation/records/client-settings'
 import { isReactionOnlyReply } from '../message-snippet'
-import type { ChatTurnUiState } from '../turns/turn-state'
 import { isFreeChat } from './display-rules'
+import type { ChatTurnUiState } from './turn-state'
 
 /** The reply being written; none while the chat is idle or the reply has no row yet. */
 export function streamingAssistantId(

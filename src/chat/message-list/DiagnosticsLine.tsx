@@ -1,6 +1,6 @@
 import type { SessionDetail, SessionStorageDiagnostics } from '@/client/sessions/session-records'
 import { useLoad } from '@/foundation/async/use-load'
-import type { ChatScreenCore } from '../screen/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 
 interface DiagnosticsLineProps {
   core: ChatScreenCore

@@ -6,8 +6,8 @@ import type { ModelEntry } from '@/foundation/models/model-entries'
 import { IconWarning } from '@/foundation/widgets/icons'
 import { autoGrowTextarea } from '../composer/auto-grow-textarea'
 import { ToolImageGallery } from '../images/ToolImageGallery'
-import type { MessageEdit } from '../screen/chat-screen-core'
 import type { MessageEditing } from '../sending/use-message-edit'
+import type { MessageEdit } from '../state/chat-screen-core'
 
 const { onFocus, onBlur } = keyboardFocusProps<HTMLTextAreaElement>()
 

@@ -1,0 +1,19 @@
+import { useEffect } from 'react'
+import { useStore } from '@/foundation/state/store'
+import { type KnownOrbels, orbelIdOfChat } from '../state/chat-orbel'
+import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
+
+/** Tells the shell and the client which chat is open. Returns the orbel whose chat it is. */
+export function useOpenChatReports(core: ChatScreenCore, known: KnownOrbels): string | null {
+  const { client, store, props } = core
+  const openId = useStore(store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
+  const orbelId = useStore(store, (state) => orbelIdOfChat(shownChat(state), known))
+  const isCloud = useStore(store, (state) => shownChat(state)?.cloudChat === true)
+
+  useEffect(() => client.setFocusedCloudSessionId(openId), [client, openId])
+  useEffect(() => {
+    props().onChatOrbelChange(orbelId ? { orbelId, host: 'cloud' } : null)
+  }, [orbelId, props])
+  useEffect(() => props().onCloudSessionChange(isCloud), [isCloud, props])
+  return orbelId
+}
