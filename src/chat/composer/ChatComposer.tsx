@@ -9,14 +9,9 @@ import {
   useRef,
 } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { autoGrowTextarea } from './auto-grow-textarea'
-import {
-  AttachButton,
-  ComposerIconButton,
-  ModelButton,
-  SendButton,
-  StopButton,
-} from './ComposerButtons'
+import { AttachButton, ModelButton, SendButton, StopButton } from './ComposerButtons'
 import { GlidingFrame } from './GlidingFrame'
 import { InstantToggle } from './InstantToggle'
 import { useStrayTapGuard } from './use-stray-tap-guard'
@@ -141,13 +136,14 @@ function VoiceButton({ icon, ...props }: ChatComposerProps & { icon: ReactNode }
   const { voice } = props
   if (!voice?.available) return null
   return (
-    <ComposerIconButton
+    <IconButton
       label={voice.toggleLabel}
-      quotaExceeded={voice.quotaExceeded}
+      className={voice.quotaExceeded ? 'is-used-up' : ''}
       disabled={!isInputAllowed(props)}
-      icon={icon}
       onClick={voice.onOpenVoice}
-    />
+    >
+      {icon}
+    </IconButton>
   )
 }
 

@@ -1,28 +1,7 @@
-import type { ReactNode } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconArrowUp, IconChevronDown, IconPlus } from '@/foundation/widgets/icons'
 import type { ChatComposerProps } from './ChatComposer'
-
-interface ComposerIconButtonProps {
-  label: string
-  /** What the button is for is used up. */
-  quotaExceeded?: boolean
-  disabled?: boolean
-  icon: ReactNode
-  onClick: () => void
-}
-
-export const ComposerIconButton = (props: ComposerIconButtonProps) => (
-  <button
-    type="button"
-    className={`m-icon-button ${props.quotaExceeded ? 'is-used-up' : ''}`}
-    aria-label={props.label}
-    disabled={props.disabled}
-    onClick={props.onClick}
-  >
-    {props.icon}
-  </button>
-)
 
 type AttachButtonProps = Pick<
   ChatComposerProps,
@@ -30,12 +9,13 @@ type AttachButtonProps = Pick<
 >
 
 export const AttachButton = (props: AttachButtonProps) => (
-  <ComposerIconButton
+  <IconButton
     label={props.attachAriaLabel ?? 'Attach'}
     disabled={props.attachDisabled}
-    icon={<IconPlus size={24} />}
     onClick={props.onAttachClick}
-  />
+  >
+    <IconPlus size={24} />
+  </IconButton>
 )
 
 interface SendButtonProps {

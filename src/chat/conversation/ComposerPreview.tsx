@@ -1,6 +1,7 @@
 import { memo } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import type { Composer } from '../composer/use-composer'
@@ -30,14 +31,9 @@ export function QuoteBar({ core }: { core: ChatScreenCore }) {
           {t('chat.quote.replying', { text: messageSnippet(quoted, t('chat.quote.image')) })}
         </span>
       </button>
-      <button
-        type="button"
-        className="m-icon-button"
-        aria-label={t('chat.quote.cancel')}
-        onClick={() => core.store.set({ quote: null })}
-      >
+      <IconButton label={t('chat.quote.cancel')} onClick={() => core.store.set({ quote: null })}>
         <IconClose size={18} />
-      </button>
+      </IconButton>
     </div>
   )
 }

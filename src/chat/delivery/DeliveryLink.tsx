@@ -3,6 +3,7 @@ import { type Action, useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { reactNodeText } from '@/foundation/markdown/react-node-text'
 import { formatDeliveryBytes } from '@/foundation/values/byte-sizes'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconExternalLink, IconFile } from '@/foundation/widgets/icons'
 import { isPackIndexPath } from '@/notes/packs/pack-files'
 import { deliveryFileExtension, deliveryMediaKind } from '@/vault/workspace/delivered-files'
@@ -166,16 +167,14 @@ function DeliveredFileCard({
           <span className="m-file-card-name">{label || name}</span>
           <span className="m-file-card-meta">{meta}</span>
         </span>
-        <button
-          type="button"
-          className="m-icon-button"
-          aria-label={t('chat.delivery_open')}
+        <IconButton
+          label={t('chat.delivery_open')}
           title={t('chat.delivery_open')}
           disabled={opening.busy}
           onClick={() => void opening.run()}
         >
           <IconExternalLink size={18} />
-        </button>
+        </IconButton>
       </div>
     </div>
   )

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconExpand, IconGlobe, IconImage, IconPlay } from '@/foundation/widgets/icons'
 import { ArtifactFrame } from '../artifact/ArtifactFrame'
 import './delivery.css'
@@ -32,15 +33,13 @@ export function InlineArtifactPreview({
           </button>
         )}
         {onOpenArtifact && (
-          <button
-            type="button"
-            className="m-icon-button"
-            aria-label={t('mobile.artifact.open_fullscreen')}
+          <IconButton
+            label={t('mobile.artifact.open_fullscreen')}
             title={t('mobile.artifact.open_fullscreen')}
             onClick={() => onOpenArtifact({ path: `component.${language}`, content: codeStr })}
           >
             <IconExpand size={18} />
-          </button>
+          </IconButton>
         )}
       </figcaption>
       {isLoaded ? (

@@ -1,6 +1,7 @@
 import type { Ref } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconArchive, IconPlus } from '@/foundation/widgets/icons'
 import type { ChatScreen } from '../screen/chat-screen'
 import { EmptyTaskList } from '../session-list/EmptyTaskList'
@@ -53,15 +54,13 @@ function TaskHeading({ home, ref }: { home: ChatHome; ref: Ref<HTMLDivElement> }
         {t(archived ? 'chat.archived' : 'chat.tasks')}{' '}
         {tasks && <span className="m-home-count">({tasks.length})</span>}
       </h2>
-      <button
-        type="button"
-        className="m-icon-button"
-        aria-label={t('chat.archived')}
+      <IconButton
+        label={t('chat.archived')}
         aria-pressed={archived}
         onClick={() => showArchived(!archived)}
       >
         <IconArchive size={20} />
-      </button>
+      </IconButton>
       <button
         type="button"
         className={`m-button is-small ${archived ? 'is-away' : ''}`}

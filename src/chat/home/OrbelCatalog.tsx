@@ -1,6 +1,7 @@
 import type { ReactNode, Ref } from 'react'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import {
   IconChevronDown,
   IconCloud,
@@ -64,25 +65,18 @@ export function OrbelCatalog({ home, selectedId, list, isCollapsed, onToggle }: 
         </button>
         {count > 0 &&
           LAYOUTS.map(([value, Icon]) => (
-            <button
+            <IconButton
               key={value}
-              type="button"
-              className="m-icon-button"
-              aria-label={t(`orbels.layout.${value}`)}
+              label={t(`orbels.layout.${value}`)}
               aria-pressed={layout === value}
               onClick={() => setLayout(value)}
             >
               <Icon size={18} />
-            </button>
+            </IconButton>
           ))}
-        <button
-          type="button"
-          className="m-icon-button"
-          aria-label={t('orbels.cloud.new')}
-          onClick={orbelChats.openOrbelCreator}
-        >
+        <IconButton label={t('orbels.cloud.new')} onClick={orbelChats.openOrbelCreator}>
           <IconPlus size={20} />
-        </button>
+        </IconButton>
       </div>
       <div ref={list} className={`m-orbel-catalog is-${layout}`} inert={isCollapsed}>
         {butler && entry(butler.orbel, t('orbels.butler.badge_short'))}

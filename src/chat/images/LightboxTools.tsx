@@ -1,4 +1,5 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import type { useImageZoom } from './use-image-zoom'
 
@@ -26,62 +27,38 @@ export function LightboxTools({ zoom, index, count, leaf, onClose }: LightboxToo
         </span>
       )}
       <div className="m-lightbox-bar">
-        <button
-          type="button"
-          className="m-icon-button"
-          aria-label={t('chat.image_zoom_out')}
+        <IconButton
+          label={t('chat.image_zoom_out')}
           disabled={scale <= LOWEST_SCALE}
           onClick={zoom.zoomOut}
         >
           −
-        </button>
+        </IconButton>
         <span className="m-lightbox-scale">{Math.round(scale * 100)}%</span>
-        <button
-          type="button"
-          className="m-icon-button"
-          aria-label={t('chat.image_zoom_in')}
+        <IconButton
+          label={t('chat.image_zoom_in')}
           disabled={scale >= HIGHEST_SCALE}
           onClick={zoom.zoomIn}
         >
           +
-        </button>
-        <button
-          type="button"
-          className="m-icon-button"
-          aria-label={t('chat.image_zoom_reset')}
-          onClick={zoom.reset}
-        >
+        </IconButton>
+        <IconButton label={t('chat.image_zoom_reset')} onClick={zoom.reset}>
           1×
-        </button>
+        </IconButton>
         {count > 1 && (
           <>
-            <button
-              type="button"
-              className="m-icon-button"
-              aria-label={t('chat.image_prev')}
-              onClick={() => leaf(-1)}
-            >
+            <IconButton label={t('chat.image_prev')} onClick={() => leaf(-1)}>
               ‹
-            </button>
-            <button
-              type="button"
-              className="m-icon-button"
-              aria-label={t('chat.image_next')}
-              onClick={() => leaf(1)}
-            >
+            </IconButton>
+            <IconButton label={t('chat.image_next')} onClick={() => leaf(1)}>
               ›
-            </button>
+            </IconButton>
           </>
         )}
       </div>
-      <button
-        type="button"
-        className="m-icon-button m-lightbox-close"
-        aria-label={t('common.close')}
-        onClick={onClose}
-      >
+      <IconButton className="m-lightbox-close" label={t('common.close')} onClick={onClose}>
         <IconClose size={22} />
-      </button>
+      </IconButton>
     </div>
   )
 }

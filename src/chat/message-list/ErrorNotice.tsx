@@ -1,4 +1,5 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose, IconWarning } from '@/foundation/widgets/icons'
 import { isTechnicalErrorText } from './technical-error-text'
 
@@ -32,14 +33,9 @@ export function ErrorNotice({ error, onDismiss, onContinue }: ErrorNoticeProps) 
           </button>
         )}
       </div>
-      <button
-        type="button"
-        className="m-icon-button"
-        aria-label={t('common.close')}
-        onClick={onDismiss}
-      >
+      <IconButton label={t('common.close')} onClick={onDismiss}>
         <IconClose size={18} />
-      </button>
+      </IconButton>
     </div>
   )
 }

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import type { ReviewPackRef } from '@/notes/packs/pack-files'
@@ -46,15 +47,13 @@ export function PackCommentForm({
             <li key={draft.id}>
               <span className="m-tag">{draft.file ?? t('pack.comment_scope_pack')}</span>
               <p>{draft.text}</p>
-              <button
-                type="button"
-                className="m-icon-button"
-                aria-label={t('pack.comment_remove')}
+              <IconButton
+                label={t('pack.comment_remove')}
                 disabled={isBusy}
                 onClick={() => review.remove(draft.id)}
               >
                 <IconClose size={16} />
-              </button>
+              </IconButton>
             </li>
           ))}
         </ul>

@@ -1,6 +1,7 @@
 import { type TouchEvent, useRef } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconChevronLeft, IconChevronRight } from '@/foundation/widgets/icons'
 import type { PackFlatItem } from '@/notes/packs/pack-tree'
 import { PackCaption, PackItemTitle } from './PackCaption'
@@ -39,25 +40,13 @@ export function PackCurrentItem({
             <PackItemTitle host={host} item={item} />
           </h3>
         </div>
-        <button
-          type="button"
-          className="m-icon-button"
-          aria-label={t('pack.prev')}
-          disabled={index === 0}
-          onClick={() => onStep(-1)}
-        >
+        <IconButton label={t('pack.prev')} disabled={index === 0} onClick={() => onStep(-1)}>
           <IconChevronLeft size={20} />
-        </button>
+        </IconButton>
         <span className="m-pack-position">{t('pack.position', { index: index + 1, total })}</span>
-        <button
-          type="button"
-          className="m-icon-button"
-          aria-label={t('pack.next')}
-          disabled={index === total - 1}
-          onClick={() => onStep(1)}
-        >
+        <IconButton label={t('pack.next')} disabled={index === total - 1} onClick={() => onStep(1)}>
           <IconChevronRight size={20} />
-        </button>
+        </IconButton>
       </div>
       <div className={`m-pack-item ${isSheet ? 'is-sheet' : ''}`}>
         <div className="m-pack-media" {...swipe}>

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconChatBubble, IconClose, IconList } from '@/foundation/widgets/icons'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
@@ -87,15 +88,14 @@ export function PackViewer({ host, indexPath, artifacts, onClose }: PackViewerPr
       <div ref={viewer} className="m-pack-shell">
         <header className="m-pack-header">
           {!isGallery && (
-            <button
-              type="button"
-              className="m-icon-button m-pack-outline-toggle"
-              aria-label={t('pack.tree')}
+            <IconButton
+              className="m-pack-outline-toggle"
+              label={t('pack.tree')}
               aria-expanded={showsOutline}
               onClick={() => setShowsOutline(!showsOutline)}
             >
               <IconList size={20} />
-            </button>
+            </IconButton>
           )}
           <div className="m-pack-heading" title={dir}>
             <h2>{title}</h2>
@@ -125,14 +125,9 @@ export function PackViewer({ host, indexPath, artifacts, onClose }: PackViewerPr
             <span className="m-pack-comments-label">{t('pack.comments')}</span>
             {commentCount > 0 && <span>{commentCount}</span>}
           </button>
-          <button
-            type="button"
-            className="m-icon-button"
-            aria-label={t('pack.close')}
-            onClick={onClose}
-          >
+          <IconButton label={t('pack.close')} onClick={onClose}>
             <IconClose size={20} />
-          </button>
+          </IconButton>
         </header>
 
         {!isGallery && (

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import type { ChatScreen } from '../screen/chat-screen'
 import { PanelContent, type PanelOpeners } from './PanelContent'
@@ -46,14 +47,9 @@ export function ChatSidePanel({ screen, ...openers }: ChatSidePanelProps) {
       >
         <header className="m-chat-panel-header">
           <h2>{t('mobile.chat_panel.title')}</h2>
-          <button
-            type="button"
-            className="m-icon-button"
-            aria-label={t('common.close')}
-            onClick={close}
-          >
+          <IconButton label={t('common.close')} onClick={close}>
             <IconClose size={20} />
-          </button>
+          </IconButton>
         </header>
         {isDrawn && <PanelContent screen={screen} {...openers} />}
       </aside>

@@ -5,6 +5,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { useClosingAnimation } from '@/foundation/widgets/closing-animation'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconArchive, IconCloud, IconPin, IconPlus } from '@/foundation/widgets/icons'
 import { useModalLayer } from '@/foundation/widgets/modal-layer'
 import type { ChatScreen } from '../screen/chat-screen'
@@ -47,24 +48,17 @@ export function SessionsDrawer({ screen }: { screen: ChatScreen }) {
           >
             {t(archived ? 'chat.archived' : 'chat.tasks')}
           </button>
-          <button
-            type="button"
-            className="m-icon-button"
-            aria-label={t('chat.archived')}
+          <IconButton
+            label={t('chat.archived')}
             aria-pressed={archived}
             onClick={() => showArchived(!archived)}
           >
             <IconArchive size={20} />
-          </button>
+          </IconButton>
           {!archived && (
-            <button
-              type="button"
-              className="m-icon-button"
-              aria-label={t('chat.new')}
-              onClick={startNewChat}
-            >
+            <IconButton label={t('chat.new')} onClick={startNewChat}>
               <IconPlus size={20} />
-            </button>
+            </IconButton>
           )}
         </header>
         <DrawerList key={String(archived)} screen={screen} tasks={tasks} />

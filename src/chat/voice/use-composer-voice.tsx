@@ -3,6 +3,7 @@ import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
 import { Banner } from '@/foundation/widgets/Banner'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconKeyboard, IconWaveform } from '@/foundation/widgets/icons'
 import type { ComposerMode, VoiceSlot } from '../composer/ChatComposer'
 import { useHoldToTalk } from './use-hold-to-talk'
@@ -95,15 +96,13 @@ export function useComposerVoice(options: ComposerVoiceOptions): ComposerVoice {
       </section>
     ),
     toolbarLeading: (
-      <button
-        type="button"
-        className="m-icon-button"
-        aria-label={t('chat.voice.toggle')}
+      <IconButton
+        label={t('chat.voice.toggle')}
         aria-pressed="true"
         onClick={() => setMode(draft.trim() || hasImages ? 'edit' : 'idle')}
       >
         <IconKeyboard size={22} />
-      </button>
+      </IconButton>
     ),
   }
   return {

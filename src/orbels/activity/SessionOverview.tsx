@@ -4,6 +4,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { toEpochMs } from '@/foundation/records/session-times'
 import { useNow } from '@/foundation/time/use-now'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconChevronRight } from '@/foundation/widgets/icons'
 import { FIGURE_MOOD_LABELS, type FigurePresence } from '../figure/figure-mood'
 import './activity.css'
@@ -54,14 +55,9 @@ export function SessionOverview({
           <p className="m-session-overview-status">{[status, ...details].join(' · ')}</p>
         </div>
         {onOpenDetails && (
-          <button
-            type="button"
-            className="m-icon-button"
-            aria-label={t('orbels.details')}
-            onClick={onOpenDetails}
-          >
+          <IconButton label={t('orbels.details')} onClick={onOpenDetails}>
             <IconChevronRight size={20} />
-          </button>
+          </IconButton>
         )}
       </div>
       {session.title.trim() !== name && <p className="m-session-overview-title">{session.title}</p>}
