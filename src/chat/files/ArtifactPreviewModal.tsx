@@ -1,5 +1,7 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useState } from 'react'
+import { useCopying } from '@/foundation/async/use-copying'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconCheck, IconClose, IconCopy, IconFile } from '@/foundation/widgets/icons'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
@@ -53,14 +55,9 @@ export function ArtifactPreviewModal({ preview, onClose }: ArtifactPreviewModalP
       titleEnd={
         <>
           {canCopy && <CopyButton text={content} />}
-          <button
-            type="button"
-            className="m-icon-button"
-            aria-label={t('common.close')}
-            onClick={onClose}
-          >
+          <IconButton label={t('common.close')} onClick={onClose}>
             <IconClose size={20} />
-          </button>
+          </IconButton>
         </>
       }
       onClose={onClose}
@@ -70,32 +67,17 @@ export function ArtifactPreviewModal({ preview, onClose }: ArtifactPreviewModalP
   )
 }
 
-const COPIED_MS = 1500
-
 function CopyButton({ text }: { text: string }) {
   const { t } = useI18n()
-  const [isCopied, setCopied] = useState(false)
-  useEffect(() => {
-    if (!isCopied) return
-    const timer = setTimeout(() => setCopied(false), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [isCopied])
-
-  const copy = () =>
-    navigator.clipboard.writeText(text).then(
-      () => setCopied(true),
-      () => undefined,
-    )
+  const { isCopied, copy } = useCopying(text)
   return (
-    <button
-      type="button"
-      className="m-icon-button"
-      aria-label={t('chat.message.copy')}
+    <IconButton
+      label={t('chat.message.copy')}
       title={t('chat.message.copy')}
       onClick={() => void copy()}
     >
       {isCopied ? <IconCheck size={20} /> : <IconCopy size={20} />}
-    </button>
+    </IconButton>
   )
 }
 

@@ -1,6 +1,8 @@
 import { useMemo, useRef } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { webContentFrameAttrs } from '@/foundation/layout/frame-tags'
+import { hostNameOf } from '@/foundation/values/host-name'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconArrowLeft, IconChevronLeft, IconClose, IconExpand } from '@/foundation/widgets/icons'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import '../artifact/artifact-frame.css'
@@ -10,14 +12,6 @@ import type { LinkViewerState } from './preview-states'
 /** With an origin of its own, a page of the web works as it does in a browser. */
 const SANDBOX =
   'allow-scripts allow-forms allow-same-origin allow-popups allow-popups-to-escape-sandbox'
-
-function hostNameOf(url: string): string {
-  try {
-    return new URL(url).hostname || url
-  } catch {
-    return url
-  }
-}
 
 interface InAppLinkViewerProps {
   viewer: LinkViewerState
@@ -40,14 +34,9 @@ export function InAppLinkViewer({ viewer, onChange }: InAppLinkViewerProps) {
     }
   }
   const close = (
-    <button
-      type="button"
-      className="m-icon-button"
-      aria-label={t('common.close')}
-      onClick={() => onChange(null)}
-    >
+    <IconButton label={t('common.close')} onClick={() => onChange(null)}>
       <IconClose size={20} />
-    </button>
+    </IconButton>
   )
 
   return (
@@ -64,40 +53,34 @@ export function InAppLinkViewer({ viewer, onChange }: InAppLinkViewerProps) {
           role="toolbar"
           aria-label={t('mobile.link_viewer.fullscreen')}
         >
-          <button
-            type="button"
-            className="m-icon-button"
-            aria-label={t('mobile.link_viewer.exit_fullscreen')}
+          <IconButton
+            label={t('mobile.link_viewer.exit_fullscreen')}
             title={t('mobile.link_viewer.exit_fullscreen')}
             onClick={() => setFullscreen(false)}
           >
             <IconChevronLeft size={20} />
-          </button>
+          </IconButton>
           {close}
         </div>
       ) : (
         <header className="m-link-viewer-header">
-          <button
-            type="button"
-            className="m-icon-button"
-            aria-label={t('mobile.link_viewer.back')}
+          <IconButton
+            label={t('mobile.link_viewer.back')}
             title={t('mobile.link_viewer.back')}
             onClick={goBack}
           >
             <IconArrowLeft size={20} />
-          </button>
+          </IconButton>
           <h2 className="m-link-viewer-title" title={url}>
             {hostNameOf(url)}
           </h2>
-          <button
-            type="button"
-            className="m-icon-button"
-            aria-label={t('mobile.link_viewer.fullscreen')}
+          <IconButton
+            label={t('mobile.link_viewer.fullscreen')}
             title={t('mobile.link_viewer.fullscreen')}
             onClick={() => setFullscreen(true)}
           >
             <IconExpand size={20} />
-          </button>
+          </IconButton>
           {close}
         </header>
       )}

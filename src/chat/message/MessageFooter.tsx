@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import type { ReactNode } from 'react'
+import { useCopying } from '@/foundation/async/use-copying'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
 import { modelLabel } from '@/foundation/models/model-choice'
@@ -9,8 +10,6 @@ import { IconCheck, IconCopy, IconPencil } from '@/foundation/widgets/icons'
 import type { MessageActions } from '../sending/message-actions'
 import { QuoteIcon } from './QuoteIcon'
 import { ReactionPicker } from './ReactionPicker'
-
-const COPIED_MS = 1500
 
 interface MessageFooterProps {
   msg: ChatMessage
@@ -72,21 +71,7 @@ export function MessageFooter({
 /** Says with a sign that the text is copied. */
 function CopyAction({ text }: { text: string }) {
   const { t } = useI18n()
-  const [isCopied, setIsCopied] = useState(false)
-  useEffect(() => {
-    if (!isCopied) return
-    const timer = setTimeout(() => setIsCopied(false), COPIED_MS)
-    return () => clearTimeout(timer)
-  }, [isCopied])
-
-  const copy = async () => {
-    try {
-      await navigator.clipboard.writeText(text)
-      setIsCopied(true)
-    } catch (error) {
-      console.warn('[Chat] the message cannot be copied:', error)
-    }
-  }
+  const { isCopied, copy } = useCopying(text)
   return (
     <MessageAction label={t('chat.message.copy')} onPress={() => void copy()}>
       {isCopied ? <IconCheck /> : <IconCopy />}

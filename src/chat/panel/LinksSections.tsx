@@ -1,4 +1,5 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { hostNameOf } from '@/foundation/values/host-name'
 import { LINK_GROUP_LABEL_KEYS, type LinkGroup } from './message-links'
 import { PanelItem, PanelSection } from './PanelSection'
 
@@ -17,7 +18,7 @@ export function LinksSections({
         <PanelItem
           key={url}
           label={label}
-          detail={hostOf(url)}
+          detail={hostNameOf(url)}
           title={url}
           onClick={() => onOpen(url)}
         />
@@ -25,5 +26,3 @@ export function LinksSections({
     </PanelSection>
   ))
 }
-
-const hostOf = (url: string) => (URL.canParse(url) ? new URL(url).hostname : url)

@@ -1,5 +1,6 @@
 import { stripProtocolMarkers, stripThinking } from '@/engine/reply/thinking-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { hostNameOf } from '@/foundation/values/host-name'
 import { asPlainObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
 
 interface MessageLink {
@@ -49,15 +50,7 @@ function extractMarkdownLinks(text: string): MessageLink[] {
 function extractBareUrls(text: string): MessageLink[] {
   const bare = stripThinking(text).replace(MARKDOWN_LINK, ' ').replace(XML_NAMESPACE, ' ')
   const urls = bare.match(BARE_URL) ?? []
-  return distinct(urls.map(withoutPunctuation).map((url) => ({ label: hostOf(url), url })))
-}
-
-function hostOf(url: string): string {
-  try {
-    return new URL(url).hostname
-  } catch {
-    return url
-  }
+  return distinct(urls.map(withoutPunctuation).map((url) => ({ label: hostNameOf(url), url })))
 }
 
 /** What a search found: its results in one of the forms that providers use, and other addresses. */
