@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { Listeners } from '@/foundation/state/listeners'
 import { ApiError } from '../core/api-error'
 import type { MediaStore } from '../core/media-store'
 import type { StateFolder } from '../core/state-folder'
@@ -17,7 +18,7 @@ export type NewMessage = Partial<ChatMessage> & Pick<ChatMessage, 'role' | 'cont
 
 /** All cloud chats: one record each, changed in place and then reported with `changed`. */
 export class ChatStore {
-  private readonly listeners = new Set<(notice: ChatNotice) => void>()
+  private readonly listeners = new Listeners<ChatNotice>()
 
   constructor(
     private readonly state: StateFolder,
@@ -110,12 +111,10 @@ export class ChatStore {
   }
 
   announce(notice: ChatNotice): void {
-    for (const listener of this.listeners) listener(notice)
+    this.listeners.notify(notice)
   }
 
-  onNotice(listener: (notice: ChatNotice) => void): void {
-    this.listeners.add(listener)
-  }
+  readonly onNotice = this.listeners.add
 }
 
 const nameOf = ({ accountId, id }: Pick<Chat, 'accountId' | 'id'>) => `${accountId}/chats/${id}`

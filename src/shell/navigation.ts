@@ -54,11 +54,6 @@ export const START: Navigation = {
   returnTo: null,
 }
 
-/** What a signed-out account leaves behind must not show to the next one. */
-export const FORGET_ACCOUNT: Partial<Navigation> = {
-  ...START,
-}
-
 /** Takes the step and, when it ends a detour, the way back. */
 export function navigate(before: Navigation, step: Partial<Navigation>): Navigation {
   const after = { ...before, ...step }
@@ -69,8 +64,6 @@ export function navigate(before: Navigation, step: Partial<Navigation>): Navigat
   const ended = detour === 'miniprog' ? after.openMiniprog === null : !after.inConversation
   return ended ? { ...after, module: before.returnTo, returnTo: null } : after
 }
-
-export type BackStep = Partial<Navigation> | 'computer-back'
 
 /** Android's Back where no screen wanted it; null when there is nowhere left to go back to. */
 export function backStep(at: Navigation, shell: { split: boolean; inComputerChat: boolean }) {

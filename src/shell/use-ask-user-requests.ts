@@ -55,5 +55,5 @@ export function useAskUserRequests(onNew: () => void) {
     [client, forget],
   )
 
-  return { pending, respond, forgetAll: useCallback(() => setPending([]), []) }
+  return { pending, respond, forgetAll: () => setPending([]) }
 }

@@ -3,7 +3,7 @@ import { useClient } from '@/client/ClientProvider'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import { ASK_BUTLER_EVENT, REQUEST_OPEN_MINIPROG_EVENT } from '@/miniprog/links/app-links'
 import type { ShortcutTarget } from '@/platform/app/shortcuts'
-import { FORGET_ACCOUNT, type Navigation, navigate, START } from './navigation'
+import { type Navigation, navigate, START } from './navigation'
 
 /** Sent on the document by the reminders' list. */
 const OPEN_CLOUD_HOME_EVENT = 'orbel:mobile-open-cloud-home'
@@ -47,8 +47,6 @@ export function useNavigation() {
           ...step,
         })
       },
-
-      forgetAccount: () => go(FORGET_ACCOUNT),
     }
   }, [go])
 
@@ -84,5 +82,3 @@ export function useNavigation() {
 
   return { at, go, switchModule, ...actions }
 }
-
-export type ShellNavigation = ReturnType<typeof useNavigation>

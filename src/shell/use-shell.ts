@@ -1,27 +1,25 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { useLatest } from '@/foundation/async/use-latest'
 import { runBackHandlers } from '@/foundation/layout/back-handlers'
 import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
-import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import { useSplitLayout } from '@/foundation/layout/split-layout'
-import { IS_ANDROID } from '@/platform/platform-name'
 import { watchWebViewLife } from './diagnostics/web-view-life'
 import { useShareFork } from './dialogs/use-share-fork'
-import { installEdgeSwipeBack } from './entry/edge-swipe'
 import { useAndroidBack } from './entry/use-android-back'
 import { useAppLifecycle } from './entry/use-app-lifecycle'
+import { useEdgeSwipeBack } from './entry/use-edge-swipe-back'
 import { useIncomingLinks } from './entry/use-incoming-links'
 import { useKeyboardInset } from './layout/use-keyboard-inset'
 import { useSplitSide } from './layout/use-split-side'
-import { useSideRailProbe } from './nav/use-side-rail-probe'
-import { backStep } from './navigation'
+import { useSideRail } from './nav/use-side-rail'
+import { backStep, START } from './navigation'
 import { SETTINGS_PARENT } from './settings/settings-screens'
 import { useAccountWatch } from './use-account-watch'
 import { useAskUserRequests } from './use-ask-user-requests'
 import { useComputerSource } from './use-computer-source'
 import { useMiniprogShortcuts } from './use-miniprog-shortcuts'
 import { useNavigation } from './use-navigation'
+import { useSignOut } from './use-sign-out'
 
 const CONVERSATION_LEFT = {
   inConversation: false,
@@ -43,7 +41,7 @@ export function useShell() {
   const computer = useComputerSource(go)
   const shortcuts = useMiniprogShortcuts(account.auth)
   const keyboard = useKeyboardInset()
-  const hasSideRail = useSideRailProbe()
+  const { hasSideRail, moduleBack, sideRailBack } = useSideRail()
   const showChats = useCallback(() => go({ module: 'chat' }), [go])
   const questions = useAskUserRequests(showChats)
   const shareFork = useShareFork({
@@ -59,7 +57,6 @@ export function useShell() {
   const split = useSplitLayout() && !isComputer
   const splitSide = useSplitSide(split, at.inConversation)
   const canLeaveChat = at.module === 'chat' && inChat && !split
-  const [moduleBack, setModuleBack] = useState<Partial<Record<MobileModuleId, () => void>>>({})
 
   const leaveChat = useCallback(() => {
     const { inConversation, ...layers } = CONVERSATION_LEFT
@@ -83,24 +80,16 @@ export function useShell() {
   }, [at, computer.back, computer.ui.inChat, go, split])
   const asksToExit = useAndroidBack(goBack)
 
-  const swipe = useLatest({
+  useEdgeSwipeBack({
     isDrawerOpen: () => at.showSessions,
     closeDrawer: () => go({ showSessions: false }),
-    goBack(area: 'page' | 'viewer') {
+    goBack(area) {
       if (runBackHandlers() || area === 'viewer') return
       if (at.module !== 'chat') go({ module: 'chat' })
       else if (isComputer && computer.ui.inChat) computer.back()
       else if (at.inConversation && !split) openFullSessionList()
     },
   })
-  useEffect(() => {
-    if (IS_ANDROID) return
-    return installEdgeSwipeBack({
-      isDrawerOpen: () => swipe.current.isDrawerOpen(),
-      closeDrawer: () => swipe.current.closeDrawer(),
-      goBack: (area) => swipe.current.goBack(area),
-    })
-  }, [swipe])
 
   useEffect(() => watchWebViewLife(client), [client])
   useIncomingLinks(navigation.openMiniprogTarget)
@@ -111,34 +100,16 @@ export function useShell() {
     if (!at.inConversation && !computer.ui.inChat) notifyKeyboardFocus(false)
   }, [at.inConversation, computer.ui.inChat])
 
-  // Only once the account is gone: cleared before, the screens would show their beginnings meanwhile.
-  // What came before a sign-in, such as the tap on a reminder, waits for it.
-  const isSignedIn = account.auth.user !== null
-  const wasSignedIn = useRef(isSignedIn)
-  const { setExpired } = account
-  const { forgetAccount } = navigation
-  const { forgetAll: forgetQuestions } = questions
-  useEffect(() => {
-    const hasSignedOut = wasSignedIn.current && !isSignedIn
-    wasSignedIn.current = isSignedIn
-    if (!hasSignedOut) return
-    setExpired(false)
-    forgetAccount()
-    forgetQuestions()
-  }, [forgetAccount, forgetQuestions, isSignedIn, setExpired])
+  useSignOut(account.auth.user !== null, () => {
+    account.setExpired(false)
+    // What the account leaves behind must not show to the next one.
+    go(START)
+    questions.forgetAll()
+  })
 
   const settingsParent = at.module === 'settings' ? SETTINGS_PARENT[at.settingsScreen] : null
   const closeMiniprog =
     at.module === 'miniprog' && at.openMiniprog ? () => go({ openMiniprog: null }) : undefined
-
-  const sideRailBack = useMemo(
-    () => ({
-      enabled: hasSideRail,
-      setBack: (module: MobileModuleId, handler: (() => void) | null) =>
-        setModuleBack((before) => ({ ...before, [module]: handler ?? undefined })),
-    }),
-    [hasSideRail],
-  )
 
   return {
     account,

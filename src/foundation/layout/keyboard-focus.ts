@@ -1,18 +1,12 @@
 import type { FocusEvent } from 'react'
+import { Listeners } from '../state/listeners'
 
-type Subscriber = (focused: boolean) => void
-
-const subscribers = new Set<Subscriber>()
+const focusListeners = new Listeners<boolean>()
 
 /** For text fields that know better than the page whether the keyboard is open. */
-export function notifyKeyboardFocus(focused: boolean): void {
-  for (const subscriber of subscribers) subscriber(focused)
-}
+export const notifyKeyboardFocus = (focused: boolean) => focusListeners.notify(focused)
 
-export function subscribeKeyboardFocus(subscriber: Subscriber): () => void {
-  subscribers.add(subscriber)
-  return () => subscribers.delete(subscriber)
-}
+export const subscribeKeyboardFocus = focusListeners.add
 
 const TEXT_INPUT_TYPES = ['text', 'search', 'email', 'password', 'url', 'tel', 'number']
 
@@ -24,7 +18,7 @@ export function isTextEntryElement(element: Element | null): boolean {
 }
 
 /** Focus moves from field to field with a gap; the keyboard stays open across it. */
-const FOCUS_GAP_MS = 80
+export const FOCUS_GAP_MS = 80
 
 interface FocusHandlers<T> {
   onFocus?: (event: FocusEvent<T>) => void

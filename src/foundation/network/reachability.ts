@@ -1,3 +1,5 @@
+import { type Listener, Listeners } from '../state/listeners'
+
 export type Reachability = 'unknown' | 'online' | 'offline'
 
 export interface ReachabilityState {
@@ -5,8 +7,6 @@ export interface ReachabilityState {
   /** The network has been away for long enough to say so. */
   showBanner: boolean
 }
-
-type Listener = (state: ReachabilityState) => void
 
 /** Where the monitor gets its knowledge from. */
 interface ReachabilitySource {
@@ -20,7 +20,7 @@ interface ReachabilitySource {
 /** Whether the network is there. Starts with its first subscriber. */
 export class ReachabilityMonitor {
   private state: ReachabilityState = { reachability: 'unknown', showBanner: false }
-  private readonly listeners = new Set<Listener>()
+  private readonly listeners = new Listeners<ReachabilityState>()
   private bannerTimer: ReturnType<typeof setTimeout> | undefined
   private end: (() => void) | undefined
 
@@ -28,11 +28,11 @@ export class ReachabilityMonitor {
 
   readonly getState = (): ReachabilityState => this.state
 
-  readonly subscribe = (listener: Listener): (() => void) => {
-    this.listeners.add(listener)
+  readonly subscribe = (listener: Listener<ReachabilityState>): (() => void) => {
+    const unsubscribe = this.listeners.add(listener)
     listener(this.state)
     this.start()
-    return () => this.listeners.delete(listener)
+    return unsubscribe
   }
 
   start(): void {
@@ -72,6 +72,6 @@ export class ReachabilityMonitor {
 
   private change(state: ReachabilityState): void {
     this.state = state
-    for (const listener of [...this.listeners]) listener(state)
+    this.listeners.notify(state)
   }
 }

@@ -1,4 +1,5 @@
 import { useRef, useSyncExternalStore } from 'react'
+import { Listeners } from './listeners'
 
 type Change<State> = Partial<State> | ((state: State) => Partial<State>)
 
@@ -14,7 +15,7 @@ export interface Store<State> {
 
 export function createStore<State extends object>(initial: State): Store<State> {
   let state = initial
-  const listeners = new Set<() => void>()
+  const listeners = new Listeners()
   return {
     get: () => state,
     set(change) {
@@ -22,12 +23,9 @@ export function createStore<State extends object>(initial: State): Store<State> 
       const names = Object.keys(changes) as (keyof State)[]
       if (names.every((name) => Object.is(changes[name], state[name]))) return
       state = { ...state, ...changes }
-      for (const listener of [...listeners]) listener()
+      listeners.notify()
     },
-    subscribe(listener) {
-      listeners.add(listener)
-      return () => listeners.delete(listener)
-    },
+    subscribe: listeners.add,
   }
 }
 

@@ -1,3 +1,4 @@
+import { Listeners } from '../state/listeners'
 import { writeLocal } from '../state/local-store'
 import { paletteCssVariables } from './palette'
 import { DARK_ACCENT_PALETTES, LIGHT_ACCENT_PALETTES } from './palette-tables'
@@ -41,15 +42,10 @@ export function themeForPreference(
   return (systemIsDark ?? isNightHour(now)) ? 'dark' : 'light'
 }
 
-type ResolvedThemeListener = (theme: ResolvedTheme) => void
-
-const listeners = new Set<ResolvedThemeListener>()
+const themeListeners = new Listeners<ResolvedTheme>()
 
 /** For what draws its own colours, such as the note editor. Returns the way to stop listening. */
-export function onResolvedThemeChange(listener: ResolvedThemeListener): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+export const onResolvedThemeChange = themeListeners.add
 
 export function currentResolvedTheme(): ResolvedTheme {
   return document.documentElement.dataset.theme === 'light' ? 'light' : 'dark'
@@ -70,5 +66,5 @@ export function applyTheme({ resolved, palette }: ThemeState): void {
   writeLocal('orbel_last_theme', resolved)
   document.querySelector('meta[name="theme-color"]')?.setAttribute('content', colors.mobileBg)
 
-  if (before !== resolved) for (const listener of listeners) listener(resolved)
+  if (before !== resolved) themeListeners.notify(resolved)
 }

@@ -37,7 +37,7 @@ export function swipeDirection({ left, right, vertical }: Travel): 'left' | 'rig
   return counts(left) ? 'left' : null
 }
 
-interface SwipeActions {
+export interface SwipeActions {
   isDrawerOpen: () => boolean
   closeDrawer: () => void
   /** Inside the desktop viewer only what covers the screen may react. */

@@ -1,11 +1,13 @@
 import { useEffect, useState } from 'react'
-import { isTextEntryElement, subscribeKeyboardFocus } from '@/foundation/layout/keyboard-focus'
+import {
+  FOCUS_GAP_MS,
+  isTextEntryElement,
+  subscribeKeyboardFocus,
+} from '@/foundation/layout/keyboard-focus'
 import { IS_ANDROID } from '@/platform/platform-name'
 
 /** What shrinks less is no keyboard. */
 const KEYBOARD_MIN_PX = 72
-/** Focus moves from field to field with a gap. */
-const FOCUS_GAP_MS = 80
 
 interface KeyboardInset {
   open: boolean

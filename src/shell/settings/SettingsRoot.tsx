@@ -15,6 +15,7 @@ import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import { CreditGrantRewardsList } from '../grants/CreditGrantRewardsList'
+import { useEnvironment } from '../use-environment'
 import { AppearanceSection } from './AppearanceSection'
 import type { MobileSettingsProps } from './MobileSettings'
 import { PermissionRules } from './PermissionRules'
@@ -22,7 +23,7 @@ import { PrivacySection } from './PrivacySection'
 import type { SettingsScreenId } from './settings-screens'
 import { syncRowText } from './sync-row-text'
 import type { SettingsData } from './use-settings-data'
-import { useEnvironmentLabel, useVersionLabel } from './use-version-labels'
+import { useVersionLabel } from './use-version-label'
 
 /** As many taps on the version as show the recovery of notes. */
 const TAPS_TO_UNLOCK = 5
@@ -53,7 +54,7 @@ export function SettingsRoot({
 }: SettingsRootProps) {
   const { t, locale } = useI18n()
   const version = useVersionLabel()
-  const environment = useEnvironmentLabel()
+  const environment = useEnvironment()
   const taps = useRef(0)
 
   const countTap = () => {
