@@ -1,9 +1,8 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './orbel-app'
+import { button, expect, signIn, test } from './orbel-app'
 
 const titles = (page: Page) => page.locator('.m-session-title')
 const chat = (page: Page, title: string) => page.locator('.m-session-row', { hasText: title })
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
 /** Opens what can be done with a chat, as a long press does. */
 async function act(page: Page, title: string, action: string): Promise<void> {

@@ -1,19 +1,17 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './orbel-app'
+import { button, expect, signIn, test, write } from './orbel-app'
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name })
+const delivery = (page: Page, name: RegExp) => page.getByRole('button', { name })
 
-async function ask(page: Page, username: string, text: string): Promise<void> {
-  await signIn(page, username)
+async function ask(page: Page, text: string): Promise<void> {
+  await signIn(page)
   await button(page, 'New chat').first().tap()
-  await page.locator('.m-composer-idle').tap()
-  await page.getByRole('textbox').fill(text)
-  await page.getByRole('button', { name: 'Send', exact: true }).tap()
+  await write(page, text)
 }
 
 test('a delivered file opens over the chat, and Back closes it', async ({ page }) => {
-  await ask(page, 'demo', '/play artifact')
-  await button(page, /^report\.md/)
+  await ask(page, '/play artifact')
+  await delivery(page, /^report\.md/)
     .first()
     .tap()
   const file = page.getByRole('dialog')
@@ -27,8 +25,8 @@ test('a delivered file opens over the chat, and Back closes it', async ({ page }
 test('a pack is looked through, and what the user says of it goes to the agent', async ({
   page,
 }) => {
-  await ask(page, 'demo', '/play pack')
-  await button(page, /Postcards from the hills/).tap()
+  await ask(page, '/play pack')
+  await delivery(page, /Postcards from the hills/).tap()
   const pack = page.getByRole('dialog')
   await pack.getByRole('button', { name: 'dusk' }).tap()
   await expect(pack.getByText('2 / 2')).toBeVisible()
@@ -38,8 +36,8 @@ test('a pack is looked through, and what the user says of it goes to the agent',
   await expect(pack).toBeHidden()
   await expect(page.getByRole('textbox')).toHaveValue(/Postcards from the hills/)
 
-  await page.getByRole('button', { name: 'Send', exact: true }).tap()
-  await button(page, /Postcards from the hills/).tap()
+  await button(page, 'Send').tap()
+  await delivery(page, /Postcards from the hills/).tap()
   await pack.getByRole('button', { name: 'Comments' }).tap()
   await expect(pack.getByText('More red, please.')).toBeVisible()
 })

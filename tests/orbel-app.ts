@@ -44,6 +44,15 @@ export async function signIn(page: Page, username = 'demo', password = DEMO_PASS
   await expect(page.getByRole('navigation')).toBeVisible()
 }
 
+export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+
+/** Sends a message in the open chat. */
+export async function write(page: Page, text: string): Promise<void> {
+  await page.locator('.m-composer-idle').tap()
+  await page.getByRole('textbox').fill(text)
+  await button(page, 'Send').tap()
+}
+
 /** Goes to one of the modules at the foot of the screen. */
 export const openModule = (page: Page, name: 'Chat' | 'Notes' | 'Mini programs' | 'Settings') =>
   page.getByRole('navigation').getByRole('button', { name }).tap()

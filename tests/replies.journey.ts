@@ -1,15 +1,8 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './orbel-app'
+import { button, expect, signIn, test, write } from './orbel-app'
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const stop = (page: Page) => button(page, 'Stop generation')
 const reply = (page: Page) => page.getByRole('main').locator('[data-message-id]').last()
-
-async function write(page: Page, text: string): Promise<void> {
-  await page.locator('.m-composer-idle').tap()
-  await page.getByRole('textbox').fill(text)
-  await button(page, 'Send').tap()
-}
 
 async function startChat(page: Page, username: string, text: string): Promise<void> {
   await signIn(page, username)

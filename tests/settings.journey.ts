@@ -1,9 +1,8 @@
 import type { Page } from '@playwright/test'
-import { expect, openModule, signIn, test } from './orbel-app'
+import { button, expect, openModule, signIn, test } from './orbel-app'
 
 const choice = (page: Page, name: string) => page.getByRole('radio', { name, exact: true })
 const setting = (page: Page, name: string) => page.getByRole('switch', { name, exact: true })
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const back = (page: Page) => button(page, 'Back').tap()
 
 /** One of the ways that lead on from the settings' first screen. */

@@ -1,18 +1,11 @@
 import type { Page } from '@playwright/test'
-import { expect, signIn, test } from './orbel-app'
+import { button, expect, signIn, test, write } from './orbel-app'
 
 /** From the moment that a message is shown, as a fixed choice of many that were tried. */
 const MOMENTS_MS = [0, 15, 60, 250, 1_000]
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const chat = (page: Page) => page.locator('.m-session-row', { hasText: 'Message 0' })
 const message = (page: Page, text: string) => page.locator('[data-message-id]', { hasText: text })
-
-async function write(page: Page, text: string): Promise<void> {
-  await page.locator('.m-composer-idle').tap()
-  await page.getByRole('textbox').fill(text)
-  await button(page, 'Send').tap()
-}
 
 test.use({ modelPace: 1 })
 
