@@ -1,4 +1,4 @@
-import { currentDeviceId, withCurrentDeviceHeaders } from '@/api/account/device-identity'
+import { currentDeviceId } from '@/api/account/device-identity'
 import type { CloudAuth } from '@/api/http/client-headers'
 import type { AuthFailure } from '@/api/http/http-result'
 import { nativeGetJson } from '@/api/http/native-http'
@@ -45,6 +45,7 @@ export function authStateMembers(
     | 'credentials'
     | 'currentEnv'
     | 'getServerUrl'
+    | '_accountApiHeaders'
     | '_chatNotify'
     | '_syncAvatarPendingPoll'
   >,
@@ -90,9 +91,8 @@ export function authStateMembers(
     onAuthFailure: client.authFailureListeners.add,
 
     async checkAuth() {
-      const { accessToken } = client.authState
-      if (!accessToken) return { code: 'AUTH_MISSING' }
-      const headers = withCurrentDeviceHeaders({ Authorization: `Bearer ${accessToken}` })
+      const headers = client._accountApiHeaders()
+      if (!headers) return { code: 'AUTH_MISSING' }
       const url = joinServerUrl(client.getServerUrl(), '/api/client/me')
       const { authFailure } = await nativeGetJson(url, headers)
       if (authFailure) emitAuthFailure(authFailure)

@@ -23,8 +23,9 @@ import type {
 } from '@/foundation/records/chat-records'
 import { toggleUserReaction } from '@/foundation/records/message-reactions'
 import type { MobileClient } from '../mobile-client'
+import { keepAndShow } from '../sessions/keep-and-show'
+import { requireSession } from '../sessions/required-session'
 import type { SessionDetail } from '../sessions/session-records'
-import { keepAndShow } from './keep-and-show'
 
 interface MessagePlace {
   sessionId: string
@@ -161,9 +162,7 @@ export function chatInteractionMembers(
       const setReactions = (reactions: ChatMessage['reactions']) => {
         const message = findMessage(place)
         if (message) message.reactions = reactions?.length ? reactions : undefined
-        const session = client._sessions.get(sessionId)
-        if (!session) throw new Error('Session not found')
-        return keepAndShow(client, session)
+        return keepAndShow(client, requireSession(client, sessionId))
       }
       setReactions(toggleUserReaction(before, emoji, on))
       try {

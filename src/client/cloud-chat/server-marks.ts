@@ -3,7 +3,7 @@ import { isAutoModelId, toOnlineModelId } from '@/foundation/models/model-choice
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { applySessionChatPrefs } from '@/foundation/records/session-chat-prefs'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
-import { sessionWorkingDirectory } from '../sessions/session-workspace-paths'
+import { newChatSession } from '../sessions/new-session'
 
 /** "auto" has no prefix in the records of chats. */
 export const storedModelId = (modelId: string) => (isAutoModelId(modelId) ? 'auto' : modelId)
@@ -24,23 +24,17 @@ export function takeServerMarks(session: ChatSession, summary: CloudSessionSumma
 
 /** The record of a chat that this device did not have; its messages come when it is opened. */
 export function sessionOfListing(summary: CloudSessionSummary): ChatSession {
-  const id = crypto.randomUUID()
   const time = summary.updatedAt ?? summary.createdAt ?? new Date().toISOString()
-  const session: ChatSession = {
-    id,
-    title: summary.title || 'New Chat',
-    messages: [],
+  const session = newChatSession({
+    ...(summary.title && { title: summary.title }),
     createdAt: summary.createdAt ?? time,
     updatedAt: summary.updatedAt ?? time,
-    pinnedAt: null,
     archivedAt: summary.status === 'archived' ? time : null,
-    workspaceId: id,
-    workingDirectory: sessionWorkingDirectory(id),
     cloudChat: true,
     serverSessionId: summary.id,
     llmSessionId: summary.id,
     modelId: storedModelId(toOnlineModelId(summary.modelId) ?? 'auto'),
-  }
+  })
   takeServerMarks(session, summary)
   return session
 }

@@ -2,7 +2,7 @@ import { lastConversationMessageId } from '@/api/chat/cloud-session-identity'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { noteChatProgress } from '../cloud-turn/chat-progress'
 import type { MobileClient } from '../mobile-client'
-import { keepAndShow } from './keep-and-show'
+import { keepAndShow } from '../sessions/keep-and-show'
 
 /** Compares the chats held with what the last listing said of them, to spare most requests. */
 export interface ServerStandingMembers {

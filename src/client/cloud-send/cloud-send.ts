@@ -8,14 +8,16 @@ import {
 import { abortableSleep } from '@/engine/abortable-sleep'
 import { errorText } from '@/foundation/async/error-text'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
-import { findModelByName, modelLacksVision } from '@/foundation/models/model-entries'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { untilAborted } from '@/vault/sync/until-aborted'
-import { keepAndShow } from '../cloud-chat/keep-and-show'
+import { requireServerChat } from '../cloud-chat/cloud-chat-access'
 import { noteChatProgress } from '../cloud-turn/chat-progress'
 import type { SendChatOptions, SendChatRequest, SendChatResult } from '../local-turn/send-records'
+import { refuseUnseenImages } from '../local-turn/unseen-images'
 import type { MobileClient } from '../mobile-client'
+import { keepAndShow } from '../sessions/keep-and-show'
+import { requireSession } from '../sessions/required-session'
 import { loadAtTurnStart } from './load-at-turn-start'
 import { CloudChatCancelledError, CloudChatSendFailedError } from './send-errors'
 import { type OutgoingMessage, stopTurn, submitMessage } from './submit-message'
@@ -73,22 +75,15 @@ export function cloudSendMembers(
 ): CloudSendMembers {
   /** Refuses what can't be sent, before anything changes. */
   function check(request: SendChatRequest, options: SendChatOptions) {
-    const auth = client._getCloudAuth()
-    if (!auth) throw new Error('云端聊天需要登录 Orbel 账号。')
-    const session = client._sessions.get(request.sessionId)
-    if (!session) throw new Error('Session not found')
-    const { serverSessionId } = session
-    if (!serverSessionId) throw new Error('Cloud session is not linked to the server.')
+    const session = requireSession(client, request.sessionId)
+    const { auth, serverSessionId } = requireServerChat(client, session)
     const text = request.content.trim()
     const images = request.images ?? []
     const rewindFromMessageId = nonEmptyTrimmed(options.rewindFromMessageId)
     if (!text && images.length === 0 && !rewindFromMessageId) {
       throw new Error('A message is required.')
     }
-    const model = findModelByName(client.getAvailableModels(), request.modelId ?? 'auto')
-    if (images.length > 0 && modelLacksVision(request.modelId, model)) {
-      throw new Error('当前模型不支持图片，请切换模型后重试')
-    }
+    refuseUnseenImages(client.getAvailableModels(), request)
     if (client._activeTurnSessionIds.has(session.id)) {
       throw new Error('A response is already in progress for this chat.')
     }

@@ -1,7 +1,7 @@
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
-import { keepAndShow } from '../cloud-chat/keep-and-show'
 import type { SendChatResult } from '../local-turn/send-records'
 import type { MobileClient } from '../mobile-client'
+import { keepAndShow } from '../sessions/keep-and-show'
 import type { SessionDetail } from '../sessions/session-records'
 import { CloudChatSendFailedError } from './send-errors'
 

@@ -5,9 +5,9 @@ import {
   mapEngineHostActionToUiStream,
 } from '@/api/turn-events/turn-host-actions'
 import type { ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
-import { keepAndShow } from '../cloud-chat/keep-and-show'
-import { rebindMessageId } from '../cloud-send/message-id-rebind'
 import type { MobileClient } from '../mobile-client'
+import { keepAndShow } from '../sessions/keep-and-show'
+import { rebindMessageId } from './message-id-rebind'
 import { beginNextMessage, changeReply, errorKindOf } from './reply-changes'
 
 interface ReboundMessageIds {

@@ -1,3 +1,4 @@
+import { errorText } from '@/foundation/async/error-text'
 import {
   formatAskAnswersForModel,
   parseAskUserQuestions,
@@ -38,6 +39,6 @@ export async function askUser(
       result: formatAskAnswersForModel(answers),
     }
   } catch (error) {
-    return failedTool(TOOL_NAME, error instanceof Error ? error.message : String(error), '询问失败')
+    return failedTool(TOOL_NAME, errorText(error), '询问失败')
   }
 }

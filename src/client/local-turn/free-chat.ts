@@ -7,7 +7,10 @@ import {
 } from '@/engine/free-chat/free-chat-rules'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
 import type { ChatMessage, ChatSession, MessageImage } from '@/foundation/records/chat-records'
+import { requireServerChat } from '../cloud-chat/cloud-chat-access'
 import type { MobileClient } from '../mobile-client'
+import { switchFreeChat } from '../sessions/free-chat-switch'
+import { loadSession } from '../sessions/required-session'
 import type { SessionDetail } from '../sessions/session-records'
 import { addMessage } from './new-messages'
 import type { SendChatResult } from './send-records'
@@ -71,40 +74,18 @@ export function freeChatMembers(
     | '_whenPersisted'
   >,
 ): FreeChatMembers {
-  async function loadSession(sessionId: string): Promise<ChatSession> {
-    await client._hydrateSessions()
-    const session = client._sessions.get(sessionId)
-    if (!session) throw new Error('Session not found')
-    return session
-  }
-
-  function requireServer({ serverSessionId }: ChatSession) {
-    const auth = client._getCloudAuth()
-    if (!auth) throw new Error('云端聊天需要登录 Orbel 账号。')
-    if (!serverSessionId) throw new Error('Cloud session is not linked to the server.')
-    return { auth, serverSessionId }
-  }
-
   const isEnabled = (session: ChatSession) =>
     Boolean(session.freeChat) || client._loadChatSettings().freeChatDefault
 
   function ensureFreeChatFlag(session: ChatSession): void {
-    if (session.freeChat || !isEnabled(session)) return
-    session.freeChat = true
-    const afterMessageId = session.messages.at(-1)?.id
-    const cut = {
-      at: new Date().toISOString(),
-      freeChat: true,
-      ...(afterMessageId && { afterMessageId }),
-    }
-    session.freeChatCuts = [...(session.freeChatCuts ?? []), cut]
+    if (!session.freeChat && isEnabled(session)) switchFreeChat(session, true)
   }
 
   async function insertIntoCloudChat(
     session: ChatSession,
     { content, images, quoteMessageId }: FreeChatInsert,
   ): Promise<void> {
-    const { auth, serverSessionId } = requireServer(session)
+    const { auth, serverSessionId } = requireServerChat(client, session)
     const modelId = toCloudTurnModelId(session.modelId)
     const message = { modelId, images, quoteMessageId }
     await postFreeChatInsert(auth, serverSessionId, content.trim(), message)
@@ -127,7 +108,7 @@ export function freeChatMembers(
     modelId,
     reasoningEffort,
   }: FreeChatRepay): Promise<SendChatResult> {
-    const session = await loadSession(sessionId)
+    const session = await loadSession(client, sessionId)
     if (session.cloudChat) throw new Error('Free-chat repay is not available for cloud chats yet.')
     ensureFreeChatFlag(session)
     if (client.isSessionTurnActive(sessionId)) {
@@ -162,7 +143,7 @@ export function freeChatMembers(
 
   return {
     async insertFreeChatMessage(input) {
-      const session = await loadSession(input.sessionId)
+      const session = await loadSession(client, input.sessionId)
       ensureFreeChatFlag(session)
       if (!session.freeChat) {
         throw new Error('Free-chat mode is not enabled for this session.')
@@ -171,15 +152,15 @@ export function freeChatMembers(
       if (input.modelId) session.modelId = input.modelId
       if (session.cloudChat) await insertIntoCloudChat(session, input)
       else await insertIntoLocalChat(session, input)
-      const detail = client._toSessionDetail(await loadSession(session.id))
+      const detail = client._toSessionDetail(await loadSession(client, session.id))
       client._notifySessionUpdated(detail)
       return detail
     },
 
     async evaluateFreeChatInterrupt({ sessionId, newUserMessage }) {
-      const session = await loadSession(sessionId)
+      const session = await loadSession(client, sessionId)
       if (session.cloudChat) {
-        const { auth, serverSessionId } = requireServer(session)
+        const { auth, serverSessionId } = requireServerChat(client, session)
         const answer = await postFreeChatInterrupt(auth, serverSessionId, newUserMessage)
         if (answer.interrupted) await client._refreshCloudSession(sessionId)
         return normalizeInterruptDecision(answer.interrupt)
@@ -195,12 +176,12 @@ export function freeChatMembers(
     },
 
     async discardFreeChatInFlight({ sessionId }) {
-      const session = await loadSession(sessionId)
+      const session = await loadSession(client, sessionId)
       ensureFreeChatFlag(session)
       if (client._localTurnOf(sessionId)) client._pendingFreeChatRepay.add(sessionId)
       await client.stopChat({ sessionId, reason: 'interrupted' })
       if (session.cloudChat) await client._refreshCloudSession(sessionId)
-      return client._toSessionDetail(await loadSession(sessionId))
+      return client._toSessionDetail(await loadSession(client, sessionId))
     },
 
     repayFreeChat,

@@ -1,12 +1,12 @@
 import { findFreeChatReplyDebt } from '@/engine/free-chat/free-chat-rules'
 import { canContinueReply } from '@/engine/reply/reply-continuation'
 import { withoutOnlinePrefix } from '@/foundation/models/model-choice'
-import { findModelByName, modelLacksVision } from '@/foundation/models/model-entries'
 import { toOpenAiMessages } from '@/foundation/models/model-messages'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { stampUserMessages } from '@/foundation/time/zoned-time'
 import type { MobileClient } from '../mobile-client'
 import { MISSING_CREDENTIALS } from '../model-call/model-request'
+import { loadSession, requireSession } from '../sessions/required-session'
 import { sessionWorkingDirectory } from '../sessions/session-workspace-paths'
 import { describeSentImages } from './image-log'
 import { buildSystemPrompt, buildToolList } from './local-turn-prompt'
@@ -14,6 +14,7 @@ import { addMessage, titleAfterFirstMessage } from './new-messages'
 import type { SendChatOptions, SendChatRequest, SendChatResult } from './send-records'
 import type { LocalTurn } from './turn-records'
 import type { LocalTurnToken } from './turn-registry'
+import { refuseUnseenImages } from './unseen-images'
 
 export interface LocalTurnSendMembers {
   /**
@@ -49,25 +50,12 @@ export function localTurnSendMembers(
     | '_whenPersisted'
   >,
 ): LocalTurnSendMembers {
-  function requireSession(sessionId: string): ChatSession {
-    const session = client._sessions.get(sessionId)
-    if (!session) throw new Error('Session not found')
-    return session
-  }
-
   function sendToCloud(request: SendChatRequest, options: SendChatOptions) {
     if (options.continueAssistantMessageId) {
       throw new Error('云端聊天暂不支持从断点续写当前回合，请发送新消息或等待服务端完成。')
     }
     if (options.repayReplyToIds?.length) throw new Error('云端聊天暂不支持畅聊还债。')
     return client._sendCloudChat(request, options)
-  }
-
-  function refuseUnseenImages({ images, modelId = 'auto' }: SendChatRequest): void {
-    const model = findModelByName(client._availableModels, modelId)
-    if (images?.length && modelLacksVision(modelId, model)) {
-      throw new Error('当前模型不支持图片，请切换模型后重试')
-    }
   }
 
   function addUserMessage(session: ChatSession, request: SendChatRequest): string {
@@ -116,11 +104,11 @@ export function localTurnSendMembers(
     if (isNewMessage && !content.trim() && !images?.length) {
       throw new Error('A message is required.')
     }
-    refuseUnseenImages(request)
+    refuseUnseenImages(client._availableModels, request)
     await client.ensureSessionWorkspace(sessionId)
     if (client._isLocalTurnOver(token)) throw new Error('Cancelled')
 
-    const session = requireSession(sessionId)
+    const session = requireSession(client, sessionId)
     const reply = prepareReply(session, request, options)
     if (!client.authState.litellmUrl || !client._llmApiKey()) throw new Error(MISSING_CREDENTIALS)
 
@@ -152,8 +140,7 @@ export function localTurnSendMembers(
 
   return {
     async sendChat(request, options = {}) {
-      await client._hydrateSessions()
-      const session = requireSession(request.sessionId)
+      const session = await loadSession(client, request.sessionId)
       if (session.cloudChat) return sendToCloud(request, options)
       const token = client._enterLocalTurn(session.id, crypto.randomUUID())
       if (!token) throw new Error('A response is already in progress for this chat.')

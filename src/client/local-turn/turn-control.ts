@@ -8,7 +8,9 @@ import {
   resetTurnOutcome,
 } from '@/engine/reply/reply-continuation'
 import type { ChatSession } from '@/foundation/records/chat-records'
+import { requireCloudChatAuth } from '../cloud-chat/cloud-chat-access'
 import type { MobileClient } from '../mobile-client'
+import { loadSession } from '../sessions/required-session'
 import type { SessionDetail } from '../sessions/session-records'
 import { suggestCloudChat } from '../settings/cloud-chat-hints'
 import { failRunningTools } from './ended-reply'
@@ -61,13 +63,6 @@ export function turnControlMembers(
     | '_whenPersisted'
   >,
 ): TurnControlMembers {
-  async function loadSession(sessionId: string): Promise<ChatSession> {
-    await client._hydrateSessions()
-    const session = client._sessions.get(sessionId)
-    if (!session) throw new Error('Session not found')
-    return session
-  }
-
   /** Follows the turn that the server still runs, or has a new one write on. */
   async function continueCloudChat({
     sessionId,
@@ -75,7 +70,7 @@ export function turnControlMembers(
     reasoningEffort,
   }: ReplyToContinue): Promise<SendChatResult> {
     await client._refreshCloudSession(sessionId)
-    const session = await loadSession(sessionId)
+    const session = await loadSession(client, sessionId)
     const turn = session.activeCloudTurn
     if (turn) {
       const { turnId, streamId, assistantMessageId, lastSeq } = turn
@@ -148,8 +143,7 @@ export function turnControlMembers(
   }
 
   async function rewindCloudSession(session: ChatSession, serverId: string, messageId: string) {
-    const auth = client._getCloudAuth()
-    if (!auth) throw new Error('云端聊天需要登录 Orbel 账号。')
+    const auth = requireCloudChatAuth(client)
     const { detail } = await postSessionRewind(auth, serverId, messageId)
     const load = detail
       ? { detail }
@@ -159,7 +153,7 @@ export function turnControlMembers(
 
   return {
     async continueChat(input) {
-      const session = await loadSession(input.sessionId)
+      const session = await loadSession(client, input.sessionId)
       return session.cloudChat
         ? continueCloudChat(input)
         : continueLocalChat(session, input.assistantMessageId)
@@ -183,7 +177,7 @@ export function turnControlMembers(
     truncateSessionLocal,
 
     async rewindSession(sessionId, userMessageId) {
-      const session = await loadSession(sessionId)
+      const session = await loadSession(client, sessionId)
       if (client.isSessionTurnActive(sessionId)) {
         throw new Error('Wait for the active response to finish before editing this message.')
       }
@@ -193,7 +187,7 @@ export function turnControlMembers(
       } else {
         await truncateSessionLocal(sessionId, userMessageId)
       }
-      return client._toSessionDetail(await loadSession(sessionId))
+      return client._toSessionDetail(await loadSession(client, sessionId))
     },
 
     async _interruptLocalTurnForBackground(sessionId) {

@@ -7,6 +7,7 @@ import {
   type ChatPrefsPatch,
 } from '@/foundation/records/session-chat-prefs'
 import type { MobileClient } from '../mobile-client'
+import { switchFreeChat } from './free-chat-switch'
 import type { SessionDetail } from './session-records'
 
 export interface ChatPreferenceMembers {
@@ -60,16 +61,7 @@ export function chatPreferenceMembers(
 function applyPatch(session: ChatSession, patch: ChatPrefsPatch): void {
   const { freeChat, pairReorder, showReplyLinks, showProcess, responseMode, narrationPolicy } =
     patch
-  if (freeChat !== undefined) {
-    session.freeChat = freeChat || undefined
-    const afterMessageId = session.messages.at(-1)?.id
-    const cut = {
-      at: new Date().toISOString(),
-      freeChat,
-      ...(afterMessageId && { afterMessageId }),
-    }
-    session.freeChatCuts = [...(session.freeChatCuts ?? []), cut]
-  }
+  if (freeChat !== undefined) switchFreeChat(session, freeChat)
   if (pairReorder !== undefined) session.freeChatPairReorder = pairReorder
   if (showReplyLinks !== undefined) session.showReplyLinks = showReplyLinks
   if (showProcess !== undefined) session.showProcess = showProcess

@@ -1,7 +1,7 @@
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { sessionWorkingDirectory } from './session-workspace-paths'
 
-/** The record of a chat that begins now. */
+/** The record of a chat that is new to this device; without further fields it begins now. */
 export function newChatSession({
   id = crypto.randomUUID(),
   ...fields

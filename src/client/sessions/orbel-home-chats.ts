@@ -4,6 +4,7 @@ import { fetchCloudOrbel, postCloudOrbelArchive } from '@/api/orbels/cloud-orbel
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { MobileClient } from '../mobile-client'
+import { keepAndShow } from './keep-and-show'
 import { newChatSession } from './new-session'
 import type { SessionDetail } from './session-records'
 
@@ -145,9 +146,8 @@ export function orbelHomeChatMembers(
       const session = find()
       if (session) {
         Object.assign(session, marks)
-        client._persistSessions()
+        keepAndShow(client, session)
         client._notifySessionsListChanged()
-        client._notifySessionUpdated(client._toSessionDetail(session))
       }
       return marks
     },

@@ -3,12 +3,11 @@ import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
 import { createCloudSession } from '@/api/chat/cloud-sessions'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
+import { CLOUD_CHAT_SIGN_IN_REQUIRED, requireCloudChatAuth } from '../cloud-chat/cloud-chat-access'
 import type { MobileClient } from '../mobile-client'
 import { newChatSession } from './new-session'
 import type { AgentBootstrap, SessionDetail } from './session-records'
 import { sessionWorkspaceRoot } from './session-workspace-paths'
-
-const SIGN_IN_REQUIRED = '云端聊天需要登录 Orbel 账号。'
 
 interface NewSessionOptions {
   title?: string
@@ -77,14 +76,13 @@ export function sessionLifecycleMembers(
   }
 
   async function linkToServer(session: ChatSession, existingId?: string): Promise<void> {
-    const auth = client._getCloudAuth()
-    if (!auth) throw new Error(SIGN_IN_REQUIRED)
+    const auth = requireCloudChatAuth(client)
     const epoch = client.accountEpoch
     const { id, llmSessionId = id }: { id: string; llmSessionId?: string } = existingId
       ? { id: existingId }
       : await createCloudSession(auth, session.title)
     // The account that asked for the chat may have signed out in the meantime.
-    if (epoch !== client.accountEpoch) throw new Error(SIGN_IN_REQUIRED)
+    if (epoch !== client.accountEpoch) throw new Error(CLOUD_CHAT_SIGN_IN_REQUIRED)
     session.serverSessionId = id
     session.llmSessionId = llmSessionId
   }

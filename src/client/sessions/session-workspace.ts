@@ -1,5 +1,6 @@
 import type { VaultEntry } from '@/vault/files/vault-file-system'
 import type { MobileClient } from '../mobile-client'
+import { loadSession } from './required-session'
 import type { SessionDetail } from './session-records'
 import {
   resolveSessionWorkspacePath,
@@ -48,9 +49,7 @@ export function sessionWorkspaceMembers(
   const { workspaceFS } = client
 
   async function ensureWorkspace(sessionId: string): Promise<void> {
-    await client._hydrateSessions()
-    const session = client._sessions.get(sessionId)
-    if (!session) throw new Error('Session not found')
+    const session = await loadSession(client, sessionId)
     await workspaceFS.mkdir(sessionWorkspaceRoot(sessionId)).catch(() => undefined)
     if (session.workspaceId && session.workingDirectory) return
     session.workspaceId = sessionId

@@ -1,3 +1,4 @@
+import { parseJson } from '@/api/http/http-result'
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import { isRecord, type JsonObject } from '@/foundation/values/json-values'
 
@@ -11,14 +12,6 @@ type ParsedToolMarker =
   { kind: 'none' } | { kind: 'invalid'; reason: string } | { kind: 'call'; call: MarkerCall }
 
 const invalid = (reason: string): ParsedToolMarker => ({ kind: 'invalid', reason })
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}
 
 function quotedValue(body: string, key: string): string | undefined {
   return new RegExp(`"${key}"\\s*:\\s*"([^"]+)"`).exec(body)?.[1]

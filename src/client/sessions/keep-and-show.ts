@@ -1,6 +1,6 @@
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
-import type { SessionDetail } from '../sessions/session-records'
+import type { SessionDetail } from './session-records'
 
 type SessionKeeper = Pick<
   MobileClient,
