@@ -14,7 +14,10 @@ import { registerSpeech } from './speech/speech-area'
 import { registerSync } from './sync/sync-area'
 import { registerUsage } from './usage/usage-area'
 
-/** All that the server offers, area by area. */
+/**
+ * The protocol, area by area. In the folder of each, the files named `…-area`, `…-routes` and
+ * `…-socket` say what it answers.
+ */
 export async function registerAreas(core: ServerCore): Promise<void> {
   registerAccount(core)
   registerChats(core)

@@ -1,6 +1,5 @@
 import type { Account } from '../account/accounts'
 import type { ServerCore } from '../core/server-core'
-import { BUTLER } from '../orbels/butler'
 import { OrbelStore } from '../orbels/orbel-store'
 
 interface DemoOrbel {
@@ -44,7 +43,7 @@ const ORBELS: DemoOrbel[] = [
 export function plantDemoOrbels(core: ServerCore, account: Account): void {
   const { chats } = core
   const orbels = new OrbelStore(core)
-  orbels.create(account, '', BUTLER)
+  orbels.createButler(account)
   for (const { name, avatarId, soul, style, skillIds, talk } of ORBELS) {
     const styleTraits = Object.entries(style).map(([dimensionId, value]) => ({
       dimensionId,

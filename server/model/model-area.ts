@@ -9,7 +9,7 @@ import type { ServerCore } from '../core/server-core'
 import { collectCompletion } from './collected-completion'
 import { type CompletionChunk, type CompletionRequest, ModelError, textOf } from './completion'
 import { creditsFor } from './credits'
-import { registerLlmSessions } from './llm-sessions'
+import { registerLlmSessions } from './llm-session-routes'
 
 /** The chat-completions proxy for local chats, and the records of those chats. */
 export function registerModel(core: ServerCore): void {

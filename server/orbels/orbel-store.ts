@@ -1,5 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { type CloudOrbelRecord, readCloudOrbel } from '@/api/orbels/cloud-orbel-records'
+import {
+  CLOUD_BUTLER_BUILTIN_KEY,
+  type CloudOrbelRecord,
+  readCloudOrbel,
+} from '@/api/orbels/cloud-orbel-records'
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
 import type { Chat } from '../chats/chat-record'
@@ -23,6 +27,13 @@ const CHANGEABLE = [
   'contributeShared',
 ]
 const CHANGEABLE_OF_OWN = ['name', 'avatarId', 'skillIds', 'styleTraits']
+
+const BUTLER = {
+  name: 'Orbel',
+  kind: 'butler',
+  builtinKey: CLOUD_BUTLER_BUILTIN_KEY,
+  avatarId: 'butler',
+}
 
 /** The orbels of each account, every one with a home chat. */
 export class OrbelStore {
@@ -54,6 +65,10 @@ export class OrbelStore {
 
   butlerOf(account: Account): StoredOrbel | undefined {
     return this.all(account).find(({ kind }) => kind === 'butler')
+  }
+
+  createButler(account: Account): StoredOrbel {
+    return this.create(account, '', BUTLER)
   }
 
   create(account: Account, soul: string, fields: JsonObject): StoredOrbel {

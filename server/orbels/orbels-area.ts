@@ -1,9 +1,9 @@
 import type { ServerCore } from '../core/server-core'
-import { registerButler } from './butler'
-import { registerOrbelDetails } from './orbel-details'
+import { registerButler } from './butler-routes'
+import { registerOrbelDetails } from './orbel-detail-routes'
 import { OrbelStore } from './orbel-store'
 import { voiceOf } from './orbel-voice'
-import { registerOwnOrbels } from './own-orbels'
+import { registerOwnOrbels } from './own-orbel-routes'
 import { hasSkillFor } from './skills'
 
 /** The agents of a user, each with a soul and a home chat. */

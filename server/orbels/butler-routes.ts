@@ -1,18 +1,10 @@
 import { type ButlerObservation, normalizeButlerSettings } from '@/api/orbels/butler-settings'
-import { CLOUD_BUTLER_BUILTIN_KEY } from '@/api/orbels/cloud-orbel-records'
 import { oneOf } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
 import { ApiError } from '../core/api-error'
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { type OrbelStore, orbelAnswer, type StoredOrbel } from './orbel-store'
-
-export const BUTLER = {
-  name: 'Orbel',
-  kind: 'butler',
-  builtinKey: CLOUD_BUTLER_BUILTIN_KEY,
-  avatarId: 'butler',
-}
 
 const answerOf = (butler: StoredOrbel, created = false) => {
   const { homeSessionId } = butler
@@ -40,7 +32,7 @@ export function registerButler({ signedIn, state }: ServerCore, orbels: OrbelSto
   signedIn.post('/api/client/orbels/butler', (c) => {
     const { account } = c.var
     const butler = orbels.butlerOf(account)
-    return c.json(butler ? answerOf(butler) : answerOf(orbels.create(account, '', BUTLER), true))
+    return c.json(butler ? answerOf(butler) : answerOf(orbels.createButler(account), true))
   })
 
   signedIn.get('/api/client/orbels/butler/settings', (c) => {
