@@ -5,8 +5,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { effectiveInteractionStatus } from '@/foundation/records/chat-interactions'
 import type { ChatInteraction } from '@/foundation/records/chat-records'
 import { InteractionCard } from './InteractionCard'
-import { ResolvedInteraction } from './ResolvedInteraction'
-import { SavedSecret } from './SavedSecret'
+import { ResolvedSecret } from './ResolvedSecret'
 import { SecretCardActions } from './SecretCardActions'
 import { type SecretResult, useSecretAnswer } from './use-secret-answer'
 
@@ -46,13 +45,13 @@ export function SecretImportCard({
   const status = saved ? 'answered' : effectiveInteractionStatus(interaction)
   if (status !== 'pending') {
     return (
-      <ResolvedInteraction kind="secret-import" status={status}>
-        {status === 'answered' ? (
-          <SavedSecret textKey="secret_import.saved_detail" name={name} result={saved} />
-        ) : (
-          <p>{label}</p>
-        )}
-      </ResolvedInteraction>
+      <ResolvedSecret
+        kind="secret-import"
+        status={status}
+        name={name}
+        label={label}
+        saved={saved}
+      />
     )
   }
   if (!interaction.deferrable || !onConfirm) return null

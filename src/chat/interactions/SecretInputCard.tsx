@@ -4,8 +4,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { effectiveInteractionStatus } from '@/foundation/records/chat-interactions'
 import type { ChatInteraction } from '@/foundation/records/chat-records'
 import { InteractionCard } from './InteractionCard'
-import { ResolvedInteraction } from './ResolvedInteraction'
-import { SavedSecret } from './SavedSecret'
+import { ResolvedSecret } from './ResolvedSecret'
 import { SecretCardActions } from './SecretCardActions'
 import { type SecretResult, useSecretAnswer } from './use-secret-answer'
 
@@ -50,15 +49,8 @@ export function SecretInputCard({
   const label = secret.label || secret.name
   const status = saved ? 'answered' : effectiveInteractionStatus(interaction)
   if (status !== 'pending') {
-    return (
-      <ResolvedInteraction kind="secret" status={status}>
-        {status === 'answered' ? (
-          <SavedSecret textKey="secret_card.saved_detail" name={secret.name} result={saved} />
-        ) : (
-          <p>{label}</p>
-        )}
-      </ResolvedInteraction>
-    )
+    const { name } = secret
+    return <ResolvedSecret kind="secret" status={status} name={name} label={label} saved={saved} />
   }
   if (!interaction.deferrable || !onSave) return null
 
