@@ -5,17 +5,17 @@ import { keyboardFocusProps } from '@/foundation/layout/keyboard-focus'
 import { modelLabel } from '@/foundation/models/model-choice'
 import { reasoningEffortLabel } from '@/foundation/models/reasoning-effort'
 import { useStore } from '@/foundation/state/store'
-import { platformName } from '@/platform/platform-name'
 import { ChatComposer, type ComposerMode } from '../composer/ChatComposer'
 import type { ChatScreen } from '../screen/chat-screen'
 import { shownChat } from '../state/chat-screen-core'
-import { isFreeChat, isInstantActive } from '../state/display-rules'
+import { isInstantActive } from '../state/display-rules'
 import { useComposerVoice } from '../voice/use-composer-voice'
 import { ComposerBanners } from './ComposerBanners'
 import { ComposerLayers } from './ComposerLayers'
 import { PickedImages, QuoteBar } from './ComposerPreview'
 import { setInstant } from './instant-mode'
-import { type FileSource, useFileInputs } from './use-file-inputs'
+import { useImagePicking } from './use-image-picking'
+import { useWritingRules } from './use-writing-rules'
 import './conversation-composer.css'
 
 const { onFocus, onBlur } = keyboardFocusProps<HTMLTextAreaElement>()
@@ -47,22 +47,13 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
   const shell = useRef<HTMLFieldSetElement>(null)
   // Who comes back finds the draft, not an open field without a keyboard.
   useEffect(() => () => composer.store.set({ mode: 'idle', opened: null }), [composer.store])
-  const files = useFileInputs((picked) => void composer.attachImages(picked))
+  const picking = useImagePicking(composer)
 
   const written = useStore(composer.store, (state) => state)
   const { mode, draft, images, preparing, opened, toast } = written
-  const isRunning = useStore(
-    store,
-    ({ selectedId, streamingBySession }) => (selectedId ?? '') in streamingBySession,
-  )
-  const isFree = useStore(store, (state) => isFreeChat(shownChat(state), state.chatSettings))
-  const isCloud = useStore(store, (state) => shownChat(state)?.cloudChat === true)
+  const { isRunning, isFree, placeholder, runningHint } = useWritingRules(core)
   const isInstant = useStore(store, (state) => isInstantActive(shownChat(state)))
   const hasChat = useStore(store, (state) => shownChat(state) !== null)
-
-  const placeholder = t('mobile.composer.placeholder')
-  const typeAheadHint = t(isCloud ? 'mobile.chat.cloud_type_ahead' : 'chat.free_chat_compose_hint')
-  const runningHint = isFree ? typeAheadHint : t('chat.half_duplex_compose_hint')
 
   const setMode = useCallback(
     (mode: ComposerMode) => composer.store.set({ mode }),
@@ -85,18 +76,13 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
   })
   const shownToast = voice.errorToast ?? toast
 
-  const pickFrom = (source: FileSource) => {
-    composer.store.set({ opened: null })
-    if (source === 'file' || composer.hasImageRoom()) files.open(source)
-  }
-
   return (
     <ChatComposer
       mode={mode}
       draft={draft}
       onDraftChange={(draft) => composer.store.set({ draft })}
-      idleHint={isRunning ? runningHint : voice.slot ? t('chat.composer.hint') : placeholder}
-      editPlaceholder={isRunning && isFree ? typeAheadHint : placeholder}
+      idleHint={runningHint ?? (voice.slot ? t('chat.composer.hint') : placeholder)}
+      editPlaceholder={placeholder}
       shellRef={shell}
       idleRef={voice.idleRef}
       inputRef={composer.inputRef}
@@ -117,11 +103,7 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
       modelExpanded={opened === 'models'}
       showModelSelector={composer.canChooseModel}
       onModelClick={() => composer.store.set({ opened: 'models' })}
-      onAttachClick={() => {
-        // There the phone itself asks where the photos come from.
-        if (platformName === 'ios') pickFrom('photo')
-        else composer.store.set({ opened: 'attachments' })
-      }}
+      onAttachClick={picking.offerSources}
       attachAriaLabel={t('chat.attach.photo')}
       stopAriaLabel="Stop generation"
       instantActive={isInstant}
@@ -141,7 +123,7 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
           <PickedImages composer={composer} />
         </>
       }
-      hiddenInputs={files.inputs}
+      hiddenInputs={picking.inputs}
       bottom={
         <>
           {voice.layers}
@@ -150,7 +132,7 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
               {shownToast}
             </p>
           )}
-          <ComposerLayers composer={composer} shellRef={shell} pickFrom={pickFrom} />
+          <ComposerLayers composer={composer} shellRef={shell} pickFrom={picking.pickFrom} />
         </>
       }
     />
