@@ -3,14 +3,12 @@ import { type AccountDeletionMembers, accountDeletionMembers } from './account/a
 import { type AccountRefreshMembers, accountRefreshMembers } from './account/account-refresh'
 import { type AccountServerMembers, accountServerMembers } from './account/account-server'
 import { type AuthStateMembers, authStateMembers } from './account/auth-state'
-import {
-  type CreditsAndFeedbackMembers,
-  creditsAndFeedbackMembers,
-} from './account/credits-and-feedback'
+import { type CreditGrantMembers, creditGrantMembers } from './account/credit-grants'
 import {
   type DeviceRegistrationMembers,
   deviceRegistrationMembers,
 } from './account/device-registration'
+import { type FeedbackMembers, feedbackMembers } from './account/feedback'
 import { type OwnAvatarMembers, ownAvatarMembers } from './account/own-avatar'
 import { type ProfileBindingMembers, profileBindingMembers } from './account/profile-binding'
 import { type RegistrationMembers, registrationMembers } from './account/registration'
@@ -36,6 +34,7 @@ import { type CloudTurnStreamMembers, cloudTurnStreamMembers } from './cloud-tur
 import { type ChatTitleMembers, chatTitleMembers } from './local-turn/chat-titles'
 import { type DiagnosticEventMembers, diagnosticEventMembers } from './local-turn/diagnostic-events'
 import { type FreeChatMembers, freeChatMembers } from './local-turn/free-chat'
+import { type LlmSessionMembers, llmSessionMembers } from './local-turn/llm-session'
 import { type LocalTurnLoopMembers, localTurnLoopMembers } from './local-turn/local-turn-loop'
 import { type LocalTurnSendMembers, localTurnSendMembers } from './local-turn/local-turn-send'
 import {
@@ -52,6 +51,8 @@ import { type VaultRenameMembers, vaultRenameMembers } from './notes/vault-renam
 import { type VaultSearchMembers, vaultSearchMembers } from './notes/vault-search'
 import { type VaultSyncMembers, vaultSyncMembers } from './notes/vault-sync'
 import { type VaultWritingMembers, vaultWritingMembers } from './notes/vault-writing'
+import { type AgentQuestionMembers, agentQuestionMembers } from './services/agent-questions'
+import { type BrowserEgressMembers, browserEgressMembers } from './services/browser-egress'
 import { type ChatImageCacheMembers, chatImageCacheMembers } from './services/chat-image-cache'
 import { type CloudOrbelMembers, cloudOrbelMembers } from './services/cloud-orbels'
 import { type DesktopNoteStubMembers, desktopNoteStubMembers } from './services/desktop-note-stubs'
@@ -60,14 +61,8 @@ import { type MemoryCardMembers, memoryCardMembers } from './services/memory-car
 import { type MiniprogHostMembers, miniprogHostMembers } from './services/miniprog-host'
 import { type OrbelConnectorMembers, orbelConnectorMembers } from './services/orbel-connectors'
 import { type OrbelLifecycleMembers, orbelLifecycleMembers } from './services/orbel-lifecycle'
-import {
-  type QuestionAndPermissionMembers,
-  questionAndPermissionMembers,
-} from './services/questions-and-permissions'
-import {
-  type SecretsAndEgressMembers,
-  secretsAndEgressMembers,
-} from './services/secrets-and-egress'
+import { type PermissionMembers, permissionMembers } from './services/permissions'
+import { type SecretMembers, secretMembers } from './services/secrets'
 import { type ChatPreferenceMembers, chatPreferenceMembers } from './sessions/chat-preferences'
 import { type MemoryPressureMembers, memoryPressureMembers } from './sessions/memory-pressure'
 import { type OrbelHomeChatMembers, orbelHomeChatMembers } from './sessions/orbel-home-chats'
@@ -98,7 +93,8 @@ export interface ClientMembers
     AccountRefreshMembers,
     OwnAvatarMembers,
     AccountDeletionMembers,
-    CreditsAndFeedbackMembers,
+    CreditGrantMembers,
+    FeedbackMembers,
     ProfileBindingMembers,
     // settings
     AppearanceMembers,
@@ -135,6 +131,7 @@ export interface ClientMembers
     LocalTurnLoopMembers,
     ReplayPreparationMembers,
     DiagnosticEventMembers,
+    LlmSessionMembers,
     ChatTitleMembers,
     TurnControlMembers,
     FreeChatMembers,
@@ -148,12 +145,14 @@ export interface ClientMembers
     VaultSyncMembers,
     OpenOutsideMembers,
     // services
-    QuestionAndPermissionMembers,
+    AgentQuestionMembers,
+    PermissionMembers,
     CloudOrbelMembers,
     OrbelLifecycleMembers,
     OrbelConnectorMembers,
     MemoryCardMembers,
-    SecretsAndEgressMembers,
+    SecretMembers,
+    BrowserEgressMembers,
     ChatImageCacheMembers,
     MiniprogHostMembers,
     DesktopStubMembers,
@@ -179,7 +178,8 @@ export class MobileClient implements ClientApi {
       ...accountRefreshMembers(this),
       ...ownAvatarMembers(this),
       ...accountDeletionMembers(this),
-      ...creditsAndFeedbackMembers(this),
+      ...creditGrantMembers(this),
+      ...feedbackMembers(this),
       ...profileBindingMembers(this),
       ...appearanceMembers(this),
       ...userSettingsMembers(this),
@@ -212,6 +212,7 @@ export class MobileClient implements ClientApi {
       ...localTurnLoopMembers(this),
       ...replayPreparationMembers(this),
       ...diagnosticEventMembers(this),
+      ...llmSessionMembers(this),
       ...chatTitleMembers(this),
       ...turnControlMembers(this),
       ...freeChatMembers(this),
@@ -223,12 +224,14 @@ export class MobileClient implements ClientApi {
       ...vaultSearchMembers(this),
       ...vaultSyncMembers(this),
       ...openOutsideMembers(this),
-      ...questionAndPermissionMembers(this),
+      ...agentQuestionMembers(this),
+      ...permissionMembers(this),
       ...cloudOrbelMembers(this),
       ...orbelLifecycleMembers(this),
       ...orbelConnectorMembers(this),
       ...memoryCardMembers(this),
-      ...secretsAndEgressMembers(this),
+      ...secretMembers(this),
+      ...browserEgressMembers(this),
       ...chatImageCacheMembers,
       ...miniprogHostMembers(this),
       ...desktopStubMembers(this),

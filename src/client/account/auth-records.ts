@@ -1,6 +1,7 @@
 import type { TimezoneSetting } from '@/api/account/account-answers'
 import type { VersionPolicy } from '@/api/account/update-policy'
 import type { CreditGrantList } from '@/api/grants/credit-grant-records'
+import type { CloudAuth } from '@/api/http/client-headers'
 import type { AvatarState } from '@/api/media/avatar-state'
 import type { AsrQuota } from '@/api/speech/speech-credentials'
 import type { StorageUsage } from '@/vault/sync/storage-usage'
@@ -52,3 +53,7 @@ export const SIGNED_OUT: AuthState = {
   liteLlmKey: null,
   litellmUrl: null,
 }
+
+/** An answer that comes after a change of account says nothing of the next one. */
+export const isSignedInWith = ({ accessToken }: AuthState, auth: CloudAuth) =>
+  accessToken === auth.accessToken

@@ -17,6 +17,7 @@ import {
 } from '@/api/media/media-url-cache'
 import { fetchOwnAvatar, postOwnAvatar } from '@/api/media/own-avatar'
 import type { MobileClient } from '../mobile-client'
+import { isSignedInWith } from './auth-records'
 
 interface AvatarUpload {
   bytes: Uint8Array<ArrayBuffer>
@@ -41,9 +42,6 @@ export function ownAvatarMembers(
     'authState' | 'avatarPollTimer' | '_emitAuthFailure' | '_getAccountAuth' | '_notifyAuth'
   >,
 ): OwnAvatarMembers {
-  /** An answer that comes after a change of account says nothing of the next one. */
-  const isSignedIn = (auth: CloudAuth) => client.authState.accessToken === auth.accessToken
-
   function adopt(avatar: AvatarState): void {
     invalidateAvatarCaches(client.authState.avatar)
     client.authState = { ...client.authState, avatar }
@@ -65,7 +63,7 @@ export function ownAvatarMembers(
     const auth = client._getAccountAuth()
     if (!auth) return syncPoll()
     const result = await fetchOwnAvatar(auth)
-    if (!isSignedIn(auth)) return
+    if (!isSignedInWith(client.authState, auth)) return
     if (result.ok) {
       if (avatarStateChanged(client.authState.avatar, result.avatar)) adopt(result.avatar)
     } else if (result.status === 401 || result.status === 403) {
@@ -102,7 +100,7 @@ export function ownAvatarMembers(
       if (!auth) return { error: 'Not signed in' }
       const result = await postOwnAvatar(auth, upload)
       if (!result.ok) return { error: result.error, code: result.code }
-      if (isSignedIn(auth)) adopt(result.avatar)
+      if (isSignedInWith(client.authState, auth)) adopt(result.avatar)
       return { avatar: result.avatar }
     },
 

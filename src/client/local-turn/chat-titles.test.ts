@@ -7,8 +7,11 @@ import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { type ChatTitleMembers, chatTitleMembers } from './chat-titles'
 import type { HarnessEvent } from './diagnostic-events'
+import { llmSessionMembers } from './llm-session'
 
-let client: Parameters<typeof chatTitleMembers>[0] & ChatTitleMembers
+let client: Parameters<typeof chatTitleMembers>[0] &
+  Parameters<typeof llmSessionMembers>[0] &
+  ChatTitleMembers
 let session: ChatSession
 let generateTitles: boolean
 let noted: HarnessEvent[]
@@ -33,20 +36,10 @@ beforeEach(() => {
     _sessions: new Map([['chat', session]]),
     _toSessionDetail: (chat: ChatSession) => chat,
   } as unknown as typeof client
-  client = Object.assign(parts, chatTitleMembers(parts))
+  client = Object.assign(parts, llmSessionMembers(parts), chatTitleMembers(parts))
 })
 
 const titled = (content: string) => ({ choices: [{ message: { content } }] })
-
-test('a chat gets one record on the server, however many ask for it', async () => {
-  const requests = answerFetch([500, 'Busy'], [200, { id: 'llm-1' }])
-  expect(await client._ensureLlmSession('chat')).toBeUndefined()
-  expect(
-    await Promise.all([client._ensureLlmSession('chat'), client._ensureLlmSession('chat')]),
-  ).toEqual(['llm-1', 'llm-1'])
-  expect(await client._ensureLlmSession('chat')).toBe('llm-1')
-  expect(requests).toHaveLength(2)
-})
 
 test('the model names the chat, and the server learns the name', async () => {
   const requests = answerFetch(

@@ -1,14 +1,10 @@
 import { turnFailureMessage } from '@/api/model-errors/model-error-messages'
-import { buildLlmRequestMetadata } from '@/engine/llm/llm-request-tags'
-import { createLlmSession, serverSessionTitle, updateLlmSession } from '@/engine/llm/llm-sessions'
-import { APP_VERSION } from '@/foundation/build-config'
 import { appendImagePlaceholders } from '@/foundation/models/image-replay'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import { cutText } from '@/foundation/values/cut-text'
-import type { JsonObject } from '@/foundation/values/json-values'
-import { platformName } from '@/platform/platform-name'
 import type { MobileClient } from '../mobile-client'
 import { ModelCallError } from '../model-call/model-call-error'
+import { keepAndShow } from '../sessions/keep-and-show'
 import type { HarnessEvent } from './diagnostic-events'
 import { askModelAside } from './side-question'
 
@@ -16,14 +12,6 @@ const TITLE_PROMPT =
   "Summarize the user's intent into a short and concise chat title. Output ONLY the title, no quotes or prefix."
 
 export interface ChatTitleMembers {
-  /** The server's record of a local chat, made when the chat has none yet; nothing when that fails. */
-  _ensureLlmSession(sessionId: string): Promise<string | undefined>
-  _buildLlmMetadata(
-    sessionId: string,
-    streamId?: string,
-    messageId?: string,
-  ): Promise<JsonObject | undefined>
-  _syncLlmSessionTitle(sessionId: string, title: string): void
   _generateSessionTitleInBackground(sessionId: string, text: string, images?: MessageImage[]): void
   _runSessionTitleGeneration(sessionId: string, text: string): Promise<void>
 }
@@ -40,67 +28,15 @@ export function chatTitleMembers(
     | '_appendHarnessEvent'
     | '_buildLlmMetadata'
     | '_canUseOnlineSummaryScene'
-    | '_getAccountAuth'
     | '_llmApiKey'
-    | '_llmSessionInflight'
     | '_loadChatSettings'
     | '_notifySessionUpdated'
     | '_persistSessions'
     | '_sessions'
+    | '_syncLlmSessionTitle'
     | '_toSessionDetail'
   >,
 ): ChatTitleMembers {
-  /** Only a server that the sign-in named keeps records of local chats. */
-  const recordKeeper = () => (client.authState.webUrl ? client._getAccountAuth() : null)
-
-  async function createRecord(sessionId: string, title: string): Promise<string | undefined> {
-    const auth = recordKeeper()
-    if (!auth) return undefined
-    try {
-      const { id } = await createLlmSession({ ...auth, title })
-      const session = client._sessions.get(sessionId)
-      if (!session) return undefined
-      session.llmSessionId = id
-      client._persistSessions()
-      return id
-    } catch (error) {
-      console.warn('[mobile] create LLM session failed:', error)
-      return undefined
-    }
-  }
-
-  async function ensureLlmSession(sessionId: string): Promise<string | undefined> {
-    const session = client._sessions.get(sessionId)
-    if (!session || !recordKeeper()) return undefined
-    if (session.llmSessionId) return session.llmSessionId
-    const inflight = client._llmSessionInflight
-    const creation =
-      inflight.get(sessionId) ??
-      createRecord(sessionId, session.title).finally(() => inflight.delete(sessionId))
-    inflight.set(sessionId, creation)
-    return creation
-  }
-
-  async function buildLlmMetadata(sessionId: string, streamId?: string, messageId?: string) {
-    return buildLlmRequestMetadata({
-      llmSessionId: await ensureLlmSession(sessionId),
-      llmSessionTitle: client._sessions.get(sessionId)?.title,
-      streamId,
-      messageId,
-      client: platformName === 'ios' ? 'ios' : 'android',
-      appVersion: APP_VERSION,
-    })
-  }
-
-  function syncLlmSessionTitle(sessionId: string, title: string): void {
-    const auth = recordKeeper()
-    const llmSessionId = client._sessions.get(sessionId)?.llmSessionId
-    if (!auth || !llmSessionId || !serverSessionTitle(title)) return
-    updateLlmSession({ ...auth, llmSessionId, title }).catch((error) =>
-      console.warn('[mobile] sync LLM session title failed:', error),
-    )
-  }
-
   /** What the model calls the conversation; an empty text when it found nothing. */
   async function askForTitle(sessionId: string, text: string): Promise<string> {
     const title = await askModelAside(client, {
@@ -127,9 +63,8 @@ export function chatTitleMembers(
     if (!session) return
     session.title = title
     session.updatedAt = new Date().toISOString()
-    client._persistSessions()
-    syncLlmSessionTitle(sessionId, title)
-    client._notifySessionUpdated(client._toSessionDetail(session))
+    keepAndShow(client, session)
+    client._syncLlmSessionTitle(sessionId, title)
   }
 
   async function runSessionTitleGeneration(sessionId: string, text: string): Promise<void> {
@@ -178,10 +113,6 @@ export function chatTitleMembers(
   }
 
   return {
-    _ensureLlmSession: ensureLlmSession,
-    _buildLlmMetadata: buildLlmMetadata,
-    _syncLlmSessionTitle: syncLlmSessionTitle,
-
     _generateSessionTitleInBackground(sessionId, text, images) {
       runSessionTitleGeneration(sessionId, appendImagePlaceholders(text, images)).catch((error) =>
         console.warn('[title] Failed to generate session title:', error),

@@ -1,5 +1,5 @@
 import { useClient } from '@/client/ClientProvider'
-import type { PermissionSummary } from '@/client/services/questions-and-permissions'
+import type { PermissionSummary } from '@/client/services/permissions'
 import type { Loaded } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconClose } from '@/foundation/widgets/icons'

@@ -1,7 +1,5 @@
 import type { EgressOverview, EgressSettings } from '@/api/account/browser-egress-service'
 import type { CloudAuth } from '@/api/http/client-headers'
-import { runSecretsOperation, type SecretsOperation } from '@/api/secrets/cloud-secrets'
-import { getPasteWarningState, postPasteDecision } from '@/api/secrets/paste-warnings'
 import { errorText } from '@/foundation/async/error-text'
 import type { AuthStateMembers } from '../account/auth-state'
 import type { ClientFields } from '../client-fields'
@@ -20,10 +18,10 @@ interface EgressStatus {
 type BrowserEgressResult =
   { ok: true; overview: EgressOverview; status: EgressStatus } | { ok: false; error: string }
 
-export type SecretsAndEgressMembers = ReturnType<typeof secretsAndEgressMembers>
+export type BrowserEgressMembers = ReturnType<typeof browserEgressMembers>
 
 /** None of these rejects, also when nobody is signed in. */
-export function secretsAndEgressMembers(
+export function browserEgressMembers(
   client: Pick<AuthStateMembers, '_getCloudAuth'> &
     Pick<ClientFields, '_browserEgressStatusListeners'>,
 ) {
@@ -44,19 +42,6 @@ export function secretsAndEgressMembers(
     askEgress((service, auth) => service.updateEgressSettings(auth, settings))
 
   return {
-    cloudSecrets: <Op extends SecretsOperation['op']>(operation: SecretsOperation<Op>) =>
-      runSecretsOperation(client._getCloudAuth(), operation),
-
-    async fetchSecretPasteWarning() {
-      const auth = client._getCloudAuth()
-      return auth && getPasteWarningState(auth)
-    },
-
-    async recordSecretPasteDecision(decision: PasteDecision) {
-      const auth = client._getCloudAuth()
-      return auth && postPasteDecision(auth, decision)
-    },
-
     getBrowserEgress: () => askEgress((service, auth) => service.fetchEgressOverview(auth)),
     setBrowserEgressRoute: (route: EgressOverview['route']) => changeEgress({ route }),
     setBrowserEgressFailPolicy: (failPolicy: EgressOverview['failPolicy']) =>
@@ -67,7 +52,6 @@ export function secretsAndEgressMembers(
 }
 
 type EgressService = typeof import('@/api/account/browser-egress-service')
-type PasteDecision = Parameters<typeof postPasteDecision>[1]
 
 function mobileEgressStatus({ devices }: EgressOverview): EgressStatus {
   return {

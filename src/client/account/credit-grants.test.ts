@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { type AuthState, SIGNED_OUT } from './auth-records'
-import { type CreditsAndFeedbackMembers, creditsAndFeedbackMembers } from './credits-and-feedback'
+import { type CreditGrantMembers, creditGrantMembers } from './credit-grants'
 
 const grant = { id: 'g1', summary: 'Welcome', amount: 10 }
 const credits = { total: 5 }
@@ -8,7 +8,7 @@ const user = { id: 'u1', username: 'ada', isAdmin: false, credit: 5, credits }
 const offers = { count: 4, items: [{ ...grant, accountType: 'monthly' }] }
 
 let client: { authState: AuthState; refreshUserData: () => Promise<undefined> }
-let members: CreditsAndFeedbackMembers
+let members: CreditGrantMembers
 let answer: { status: number; body: unknown; arrives?: () => void }
 
 beforeEach(() => {
@@ -18,13 +18,12 @@ beforeEach(() => {
   })
   const made = {
     authState: { ...SIGNED_OUT, user, accessToken: 't', creditGrants: offers } as AuthState,
-    getServerUrl: () => 'http://server',
     refreshUserData: vi.fn(async () => undefined),
     _getAccountAuth: () => ({ webUrl: 'http://server', accessToken: 't', deviceId: 'd' }),
     _notifyAuth: () => {},
   }
   client = made
-  members = creditsAndFeedbackMembers(made)
+  members = creditGrantMembers(made)
 })
 afterEach(() => vi.unstubAllGlobals())
 

@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
 import { Listeners } from '@/foundation/state/listeners'
-import { secretsAndEgressMembers } from './secrets-and-egress'
+import { browserEgressMembers } from './browser-egress'
 
 afterEach(() => vi.unstubAllGlobals())
 
 const membersFor = (auth: typeof TEST_AUTH | null) =>
-  secretsAndEgressMembers({
+  browserEgressMembers({
     _getCloudAuth: () => auth,
     _browserEgressStatusListeners: new Listeners<never>(),
   })
@@ -37,8 +37,5 @@ test('without an account there is an answer and no request', async () => {
   const sent = answerFetch()
   const members = membersFor(null)
   expect(await members.getBrowserEgress()).toEqual({ ok: false, error: 'Not signed in' })
-  expect(await members.fetchSecretPasteWarning()).toBeNull()
-  expect(await members.recordSecretPasteDecision({ decision: 'send' })).toBeNull()
-  expect(await members.cloudSecrets({ op: 'overview' })).toMatchObject({ code: 'NOT_SIGNED_IN' })
   expect(sent).toEqual([])
 })

@@ -1,0 +1,42 @@
+import type {
+  PermissionDecision,
+  PermissionRequest,
+  PermissionRule,
+  PermissionScope,
+} from '@/engine/permission-store'
+import type { Unsubscribe } from '@/foundation/state/listeners'
+import type { MobileClient } from '../mobile-client'
+
+export interface PermissionSummary {
+  rules: PermissionRule[]
+  pendingRequests: PermissionRequest[]
+}
+
+/** What local agents may do with files. */
+export interface PermissionMembers {
+  getPermissionSummary(): Promise<PermissionSummary>
+  respondToPermission(
+    requestId: string,
+    decision: PermissionDecision,
+    scope?: PermissionScope,
+  ): Promise<void>
+  removePermissionRule(ruleId: string): Promise<PermissionSummary>
+  onPermissionRequest(listener: (request: PermissionRequest) => void): Unsubscribe
+}
+
+export function permissionMembers({
+  permissionStore,
+}: Pick<MobileClient, 'permissionStore'>): PermissionMembers {
+  return {
+    getPermissionSummary: async () => permissionStore.getSummary(),
+    respondToPermission: async (requestId, decision, scope) =>
+      permissionStore.respond(requestId, decision, scope),
+
+    async removePermissionRule(ruleId) {
+      permissionStore.removeRule(ruleId)
+      return permissionStore.getSummary()
+    },
+
+    onPermissionRequest: (listener) => permissionStore.onRequest(listener),
+  }
+}
