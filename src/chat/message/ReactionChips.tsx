@@ -1,5 +1,6 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageReaction } from '@/foundation/records/chat-records'
+import './reactions.css'
 
 interface ReactionChipsProps {
   reactions?: MessageReaction[]

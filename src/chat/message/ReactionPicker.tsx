@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { REACTION_EMOJIS } from '@/foundation/records/message-reactions'
 import { iconSvgProps } from '@/foundation/widgets/icons'
+import './reactions.css'
 
 interface ReactionPickerProps {
   onPick: (emoji: string) => void

@@ -9,6 +9,7 @@ import { PackCommentForm } from './PackCommentForm'
 import { PackMarkdown } from './PackMarkdown'
 import type { PackHost } from './pack-host'
 import { usePackText } from './pack-loading'
+import './pack-comments.css'
 
 function usePackComments(host: PackHost, file: TurnArtifact | undefined) {
   const { value, loading } = usePackText(host, file)

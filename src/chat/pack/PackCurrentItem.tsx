@@ -7,6 +7,7 @@ import type { PackFlatItem } from '@/notes/packs/pack-tree'
 import { PackCaption, PackItemTitle } from './PackCaption'
 import { PackItemMedia } from './PackItemMedia'
 import type { PackHost } from './pack-host'
+import './pack-files.css'
 
 interface PackCurrentItemProps {
   host: PackHost

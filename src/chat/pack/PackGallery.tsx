@@ -9,6 +9,7 @@ import { PackMarkdown } from './PackMarkdown'
 import { packFileKind, packItemKind } from './pack-file-kind'
 import type { PackHost } from './pack-host'
 import { usePackMediaUrl, usePackText } from './pack-loading'
+import './pack-files.css'
 
 interface PackGalleryProps {
   host: PackHost

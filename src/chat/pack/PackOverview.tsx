@@ -4,6 +4,7 @@ import { Banner } from '@/foundation/widgets/Banner'
 import { PackMarkdown } from './PackMarkdown'
 import { isNewerPack } from './pack-modes'
 import type { Pack } from './use-pack'
+import './pack-files.css'
 
 /** What a pack says of itself, and below it the files when they are shown there. */
 export function PackOverview({ pack, children }: { pack: Pack; children?: ReactNode }) {

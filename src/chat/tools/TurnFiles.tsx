@@ -7,6 +7,7 @@ import { isHtmlFile, isPresentationFile } from '../files/file-type-tests'
 import type { MessageActions } from '../sending/message-actions'
 import { FileKindIcon } from './FileKindIcon'
 import { collectWrittenFiles } from './written-files'
+import './turn-files.css'
 
 const SHOWN_FILES = 4
 
