@@ -1,4 +1,5 @@
-import { hasVaultImageExtension, vaultBasename } from './vault-paths'
+import { hasVaultImageExtension } from './vault-file-kind'
+import { vaultBasename } from './vault-paths'
 
 const MARKDOWN_EMBED = /!\[([^\]]*)\]\(([^)]+)\)/g
 /** The part after the bar gives the picture a width or a name. */

@@ -1,4 +1,5 @@
-import { hasVaultImageExtension, vaultDirname } from './vault-paths'
+import { hasVaultImageExtension } from './vault-file-kind'
+import { vaultDirname } from './vault-paths'
 
 /** Only what lies with a note can move along with it; a note at the root has everything with it. */
 export function isEligibleMoveRef(noteFolder: string, reference: string): boolean {

@@ -1,11 +1,4 @@
-import { describe, expect, it } from 'vitest'
-import {
-  builtinVaultFolderClass,
-  builtinVaultFolderFileError,
-  builtinVaultFolderOf,
-  isBuiltinVaultRootPath,
-} from './builtin-vault-folders'
-import { isDefaultCheckedMoveRef, isEligibleMoveRef } from './move-references'
+import { expect, it } from 'vitest'
 import {
   joinVaultPath,
   nextCopyName,
@@ -15,7 +8,6 @@ import {
   vaultBasename,
   vaultDirname,
   vaultDisplayName,
-  vaultFileKind,
 } from './vault-paths'
 
 it.each([
@@ -40,70 +32,30 @@ it.each([
   if (folder !== target) expect(joinVaultPath(folder, relative)).toBe(target)
 })
 
-describe('names', () => {
-  it.each([
-    ['Note.md', ['Note.md'], 'Note copy.md'],
-    ['Note.md', ['Note copy.md', 'Note copy 2.md'], 'Note copy 3.md'],
-    ['photo.png', [], 'photo.png copy'],
-  ])('a copy of %s beside %j is %s', (path, existing, copy) => {
-    expect(nextCopyName(existing, path)).toBe(copy)
-  })
-
-  it.each([
-    ['holiday', 'photo.png', false, 'holiday.png'],
-    ['holiday.jpeg', 'photo.png', false, 'holiday.jpeg'],
-    ['new', 'docs.old/readme', false, 'new'],
-    [' v1.2 ', 'Note.md', false, 'v1.2.md'],
-    ['Note.md', 'Old.md', false, 'Note.md'],
-    ['v1.2 final', 'plans.old', true, 'v1.2 final'],
-  ])('typing %j for %s gives %s', (typed, oldPath, isFolder, name) => {
-    expect(renamedEntryName(typed, oldPath, isFolder)).toBe(name)
-  })
-
-  it.each([
-    ['Note.md', false, 'Note'],
-    ['photo.final.png', false, 'photo.final'],
-    ['.gitignore', false, '.gitignore'],
-    ['v1.2', true, 'v1.2'],
-  ])('%s is shown (folder: %s) as %s', (name, isFolder, shown) => {
-    expect(vaultDisplayName(name, isFolder)).toBe(shown)
-  })
-
-  it.each([
-    ['song.ogg', 'video'],
-    ['.gitignore', 'text'],
-    ['Notes.MD', 'note'],
-    ['a/b.jpeg', 'image'],
-    ['README', 'other'],
-  ])('%s is of the kind %s', (path, kind) => {
-    expect(vaultFileKind(path)).toBe(kind)
-  })
+it.each([
+  ['Note.md', ['Note.md'], 'Note copy.md'],
+  ['Note.md', ['Note copy.md', 'Note copy 2.md'], 'Note copy 3.md'],
+  ['photo.png', [], 'photo.png copy'],
+])('a copy of %s beside %j is %s', (path, existing, copy) => {
+  expect(nextCopyName(existing, path)).toBe(copy)
 })
 
 it.each([
-  ['Inbox', 'inbox', true, ' is-builtin-inbox'],
-  ['/miniprog_data//clock/a.json', 'miniprog_data', false, ''],
-  ['inbox/a.md', undefined, false, ''],
-  ['a/../miniprog', undefined, true, ' is-builtin-miniprog'],
-])('%s is in the built-in folder %s (is it: %s)', (path, tone, isRoot, marker) => {
-  expect(builtinVaultFolderOf(path)?.tone).toBe(tone)
-  expect(isBuiltinVaultRootPath(path)).toBe(isRoot)
-  expect(builtinVaultFolderClass(path)).toBe(marker)
-})
-
-it('says why a built-in folder can be no file', () => {
-  expect(builtinVaultFolderFileError('Inbox/')).toBe(
-    '"Inbox" is a built-in vault folder name; create files under it (e.g. Inbox/note.md), not a file with that exact path.',
-  )
+  ['holiday', 'photo.png', false, 'holiday.png'],
+  ['holiday.jpeg', 'photo.png', false, 'holiday.jpeg'],
+  ['new', 'docs.old/readme', false, 'new'],
+  [' v1.2 ', 'Note.md', false, 'v1.2.md'],
+  ['Note.md', 'Old.md', false, 'Note.md'],
+  ['v1.2 final', 'plans.old', true, 'v1.2 final'],
+])('typing %j for %s gives %s', (typed, oldPath, isFolder, name) => {
+  expect(renamedEntryName(typed, oldPath, isFolder)).toBe(name)
 })
 
 it.each([
-  ['', 'a.md', true, false],
-  ['', 'img/a.md', true, true],
-  ['notes', 'notes/a.png', true, true],
-  ['notes', 'notes/a.md', true, false],
-  ['notes', 'notes-old/a.png', false, false],
-])('from %j the file %s may move along: %s, and does: %s', (folder, path, may, does) => {
-  expect(isEligibleMoveRef(folder, path)).toBe(may)
-  expect(isDefaultCheckedMoveRef(folder, path)).toBe(does)
+  ['Note.md', false, 'Note'],
+  ['photo.final.png', false, 'photo.final'],
+  ['.gitignore', false, '.gitignore'],
+  ['v1.2', true, 'v1.2'],
+])('%s is shown (folder: %s) as %s', (name, isFolder, shown) => {
+  expect(vaultDisplayName(name, isFolder)).toBe(shown)
 })

@@ -1,37 +1,5 @@
 /** Paths of notes are relative to the vault, with "/" between names and none at the ends. */
 
-const IMAGE_EXTENSIONS = ['png', 'jpg', 'jpeg', 'gif', 'webp', 'svg', 'bmp', 'ico']
-
-/** In this order: ".ogg" is a video, whose player plays sound alone as well. */
-const EXTENSIONS_BY_KIND = {
-  note: ['md'],
-  pdf: ['pdf'],
-  image: IMAGE_EXTENSIONS,
-  video: ['mp4', 'webm', 'ogg', 'mov', 'm4v', 'mkv'],
-  audio: ['mp3', 'wav', 'm4a', 'aac', 'flac', 'opus'],
-  text: `txt json csv ts tsx js jsx py html css yaml yml xml log sh sql toml env gitignore`.split(
-    ' ',
-  ),
-}
-
-export type VaultFileKind = keyof typeof EXTENSIONS_BY_KIND | 'other'
-
-function hasExtension(path: string, extensions: string[]): boolean {
-  const lower = path.toLowerCase()
-  return extensions.some((extension) => lower.endsWith(`.${extension}`))
-}
-
-export function vaultFileKind(path: string): VaultFileKind {
-  for (const [kind, extensions] of Object.entries(EXTENSIONS_BY_KIND)) {
-    if (hasExtension(path, extensions)) return kind as VaultFileKind
-  }
-  return 'other'
-}
-
-export function hasVaultImageExtension(path: string): boolean {
-  return hasExtension(path, IMAGE_EXTENSIONS)
-}
-
 /** A path that leads out of the vault keeps its leading ".."; nothing in the vault has such a path. */
 export function normalizeVaultPath(path: string): string {
   const segments: string[] = []

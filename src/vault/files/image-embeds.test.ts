@@ -1,0 +1,38 @@
+import { describe, expect, it } from 'vitest'
+import {
+  extractImageEmbeds,
+  removeImageEmbeds,
+  rewriteImageEmbedsAfterRename,
+} from './image-embeds'
+
+describe('embedded pictures', () => {
+  const text = [
+    'One ![a](img/Photo.png).',
+    '![[photo.png|300]]',
+    '![[photo.png]]',
+    '![doc](photo.pdf)',
+    '',
+    '',
+    'Far below.',
+  ].join('\n\n')
+
+  it('are found by their extension', () => {
+    expect(extractImageEmbeds(text)).toEqual([
+      { raw: '![a](img/Photo.png)', alt: 'a', src: 'img/Photo.png' },
+      { raw: '![[photo.png]]', alt: 'photo.png', src: 'photo.png' },
+    ])
+  })
+
+  it('leave at most one blank line when they go, and other gaps as they were', () => {
+    expect(removeImageEmbeds(text, 'notes/photo.png')).toBe(
+      'One .\n\n![doc](photo.pdf)\n\n\n\n\n\nFar below.',
+    )
+  })
+
+  it('take the new name of their file, in the folder that they name', () => {
+    expect(rewriteImageEmbedsAfterRename(text, 'x/photo.png', 'x/trip.png')).toBe(
+      text.replace('Photo.png', 'trip.png').replaceAll('[[photo.png', '[[trip.png'),
+    )
+    expect(rewriteImageEmbedsAfterRename(text, 'x/photo.png', 'y/photo.png')).toBe(text)
+  })
+})
