@@ -9,7 +9,7 @@ import { Spinner } from '@/foundation/widgets/Spinner'
 import { MarkdownNotePreview } from '@/notes/preview/MarkdownNotePreview'
 import { ArtifactFrame } from '../artifact/ArtifactFrame'
 import './files.css'
-import { isHtmlFile, isImagePath, isMarkdownFile, isSvgFile } from './file-type-tests'
+import { isHtmlFile, isImagePath, isMarkdownFile, isSvgFile } from './file-types'
 import type { ArtifactPreviewState } from './preview-states'
 
 type ContentKind = 'svg' | 'web' | 'image' | 'markdown' | 'text'

@@ -8,7 +8,8 @@ import { toWorkspaceRelativePath } from '@/vault/workspace/artifact-mirror-manif
 import { deliveryMediaKind } from '@/vault/workspace/delivered-files'
 import type { DeliveredFile } from '../delivery/DeliveryContext'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { isHtmlFile, isPresentationFile } from './file-type-tests'
+import { canOpenCloudFile } from './cloud-file-state'
+import { isHtmlFile, isPresentationFile } from './file-types'
 import type { ArtifactPreviewState, LinkViewerState } from './preview-states'
 import { readPreview, vaultSource, workspaceSource } from './read-preview'
 
@@ -119,7 +120,7 @@ export function createFileOpening(
     async openDeliveryFile({ ref, workspaceFile }) {
       const items = chats.get().openChat?.workspaceArtifacts ?? []
       const item = items.find(({ id }) => id === workspaceFile?.id)
-      if (item?.downloadState === 'remote' || (item?.downloadState === 'ready' && item.localPath)) {
+      if (item && canOpenCloudFile(item)) {
         await openWorkspaceItem(item)
       } else {
         await client.openWebPreview(await resolveSignedInMediaUrl(ref))

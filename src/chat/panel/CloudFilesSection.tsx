@@ -2,16 +2,9 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
 import { isPackIndexPath } from '@/notes/packs/pack-files'
 import { workspaceFileName } from '@/vault/workspace/artifact-mirror-manifest'
+import { canOpenCloudFile, cloudFileStateText, isOnItsWay } from '../files/cloud-file-state'
 import { FileKindIcon } from '../tools/FileKindIcon'
 import { PanelItem, PanelNote, PanelSection } from './PanelSection'
-
-const STATE_KEYS = {
-  pending: 'mobile.artifact.downloading',
-  downloading: 'mobile.artifact.downloading',
-  remote: 'panel.workspace',
-  ready: 'panel.workspace',
-  error: 'mobile.artifact.download_failed',
-} as const
 
 interface CloudFilesSectionProps {
   files: ArtifactMirrorItem[]
@@ -27,18 +20,16 @@ export function CloudFilesSection({ files, onOpen, onOpenPack }: CloudFilesSecti
     <PanelSection title={t('panel.workspace')} count={files.length}>
       {files.length === 0 && <PanelNote>{t('mobile.chat_panel.cloud_workspace_empty')}</PanelNote>}
       {files.map((file) => {
-        const { id, path, downloadState, localPath, downloadError } = file
-        const isComing = downloadState === 'pending' || downloadState === 'downloading'
+        const { id, path, downloadError } = file
         const openPack = isPackIndexPath(path) && onOpenPack
-        const canOpen = downloadState === 'remote' || (downloadState === 'ready' && localPath)
         return (
           <PanelItem
             key={id}
             icon={<FileKindIcon path={path} />}
-            label={workspaceFileName(path) + (isComing ? ' …' : '')}
-            detail={`${t(STATE_KEYS[downloadState])} · ${path}`}
+            label={workspaceFileName(path) + (isOnItsWay(file) ? ' …' : '')}
+            detail={`${cloudFileStateText(file, t)} · ${path}`}
             title={downloadError || path}
-            disabled={!openPack && !canOpen}
+            disabled={!openPack && !canOpenCloudFile(file)}
             onClick={() => (openPack ? openPack(path) : onOpen(file))}
           />
         )

@@ -1,7 +1,7 @@
 import type { WorkspaceListEntry } from '@/client/sessions/session-workspace'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconFolder } from '@/foundation/widgets/icons'
-import { isHtmlFile, isPresentationFile } from '../files/file-type-tests'
+import { localFileKind } from '../files/local-file-kind'
 import { FileKindIcon } from '../tools/FileKindIcon'
 import type { WrittenFile } from '../tools/written-files'
 import { PanelItem, PanelNote, PanelSection } from './PanelSection'
@@ -11,11 +11,6 @@ type OpenFile = (path: string, isVault: boolean) => void
 /** What the replies of a local chat wrote. */
 export function WrittenFilesSection({ files, onOpen }: { files: WrittenFile[]; onOpen: OpenFile }) {
   const { t } = useI18n()
-  const kindOf = ({ path, isVault }: WrittenFile) => {
-    if (isHtmlFile(path)) return 'HTML'
-    if (isPresentationFile(path)) return 'PPT'
-    return t(isVault ? 'nav.vault' : 'panel.workspace')
-  }
   return (
     <PanelSection title={t('panel.artifacts')} count={files.length}>
       {files.length === 0 && <PanelNote>{t('mobile.chat_panel.artifacts_empty')}</PanelNote>}
@@ -24,7 +19,7 @@ export function WrittenFilesSection({ files, onOpen }: { files: WrittenFile[]; o
           key={`${file.isVault} ${file.path}`}
           icon={<FileKindIcon path={file.path} isVault={file.isVault} />}
           label={file.label}
-          detail={`${kindOf(file)} · ${file.path}`}
+          detail={`${localFileKind(file, t)} · ${file.path}`}
           onClick={() => onOpen(file.path, file.isVault)}
         />
       ))}

@@ -1,5 +1,5 @@
 import { IconBook, IconFile, IconGlobe } from '@/foundation/widgets/icons'
-import { fileExtension, isHtmlFile, isImagePath, isSvgFile } from '../files/file-type-tests'
+import { fileExtension, isHtmlFile, isImagePath, isSvgFile } from '../files/file-types'
 
 interface FileKindIconProps {
   path: string

@@ -3,7 +3,9 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ArtifactMirrorItem, ChatMessage } from '@/foundation/records/chat-records'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import { workspaceFileName } from '@/vault/workspace/artifact-mirror-manifest'
-import { isHtmlFile, isPresentationFile } from '../files/file-type-tests'
+import { canOpenCloudFile, cloudFileStateText, isOnItsWay } from '../files/cloud-file-state'
+import { isHtmlFile, isPresentationFile } from '../files/file-types'
+import { localFileKind } from '../files/local-file-kind'
 import type { MessageActions } from '../sending/message-actions'
 import { FileKindIcon } from './FileKindIcon'
 import { collectWrittenFiles } from './written-files'
@@ -35,8 +37,8 @@ function CloudFiles({ cloudArts, actions }: FilesProps) {
           key={item.id}
           icon={isOnItsWay(item) ? <Spinner /> : <FileKindIcon path={item.path} />}
           title={workspaceFileName(item.path)}
-          detail={t(DETAILS[item.downloadState])}
-          disabled={!canOpen(item)}
+          detail={cloudFileStateText(item, t)}
+          disabled={!canOpenCloudFile(item)}
           onOpen={() => actions.openWorkspaceItem(item)}
         />
       ))}
@@ -58,30 +60,11 @@ function CloudFiles({ cloudArts, actions }: FilesProps) {
   )
 }
 
-const DETAILS = {
-  ready: 'panel.workspace',
-  remote: 'panel.workspace',
-  error: 'mobile.artifact.download_failed',
-  downloading: 'mobile.artifact.downloading',
-  pending: 'mobile.artifact.downloading',
-} as const
-
-const isOnItsWay = ({ downloadState }: ArtifactMirrorItem) =>
-  downloadState === 'downloading' || downloadState === 'pending'
-
-const canOpen = ({ downloadState, localPath }: ArtifactMirrorItem) =>
-  downloadState === 'remote' || (downloadState === 'ready' && Boolean(localPath))
-
 function LocalFiles({ msg, actions }: FilesProps) {
   const { t } = useI18n()
   const files = collectWrittenFiles([msg])
   if (files.length === 0) return null
 
-  const kindOf = (path: string, isVault: boolean) => {
-    if (isHtmlFile(path)) return 'HTML'
-    if (isPresentationFile(path)) return 'PPT'
-    return t(isVault ? 'nav.vault' : 'panel.workspace')
-  }
   return (
     <div className="m-turn-files">
       {files.slice(0, SHOWN_FILES).map(({ path, label, isVault }) => (
@@ -89,7 +72,7 @@ function LocalFiles({ msg, actions }: FilesProps) {
           key={`${isVault} ${path}`}
           icon={<FileKindIcon path={path} isVault={isVault} />}
           title={label}
-          detail={kindOf(path, isVault)}
+          detail={localFileKind({ path, isVault }, t)}
           onOpen={() => actions.openArtifact(path, isVault)}
         />
       ))}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fileExtension, isHtmlFile, isPresentationFile, isSvgFile } from './file-type-tests'
+import { fileExtension, isHtmlFile, isPresentationFile, isSvgFile } from './file-types'
 
 test.each([
   ['notes/a.b.PNG', 'png'],
