@@ -7,7 +7,8 @@ import { Spinner } from '@/foundation/widgets/Spinner'
 import type { Composer } from '../composer/use-composer'
 import { QuoteIcon } from '../message/QuoteIcon'
 import { messageSnippet } from '../message-snippet'
-import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { shownChat } from '../state/chat-screen-state'
 
 /** The message that is being answered. */
 export function QuoteBar({ core }: { core: ChatScreenCore }) {

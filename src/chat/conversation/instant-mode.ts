@@ -1,6 +1,7 @@
 import { tell } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
-import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { shownChat } from '../state/chat-screen-state'
 
 /** Switches the open chat to quick replies, without thinking and tools on show, or back. */
 export async function setInstant(

@@ -4,7 +4,7 @@ import { useStore } from '@/foundation/state/store'
 import { DeliveryContextProvider } from '../delivery/DeliveryContext'
 import { renderChatImage } from '../images/ChatImageThumb'
 import type { ChatScreen } from '../screen/chat-screen'
-import { shownChat } from '../state/chat-screen-core'
+import { shownChat } from '../state/chat-screen-state'
 import { useCloudPackHost } from './cloud-pack-host'
 import type { FileOpening } from './file-opening'
 

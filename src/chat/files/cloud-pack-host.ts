@@ -5,7 +5,8 @@ import { reviewPacksByPath } from '@/notes/packs/pack-files'
 import type { Composer } from '../composer/use-composer'
 import type { PackHost } from '../pack/pack-host'
 import type { SidePanel } from '../screen/use-side-panel'
-import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { shownChat } from '../state/chat-screen-state'
 
 /** For the open chat, when it runs in the cloud: only there do agents hand over packs. */
 export function useCloudPackHost(

@@ -8,7 +8,7 @@ import type { ChatMessage } from '@/foundation/records/chat-records'
 import { createStore } from '@/foundation/state/store'
 import type { ChatScreen } from '../screen/chat-screen'
 import type { MessageActions } from '../sending/message-actions'
-import type { ChatScreenState } from '../state/chat-screen-core'
+import type { ChatScreenState } from '../state/chat-screen-state'
 import { chatOf, message, testScreen } from '../state/test-core'
 import { ConversationMessages } from './ConversationMessages'
 

@@ -7,7 +7,7 @@ import { IconWarning } from '@/foundation/widgets/icons'
 import { autoGrowTextarea } from '../composer/auto-grow-textarea'
 import { ToolImageGallery } from '../images/ToolImageGallery'
 import type { MessageEditing } from '../sending/use-message-edit'
-import type { MessageEdit } from '../state/chat-screen-core'
+import type { MessageEdit } from '../state/chat-screen-state'
 
 const { onFocus, onBlur } = keyboardFocusProps<HTMLTextAreaElement>()
 

@@ -3,7 +3,8 @@ import type { SessionDetail } from '@/client/sessions/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { useStore } from '@/foundation/state/store'
 import { isPeerOrigin, isSilentPeerTip, parsePeerTip } from '../message/peer-tip'
-import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { shownChat } from '../state/chat-screen-state'
 import { displayMessages, streamingAssistantId } from '../state/displayed-messages'
 
 const NO_MESSAGES: ChatMessage[] = []

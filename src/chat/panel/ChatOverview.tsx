@@ -6,7 +6,7 @@ import { SessionOverview } from '@/orbels/activity/SessionOverview'
 import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel, knownOrbel, orbelIdOfChat, ownOrbelId } from '../state/chat-orbel'
-import { shownChat } from '../state/chat-screen-core'
+import { shownChat } from '../state/chat-screen-state'
 import { useChatPresence } from './use-chat-presence'
 
 interface ChatOverviewProps {

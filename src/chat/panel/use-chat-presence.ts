@@ -2,7 +2,7 @@ import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import { useStore } from '@/foundation/state/store'
 import { type FigurePresence, presenceFromChatState } from '@/orbels/figure/figure-mood'
 import type { ChatScreen } from '../screen/chat-screen'
-import { shownChat } from '../state/chat-screen-core'
+import { shownChat } from '../state/chat-screen-state'
 
 /** What the face of the open chat's orbel tells. */
 export function useChatPresence(

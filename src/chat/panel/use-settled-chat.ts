@@ -1,7 +1,8 @@
 import { useMemo } from 'react'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import { useStore } from '@/foundation/state/store'
-import { type ChatScreenCore, type ChatScreenState, shownChat } from '../state/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { type ChatScreenState, shownChat } from '../state/chat-screen-state'
 
 /**
  * The open chat as it was when its last reply began or ended: what is gathered from all messages

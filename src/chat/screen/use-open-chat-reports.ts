@@ -1,7 +1,8 @@
 import { useEffect } from 'react'
 import { useStore } from '@/foundation/state/store'
 import { type KnownOrbels, orbelIdOfChat } from '../state/chat-orbel'
-import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { shownChat } from '../state/chat-screen-state'
 
 /** Tells the shell and the client which chat is open. Returns the orbel whose chat it is. */
 export function useOpenChatReports(core: ChatScreenCore, known: KnownOrbels): string | null {

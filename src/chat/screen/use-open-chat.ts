@@ -4,7 +4,8 @@ import { isGoneStatus } from '@/engine/network-errors'
 import { networkStatus } from '@/foundation/network/network-status'
 import { useStore } from '@/foundation/state/store'
 import { markChatOpenLoaded } from '../open-timing/chat-open-metrics'
-import { type ChatScreenCore, holdsHistory, type OpenChatLoad } from '../state/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { holdsHistory, type OpenChatLoad } from '../state/chat-screen-state'
 import { followClientTurn } from '../turns/running-turns'
 
 /** Loads the chat that the user opens, and keeps the screen's copy in step with the client's. */

@@ -6,7 +6,8 @@ import {
   markChatOpenNavigated,
 } from '../open-timing/chat-open-metrics'
 import { type KnownOrbels, orbelIdOfChat } from '../state/chat-orbel'
-import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { shownChat } from '../state/chat-screen-state'
 import { displayMessages } from '../state/displayed-messages'
 
 /** Tells the measurement of a chat that the user opens what the screen shows of it. */

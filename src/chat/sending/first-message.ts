@@ -1,7 +1,8 @@
 import { CloudChatCancelledError } from '@/client/cloud-send/send-errors'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
-import { type ChatScreenCore, NEW_CHAT_ID } from '../state/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { NEW_CHAT_ID } from '../state/chat-screen-state'
 import { beginTurn, endTurn } from '../state/turn-state'
 
 interface FirstMessage {

@@ -2,7 +2,8 @@ import { allowsChatModelSelection } from '@/api/orbels/cloud-orbel-records'
 import { useStore } from '@/foundation/state/store'
 import type { ModelChat } from '../composer/use-model-choice'
 import { type KnownOrbels, knownOrbel, orbelIdOfChat } from '../state/chat-orbel'
-import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { shownChat } from '../state/chat-screen-state'
 
 /** The open chat as the choice of a model sees it; text that streams in changes nothing of that. */
 export function useModelChat({ store }: ChatScreenCore, known: KnownOrbels): ModelChat {

@@ -5,7 +5,8 @@ import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import type { Composer } from '../composer/use-composer'
-import type { ChatScreenCore, QuoteTarget } from '../state/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import type { QuoteTarget } from '../state/chat-screen-state'
 
 /** What every message passes, new or edited. */
 export interface SendGate {

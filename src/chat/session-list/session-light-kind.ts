@@ -1,4 +1,4 @@
-import type { ChatScreenState } from '../state/chat-screen-core'
+import type { ChatScreenState } from '../state/chat-screen-state'
 import type { Attention } from '../state/session-attention'
 
 export type SessionLightKind = 'running' | Attention

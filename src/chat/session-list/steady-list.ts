@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { hasSameFields } from '@/foundation/values/same-fields'
 
 /**
  * The newest list, with the former record in the place of each that did not change, so that only
@@ -20,9 +21,4 @@ function withKnownItems<Item extends { id: string }>(newest: Item[], known: Item
     const before = knownById.get(item.id)
     return before && hasSameFields(before, item) ? before : item
   })
-}
-
-function hasSameFields<Item extends object>(a: Item, b: Item): boolean {
-  const fields = new Set([...Object.keys(a), ...Object.keys(b)]) as Set<keyof Item>
-  return [...fields].every((field) => Object.is(a[field], b[field]))
 }

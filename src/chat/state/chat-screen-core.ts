@@ -3,56 +3,14 @@ import { useClient } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import { useLatest } from '@/foundation/async/use-latest'
-import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
-import { type ChatSettings, normalizeChatSettings } from '@/foundation/records/client-settings'
+import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { Listeners } from '@/foundation/state/listeners'
 import { type Store, useOwnStore } from '@/foundation/state/store'
+import { type ChatScreenState, holdsHistory } from './chat-screen-state'
+import { copyMessages } from './copied-messages'
 import type { LocalChatScreenProps } from './local-chat-screen-props'
-import {
-  type Attention,
-  readSessionAttention,
-  type SessionAttention,
-  writeSessionAttention,
-} from './session-attention'
-import { type ChatTurnUiState, IDLE_TURNS, withEntry, withoutEntry } from './turn-state'
-
-/** Stands for the chat that a first message is about to make. */
-export const NEW_CHAT_ID = ''
-
-export type OpenChatLoad = { status: 'idle' } | { status: 'loading' | 'network'; sessionId: string }
-
-/** The message that the next one answers. */
-export interface QuoteTarget {
-  sessionId: string
-  messageId: string
-}
-
-/** A message of the user that is being written anew. */
-export interface MessageEdit {
-  messageId: string
-  text: string
-  images: MessageImage[]
-  modelId: string
-}
-
-export interface ChatScreenState extends ChatTurnUiState {
-  /** As the shell has it, and ahead of the shell for the moment that a change takes to arrive. */
-  selectedId: string | null
-  inChat: boolean
-  /** The screen's own copy of a chat; see `takeOver`. Show it through `shownChat`. */
-  openChat: SessionDetail | null
-  load: OpenChatLoad
-  /** The chat whose earlier messages are on their way. */
-  loadingOlderId: string | null
-  attention: SessionAttention
-  chatSettings: ChatSettings
-  /** Whether the next new chat runs on the server. */
-  preferCloud: boolean
-  /** The new chat offers to make that the habit. */
-  suggestsCloud: boolean
-  quote: QuoteTarget | null
-  edit: MessageEdit | null
-}
+import { type Attention, readSessionAttention, writeSessionAttention } from './session-attention'
+import { IDLE_TURNS, withEntry, withoutEntry } from './turn-state'
 
 /**
  * What all hooks of the chat screen share. Whatever arrives later (stream events, answers, timers)
@@ -88,10 +46,6 @@ export interface ChatScreenCore {
   /** Chats whose turn the user has just asked for, so that the client may not know of it yet. */
   startingTurns: Set<string>
 }
-
-/** The selected chat; null while it loads, and for a new one until its first message. */
-export const shownChat = ({ openChat, selectedId }: ChatScreenState): SessionDetail | null =>
-  openChat?.id === (selectedId ?? NEW_CHAT_ID) ? openChat : null
 
 export function useChatScreenCore(props: LocalChatScreenProps): ChatScreenCore {
   const client = useClient()
@@ -192,22 +146,4 @@ export function createChatScreenCore(
       writeSessionAttention(next)
     },
   }
-}
-
-/** False for a chat of which this device has only what could not be sent. */
-export const holdsHistory = ({ messages: [first] }: SessionDetail): boolean =>
-  first !== undefined && first.clientDelivery === undefined
-
-/** A message that did not change keeps its copy, so that its row is not drawn again. */
-function copyMessages(messages: ChatMessage[], shown: ChatMessage[]): ChatMessage[] {
-  const known = new Map(shown.map((message) => [message.id, message]))
-  return messages.map((message) => {
-    const copy = known.get(message.id)
-    return copy && hasSameFields(copy, message) ? copy : { ...message }
-  })
-}
-
-function hasSameFields(a: ChatMessage, b: ChatMessage): boolean {
-  const fields = Object.keys(a) as (keyof ChatMessage)[]
-  return fields.length === Object.keys(b).length && fields.every((field) => a[field] === b[field])
 }

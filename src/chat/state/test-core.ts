@@ -5,7 +5,8 @@ import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-rec
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { Listeners } from '@/foundation/state/listeners'
 import { createStore } from '@/foundation/state/store'
-import { type ChatScreenState, createChatScreenCore } from './chat-screen-core'
+import { createChatScreenCore } from './chat-screen-core'
+import type { ChatScreenState } from './chat-screen-state'
 import type { LocalChatScreenProps } from './local-chat-screen-props'
 import { IDLE_TURNS } from './turn-state'
 

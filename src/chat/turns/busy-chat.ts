@@ -1,5 +1,6 @@
 import type { FreeChatInsert } from '@/client/local-turn/free-chat'
-import { type ChatScreenCore, shownChat } from '../state/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { shownChat } from '../state/chat-screen-state'
 import { followClientTurn } from './running-turns'
 
 const DEFERRAL_CHECK_MS = 300

@@ -3,12 +3,8 @@ import { findContinuableReply, findCutOffReply } from '@/engine/reply/reply-cont
 import { ask } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import {
-  type ChatScreenCore,
-  type ChatScreenState,
-  NEW_CHAT_ID,
-  shownChat,
-} from '../state/chat-screen-core'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { type ChatScreenState, NEW_CHAT_ID, shownChat } from '../state/chat-screen-state'
 import { endTurn, withEntry, withoutEntry } from '../state/turn-state'
 import type { ChatErrors } from './chat-error-notice'
 import { followClientTurn, startTurn } from './running-turns'

@@ -1,0 +1,51 @@
+import type { SessionDetail } from '@/client/sessions/session-records'
+import type { MessageImage } from '@/foundation/records/chat-records'
+import type { ChatSettings } from '@/foundation/records/client-settings'
+import type { SessionAttention } from './session-attention'
+import type { ChatTurnUiState } from './turn-state'
+
+/** Stands for the chat that a first message is about to make. */
+export const NEW_CHAT_ID = ''
+
+export type OpenChatLoad = { status: 'idle' } | { status: 'loading' | 'network'; sessionId: string }
+
+/** The message that the next one answers. */
+export interface QuoteTarget {
+  sessionId: string
+  messageId: string
+}
+
+/** A message of the user that is being written anew. */
+export interface MessageEdit {
+  messageId: string
+  text: string
+  images: MessageImage[]
+  modelId: string
+}
+
+export interface ChatScreenState extends ChatTurnUiState {
+  /** As the shell has it, and ahead of the shell for the moment that a change takes to arrive. */
+  selectedId: string | null
+  inChat: boolean
+  /** The screen's own copy of a chat; see `takeOver`. Show it through `shownChat`. */
+  openChat: SessionDetail | null
+  load: OpenChatLoad
+  /** The chat whose earlier messages are on their way. */
+  loadingOlderId: string | null
+  attention: SessionAttention
+  chatSettings: ChatSettings
+  /** Whether the next new chat runs on the server. */
+  preferCloud: boolean
+  /** The new chat offers to make that the habit. */
+  suggestsCloud: boolean
+  quote: QuoteTarget | null
+  edit: MessageEdit | null
+}
+
+/** The selected chat; null while it loads, and for a new one until its first message. */
+export const shownChat = ({ openChat, selectedId }: ChatScreenState): SessionDetail | null =>
+  openChat?.id === (selectedId ?? NEW_CHAT_ID) ? openChat : null
+
+/** False for a chat of which this device has only what could not be sent. */
+export const holdsHistory = ({ messages: [first] }: SessionDetail): boolean =>
+  first !== undefined && first.clientDelivery === undefined
