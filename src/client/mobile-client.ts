@@ -18,7 +18,7 @@ import { type ClientFields, createClientFields } from './client-fields'
 import { type ChatInteractionMembers, chatInteractionMembers } from './cloud-chat/chat-interactions'
 import { type ChatNotifyMembers, chatNotifyMembers } from './cloud-chat/chat-notify'
 import { type CloudArtifactMembers, cloudArtifactMembers } from './cloud-chat/cloud-artifacts'
-import { type CloudChatExtraMembers, cloudChatExtraMembers } from './cloud-chat/cloud-chat-extras'
+import { type CloudJobMembers, cloudJobMembers } from './cloud-chat/cloud-jobs'
 import { type CloudRegistryMembers, cloudRegistryMembers } from './cloud-chat/cloud-registry'
 import {
   type CloudSessionSyncMembers,
@@ -26,6 +26,7 @@ import {
 } from './cloud-chat/cloud-session-sync'
 import { type CloudSyncApplyMembers, cloudSyncApplyMembers } from './cloud-chat/cloud-sync-apply'
 import { type LastWordsMembers, lastWordsMembers } from './cloud-chat/last-words-loading'
+import { type ReminderMembers, reminderMembers } from './cloud-chat/reminders'
 import { type ServerStandingMembers, serverStandingMembers } from './cloud-chat/server-standing'
 import { type CloudSendMembers, cloudSendMembers } from './cloud-send/cloud-send'
 import { type FailedSendMembers, failedSendMembers } from './cloud-send/failed-sends'
@@ -41,6 +42,7 @@ import {
   type ReplayPreparationMembers,
   replayPreparationMembers,
 } from './local-turn/replay-preparation'
+import { type SessionRewindMembers, sessionRewindMembers } from './local-turn/session-rewind'
 import { type TurnControlMembers, turnControlMembers } from './local-turn/turn-control'
 import { type TurnRegistryMembers, turnRegistryMembers } from './local-turn/turn-registry'
 import { type OpenOutsideMembers, openOutsideMembers } from './notes/open-outside'
@@ -52,6 +54,7 @@ import { type VaultSearchMembers, vaultSearchMembers } from './notes/vault-searc
 import { type VaultSyncMembers, vaultSyncMembers } from './notes/vault-sync'
 import { type VaultWritingMembers, vaultWritingMembers } from './notes/vault-writing'
 import { type AgentQuestionMembers, agentQuestionMembers } from './services/agent-questions'
+import { type AvatarUrlMembers, avatarUrlMembers } from './services/avatar-urls'
 import { type BrowserEgressMembers, browserEgressMembers } from './services/browser-egress'
 import { type ChatImageCacheMembers, chatImageCacheMembers } from './services/chat-image-cache'
 import { type CloudOrbelMembers, cloudOrbelMembers } from './services/cloud-orbels'
@@ -122,8 +125,9 @@ export interface ClientMembers
     ServerStandingMembers,
     CloudRegistryMembers,
     ChatNotifyMembers,
+    ReminderMembers,
     ChatInteractionMembers,
-    CloudChatExtraMembers,
+    CloudJobMembers,
     LastWordsMembers,
     // local turns
     TurnRegistryMembers,
@@ -134,6 +138,7 @@ export interface ClientMembers
     LlmSessionMembers,
     ChatTitleMembers,
     TurnControlMembers,
+    SessionRewindMembers,
     FreeChatMembers,
     // notes
     VaultListingMembers,
@@ -153,6 +158,7 @@ export interface ClientMembers
     MemoryCardMembers,
     SecretMembers,
     BrowserEgressMembers,
+    AvatarUrlMembers,
     ChatImageCacheMembers,
     MiniprogHostMembers,
     DesktopStubMembers,
@@ -204,8 +210,9 @@ export class MobileClient implements ClientApi {
       ...serverStandingMembers(this),
       ...cloudRegistryMembers(this),
       ...chatNotifyMembers(this),
+      ...reminderMembers(this),
       ...chatInteractionMembers(this),
-      ...cloudChatExtraMembers(this),
+      ...cloudJobMembers(this),
       ...lastWordsMembers(this),
       ...turnRegistryMembers(this),
       ...localTurnSendMembers(this),
@@ -215,6 +222,7 @@ export class MobileClient implements ClientApi {
       ...llmSessionMembers(this),
       ...chatTitleMembers(this),
       ...turnControlMembers(this),
+      ...sessionRewindMembers(this),
       ...freeChatMembers(this),
       ...vaultListingMembers(this),
       ...vaultReadingMembers(this),
@@ -232,6 +240,7 @@ export class MobileClient implements ClientApi {
       ...memoryCardMembers(this),
       ...secretMembers(this),
       ...browserEgressMembers(this),
+      ...avatarUrlMembers(this),
       ...chatImageCacheMembers,
       ...miniprogHostMembers(this),
       ...desktopStubMembers(this),

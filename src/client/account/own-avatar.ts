@@ -1,20 +1,10 @@
-import type { CloudAuth } from '@/api/http/client-headers'
 import {
   AVATAR_PENDING_POLL_MS,
   type AvatarState,
-  avatarCacheKey,
   avatarStateChanged,
   isAvatarPending,
 } from '@/api/media/avatar-state'
-import { warmAvatarCache } from '@/api/media/media-cache-warming'
-import { readCachedImage } from '@/api/media/media-image-cache'
-import { resolveMediaUrl } from '@/api/media/media-resolver'
-import {
-  getDisplayUrlForKey,
-  invalidateAvatarCaches,
-  isMediaRefUncacheable,
-  setDisplayUrlForKey,
-} from '@/api/media/media-url-cache'
+import { invalidateAvatarCaches } from '@/api/media/media-url-cache'
 import { fetchOwnAvatar, postOwnAvatar } from '@/api/media/own-avatar'
 import type { MobileClient } from '../mobile-client'
 import { isSignedInWith } from './auth-records'
@@ -29,8 +19,6 @@ export interface OwnAvatarMembers {
   uploadAvatar(
     upload: AvatarUpload,
   ): Promise<{ avatar: AvatarState } | { error: string; code?: string }>
-  /** A URL that shows the picture; null when there is none to show. */
-  resolveAvatarUrl(avatar: AvatarState | null | undefined): Promise<string | null>
   _refreshOwnAvatar(): Promise<void>
   /** An uploaded picture is reviewed: until that is over, the server is asked now and then. */
   _syncAvatarPendingPoll(): void
@@ -71,29 +59,6 @@ export function ownAvatarMembers(
     }
   }
 
-  /** Only the stored copy is remembered: the server's URLs expire, and leave a blank avatar. */
-  async function findDisplayUrl(cacheKey: string, ref: string, auth: CloudAuth): Promise<string> {
-    const stored = await readCachedImage(cacheKey).catch(() => null)
-    if (stored) {
-      setDisplayUrlForKey(cacheKey, stored)
-      return stored
-    }
-    const url = await resolveMediaUrl(ref, auth, { cacheKey })
-    if (!isMediaRefUncacheable(ref)) void warmAvatarCache(cacheKey, url)
-    return url
-  }
-
-  /** Searches under way: every message of a chat shows the same avatar. */
-  const searches = new Map<string, Promise<string>>()
-
-  function findOnce(cacheKey: string, ref: string, auth: CloudAuth): Promise<string> {
-    const search =
-      searches.get(cacheKey) ??
-      findDisplayUrl(cacheKey, ref, auth).finally(() => searches.delete(cacheKey))
-    searches.set(cacheKey, search)
-    return search
-  }
-
   return {
     async uploadAvatar(upload) {
       const auth = client._getAccountAuth()
@@ -102,17 +67,6 @@ export function ownAvatarMembers(
       if (!result.ok) return { error: result.error, code: result.code }
       if (isSignedInWith(client.authState, auth)) adopt(result.avatar)
       return { avatar: result.avatar }
-    },
-
-    async resolveAvatarUrl(avatar) {
-      const auth = client._getAccountAuth()
-      const cacheKey = avatarCacheKey(avatar)
-      if (!avatar?.ref || !cacheKey || !auth) return null
-      try {
-        return getDisplayUrlForKey(cacheKey) ?? (await findOnce(cacheKey, avatar.ref, auth))
-      } catch {
-        return null
-      }
     },
 
     _refreshOwnAvatar: refreshOwnAvatar,

@@ -2,6 +2,7 @@ import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import {
   answerChatInteraction,
   type ChatInteractionOutcome,
+  postAskUserDefer,
   postMessageReaction,
 } from '@/api/chat/cloud-turns'
 import {
@@ -45,6 +46,8 @@ export interface ChatInteractionMembers {
   respondToChatInteraction(
     input: InteractionTarget & { answers?: AskUserAnswer[]; cancelled?: boolean },
   ): Promise<InteractionAnswer>
+  /** Lets the running reply go on without the answer that it waits for. */
+  deferCloudAskUser(sessionId: string): Promise<void>
   /** Shown at once, and taken back when the server refuses it. */
   reactToChatMessage(input: MessagePlace & { emoji: string; on: boolean }): Promise<SessionDetail>
   saveSecretRequest(
@@ -153,6 +156,11 @@ export function chatInteractionMembers(
         if (code === ASK_USER_ERROR_CODES.ALREADY_RESOLVED) refreshSoon(sessionId)
         return { ok: false, status, code, error: message }
       }
+    },
+
+    async deferCloudAskUser(sessionId) {
+      const { auth, serverSessionId } = client._requireCloudSessionRemote(sessionId)
+      await postAskUserDefer(auth, serverSessionId)
     },
 
     async reactToChatMessage({ emoji, on, ...place }) {

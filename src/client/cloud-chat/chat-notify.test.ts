@@ -1,9 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ReminderDeduper } from '@/api/orbels/reminder-notifications'
-import { Listeners } from '@/foundation/state/listeners'
-import { setHost } from '@/platform/host'
-import { createMemoryHost } from '@/platform/host.memory'
-import { chatNotifyMembers, type ReminderOpenRequest } from './chat-notify'
+import { chatNotifyMembers } from './chat-notify'
 
 type Client = Parameters<typeof chatNotifyMembers>[0]
 
@@ -11,23 +7,14 @@ let client: Client
 let members: ReturnType<typeof chatNotifyMembers>
 const poll = vi.fn<Client['pollCloudSession']>()
 const listChats = vi.fn(async () => {})
-const show = vi.fn(async () => {})
 
 beforeEach(() => {
   vi.useFakeTimers()
-  const notifications = {
-    isAllowed: async () => true,
-    askPermission: vi.fn(),
-    show,
-    onTap: vi.fn(),
-  }
-  setHost(createMemoryHost({ notifications }))
   const chat = (id: string, cloudChat: boolean) => [
     id,
     { id, cloudChat, serverSessionId: `server-${id}`, cloudTranscript: { revision: 4 } },
   ]
   client = {
-    getResolvedLocale: () => 'en',
     pollCloudSession: poll.mockResolvedValue(null),
     releaseMemoryPressure: vi.fn(),
     _activeTurnSessionIds: new Set(),
@@ -36,10 +23,8 @@ beforeEach(() => {
     _chatNotifySyncing: new Set(),
     _ensureCloudRegistryFresh: listChats,
     _focusedRegistryPollTimer: null,
-    _pendingReminderOpen: null,
-    _reminderDeduper: new ReminderDeduper(),
-    _reminderOpenListeners: new Listeners<ReminderOpenRequest>(),
     _sessions: new Map([chat('cloud', true), chat('local', false)] as never),
+    _showReminder: vi.fn(),
     _touchCloudTranscriptLru: vi.fn(),
     _touchLocalTranscriptLru: vi.fn(),
   } as unknown as Client
@@ -57,7 +42,6 @@ const notice = (sessionId: string, revision: number) =>
     revision,
     reason: 'timer-fire',
     at: '',
-    preview: { text: 'Water the plants' },
   })
 
 test('news of the chat on screen costs one poll, and a burst during it one more', async () => {
@@ -76,6 +60,7 @@ test('news of other chats costs one listing after 2 seconds', async () => {
   await vi.advanceTimersByTimeAsync(10_000)
   expect(listChats).toHaveBeenCalledTimes(1)
   expect(poll).not.toHaveBeenCalled()
+  expect(client._showReminder).toHaveBeenCalledTimes(3)
 })
 
 test('the chats are listed every 15 seconds while a cloud chat is on screen and rests', async () => {
@@ -89,18 +74,4 @@ test('the chats are listed every 15 seconds while a cloud chat is on screen and 
   expect(listChats).toHaveBeenCalledTimes(3)
   members.setFocusedCloudSessionId(null)
   expect(client.releaseMemoryPressure).toHaveBeenCalledWith('unfocus')
-})
-
-test('a reminder is shown once, and a tap on it waits for somebody who opens chats', async () => {
-  notice('server-cloud', 5)
-  notice('server-cloud', 5)
-  await vi.advanceTimersByTimeAsync(0)
-  expect(show).toHaveBeenCalledTimes(1)
-
-  const [first, second] = [vi.fn(), vi.fn()]
-  members._openReminder('home')
-  members.onReminderOpen(first)
-  members.onReminderOpen(second)
-  expect(first).toHaveBeenCalledExactlyOnceWith({ homeSessionId: 'home' })
-  expect(second).not.toHaveBeenCalled()
 })

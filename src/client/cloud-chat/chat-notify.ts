@@ -1,10 +1,5 @@
 import type { ChatNotifySessionUpdate } from '@/api/chat/chat-notify-client'
 import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
-import {
-  buildReminderNotice,
-  scheduleReminderNotification,
-} from '@/api/orbels/reminder-notifications'
-import type { Unsubscribe } from '@/foundation/state/listeners'
 import type { MobileClient } from '../mobile-client'
 
 /** The socket may miss something, so the chat on screen is looked after this often as well. */
@@ -13,16 +8,9 @@ const CLOUD_FOCUSED_POLL_MS = 15_000
 /** A burst of notices about other chats costs one listing. */
 const CHAT_NOTIFY_REGISTRY_DEBOUNCE_MS = 2000
 
-export interface ReminderOpenRequest {
-  homeSessionId: string
-}
-
 export interface ChatNotifyMembers {
   /** The screen tells which chat it shows; null when it shows none. */
   setFocusedCloudSessionId(sessionId: string | null): void
-  /** A reminder that was tapped before anybody listened goes to the first listener, at once. */
-  onReminderOpen(listener: (request: ReminderOpenRequest) => void): Unsubscribe
-  _openReminder(homeSessionId: string): void
   _onChatNotifySessionUpdated(update: ChatNotifySessionUpdate): void
   _onChatNotifyReady(): void
   _syncNotifiedCloudSession(sessionId: string): Promise<void>
@@ -32,7 +20,6 @@ export interface ChatNotifyMembers {
 export function chatNotifyMembers(
   client: Pick<
     MobileClient,
-    | 'getResolvedLocale'
     | 'pollCloudSession'
     | 'releaseMemoryPressure'
     | '_activeTurnSessionIds'
@@ -44,10 +31,8 @@ export function chatNotifyMembers(
     | '_focusedRegistryPollTimer'
     | '_notifySessionUpdated'
     | '_notifySessionsListChanged'
-    | '_pendingReminderOpen'
-    | '_reminderDeduper'
-    | '_reminderOpenListeners'
     | '_sessions'
+    | '_showReminder'
     | '_touchCloudTranscriptLru'
     | '_touchLocalTranscriptLru'
   >,
@@ -79,12 +64,6 @@ export function chatNotifyMembers(
     syncing.delete(sessionId)
   }
 
-  function remind(update: ChatNotifySessionUpdate): void {
-    const notice = buildReminderNotice(update, client.getResolvedLocale())
-    if (notice && client._reminderDeduper.claim(notice.key))
-      void scheduleReminderNotification(notice)
-  }
-
   return {
     setFocusedCloudSessionId(sessionId) {
       const id = sessionId?.trim() || null
@@ -108,24 +87,8 @@ export function chatNotifyMembers(
       listChats()
     },
 
-    onReminderOpen(listener) {
-      const unsubscribe = client._reminderOpenListeners.add(listener)
-      const homeSessionId = client._pendingReminderOpen
-      client._pendingReminderOpen = null
-      if (homeSessionId) listener({ homeSessionId })
-      return unsubscribe
-    },
-
-    _openReminder(homeSessionId) {
-      if (client._reminderOpenListeners.count > 0) {
-        client._reminderOpenListeners.notify({ homeSessionId })
-      } else {
-        client._pendingReminderOpen = homeSessionId
-      }
-    },
-
     _onChatNotifySessionUpdated(update) {
-      remind(update)
+      client._showReminder(update)
       const session = findSessionByAnyId(client._sessions.values(), update.sessionId)
       if (!session?.cloudChat || session.id !== client._focusedCloudSessionId) {
         listChatsSoon()

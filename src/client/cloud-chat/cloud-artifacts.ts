@@ -1,3 +1,4 @@
+import { postPackComments } from '@/api/chat/cloud-sessions'
 import { type EngineTurnEvent, normalizeEngineTurnEvent } from '@/api/turn-events/turn-events'
 import type { ArtifactMirrorItem, ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
@@ -8,7 +9,17 @@ interface ArtifactChange {
   artifact?: ArtifactMirrorItem
 }
 
+/** The files that a cloud chat's agent delivers. What the screens call rejects in local chats. */
 export interface CloudArtifactMembers {
+  /** Adds the user's comments to a pack of delivered files; gives the text that was added. */
+  postCloudPackComments(
+    sessionId: string,
+    pack: string,
+    comments: unknown,
+  ): Promise<{ appended?: string }>
+  /** The text of a delivered file, named by its reference. */
+  readCloudWorkspaceText(sessionId: string, ref: string): Promise<string>
+  refreshCloudWorkspace(sessionId: string): Promise<void>
   /** Copies the files that a turn delivers into the chat's workspace. */
   _handleCloudArtifactEvent(sessionId: string, event: unknown): Promise<void>
   _emitWorkspaceArtifactEvent(
@@ -28,6 +39,7 @@ export function cloudArtifactMembers(
     | '_emitChatStream'
     | '_emitWorkspaceArtifactEvent'
     | '_isCloudSessionRecord'
+    | '_requireCloudSessionRemote'
     | '_resolveCloudServerSessionId'
     | '_sessions'
   >,
@@ -63,6 +75,23 @@ export function cloudArtifactMembers(
   }
 
   return {
+    async postCloudPackComments(sessionId, pack, comments) {
+      const { auth, serverSessionId } = client._requireCloudSessionRemote(sessionId)
+      const { artifact, appended } = await postPackComments(auth, serverSessionId, pack, comments)
+      await mirror.upsertAndDownload({ localSessionId: sessionId, artifact })
+      return { appended }
+    },
+
+    async readCloudWorkspaceText(sessionId, ref) {
+      client._requireCloudSessionRemote(sessionId)
+      return mirror.readArtifactText({ localSessionId: sessionId, ref })
+    },
+
+    async refreshCloudWorkspace(sessionId) {
+      const { serverSessionId } = client._requireCloudSessionRemote(sessionId)
+      await mirror.reconcileSession({ localSessionId: sessionId, serverSessionId })
+    },
+
     async _handleCloudArtifactEvent(sessionId, raw) {
       const event = normalizeEngineTurnEvent(raw)
       const session = client._sessions.get(sessionId)

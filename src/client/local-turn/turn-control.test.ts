@@ -124,32 +124,3 @@ test('stopping a cloud chat ends what is there to end', async () => {
   expect(client._stopCloudTurnSubscription).toHaveBeenCalled()
   expect(client._refreshCloudSession).toHaveBeenCalledWith('chat')
 })
-
-test('editing removes the message and all that follows, but never under a running reply', async () => {
-  const messages = [user('a'), reply({}), user('b'), reply({ id: 'r2' }), user('c')]
-  session.messages = messages
-  isBusy = true
-  await expect(control().rewindSession('chat', 'b')).rejects.toThrow('Wait for the active response')
-  isBusy = false
-  expect(await control().truncateSessionLocal('chat', 'r')).toEqual({ removedMessageCount: 0 })
-  expect(await control().truncateSessionLocal('chat', 'b')).toEqual({ removedMessageCount: 3 })
-  expect((await control().rewindSession('chat', 'a')).messages).toEqual([])
-  expect(client._appendHarnessEvent).toHaveBeenCalledTimes(2)
-})
-
-test('a cloud chat is rewound on the server, and loaded when the answer lacks it', async () => {
-  Object.assign(session, { cloudChat: true, serverSessionId: 's1', messages: [user('a')] })
-  const window = { firstOrdinal: 0, hasOlder: false }
-  answerFetch(
-    [200, { removedMessageCount: 1 }],
-    [200, { id: 's1', messages: [], revision: 3, window }],
-    [409, { error: 'Busy' }],
-  )
-  await control().rewindSession('chat', 'a')
-  expect(client._applyCloudSync).toHaveBeenCalledWith(
-    'chat',
-    expect.objectContaining({ detail: expect.objectContaining({ revision: 3 }) }),
-  )
-  await expect(control().rewindSession('chat', 'a')).rejects.toThrow('Busy')
-  expect(session.messages).toHaveLength(1)
-})

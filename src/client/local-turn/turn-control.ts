@@ -1,5 +1,3 @@
-import { postSessionRewind } from '@/api/chat/cloud-sessions'
-import { loadCloudTranscript } from '@/api/chat/cloud-transcript'
 import { cancelCloudTurn } from '@/api/chat/cloud-turns'
 import { hasCutOffNotice, withoutCutOffNotices } from '@/engine/reply/cut-off-notice'
 import {
@@ -8,10 +6,8 @@ import {
   resetTurnOutcome,
 } from '@/engine/reply/reply-continuation'
 import type { ChatSession } from '@/foundation/records/chat-records'
-import { requireCloudChatAuth } from '../cloud-chat/cloud-chat-access'
 import type { MobileClient } from '../mobile-client'
 import { loadSession } from '../sessions/required-session'
-import type { SessionDetail } from '../sessions/session-records'
 import { suggestCloudChat } from '../settings/cloud-chat-hints'
 import { failRunningTools } from './ended-reply'
 import type { SendChatResult } from './send-records'
@@ -27,12 +23,6 @@ export interface TurnControlMembers {
   continueChat(reply: ReplyToContinue): Promise<SendChatResult>
   /** The turn ends a little later, which the chat stream tells. */
   stopChat(input: { sessionId: string; streamId?: string; reason?: AbortOutcome }): Promise<true>
-  /** Removes a user message and all that follows it. */
-  truncateSessionLocal(
-    sessionId: string,
-    userMessageId: string,
-  ): Promise<{ removedMessageCount: number }>
-  rewindSession(sessionId: string, userMessageId: string): Promise<SessionDetail>
   /** For a turn that ran while the app was away. */
   _interruptLocalTurnForBackground(sessionId: string): Promise<void>
 }
@@ -43,8 +33,6 @@ export function turnControlMembers(
     | 'askUserStore'
     | 'isSessionTurnActive'
     | 'sendChat'
-    | '_appendHarnessEvent'
-    | '_applyCloudSync'
     | '_cloudSubmitAborts'
     | '_cutOffLocalTurn'
     | '_emitCloudTurnSettled'
@@ -60,7 +48,6 @@ export function turnControlMembers(
     | '_stopCloudTurnSubscription'
     | '_subscribeCloudTurn'
     | '_toSessionDetail'
-    | '_whenPersisted'
   >,
 ): TurnControlMembers {
   /** Follows the turn that the server still runs, or has a new one write on. */
@@ -121,36 +108,6 @@ export function turnControlMembers(
     }
   }
 
-  async function truncateSessionLocal(sessionId: string, userMessageId: string) {
-    await client._hydrateSessions()
-    const session = client._sessions.get(sessionId)
-    const rewindToIndex =
-      session?.messages.findIndex(({ id, role }) => id === userMessageId && role === 'user') ?? -1
-    if (!session || rewindToIndex < 0) return { removedMessageCount: 0 }
-
-    const removedMessageCount = session.messages.length - rewindToIndex
-    session.messages = session.messages.slice(0, rewindToIndex)
-    session.updatedAt = new Date().toISOString()
-    client._persistSessions()
-    await client._whenPersisted()
-    await client._appendHarnessEvent(sessionId, {
-      event: 'session-rewound',
-      messageId: userMessageId,
-      summary: `Rewound chat from edited user message (${removedMessageCount} message(s) removed)`,
-      debugContent: JSON.stringify({ removedMessageCount, rewindToIndex }),
-    })
-    return { removedMessageCount }
-  }
-
-  async function rewindCloudSession(session: ChatSession, serverId: string, messageId: string) {
-    const auth = requireCloudChatAuth(client)
-    const { detail } = await postSessionRewind(auth, serverId, messageId)
-    const load = detail
-      ? { detail }
-      : await loadCloudTranscript(auth, serverId, session.cloudTranscript)
-    client._applyCloudSync(session.id, load)
-  }
-
   return {
     async continueChat(input) {
       const session = await loadSession(client, input.sessionId)
@@ -172,22 +129,6 @@ export function turnControlMembers(
         turn.abort.abort()
       }
       return true
-    },
-
-    truncateSessionLocal,
-
-    async rewindSession(sessionId, userMessageId) {
-      const session = await loadSession(client, sessionId)
-      if (client.isSessionTurnActive(sessionId)) {
-        throw new Error('Wait for the active response to finish before editing this message.')
-      }
-      const { cloudChat, serverSessionId } = session
-      if (cloudChat && serverSessionId) {
-        await rewindCloudSession(session, serverSessionId, userMessageId)
-      } else {
-        await truncateSessionLocal(sessionId, userMessageId)
-      }
-      return client._toSessionDetail(await loadSession(client, sessionId))
     },
 
     async _interruptLocalTurnForBackground(sessionId) {

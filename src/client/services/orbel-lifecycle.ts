@@ -1,4 +1,5 @@
 import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
+import type { CloudAuth } from '@/api/http/client-headers'
 import { type CloudButlerState, postEnsureCloudButler } from '@/api/orbels/cloud-butler'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import {
@@ -6,14 +7,17 @@ import {
   fetchCloudOrbel,
   type NewCloudOrbel,
   postCloudOrbel,
+  postCloudOrbelArchive,
   removeCloudOrbel,
 } from '@/api/orbels/cloud-orbels'
+import type { ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 import type { SessionDetail } from '../sessions/session-records'
 
 /** Every orbel has a home chat, which comes and goes with it. */
 export interface OrbelLifecycleMembers {
   createCloudOrbel(input: NewCloudOrbel): Promise<CreatedCloudOrbel & { session: SessionDetail }>
+  archiveCloudOrbel(orbelId: string): Promise<void>
   deleteCloudOrbel(orbelId: string): Promise<void>
   ensureCloudButler(options?: {
     locale?: string
@@ -27,6 +31,7 @@ export function orbelLifecycleMembers(
     | 'openCloudOrbelHome'
     | 'peekCloudOrbelHomeSync'
     | '_cloudLocale'
+    | '_persistSessions'
     | '_removeLocalCloudSession'
     | '_requireCloudAuth'
     | '_sessions'
@@ -49,6 +54,20 @@ export function orbelLifecycleMembers(
     }
   }
 
+  /** Has the server part with an orbel; gives its home chat, if this device has it. */
+  async function partWith(
+    orbelId: string,
+    request: (auth: CloudAuth, orbelId: string) => Promise<{ homeSessionId: string | null }>,
+  ): Promise<ChatSession | undefined> {
+    const auth = client._requireCloudAuth()
+    const epoch = client.accountEpoch
+    const orbel = await fetchCloudOrbel(auth, orbelId).catch(() => null)
+    const parted = await request(auth, orbelId)
+    const homeSessionId = parted.homeSessionId ?? orbel?.homeSessionId
+    if (!homeSessionId || epoch !== client.accountEpoch) return undefined
+    return findSessionByAnyId(client._sessions.values(), homeSessionId)
+  }
+
   return {
     async createCloudOrbel(input) {
       const auth = client._requireCloudAuth()
@@ -57,14 +76,15 @@ export function orbelLifecycleMembers(
       return { ...created, session: await openHome(created.homeSessionId, created.orbel, epoch) }
     },
 
+    async archiveCloudOrbel(orbelId) {
+      const home = await partWith(orbelId, postCloudOrbelArchive)
+      if (!home || home.archivedAt) return
+      home.archivedAt = new Date().toISOString()
+      client._persistSessions()
+    },
+
     async deleteCloudOrbel(orbelId) {
-      const auth = client._requireCloudAuth()
-      const epoch = client.accountEpoch
-      const orbel = await fetchCloudOrbel(auth, orbelId).catch(() => null)
-      const deleted = await removeCloudOrbel(auth, orbelId)
-      const homeSessionId = deleted.homeSessionId ?? orbel?.homeSessionId
-      if (!homeSessionId || epoch !== client.accountEpoch) return
-      const home = findSessionByAnyId(client._sessions.values(), homeSessionId)
+      const home = await partWith(orbelId, removeCloudOrbel)
       if (home) client._removeLocalCloudSession(home.id, { notify: false })
     },
 

@@ -14,7 +14,6 @@ beforeEach(() => {
   persist.mockClear()
   const detailOf = (session: ChatSession) => ({ ...session }) as unknown as SessionDetail
   const client: Parameters<typeof orbelHomeChatMembers>[0] = {
-    accountEpoch: 0,
     createSession: () => Promise.reject(new Error('not asked for')),
     getSession: async (id) => detailOf(sessions.get(id)!),
     _hydrateSessions: async () => {},

@@ -1,6 +1,5 @@
 import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
 import { postSessionRead } from '@/api/chat/cloud-sessions'
-import { fetchCloudOrbel, postCloudOrbelArchive } from '@/api/orbels/cloud-orbels'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { MobileClient } from '../mobile-client'
@@ -25,14 +24,12 @@ export interface OrbelHomeChatMembers {
   peekCloudOrbelHomeSync(homeSessionId: string, options?: HomeChatOptions): SessionDetail | null
   openCloudTaskSession(serverSessionId: string, title?: string): Promise<SessionDetail>
   openCloudLaneSession(serverSessionId: string, title: string, lane: string): Promise<SessionDetail>
-  archiveCloudOrbel(orbelId: string): Promise<void>
   markCloudSessionRead(sessionId: string, lastReadOrdinal?: number): Promise<ReadMarks | null>
 }
 
 export function orbelHomeChatMembers(
   client: Pick<
     MobileClient,
-    | 'accountEpoch'
     | 'createSession'
     | 'getSession'
     | '_hydrateSessions'
@@ -116,17 +113,6 @@ export function orbelHomeChatMembers(
     openCloudLaneSession(serverSessionId, title, lane) {
       const channelLane = /^[a-z][a-z0-9-]{0,30}$/.test(lane) ? lane : 'im'
       return openReadOnly(serverSessionId, title.trim() || channelLane, { channelLane })
-    },
-
-    async archiveCloudOrbel(orbelId) {
-      const auth = client._requireCloudAuth()
-      const epoch = client.accountEpoch
-      const orbel = await fetchCloudOrbel(auth, orbelId).catch(() => null)
-      const archived = await postCloudOrbelArchive(auth, orbelId)
-      const homeSessionId = archived.homeSessionId ?? orbel?.homeSessionId
-      if (!homeSessionId || epoch !== client.accountEpoch) return
-      const home = findByServerId(homeSessionId)
-      if (home) change(home, { archivedAt: home.archivedAt ?? new Date().toISOString() })
     },
 
     async markCloudSessionRead(sessionId, lastReadOrdinal) {

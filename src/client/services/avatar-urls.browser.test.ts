@@ -4,16 +4,14 @@ import { createEmptyAvatarState } from '@/api/media/avatar-state'
 import { clearMediaImageCache } from '@/api/media/media-image-cache'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
-import type { MobileClient } from '../mobile-client'
-import { ownAvatarMembers } from './own-avatar'
+import { avatarUrlMembers } from './avatar-urls'
 
 test('an avatar is asked for once, and shown from its stored copy from then on', async () => {
   setHost(createMemoryHost())
   await clearMediaImageCache()
   const url = 'https://files.example/ada.png'
   const sent = answerFetch([200, { url }], [200, 'picture'])
-  const client = { _getAccountAuth: () => TEST_AUTH } as unknown as MobileClient
-  const { resolveAvatarUrl } = ownAvatarMembers(client)
+  const { resolveAvatarUrl } = avatarUrlMembers({ _getAccountAuth: () => TEST_AUTH })
   const avatar = { ...createEmptyAvatarState(), ref: 'orbel://ada' }
 
   const askedTogether = [resolveAvatarUrl(avatar), resolveAvatarUrl(avatar)]

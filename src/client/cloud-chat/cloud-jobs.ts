@@ -1,0 +1,30 @@
+import { postSubagentJobControl, postSubagentJobResume } from '@/api/chat/cloud-turns'
+import type { MobileClient } from '../mobile-client'
+
+type CloudJobAction = 'start' | 'pause' | 'cancel'
+
+/** The background work of a cloud chat's agent. Both reject for a chat that does not run on the server. */
+export interface CloudJobMembers {
+  controlCloudSubagentJob(
+    sessionId: string,
+    jobId: string,
+    action: CloudJobAction,
+  ): Promise<unknown>
+  resumeCloudSubagentJob(sessionId: string, jobId: string, note?: string): Promise<unknown>
+}
+
+export function cloudJobMembers(
+  client: Pick<MobileClient, '_requireCloudSessionRemote'>,
+): CloudJobMembers {
+  return {
+    async controlCloudSubagentJob(sessionId, jobId, action) {
+      const { auth, serverSessionId } = client._requireCloudSessionRemote(sessionId)
+      return postSubagentJobControl(auth, serverSessionId, jobId, action)
+    },
+
+    async resumeCloudSubagentJob(sessionId, jobId, note) {
+      const { auth, serverSessionId } = client._requireCloudSessionRemote(sessionId)
+      return postSubagentJobResume(auth, serverSessionId, jobId, note)
+    },
+  }
+}
