@@ -13,6 +13,7 @@ import { type OwnAvatarMembers, ownAvatarMembers } from './account/own-avatar'
 import { type ProfileBindingMembers, profileBindingMembers } from './account/profile-binding'
 import { type RegistrationMembers, registrationMembers } from './account/registration'
 import { type SignInMembers, signInMembers } from './account/sign-in'
+import { type AppStateMembers, appStateMembers } from './app-state'
 import type { ClientApi, DesktopOnlyMembers } from './client-api'
 import { type ClientFields, createClientFields } from './client-fields'
 import { type ChatInteractionMembers, chatInteractionMembers } from './cloud-chat/chat-interactions'
@@ -87,6 +88,7 @@ import { type StartUpMembers, startClient, startUpMembers } from './start-up'
 /** Every module's members; the client's own state stands in client-fields.ts. */
 export interface ClientMembers
   extends StartUpMembers,
+    AppStateMembers,
     // account
     AuthStateMembers,
     AccountServerMembers,
@@ -176,6 +178,7 @@ export class MobileClient implements ClientApi {
     Object.assign(this, createClientFields(this, credentials))
     const members: ClientMembers = {
       ...startUpMembers(this),
+      ...appStateMembers(this),
       ...authStateMembers(this),
       ...accountServerMembers(this),
       ...deviceRegistrationMembers(this),

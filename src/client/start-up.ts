@@ -3,13 +3,12 @@ import { registerMediaAuthProvider } from '@/api/media/media-resolver'
 import { onReminderNotificationTap } from '@/api/orbels/reminder-notifications'
 import { readLocal, readLocalJson, removeLocal } from '@/foundation/state/local-store'
 import { asPlainObject, asText } from '@/foundation/values/json-values'
-import { getHost } from '@/platform/host'
-import { IS_NATIVE } from '@/platform/platform-name'
 import { accountIdOfUser } from '@/vault/accounts/account-storage-layout'
 import { normalizeStorageUsage } from '@/vault/sync/storage-usage'
 import { setTrafficReportAuth, trafficCounter } from '@/vault/sync/traffic-counter'
 import { restoredAuthState } from './account/auth-answers'
 import { AUTH_STATE_KEY, AVAILABLE_MODELS_KEY } from './account/auth-state'
+import { followAppState } from './app-state'
 import type { MobileClient } from './mobile-client'
 
 const USER_REFRESH_MS = 60_000
@@ -18,24 +17,10 @@ const LEGACY_SYNC_METADATA_KEY = 'orbel_sync_metadata'
 
 export interface StartUpMembers {
   _initSync(): void
-  _handleAppBackground(): void
-  _handleAppForeground(): Promise<void>
 }
 
 export function startUpMembers(
-  client: Pick<
-    MobileClient,
-    | 'authState'
-    | 'syncManager'
-    | 'vaultAccount'
-    | '_activeTurnSessionIds'
-    | '_backgroundedLocalTurnSessionId'
-    | '_bindAccountProfile'
-    | '_interruptLocalTurnForBackground'
-    | '_isLocalTurnOver'
-    | '_localTurnOf'
-    | '_resumeCloudTurnsOnStartup'
-  >,
+  client: Pick<MobileClient, 'authState' | 'syncManager' | 'vaultAccount' | '_bindAccountProfile'>,
 ): StartUpMembers {
   return {
     _initSync() {
@@ -49,23 +34,6 @@ export function startUpMembers(
       void client._bindAccountProfile().then(() => {
         if (client.authState.accessToken) trafficCounter.start()
       })
-    },
-
-    _handleAppBackground() {
-      for (const id of client._activeTurnSessionIds) {
-        if (client._localTurnOf(id)) client._backgroundedLocalTurnSessionId = id
-      }
-    },
-
-    async _handleAppForeground() {
-      const sessionId = client._backgroundedLocalTurnSessionId
-      client._backgroundedLocalTurnSessionId = null
-      const turn = sessionId && client._localTurnOf(sessionId)
-      await client._resumeCloudTurnsOnStartup()
-      // The user may have stopped it meanwhile, and have asked for another reply.
-      if (turn && !client._isLocalTurnOver(turn)) {
-        await client._interruptLocalTurnForBackground(turn.sessionId)
-      }
     },
   }
 }
@@ -132,32 +100,6 @@ function greetServer(client: MobileClient): void {
         message: 'Authentication expired. Please login again.',
       }),
     )
-  }
-}
-
-function followAppState(client: MobileClient): void {
-  globalThis.document?.addEventListener('visibilitychange', () => {
-    if (document.visibilityState === 'hidden') {
-      // Phones end hidden apps without a word.
-      void client._finishWriting()
-      void trafficCounter.flush()
-    } else {
-      void client.refreshUserData()
-      void client._registerDevice()
-    }
-  })
-  if (IS_NATIVE) {
-    getHost().app.onActiveChange((active) => {
-      if (active) {
-        void client.refreshUserData()
-        void client._registerDevice()
-        void client._handleAppForeground()
-        client._chatNotify.start()
-      } else {
-        client._handleAppBackground()
-        client._chatNotify.stop()
-      }
-    })
   }
 }
 

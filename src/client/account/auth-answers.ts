@@ -20,6 +20,16 @@ const LLM_MODES: readonly LlmMode[] = ['proxy', 'direct']
 
 const NO_GRANTS: CreditGrantList = { count: 0, items: [] }
 
+/** What the total consists of, as far as the record says it. */
+function creditParts(record: JsonObject): Omit<Credits, 'total'> {
+  const monthly = finiteNumber(record.monthly)
+  const permanent = finiteNumber(record.permanent)
+  return {
+    ...(monthly !== undefined && { monthly }),
+    ...(permanent !== undefined && { permanent }),
+  }
+}
+
 /** The user of a sign-in answer. Older servers tell the credits in other places. */
 export function normalizeUser(answer: JsonObject): UserRecord | null {
   const user = asPlainObject(answer.user)
@@ -27,17 +37,12 @@ export function normalizeUser(answer: JsonObject): UserRecord | null {
   const given = asPlainObject(user.credits) ?? asPlainObject(answer.credits) ?? {}
   const total =
     finiteNumber(given.total) ?? finiteNumber(user.total) ?? finiteNumber(user.credit) ?? 0
-  const credits: Credits = { total }
-  const monthly = finiteNumber(given.monthly) ?? finiteNumber(user.monthly)
-  const permanent = finiteNumber(given.permanent) ?? finiteNumber(user.permanent)
-  if (monthly !== undefined) credits.monthly = monthly
-  if (permanent !== undefined) credits.permanent = permanent
   return {
     id: user.id,
     username: asText(user.username) ?? '',
     isAdmin: Boolean(user.isAdmin),
     credit: total,
-    credits,
+    credits: { total, ...creditParts(user), ...creditParts(given) },
   }
 }
 
@@ -93,12 +98,7 @@ function refreshedUser(user: UserRecord | null, credit: unknown): UserRecord | u
   const given = asPlainObject(credit) ?? { total: credit }
   const total = finiteNumber(given.total)
   if (total === undefined || !user) return undefined
-  const credits: Credits = { ...user.credits, total }
-  const monthly = finiteNumber(given.monthly)
-  const permanent = finiteNumber(given.permanent)
-  if (monthly !== undefined) credits.monthly = monthly
-  if (permanent !== undefined) credits.permanent = permanent
-  return { ...user, credit: total, credits }
+  return { ...user, credit: total, credits: { ...user.credits, total, ...creditParts(given) } }
 }
 
 /** What a user refresh changes. Most fields stay as they are when the answer leaves out their key. */
