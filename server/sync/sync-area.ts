@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import { SyncFrameCodec } from '@/vault/sync/sync-frame-codec'
 import { ApiError } from '../core/api-error'
+import { bearerToken } from '../core/bearer-token'
 import type { ServerCore } from '../core/server-core'
 import { type SyncFault, SyncFaults } from './sync-faults'
 import { TransferSession } from './transfer-session'
@@ -60,7 +61,7 @@ export function registerSync(core: ServerCore): void {
   accounts.addFact('storage', ({ id }) => vaultOf(id).storage)
 
   signedIn.post('/api/client/sync', async (c) => {
-    const token = c.req.header('authorization')?.replace(/^Bearer\s+/i, '') ?? ''
+    const token = bearerToken(c) ?? ''
     const vault = vaultOf(c.var.account.id, new URL(c.req.url).origin)
     const frame = new Uint8Array(await c.req.arrayBuffer())
     const answer = await vault.answerFrame(codecFor(token), frame).catch(() => {
