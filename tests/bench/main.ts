@@ -10,12 +10,16 @@ import { plantLongUse } from './planted-state'
 import type { Result } from './result'
 import { measureStart } from './start'
 import { measureStreamedDeltas } from './streamed-delta'
+import { measureSync } from './sync'
 
 function show({ what, measured, unit, limit }: Result): string {
   const number = measured.toFixed(unit === '×' || unit === '' ? 1 : 0)
   const verdict = measured > limit ? '  too much' : ''
   return `${what.padEnd(42)}${`${number} ${unit}`.padStart(9)}   at most ${limit} ${unit}${verdict}`
 }
+
+// The client's sync tells the console what it does.
+console.info = console.debug = () => undefined
 
 const stateFolder = await plantLongUse()
 const server = await startTestServer({ stateFolder, pages: 'built', modelPace: 1 })
@@ -38,6 +42,7 @@ try {
   report(await measureMemory(page))
   await page.close()
   report(await measureNotes(browser))
+  report(await measureSync())
 } finally {
   await browser.close()
   await server.stop()

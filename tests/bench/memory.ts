@@ -28,7 +28,7 @@ async function wander(page: Page): Promise<void> {
   }
 }
 
-async function usedMemory(page: Page): Promise<number> {
+export async function usedMemory(page: Page): Promise<number> {
   const devtools = await page.context().newCDPSession(page)
   await devtools.send('HeapProfiler.enable')
   await devtools.send('HeapProfiler.collectGarbage')

@@ -15,6 +15,8 @@ export async function measureNotes(browser: Browser): Promise<Result[]> {
   const server = await startTestServer({ pages: 'dev' })
   const page = await browser.newPage({ baseURL: server.url, hasTouch: true })
   try {
+    // A source that is edited meanwhile must not load the page anew.
+    await page.routeWebSocket('**', () => undefined)
     await signIn(page)
     const client = await page.evaluateHandle<MobileClient>(
       `import('/src/foundation/client-access.ts').then((module) => module.getClient())`,

@@ -1,0 +1,165 @@
+import { createHash } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Browser, JSHandle, Page } from '@playwright/test'
+import type { SyncManager } from '@/vault/sync/sync-manager'
+import { createCore } from '../../server/core/create-core'
+import { createDemoAccounts } from '../../server/demo/demo-accounts'
+import { changeRow, newVaultRecord } from '../../server/sync/vault-record'
+import { DEMO_PASSWORD, startTestServer } from '../../server/test-server'
+import { signIn } from '../orbel-app'
+import { usedMemory } from './memory'
+import { watchWork } from './page-work'
+import { median, type Result } from './result'
+
+const NOTES = 10_000
+const FILLER = 'Some words of a note.\n'.repeat(90)
+const IDLE_CYCLES = 30
+
+const pathOf = (n: number) => `Folder ${n % 100}/Note ${n}.md`
+
+/** The sync of a vault of years, in the store that a browser has. */
+export async function measureVaultSync(browser: Browser): Promise<Result[]> {
+  const stateFolder = await plantVault()
+  const server = await startTestServer({ stateFolder, pages: 'dev' })
+  const page = await browser.newPage({ baseURL: server.url, hasTouch: true })
+  let requests = 0
+  page.on('request', (request) => {
+    if (request.url().includes('/api/client/sync')) requests += 1
+  })
+  try {
+    await signIn(page)
+    const sync = (await page.evaluateHandle(
+      `import('/src/foundation/client-access.ts').then((module) => module.getClient().syncManager)`,
+    )) as JSHandle<SyncManager>
+    await writeNotes(sync)
+    const listing = await compareListing(page, sync)
+
+    const binding = await workFor(page, () => sync.evaluate(startSync))
+    if (requests > NOTES / 100) throw new Error(`The first cycle sent ${requests} requests.`)
+    const reads = await sync.evaluateHandle(countReads)
+    requests = 0
+    const idle = await workFor(page, () => sync.evaluate((it) => it.performSyncCycle()))
+    const idleRequests = requests
+    const idleReads = await reads.evaluate((counter) => counter.files)
+    const edit = await workFor(page, () =>
+      sync.evaluate(async (it) => {
+        await it.vaultFS.writeFileText('Folder 1/Note 1.md', 'An edited note')
+        await it.performSyncCycle()
+      }),
+    )
+    const before = await usedMemory(page)
+    for (let n = 0; n < IDLE_CYCLES; n++) await sync.evaluate((it) => it.performSyncCycle())
+    const growth = (await usedMemory(page)) - before
+    return [
+      {
+        what: 'Listing 10,000 notes, as to reading records',
+        measured: listing,
+        unit: '×',
+        limit: 2,
+      },
+      { what: 'Work to match them with the server', measured: binding, unit: 'ms', limit: 6_000 },
+      { what: 'Work for a cycle without changes', measured: idle, unit: 'ms', limit: 400 },
+      { what: 'Its requests', measured: idleRequests, unit: '', limit: 1 },
+      { what: 'Files that it reads', measured: idleReads, unit: '', limit: 0 },
+      { what: 'Work for a cycle with one edited note', measured: edit, unit: 'ms', limit: 800 },
+      { what: 'Memory that 30 cycles add', measured: growth, unit: 'MB', limit: 2 },
+    ]
+  } finally {
+    await page.close()
+    await server.stop()
+    rmSync(stateFolder, { recursive: true, force: true })
+  }
+}
+
+/** A server that holds the notes already; how they came there is not measured. */
+async function plantVault(): Promise<string> {
+  const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-bench-'))
+  const settings = { port: 0, stateFolder, pages: 'none', modelPace: 0, faults: false } as const
+  const core = createCore({ ...settings, demoPassword: DEMO_PASSWORD })
+  await createDemoAccounts(core)
+  const account = core.accounts.all().find(({ username }) => username === 'demo')
+  const vault = core.state.record(`${account?.id}/vault`, newVaultRecord)
+  for (let n = 0; n < NOTES; n++) {
+    const text = pathOf(n) + FILLER
+    const hash = createHash('sha256').update(text).digest('hex')
+    const versionId = `planted-${n}`
+    const content = { hash, size: Buffer.byteLength(text) }
+    vault.value.contents[versionId] = content
+    changeRow(vault.value, { path: pathOf(n), versionId, ...content, deleted: false })
+  }
+  vault.save()
+  core.state.close()
+  return stateFolder
+}
+
+function writeNotes(sync: JSHandle<SyncManager>): Promise<void> {
+  const notes = { paths: Array.from({ length: NOTES }, (_, n) => pathOf(n)), filler: FILLER }
+  return sync.evaluate(async ({ vaultFS }, { paths, filler }) => {
+    for (let first = 0; first < paths.length; first += 100) {
+      const some = paths.slice(first, first + 100)
+      await Promise.all(some.map((path) => vaultFS.writeFileText(path, path + filler)))
+    }
+  }, notes)
+}
+
+/** How much longer a listing takes than reading as many records from the browser's database. */
+async function compareListing(page: Page, sync: JSHandle<SyncManager>): Promise<number> {
+  const readRecords = () =>
+    page.evaluate(
+      () =>
+        new Promise<number>((resolve) => {
+          const opening = indexedDB.open('orbel-files')
+          opening.onsuccess = () => {
+            const database = opening.result
+            const reading = database.transaction('entries').objectStore('entries').getAll()
+            reading.onsuccess = () => {
+              database.close()
+              resolve(reading.result.length)
+            }
+          }
+        }),
+    )
+  const listFiles = () => sync.evaluate(async (it) => (await it.vaultFS.listAllFiles()).length)
+  const [reading, listing] = [await timed(readRecords), await timed(listFiles)]
+  return listing / reading
+}
+
+async function timed(count: () => Promise<number>): Promise<number> {
+  const times: number[] = []
+  for (let n = 0; n < 7; n++) {
+    const begin = performance.now()
+    const found = await count()
+    times.push(performance.now() - begin)
+    if (found < NOTES) throw new Error(`Only ${found} notes were found.`)
+  }
+  return median(times)
+}
+
+/** Resolves when the first cycle has ended. */
+function startSync(sync: SyncManager): Promise<void> {
+  return new Promise((resolve, reject) => {
+    sync.onStatusChanged(({ state, lastSyncAt, lastError }) => {
+      if (state === 'idle' && lastSyncAt) resolve()
+      if (state === 'error') reject(new Error(lastError))
+    })
+    sync.updateSettings({ syncEnabled: true, privateSyncEnabled: false })
+  })
+}
+
+function countReads({ vaultFS }: SyncManager): { files: number } {
+  const counter = { files: 0 }
+  const read = vaultFS.forEachChunk.bind(vaultFS)
+  vaultFS.forEachChunk = (...args) => {
+    counter.files += 1
+    return read(...args)
+  }
+  return counter
+}
+
+async function workFor(page: Page, act: () => Promise<void>): Promise<number> {
+  const worked = await watchWork(page)
+  await act()
+  return worked()
+}
