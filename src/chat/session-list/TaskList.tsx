@@ -68,7 +68,12 @@ function TaskRows({ screen, sessions, swipedId, showActionsOf }: TaskRowsProps) 
   const attention = useStore(core.store, (state) => state.attention)
   const openId = useStore(core.store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
 
-  useEffect(() => void client.loadLastWords(sessions.map(({ id }) => id)), [client, sessions])
+  useEffect(() => {
+    const shown = new AbortController()
+    const ids = sessions.map(({ id }) => id)
+    void client.loadLastWords(ids, shown.signal)
+    return () => shown.abort()
+  }, [client, sessions])
 
   return sessions.map((session) => (
     <li key={session.id}>

@@ -104,3 +104,23 @@ test('a long list leaves room for other requests', async () => {
   expect(chats.map(knownLastWords)).toEqual(chats.map(() => 'Hi'))
   expect(most).toBeLessThan(5)
 })
+
+test('chats that the user scrolled past do not delay the others', async () => {
+  const { client } = hold()
+  const chats = Array.from({ length: 20 }, (_, n) =>
+    newChatSession({ id: `${n}`, cloudChat: true, serverLastMessageAt: MONDAY }),
+  )
+  client._sessions = new Map(chats.map((chat) => [chat.id, chat]))
+  const ids = [...client._sessions.keys()]
+  const sent = answerFetch(...chats.map(() => answer('Hi')))
+  const { loadLastWords } = lastWordsMembers(client)
+  const past = new AbortController()
+  const loadingPast = loadLastWords(ids.slice(0, 15), past.signal)
+  past.abort()
+  await Promise.all([loadingPast, loadLastWords(ids.slice(15))])
+  expect(sent.length).toBeLessThan(10)
+  expect(chats.slice(15).map(knownLastWords)).toEqual(Array(5).fill('Hi'))
+
+  await loadLastWords(ids)
+  expect(chats.map(knownLastWords)).toEqual(Array(20).fill('Hi'))
+})

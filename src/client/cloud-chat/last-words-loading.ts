@@ -15,9 +15,10 @@ const REQUESTS_AT_ONCE = 3
 export interface LastWordsMembers {
   /**
    * For the chats that a list shows: asks the server for what is not known here, and brings those up
-   * to date that went on elsewhere. Never rejects.
+   * to date that went on elsewhere. Never rejects. What still waits when the list no longer shows
+   * them is not asked for, so that a quick scroll does not delay the chats it ends at.
    */
-  loadLastWords(sessionIds: Iterable<string>): Promise<void>
+  loadLastWords(sessionIds: Iterable<string>, shown?: AbortSignal): Promise<void>
 }
 
 export function lastWordsMembers(
@@ -50,11 +51,11 @@ export function lastWordsMembers(
   const requestFor = ({ id, serverLastMessageAt = '' }: ChatSession) =>
     `${id} ${serverLastMessageAt}`
 
-  function refreshOnce(session: ChatSession): void {
+  async function refreshOnce(session: ChatSession): Promise<void> {
     const request = requestFor(session)
     if (!client._getCloudAuth() || asked.has(request)) return
     asked.add(request)
-    void inTurn(() => client._refreshCloudSession(session.id))
+    await client._refreshCloudSession(session.id)
   }
 
   async function load(id: string): Promise<boolean> {
@@ -83,11 +84,13 @@ export function lastWordsMembers(
   }
 
   return {
-    async loadLastWords(sessionIds) {
+    async loadLastWords(sessionIds, shown) {
+      const whileShown = (ask: () => Promise<unknown>) =>
+        inTurn(async () => !shown?.aborted && (await ask()))
       const listed = [...sessionIds].flatMap((id) => client._sessions.get(id) ?? [])
-      for (const session of listed.filter(isBehind)) refreshOnce(session)
+      for (const session of listed.filter(isBehind)) void whileShown(() => refreshOnce(session))
       const unknown = listed.filter(isUnknown)
-      const loaded = await Promise.all(unknown.map(({ id }) => inTurn(() => load(id))))
+      const loaded = await Promise.all(unknown.map(({ id }) => whileShown(() => load(id))))
       if (!loaded.includes(true)) return
       client._persistSessions()
       client._notifySessionsListChanged()
