@@ -1,3 +1,4 @@
+import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '@/client/cloud-chat/cloud-chat-access'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageImage } from '@/foundation/records/chat-records'
@@ -10,8 +11,6 @@ import { insertWhileReplying, isStillBusy } from '../turns/busy-chat'
 import { startTurn } from '../turns/running-turns'
 import { makeChatFor } from './first-message'
 import type { SendGate } from './use-send-gate'
-
-const SIGN_IN_REQUIRED = '云端聊天需要登录 Orbel 账号。'
 
 /** What was taken out of the composer, and goes back when it can't be sent. */
 interface Outgoing {
@@ -64,7 +63,7 @@ export function useSendMessage(
       ? client.isCloudChatSession(selectedId)
       : preferCloud && client.canUseCloudChat()
     if (isCloud && !client.canUseCloudChat()) {
-      await tell(SIGN_IN_REQUIRED)
+      await tell(CLOUD_CHAT_SIGN_IN_REQUIRED)
       return
     }
     if (!(await gate.lets({ text, images }))) return

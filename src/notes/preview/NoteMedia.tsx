@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
+import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import { useLongPress } from '../long-press'
-import { vaultFileKind } from './vault-file-kind'
 
 /** Finds where a source that a note names can be loaded from; nothing when it can't. */
 export type MediaResolver = (source: string) => Promise<string | null | undefined>
