@@ -1,5 +1,10 @@
 import { asText, finiteNumber, type JsonObject } from '@/foundation/values/json-values'
-import type { StorageUsage } from '@/vault/sync/storage-usage'
+import {
+  canonicalPathFromConflictPath,
+  isSyncablePath,
+  SYNC_CONFLICT_MARKER,
+} from '@/vault/sync-rules/sync-path-rules'
+import type { StorageUsage } from '@/vault/sync-status/storage-usage'
 import type {
   BeginDownloadReply,
   BeginUploadReply,
@@ -9,12 +14,7 @@ import type {
   SyncReply,
   SyncStateReply,
   TransferTicket,
-} from '@/vault/sync/sync-messages'
-import {
-  canonicalPathFromConflictPath,
-  isSyncablePath,
-  SYNC_CONFLICT_MARKER,
-} from '@/vault/sync/sync-path-rules'
+} from '@/vault/sync-wire/sync-messages'
 import {
   changeRow,
   liveRows,

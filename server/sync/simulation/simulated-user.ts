@@ -1,5 +1,8 @@
-import { DEFAULT_VAULT_ID } from '@/vault/sync/sync-messages'
-import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/sync/sync-path-rules'
+import {
+  canonicalPathFromConflictPath,
+  isSyncConflictPath,
+} from '@/vault/sync-rules/sync-path-rules'
+import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
 import type { SeededRandom } from './seeded-random'
 import { type SimulatedDevice, VAULT_ROOT } from './simulated-device'
 import type { VirtualTime } from './virtual-time'

@@ -1,4 +1,4 @@
-import { isSyncConflictPath } from '@/vault/sync/sync-path-rules'
+import { isSyncConflictPath } from '@/vault/sync-rules/sync-path-rules'
 import { SeededRandom } from './seeded-random'
 import { SimulatedDevice } from './simulated-device'
 import { FINE_WEATHER, SimulatedNetwork } from './simulated-network'
@@ -9,7 +9,7 @@ import { WordLedger } from './word-ledger'
 const MINUTE = 60_000
 
 /** What must never happen; the seed makes it happen again. */
-export interface Damage {
+interface Damage {
   lostWords: string[]
   /** Devices whose notes differ from those of the server. */
   differences: string[]

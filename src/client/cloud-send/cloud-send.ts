@@ -5,12 +5,12 @@ import {
   isUseFreeChatInsertError,
   TURN_SLOT_RETRY_MS,
 } from '@/api/chat/cloud-turns'
-import { abortableSleep } from '@/engine/abortable-sleep'
+import { abortableSleep } from '@/foundation/async/abortable-sleep'
 import { errorText } from '@/foundation/async/error-text'
+import { untilAborted } from '@/foundation/async/until-aborted'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
-import { untilAborted } from '@/vault/sync/until-aborted'
 import { requireServerChat } from '../cloud-chat/cloud-chat-access'
 import { noteChatProgress } from '../cloud-turn/chat-progress'
 import type { SendChatOptions, SendChatRequest, SendChatResult } from '../local-turn/send-records'

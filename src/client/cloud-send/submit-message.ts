@@ -2,8 +2,8 @@ import { getDeviceInfo, toClientContext } from '@/api/account/device-identity'
 import type { CloudTurnSubmitResult } from '@/api/chat/cloud-chat-records'
 import { type CloudTurnOptions, cancelCloudTurn, submitCloudTurn } from '@/api/chat/cloud-turns'
 import type { CloudAuth } from '@/api/http/client-headers'
+import { untilAborted } from '@/foundation/async/until-aborted'
 import { APP_VERSION } from '@/foundation/build-config'
-import { untilAborted } from '@/vault/sync/until-aborted'
 
 export interface OutgoingMessage extends Omit<CloudTurnOptions, 'signal' | 'clientContext'> {
   auth: CloudAuth

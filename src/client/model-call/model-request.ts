@@ -3,9 +3,9 @@ import { withClientHeaders, withTimezoneHeader } from '@/api/http/client-headers
 import { NOT_JSON_ERROR } from '@/api/http/http-result'
 import { joinServerUrl } from '@/api/http/server-url'
 import { mergeRequestMetadata, withSceneHeaders } from '@/engine/llm/llm-request-tags'
+import { untilAborted } from '@/foundation/async/until-aborted'
 import { withReasoningEffortHeader } from '@/foundation/models/reasoning-effort'
 import type { JsonObject } from '@/foundation/values/json-values'
-import { untilAborted } from '@/vault/sync/until-aborted'
 import type { MobileClient } from '../mobile-client'
 import { ModelCallError } from './model-call-error'
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { DEFAULT_VAULT_ID } from '@/vault/sync/sync-messages'
+import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
 import { openTestVault, readTestVault } from './test-vault'
 
 it('renames a note in all links to it, whatever their form', async () => {

@@ -1,7 +1,10 @@
 import { rewriteWikilinksToRenamedNote } from '@/vault/files/note-links'
 import { normalizeVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
-import { DEFAULT_VAULT_ID } from '@/vault/sync/sync-messages'
-import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/sync/sync-path-rules'
+import {
+  canonicalPathFromConflictPath,
+  isSyncConflictPath,
+} from '@/vault/sync-rules/sync-path-rules'
+import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
 import type { MobileClient } from '../mobile-client'
 import { rewriteLinksAfterMove } from './moved-links'
 import { isNote, listFilePaths, listNotes, rewriteLinks, type UpdatedNote } from './note-texts'

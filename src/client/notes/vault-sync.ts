@@ -1,6 +1,6 @@
 import type { Unsubscribe } from '@/foundation/state/listeners'
 import type { ForceRestoreResult } from '@/vault/sync/sync-force-restore'
-import type { SyncStatus } from '@/vault/sync/sync-status'
+import type { SyncStatus } from '@/vault/sync-status/sync-status'
 import type { MobileClient } from '../mobile-client'
 
 export interface VaultSyncMembers {

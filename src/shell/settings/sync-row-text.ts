@@ -1,7 +1,7 @@
 import type { Locale } from '@/foundation/i18n/locale'
 import type { Translate } from '@/foundation/i18n/translate'
 import { formatClock } from '@/foundation/time/time-format'
-import type { SyncStatus } from '@/vault/sync/sync-status'
+import type { SyncStatus } from '@/vault/sync-status/sync-status'
 
 /** How the notes sync is doing, in a word or two. */
 export function syncRowText(

@@ -1,6 +1,6 @@
 import type { Unsubscribe } from '@/platform/app/app-lifecycle'
 import type { NetworkState } from '@/platform/app/network'
-import { CellularSyncPausedError } from './sync-errors'
+import { CellularSyncPausedError } from '../sync-rules/sync-errors'
 import type { SyncHost } from './sync-host'
 
 const isCellular = ({ connected, connectionType }: NetworkState) =>

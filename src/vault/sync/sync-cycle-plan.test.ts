@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
+import type { SyncFileState } from '../sync-records/sync-metadata-store'
+import { EMPTY_CONTENT_SHA256, type LocalFileState } from '../sync-rules/sync-rules'
+import type { RemoteChange } from '../sync-wire/sync-messages'
 import { planSyncCycle, type SyncKnowledge, type SyncStep } from './sync-cycle-plan'
-import type { RemoteChange } from './sync-messages'
-import type { SyncFileState } from './sync-metadata-store'
-import { EMPTY_CONTENT_SHA256, type LocalFileState } from './sync-rules'
 
 const local = (hash: string): LocalFileState => ({ hash, size: 3, mtimeMs: 1 })
 const empty: LocalFileState = { hash: EMPTY_CONTENT_SHA256, size: 0, mtimeMs: 1 }

@@ -1,5 +1,4 @@
-import type { RemoteChange } from './sync-messages'
-import type { SyncFileState } from './sync-metadata-store'
+import type { SyncFileState } from '../sync-records/sync-metadata-store'
 import {
   canonicalPathFromConflictPath,
   isAutoSyncableFileSize,
@@ -15,7 +14,8 @@ import {
   shouldFetchRemoteFileLocally,
   shouldFollowRemoteTombstone,
   shouldReconcileLocalAsRemoteDeleted,
-} from './sync-rules'
+} from '../sync-rules/sync-rules'
+import type { RemoteChange } from '../sync-wire/sync-messages'
 
 /** What a cycle knows before it decides anything. */
 export interface SyncKnowledge {

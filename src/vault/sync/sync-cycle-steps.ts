@@ -1,18 +1,22 @@
-import type { StepOf } from './sync-cycle-plan'
-import { downloadVersion, type StagedFile } from './sync-download'
 import {
   ConflictRestoreError,
   isRemoteBlobNotFoundError,
   refusalText,
   SyncDeleteConflictError,
-} from './sync-errors'
+} from '../sync-rules/sync-errors'
+import {
+  type LocalFileState,
+  planConflictCanonicalRestore,
+  type RemoteVersion,
+} from '../sync-rules/sync-rules'
+import { trafficCounter } from '../sync-status/traffic-counter'
+import { DEFAULT_VAULT_ID, type RemoteChange } from '../sync-wire/sync-messages'
+import type { StepOf } from './sync-cycle-plan'
+import { downloadVersion, type StagedFile } from './sync-download'
 import { deleteLocalFile, placeDownload, splitConflict } from './sync-local-files'
-import { DEFAULT_VAULT_ID, type RemoteChange } from './sync-messages'
 import { probeRemoteBlob } from './sync-probe'
-import { type LocalFileState, planConflictCanonicalRestore, type RemoteVersion } from './sync-rules'
 import type { SyncRun } from './sync-run'
 import { type SyncUploadResult, uploadWithCommitRetry } from './sync-upload'
-import { trafficCounter } from './traffic-counter'
 
 /** Local file and server version are the same from now on. */
 export function noteSynced(

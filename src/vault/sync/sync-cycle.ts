@@ -1,6 +1,22 @@
 import { MissingPathError } from '@/platform/files/files'
-import type { FullPullMemory } from './full-pull-memory'
-import { learnRemoteChanges, pathsWithoutMetadata, type RemoteKnowledge } from './remote-knowledge'
+import type { FullPullMemory } from '../sync-records/full-pull-memory'
+import {
+  learnRemoteChanges,
+  pathsWithoutMetadata,
+  type RemoteKnowledge,
+} from '../sync-records/remote-knowledge'
+import {
+  CellularSyncPausedError,
+  ConflictRestoreError,
+  LocalFileChangedError,
+  SyncClientTooOldError,
+} from '../sync-rules/sync-errors'
+import {
+  countCachedLiveSyncFiles,
+  prioritizeByPath,
+  shouldResetStaleMetadataForEmptyLocalVault,
+} from '../sync-rules/sync-rules'
+import { DEFAULT_VAULT_ID } from '../sync-wire/sync-messages'
 import { planSyncCycle, type StepOf, type SyncStep, stepsOfKind } from './sync-cycle-plan'
 import {
   deleteLocalStep,
@@ -11,18 +27,6 @@ import {
   uploadStep,
   verifyStep,
 } from './sync-cycle-steps'
-import {
-  CellularSyncPausedError,
-  ConflictRestoreError,
-  LocalFileChangedError,
-  SyncClientTooOldError,
-} from './sync-errors'
-import { DEFAULT_VAULT_ID } from './sync-messages'
-import {
-  countCachedLiveSyncFiles,
-  prioritizeByPath,
-  shouldResetStaleMetadataForEmptyLocalVault,
-} from './sync-rules'
 import type { SyncRun } from './sync-run'
 import { scanVault, type VaultScan } from './sync-scan'
 

@@ -1,9 +1,9 @@
+import { isSyncablePath } from '../sync-rules/sync-rules'
+import type { RemoteChange } from '../sync-wire/sync-messages'
 import { countDownload, noteSynced } from './sync-cycle-steps'
 import { downloadVersion } from './sync-download'
 import { placeDownload } from './sync-local-files'
-import type { RemoteChange } from './sync-messages'
 import { pullRemoteChanges } from './sync-pull'
-import { isSyncablePath } from './sync-rules'
 import type { SyncRun } from './sync-run'
 
 export interface ForceRestoreResult {

@@ -1,7 +1,7 @@
 import type { Host } from '@/platform/host'
 import { getHost } from '@/platform/host'
 import type { TransferHost } from '../files/url-transfer'
-import type { FrameCrypto } from './sync-frame-codec'
+import type { FrameCrypto } from '../sync-wire/sync-frame-codec'
 
 /** Stops a timer that has not fired yet. */
 export type CancelTimer = () => void

@@ -1,7 +1,7 @@
 import type { DataEntry, DataFiles } from '@/platform/files/files'
+import { LocalFileChangedError } from '../sync-rules/sync-errors'
+import { isLocalFsRaceError, type LocalFileState } from '../sync-rules/sync-rules'
 import type { StagedFile } from './sync-download'
-import { LocalFileChangedError } from './sync-errors'
-import { isLocalFsRaceError, type LocalFileState } from './sync-rules'
 import type { SyncRun } from './sync-run'
 
 /**

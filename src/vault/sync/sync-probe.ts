@@ -1,9 +1,12 @@
+import { untilAborted } from '@/foundation/async/until-aborted'
+import { isRemoteBlobNotFoundError } from '../sync-rules/sync-errors'
+import {
+  resolveExpectedDownloadSize,
+  shouldTreatBlobProbeAsPresent,
+} from '../sync-rules/sync-rules'
+import type { BeginDownloadReply } from '../sync-wire/sync-messages'
 import { beginDownload } from './sync-download'
-import { isRemoteBlobNotFoundError } from './sync-errors'
-import type { BeginDownloadReply } from './sync-messages'
-import { resolveExpectedDownloadSize, shouldTreatBlobProbeAsPresent } from './sync-rules'
 import type { SyncRun } from './sync-run'
-import { untilAborted } from './until-aborted'
 
 type BlobProbeResult = 'ok' | 'missing' | 'error'
 

@@ -1,7 +1,11 @@
 import { currentDeviceId } from '@/api/account/device-identity'
-import { refusalText } from './sync-errors'
-import { DEFAULT_VAULT_ID, type RemoteChange, type SyncStateReply } from './sync-messages'
-import { resolveSyncCursorAfterPull, SYNC_STATE_PAGE_LIMIT } from './sync-rules'
+import { refusalText } from '../sync-rules/sync-errors'
+import { resolveSyncCursorAfterPull, SYNC_STATE_PAGE_LIMIT } from '../sync-rules/sync-rules'
+import {
+  DEFAULT_VAULT_ID,
+  type RemoteChange,
+  type SyncStateReply,
+} from '../sync-wire/sync-messages'
 import type { SyncRun } from './sync-run'
 
 const MAX_PAGES = 50

@@ -1,9 +1,9 @@
 import type { VaultFileSystem } from '../files/vault-file-system'
-import type { SyncConnection } from './sync-connection'
+import type { SyncMetadataStore } from '../sync-records/sync-metadata-store'
+import type { SyncStatusBoard } from '../sync-status/sync-status-board'
+import type { SyncConnection } from '../sync-wire/sync-connection'
+import type { TransferChannel } from '../sync-wire/transfer-channel'
 import type { SyncHost } from './sync-host'
-import type { SyncMetadataStore } from './sync-metadata-store'
-import type { SyncStatusBoard } from './sync-status-board'
-import type { TransferChannel } from './transfer-channel'
 import type { WriteLock } from './write-lock'
 
 /** What one cycle, or one restore, works with from its first step to its last. */

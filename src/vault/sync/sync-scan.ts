@@ -1,5 +1,9 @@
-import { DEFAULT_VAULT_ID } from './sync-messages'
-import { isAutoSyncableFileSize, isSyncablePath, type LocalFileState } from './sync-rules'
+import {
+  isAutoSyncableFileSize,
+  isSyncablePath,
+  type LocalFileState,
+} from '../sync-rules/sync-rules'
+import { DEFAULT_VAULT_ID } from '../sync-wire/sync-messages'
 import type { SyncRun } from './sync-run'
 
 export interface VaultScan {

@@ -1,5 +1,5 @@
+import { SYNC_ACTIVE_INTERVAL_MS, SYNC_IDLE_INTERVAL_MS } from '../sync-rules/sync-rules'
 import type { CancelTimer, SyncHost } from './sync-host'
-import { SYNC_ACTIVE_INTERVAL_MS, SYNC_IDLE_INTERVAL_MS } from './sync-rules'
 
 const EDIT_DEBOUNCE_MS = 2_000
 const MANUAL_SPACING_MS = 1_000

@@ -1,7 +1,11 @@
 import { currentDeviceId } from '@/api/account/device-identity'
-import { refusalText, SyncCommitConflictError } from './sync-errors'
-import { type BeginUploadReply, type CommitReply, DEFAULT_VAULT_ID } from './sync-messages'
-import { isSyncablePath } from './sync-rules'
+import { refusalText, SyncCommitConflictError } from '../sync-rules/sync-errors'
+import { isSyncablePath } from '../sync-rules/sync-rules'
+import {
+  type BeginUploadReply,
+  type CommitReply,
+  DEFAULT_VAULT_ID,
+} from '../sync-wire/sync-messages'
 import type { SyncRun } from './sync-run'
 
 const MAX_ATTEMPTS = 3

@@ -1,5 +1,5 @@
-import type { RemoteChange } from './sync-messages'
-import type { PrivateSyncFailure, SyncFileState } from './sync-metadata-store'
+import type { PrivateSyncFailure, SyncFileState } from '../sync-records/sync-metadata-store'
+import type { RemoteChange } from '../sync-wire/sync-messages'
 
 export const SYNC_STATE_PAGE_LIMIT = 1000
 export const SYNC_IDLE_INTERVAL_MS = 60_000

@@ -1,6 +1,6 @@
 import { parseJson } from '@/api/http/http-result'
 import { isRecord } from '@/foundation/values/json-values'
-import type { SyncRun } from './sync-run'
+import type { SyncRun } from '../sync/sync-run'
 import type { FileTransferOrder } from './transfer-channel'
 
 const NORMAL_CLOSURE = 1000

@@ -1,5 +1,5 @@
-import type { StorageUsage } from './storage-usage'
-import type { SyncPolicy } from './sync-status'
+import type { StorageUsage } from '../sync-status/storage-usage'
+import type { SyncPolicy } from '../sync-status/sync-status'
 
 /** An account has one vault; the protocol could name more. */
 export const DEFAULT_VAULT_ID = '$DEFAULT_VAULT$'

@@ -1,6 +1,5 @@
-import type { FullPullMemory } from './full-pull-memory'
-import { DEFAULT_VAULT_ID, type RemoteChange } from './sync-messages'
-import { pullRemoteChanges, type RemotePull } from './sync-pull'
+import { pullRemoteChanges, type RemotePull } from '../sync/sync-pull'
+import type { SyncRun } from '../sync/sync-run'
 import {
   isCompleteLiveRemoteSnapshot,
   isSyncablePath,
@@ -8,8 +7,9 @@ import {
   shouldAutoUploadPath,
   shouldHealMissingMetadata,
   shouldPullLiveSnapshotForOrphanCheck,
-} from './sync-rules'
-import type { SyncRun } from './sync-run'
+} from '../sync-rules/sync-rules'
+import { DEFAULT_VAULT_ID, type RemoteChange } from '../sync-wire/sync-messages'
+import type { FullPullMemory } from './full-pull-memory'
 
 export interface RemoteKnowledge {
   /** The newest change of each path. */

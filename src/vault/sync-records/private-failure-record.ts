@@ -1,7 +1,10 @@
-import type { SyncHost } from './sync-host'
-import { DEFAULT_VAULT_ID } from './sync-messages'
+import type { SyncHost } from '../sync/sync-host'
+import {
+  PRIVATE_SYNC_RETRY_INTERVAL_MS,
+  shouldSkipPrivateSyncRetry,
+} from '../sync-rules/sync-rules'
+import { DEFAULT_VAULT_ID } from '../sync-wire/sync-messages'
 import type { PrivateSyncFailure, SyncMetadataStore } from './sync-metadata-store'
-import { PRIVATE_SYNC_RETRY_INTERVAL_MS, shouldSkipPrivateSyncRetry } from './sync-rules'
 
 /** Remembers, across starts too, that private sync fails: automatic cycles then wait. */
 export class PrivateFailureRecord {

@@ -1,11 +1,11 @@
-import { DEFAULT_VAULT_ID } from './sync-messages'
-import type { SyncMetadataStore } from './sync-metadata-store'
 import {
   EMPTY_CONTENT_SHA256,
   isConflictPromoteToCanonical,
   isPathAffectedByVaultDelete,
   planRenameDestinationState,
-} from './sync-rules'
+} from '../sync-rules/sync-rules'
+import { DEFAULT_VAULT_ID } from '../sync-wire/sync-messages'
+import type { SyncMetadataStore } from './sync-metadata-store'
 
 /** What the user did to files, noted for the next cycle to carry to the server. */
 

@@ -1,5 +1,5 @@
+import type { SyncRun } from '../sync/sync-run'
 import type { TransferTicket } from './sync-messages'
-import type { SyncRun } from './sync-run'
 
 /** One file on its way, and where on the device its bytes are. */
 export interface FileTransferOrder {

@@ -1,8 +1,8 @@
 import { isSuccessStatus } from '@/api/http/http-result'
+import { untilAborted } from '@/foundation/async/until-aborted'
 import type { UploadAnswer } from '@/platform/files/file-transfer'
-import type { SyncRun } from './sync-run'
+import type { SyncRun } from '../sync/sync-run'
 import type { FileTransferOrder, TransferChannel } from './transfer-channel'
-import { untilAborted } from './until-aborted'
 
 const EMPTY_CONTENT_MD5 = 'd41d8cd98f00b204e9800998ecf8427e'
 

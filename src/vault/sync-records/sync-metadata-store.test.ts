@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import type { DataFiles } from '@/platform/files/files'
 import { createMemoryFiles } from '@/platform/files/files.memory'
-import { DEFAULT_VAULT_ID as VAULT } from './sync-messages'
+import { DEFAULT_VAULT_ID as VAULT } from '../sync-wire/sync-messages'
 import { SyncMetadataStore } from './sync-metadata-store'
 
 let files: DataFiles

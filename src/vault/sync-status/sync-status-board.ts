@@ -1,6 +1,6 @@
 import { Listeners, type Unsubscribe } from '@/foundation/state/listeners'
+import type { SyncHost } from '../sync/sync-host'
 import { type ActivityReporter, createActivityReporter } from './sync-activity-reporter'
-import type { SyncHost } from './sync-host'
 import {
   conflictReasonOf,
   isSamePolicy,

@@ -1,4 +1,4 @@
-import type { LocalFileState } from './sync-rules'
+import type { LocalFileState } from '../sync-rules/sync-rules'
 
 /**
  * For what the whole change feed was read before. The same question again would bring the same

@@ -1,6 +1,6 @@
+import type { CancelTimer } from '../sync/sync-host'
+import type { SyncRun } from '../sync/sync-run'
 import { SyncPayloadType } from './sync-frame-codec'
-import type { CancelTimer } from './sync-host'
-import type { SyncRun } from './sync-run'
 import type { FileTransferOrder, TransferChannel } from './transfer-channel'
 import { transferOverSocket } from './transfer-socket'
 

@@ -1,5 +1,5 @@
-import type { SyncOp, SyncReply } from './sync-messages'
-import type { SyncPolicy } from './sync-status'
+import type { SyncPolicy } from '../sync-status/sync-status'
+import type { SyncOp, SyncReply } from '../sync-wire/sync-messages'
 
 /** The user wants no transfers over cellular data, and there is no other connection. */
 export class CellularSyncPausedError extends Error {

@@ -1,5 +1,5 @@
 import { isRecord } from '@/foundation/values/json-values'
-import { DEFAULT_VAULT_ID } from './sync-messages'
+import { DEFAULT_VAULT_ID } from '../sync-wire/sync-messages'
 import type { PrivateSyncFailure, SyncFileState } from './sync-metadata-store'
 
 export interface SyncMetadataDocument {

@@ -1,4 +1,4 @@
-import type { CancelTimer, SyncHost } from './sync-host'
+import type { CancelTimer, SyncHost } from '../sync/sync-host'
 import type { SyncActivity } from './sync-status'
 
 const THROTTLE_MS = 250

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { SyncFileState } from './sync-metadata-store'
+import type { SyncFileState } from '../sync-records/sync-metadata-store'
 import {
   assertValidDownloadBody,
   canonicalPathFromConflictPath,

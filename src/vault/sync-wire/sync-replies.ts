@@ -1,5 +1,6 @@
 import { asBoolean, asList, asText, finiteNumber, isRecord } from '@/foundation/values/json-values'
-import { normalizeStorageUsage } from './storage-usage'
+import { normalizeStorageUsage } from '../sync-status/storage-usage'
+import { normalizeSyncPolicy } from '../sync-status/sync-status'
 import type {
   BeginDownloadReply,
   BeginUploadReply,
@@ -8,7 +9,6 @@ import type {
   RemoteChange,
   SyncStateReply,
 } from './sync-messages'
-import { normalizeSyncPolicy } from './sync-status'
 
 export type AnySyncReply = SyncStateReply &
   BeginUploadReply &

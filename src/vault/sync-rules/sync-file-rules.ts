@@ -1,3 +1,5 @@
+import type { SyncFileState } from '../sync-records/sync-metadata-store'
+import type { BeginUploadReply, RemoteChange } from '../sync-wire/sync-messages'
 import {
   isCanonicalDeletedConflictResponse,
   isEmptyContentHash,
@@ -6,8 +8,6 @@ import {
   localContentMatchesRemote,
   shouldDownloadInsteadOfUploadingEmptyLocal,
 } from './sync-content-rules'
-import type { BeginUploadReply, RemoteChange } from './sync-messages'
-import type { SyncFileState } from './sync-metadata-store'
 import { isSyncConflictPath, shouldAutoUploadPath } from './sync-path-rules'
 
 /**

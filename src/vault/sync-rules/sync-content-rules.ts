@@ -1,5 +1,5 @@
+import type { BeginUploadReply, RemoteChange } from '../sync-wire/sync-messages'
 import { DownloadContentError } from './sync-errors'
-import type { BeginUploadReply, RemoteChange } from './sync-messages'
 
 /** The size limit of a synced file while the server names none. */
 export const DEFAULT_MAX_SYNC_FILE_SIZE_BYTES = 20 * 1024 * 1024

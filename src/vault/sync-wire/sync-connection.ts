@@ -8,15 +8,15 @@ import {
 } from '@/api/http/http-result'
 import { NATIVE_TIME_LIMITS } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
+import { untilAborted } from '@/foundation/async/until-aborted'
 import { SYNC_COMPRESSION, SYNC_KEY_LABEL } from '@/foundation/build-config'
-import type { StorageUsage } from './storage-usage'
-import { SyncClientTooOldError } from './sync-errors'
+import type { SyncHost } from '../sync/sync-host'
+import { SyncClientTooOldError } from '../sync-rules/sync-errors'
+import type { StorageUsage } from '../sync-status/storage-usage'
+import { policyAllowsWrites, type SyncPolicy } from '../sync-status/sync-status'
 import { SyncFrameCodec, SyncPayloadType } from './sync-frame-codec'
-import type { SyncHost } from './sync-host'
 import { DEFAULT_VAULT_ID, SYNC_PROTOCOL, type SyncOp } from './sync-messages'
 import { type AnySyncReply, readSyncReply } from './sync-replies'
-import { policyAllowsWrites, type SyncPolicy } from './sync-status'
-import { untilAborted } from './until-aborted'
 
 export interface SyncCredentials {
   accessToken: string | null
