@@ -1,8 +1,6 @@
-import {
-  canonicalPathFromConflictPath,
-  isSyncConflictPath,
-} from '@/vault/sync-rules/sync-path-rules'
+import { joinVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
 import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
+import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/sync-rules/sync-path-rules'
 import type { SeededRandom } from './seeded-random'
 import { type SimulatedDevice, VAULT_ROOT } from './simulated-device'
 import type { VirtualTime } from './virtual-time'
@@ -143,10 +141,11 @@ export class SimulatedUser {
     sync.syncNowAfterLocalDelete()
   }
 
-  /** Moves to another folder are not told to the sync one by one. */
+  /** A note keeps its name in another folder. The sync is not told which notes moved. */
   async move(): Promise<void> {
     const { sync } = this.device
-    const [{ path }, target] = [await this.pickNote(), await this.inventPath()]
+    const [{ path }, place] = [await this.pickNote(), await this.inventPath()]
+    const target = joinVaultPath(vaultDirname(place), vaultBasename(path))
     await sync.vaultFS.rename(path, target)
     await sync.vaultFS.removeEmptyParentDirs(path)
     sync.triggerSync()
