@@ -234,7 +234,7 @@ it('touches nothing any more once the account has gone', async () => {
   await world.time.run(10 * SECOND)
   phone.kill()
   const tablet = await world.startDevice('tablet')
-  await world.time.run(SECOND)
+  await world.time.run(SECOND / 2)
   const { filesDownloaded } = tablet.sync.getStatus().stats
   expect(filesDownloaded).toBeGreaterThan(0)
   expect(filesDownloaded).toBeLessThan(20)
