@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { PALETTE_SWATCHES } from '@/foundation/theme/palette'
 import type { ColorPalette, ThemePreference } from '@/foundation/theme/theme'
 import { Banner } from '@/foundation/widgets/Banner'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import {
   IconArchive,
   IconBook,
@@ -115,9 +116,9 @@ export function Rows() {
           title={text('Allow write (Notes)', '允许写入（笔记）')}
           detail="Projects/2026"
           end={
-            <button type="button" className="m-icon-button" aria-label={text('Remove', '移除')}>
+            <IconButton label={text('Remove', '移除')}>
               <IconClose />
-            </button>
+            </IconButton>
           }
         />
         <Row danger title={text('Delete Account', '注销账号')} end={forward} onClick={() => {}} />
@@ -165,26 +166,19 @@ export function Buttons() {
           </button>
         </div>
         <div className="gallery-line">
-          <button type="button" className="m-icon-button" aria-label={text('Search', '搜索')}>
+          <IconButton label={text('Search', '搜索')}>
             <IconSearch size={20} />
-          </button>
-          <button
-            type="button"
-            className="m-icon-button"
-            aria-label={text('Chat details', '对话详情')}
+          </IconButton>
+          <IconButton
+            label={text('Chat details', '对话详情')}
             aria-pressed={pressed}
             onClick={() => setPressed(!pressed)}
           >
             <IconSidebarRight size={20} />
-          </button>
-          <button
-            type="button"
-            className="m-icon-button"
-            aria-label={text('More', '更多')}
-            disabled
-          >
+          </IconButton>
+          <IconButton label={text('More', '更多')} disabled>
             <IconDots size={20} />
-          </button>
+          </IconButton>
           <span className="m-badge">3</span>
           <span className="m-badge">9+</span>
           <span className="m-tag">{text('Private', '私密')}</span>
@@ -389,14 +383,9 @@ export function Dialogs() {
           title={text('New secret', '新建密钥')}
           onClose={close}
           titleEnd={
-            <button
-              type="button"
-              className="m-icon-button"
-              aria-label={text('Close', '关闭')}
-              onClick={close}
-            >
+            <IconButton label={text('Close', '关闭')} onClick={close}>
               <IconClose size={18} />
-            </button>
+            </IconButton>
           }
           actions={
             <button type="button" className="m-button is-primary" onClick={close}>

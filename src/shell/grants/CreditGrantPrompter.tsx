@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import type { CreditGrantOffer } from '@/api/grants/credit-grant-records'
 import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import { CreditGrantOfferDialog } from './CreditGrantOfferDialog'
 import { pickCreditGrantOffer } from './credit-grant-offers'
@@ -81,14 +82,9 @@ function OfferBanner({ offer, onOpen, onClose }: OfferBannerProps) {
         <span>{offer.summary}</span>
         <strong>{t('credit_grant.view')}</strong>
       </button>
-      <button
-        type="button"
-        className="m-icon-button"
-        aria-label={t('credit_grant.close')}
-        onClick={onClose}
-      >
+      <IconButton label={t('credit_grant.close')} onClick={onClose}>
         <IconClose />
-      </button>
+      </IconButton>
     </section>
   )
 }

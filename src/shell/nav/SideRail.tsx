@@ -2,6 +2,7 @@ import type { AvatarState } from '@/api/media/avatar-state'
 import { UserAvatar } from '@/chat/user-avatar/UserAvatar'
 import type { UserRecord } from '@/client/account/auth-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconChevronLeft, IconSidebarRight } from '@/foundation/widgets/icons'
 import type { NavigationProps } from './BottomNav'
 import { GrantBadge } from './GrantBadge'
@@ -35,39 +36,34 @@ export function SideRail({
   return (
     <nav className="m-side-rail">
       {onBack && (
-        <button
-          type="button"
-          className="m-icon-button"
+        <IconButton
           title={t('mobile.link_viewer.back')}
-          aria-label={t('mobile.link_viewer.back')}
+          label={t('mobile.link_viewer.back')}
           onClick={onBack}
         >
           <IconChevronLeft size={22} />
-        </button>
+        </IconButton>
       )}
       {panel && (
-        <button
-          type="button"
-          className="m-icon-button"
+        <IconButton
           title={t('mobile.chat_panel.title')}
-          aria-label={t('mobile.chat_panel.title')}
+          label={t('mobile.chat_panel.title')}
           aria-pressed={panel.open}
           onClick={panel.onToggle}
         >
           <IconSidebarRight size={22} />
-        </button>
+        </IconButton>
       )}
       {(onBack || panel) && <hr className="m-side-rail-separator" />}
 
       {NAV_MODULES.filter(({ id }) => id !== 'settings').map(({ id, labelKey, Icon }) => {
         const holds = id === 'miniprog' && longPress.enabled
         return (
-          <button
+          <IconButton
             key={id}
-            type="button"
-            className={`m-icon-button ${holds ? 'has-shortcuts' : ''}`}
+            className={holds ? 'has-shortcuts' : ''}
             title={t(labelKey)}
-            aria-label={t(labelKey)}
+            label={t(labelKey)}
             aria-current={id === activeModule ? 'page' : undefined}
             onClick={() => {
               if (!(holds && longPress.consumeSuppressedClick())) onSelectModule(id)
@@ -75,21 +71,20 @@ export function SideRail({
             {...(holds && longPress.buttonHandlers)}
           >
             <Icon size={22} />
-          </button>
+          </IconButton>
         )
       })}
 
-      <button
-        type="button"
-        className="m-icon-button m-side-rail-avatar"
+      <IconButton
+        className="m-side-rail-avatar"
         title={user?.username}
-        aria-label={t('settings.title')}
+        label={t('settings.title')}
         aria-current={activeModule === 'settings' ? 'page' : undefined}
         onClick={() => onSelectModule('settings')}
       >
         <UserAvatar username={user?.username ?? ''} avatar={avatar} size={32} />
         <GrantBadge count={grantCount} />
-      </button>
+      </IconButton>
       {longPress.popover}
     </nav>
   )

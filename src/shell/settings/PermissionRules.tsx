@@ -2,6 +2,7 @@ import { useClient } from '@/client/ClientProvider'
 import type { PermissionSummary } from '@/client/services/permissions'
 import type { Loaded } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
@@ -27,14 +28,12 @@ export function PermissionRules({ permissions }: { permissions: Loaded<Permissio
             detail={pathPrefix}
             danger={decision === 'deny'}
             end={
-              <button
-                type="button"
-                className="m-icon-button"
-                aria-label={t('common.remove')}
+              <IconButton
+                label={t('common.remove')}
                 onClick={() => void client.removePermissionRule(id).then(permissions.setData)}
               >
                 <IconClose />
-              </button>
+              </IconButton>
             }
           />
         )

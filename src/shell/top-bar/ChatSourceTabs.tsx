@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { ComputerMark } from '@/computer/ComputerMark'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconChevronDown, IconLock } from '@/foundation/widgets/icons'
 import type { ChatSource } from '../navigation'
 import type { ComputerSource } from '../use-computer-source'
@@ -50,15 +51,13 @@ export function ChatSourceTabs({ source, computer }: ChatSourceTabsProps) {
       </div>
 
       {isComputer && hosts.length > 0 && (
-        <button
-          type="button"
-          className="m-icon-button"
-          aria-label={t('chat.source.switch_host')}
+        <IconButton
+          label={t('chat.source.switch_host')}
           aria-expanded={choosing}
           onClick={() => setChoosing(!choosing)}
         >
           <IconChevronDown />
-        </button>
+        </IconButton>
       )}
       {choosing && (
         <>

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { UserAvatar } from '@/chat/user-avatar/UserAvatar'
 import type { AuthState } from '@/client/account/auth-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
 import {
   IconChevronLeft,
   IconCloud,
@@ -49,20 +50,14 @@ export function TopBar({
   return (
     <header className={['m-top-bar', ...states].filter(Boolean).join(' ')}>
       {back && (
-        <button
-          type="button"
-          className="m-icon-button"
-          aria-label={back.label}
-          onClick={back.onBack}
-        >
+        <IconButton label={back.label} onClick={back.onBack}>
           <IconChevronLeft size={22} />
-        </button>
+        </IconButton>
       )}
       {!back && account && (
-        <button
-          type="button"
-          className="m-icon-button m-top-bar-account"
-          aria-label={t('settings.title')}
+        <IconButton
+          className="m-top-bar-account"
+          label={t('settings.title')}
           onClick={account.onOpen}
         >
           <UserAvatar
@@ -71,18 +66,16 @@ export function TopBar({
             size={30}
           />
           <GrantBadge count={account.grantCount} />
-        </button>
+        </IconButton>
       )}
       {sessionList && (
-        <button
-          type="button"
-          className="m-icon-button"
-          aria-label={t(sessionList.open ? 'sidebar.collapse' : 'sidebar.expand')}
+        <IconButton
+          label={t(sessionList.open ? 'sidebar.collapse' : 'sidebar.expand')}
           aria-pressed={sessionList.open}
           onClick={sessionList.onToggle}
         >
           <IconSidebarLeft size={22} />
-        </button>
+        </IconButton>
       )}
 
       {onTitleClick ? (
@@ -100,15 +93,13 @@ export function TopBar({
 
       {sourceTabs}
       {chatPanel && (
-        <button
-          type="button"
-          className="m-icon-button"
-          aria-label={t('mobile.chat_panel.title')}
+        <IconButton
+          label={t('mobile.chat_panel.title')}
           aria-pressed={chatPanel.open}
           onClick={chatPanel.onToggle}
         >
           <IconSidebarRight size={22} />
-        </button>
+        </IconButton>
       )}
     </header>
   )
