@@ -1,6 +1,9 @@
 import { joinVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
+import {
+  canonicalPathFromConflictPath,
+  isSyncConflictPath,
+} from '@/vault/sync-rules/sync-path-rules'
 import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
-import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/sync-rules/sync-path-rules'
 import type { SeededRandom } from './seeded-random'
 import { type SimulatedDevice, VAULT_ROOT } from './simulated-device'
 import type { VirtualTime } from './virtual-time'
