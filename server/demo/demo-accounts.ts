@@ -1,6 +1,7 @@
 import type { ServerCore } from '../core/server-core'
 import { plantDemoChats } from './plant-demo-chats'
 import { plantDemoGrants } from './plant-demo-grants'
+import { plantDemoNotes } from './plant-demo-notes'
 import { plantDemoOrbels } from './plant-demo-orbels'
 import { plantDemoSecrets } from './plant-demo-secrets'
 import { plantDemoShares } from './plant-demo-shares'
@@ -20,6 +21,7 @@ export async function createDemoAccounts(core: ServerCore): Promise<void> {
   plantDemoOrbels(core, demo)
   plantDemoSecrets(core, demo)
   plantDemoGrants(core, demo)
+  plantDemoNotes(core, demo)
   const local = await accounts.create({ username: 'local', password, mode: 'direct' })
   plantDemoShares(core, local)
 }

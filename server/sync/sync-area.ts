@@ -8,7 +8,7 @@ import { type SyncFault, SyncFaults } from './sync-faults'
 import { TransferSession } from './transfer-session'
 import { TransferTickets } from './transfer-tickets'
 import { Vault } from './vault'
-import { newVaultRecord } from './vault-record'
+import { openVaultStore } from './vault-store'
 
 const TOTAL_BYTES = 1024 ** 3
 const MAX_FILE_BYTES = 20 * 1024 ** 2
@@ -37,12 +37,7 @@ export function registerSync(core: ServerCore): void {
   }
 
   function vaultOf(accountId: string, serverUrl = ''): Vault {
-    const record = state.record(`${accountId}/vault`, newVaultRecord)
-    const fileOf = (versionId: string) => `${accountId}/vault-contents/${versionId}`
-    const contents = {
-      read: (versionId: string) => state.readFile(fileOf(versionId)),
-      write: (versionId: string, bytes: Uint8Array) => state.writeFile(fileOf(versionId), bytes),
-    }
+    const { record, contents, save } = openVaultStore(state, accountId)
     const world = {
       now: Date.now,
       newId: randomUUID,
@@ -55,7 +50,7 @@ export function registerSync(core: ServerCore): void {
             : `${serverUrl}${CONTENT_PATH}/${tickets.issue({ accountId, versionId })}`,
       }),
     }
-    return new Vault(record.value, contents, world, record.save, faults)
+    return new Vault(record, contents, world, save, faults)
   }
 
   accounts.addFact('storage', ({ id }) => vaultOf(id).storage)

@@ -10,7 +10,7 @@ import type { VaultRecord } from './vault-record'
 type Bytes = Uint8Array<ArrayBuffer>
 
 /** Keeps the bytes of every version. */
-interface ContentStore {
+export interface ContentStore {
   read(versionId: string): Bytes | undefined
   write(versionId: string, content: Bytes): void
 }
