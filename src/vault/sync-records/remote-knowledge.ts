@@ -28,7 +28,7 @@ export async function learnRemoteChanges(
   since: number,
   memory: FullPullMemory,
 ): Promise<RemoteKnowledge> {
-  const latest = await pullRemoteChanges(run, since)
+  const latest = await pullLatestChanges(run, since)
   const whole = since > 0 ? await pullWholeFeedIfNeeded(run, local, latest, memory) : undefined
   const snapshot = whole ?? (await pullOrphanSnapshot(run, local, since, latest, memory))
   // A feed too long to be read whole lacks its end.
@@ -38,6 +38,20 @@ export async function learnRemoteChanges(
     cursor: Math.max(latest.cursor, whole?.cursor ?? 0),
     liveRemotePaths: snapshot && livePathsOf(snapshot, latest.remoteFileCount),
   }
+}
+
+async function pullLatestChanges(run: SyncRun, since: number): Promise<RemotePull> {
+  const { serverUrl, credentials } = run.connection
+  console.info(`[sync] sync_state request: env=${credentials.env} url=${serverUrl} since=${since}`)
+  const pull = await pullRemoteChanges(run, since)
+  const { changes, cursor, truncated, lastReply } = pull
+  console.info(
+    `[sync] sync_state response: changes=${changes.length} syncSeq=${cursor} truncated=${truncated} error=${lastReply?.error ?? ''}`,
+  )
+  if (!changes.length) {
+    console.info('[sync] full response:', JSON.stringify(lastReply)?.slice(0, 500))
+  }
+  return pull
 }
 
 /** Files are missing here, or are here without any record of a sync. */

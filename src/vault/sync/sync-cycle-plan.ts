@@ -40,7 +40,8 @@ interface StepDetails {
   upload: { baseVersionId?: string; intent?: 'replace_canonical' }
   download: RemoteVersion
   'delete-remote': { versionId: string }
-  'delete-local': { versionId?: string }
+  /** `wasMissed`: nobody told of the deletion, but the server's list lacks the file. */
+  'delete-local': { versionId?: string; wasMissed?: boolean }
   /** Deleted on the server, and not here either. */
   'note-deletion': { versionId?: string }
   'skip-large': { size: number }
@@ -132,7 +133,7 @@ function planSyncedFile(
   const snapshotComplete = liveRemotePaths !== undefined
   const inLiveRemoteSnapshot = liveRemotePaths?.has(path) ?? false
   if (shouldReconcileLocalAsRemoteDeleted({ ...file, snapshotComplete, inLiveRemoteSnapshot })) {
-    return { kind: 'delete-local', path, local, versionId: cached.versionId }
+    return { kind: 'delete-local', path, local, versionId: cached.versionId, wasMissed: true }
   }
   const { versionId, remoteMissing, blobVerified } = cached
   if (!versionId || remoteMissing || blobVerified) return undefined

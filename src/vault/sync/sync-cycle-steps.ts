@@ -189,8 +189,9 @@ export async function downloadStep(
 
 export async function deleteLocalStep(
   run: SyncRun,
-  { path, local, versionId }: StepOf<'delete-local'>,
+  { path, local, versionId, wasMissed }: StepOf<'delete-local'>,
 ): Promise<void> {
+  if (wasMissed) console.info('[sync] reconcile missed remote delete', path)
   await deleteLocalFile(run, path, local)
   run.metadata.markFileDeleted(DEFAULT_VAULT_ID, path, versionId)
   run.board.stats.filesDeletedRemote += 1

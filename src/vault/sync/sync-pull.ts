@@ -18,6 +18,7 @@ export interface RemotePull {
   truncated: boolean
   /** Files that the server holds; 0 when it does not say. */
   remoteFileCount: number
+  lastReply: SyncStateReply | undefined
 }
 
 /** Reads the server's change feed from `since` on, page by page. */
@@ -47,7 +48,7 @@ export async function pullRemoteChanges(run: SyncRun, since: number): Promise<Re
     console.warn('[sync] sync_state page stuck')
     break
   }
-  return { changes, cursor, truncated, remoteFileCount }
+  return { changes, cursor, truncated, remoteFileCount, lastReply: reply }
 }
 
 async function requestPage(
