@@ -136,15 +136,21 @@ export class SyncWorker {
     const blockedForMs = board.blockedForMs() ?? Number.POSITIVE_INFINITY
     if (!isManual && blockedForMs < BLOCKED_POLICY_HOLD_MS) return undefined
     await metadata.whenReady()
+    // The same answer every few seconds is no news.
+    const shown = board.getStatus()
     if (!(await cellular.canBegin())) {
-      board.updateStatus({ state: 'paused_cellular', lastError: '', activity: undefined })
+      if (shown.state !== 'paused_cellular') {
+        board.updateStatus({ state: 'paused_cellular', lastError: '', activity: undefined })
+      }
       return undefined
     }
     const { mode, connection } = this.orders()
     if (signal.aborted || mode === 'none') return undefined
     if (mode === 'private') {
       if (this.privateFailure.holdsBack(isManual)) {
-        board.updateStatus({ state: 'error', privateFailure: true })
+        if (shown.state !== 'error' || !shown.privateFailure) {
+          board.updateStatus({ state: 'error', privateFailure: true })
+        }
         return undefined
       }
       this.privateFailure.noteAttempt()
