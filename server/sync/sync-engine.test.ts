@@ -229,15 +229,15 @@ it('waits for Wi-Fi, unless the user allows cellular data', async () => {
 })
 
 it('touches nothing any more once the account has gone', async () => {
-  const paths = Array.from({ length: 20 }, (_, index) => [`${index}.md`, `note ${index}`])
+  const paths = Array.from({ length: 60 }, (_, index) => [`${index}.md`, `note ${index}`])
   const phone = await world.startDevice('phone', { notes: Object.fromEntries(paths) })
-  await world.time.run(10 * SECOND)
+  await world.time.run(MINUTE)
   phone.kill()
   const tablet = await world.startDevice('tablet')
   await world.time.run(SECOND / 2)
   const { filesDownloaded } = tablet.sync.getStatus().stats
   expect(filesDownloaded).toBeGreaterThan(0)
-  expect(filesDownloaded).toBeLessThan(20)
+  expect(filesDownloaded).toBeLessThan(60)
 
   const request = vi.spyOn(world.network.vault, 'answer')
   await act(tablet.sync.stop())

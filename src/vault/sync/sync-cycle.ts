@@ -46,6 +46,12 @@ const PHASE_NAMES = {
 
 type TransferPhase = keyof typeof PHASE_NAMES
 
+/**
+ * Notes are small: what takes long is waiting for answers. More at once would keep a browser, which
+ * sends few requests at a time, from those of the chats.
+ */
+const DOWNLOADS_AT_ONCE = 4
+
 const WRITING_PHASES: readonly TransferPhase[] = ['deleting', 'uploading']
 
 /** One two-way comparison of the notes here with those on the server, carried out to its end. */
@@ -137,26 +143,46 @@ export class SyncCycle {
     await this.forEach('uploading', uploads, (step) => uploadStep(run, step, changes))
 
     const incoming = [...stepsOfKind(steps, 'download', 'delete-local'), ...restored]
-    await this.forEach('downloading', incoming, (step) =>
-      step.kind === 'download' ? downloadStep(run, step) : deleteLocalStep(run, step),
+    await this.forEach(
+      'downloading',
+      incoming,
+      (step) => (step.kind === 'download' ? downloadStep(run, step) : deleteLocalStep(run, step)),
+      DOWNLOADS_AT_ONCE,
     )
   }
 
+  /** Begins the steps in their order, so many at once; returns when none runs any more. */
   private async forEach<Step extends SyncStep>(
     phase: TransferPhase,
     steps: Step[],
     work: (step: Step) => Promise<void>,
+    atOnce = 1,
+  ): Promise<void> {
+    const ordered = prioritizeByPath(steps, this.priorityPath())
+    const waiting = ordered.entries()
+    // What ends one row of steps, such as the user's leaving, ends the others at their next step.
+    const rows = Array.from({ length: atOnce }, () =>
+      this.workOff(phase, waiting, ordered.length, work),
+    )
+    const ended = await Promise.allSettled(rows)
+    const broken = ended.find((row) => row.status === 'rejected')
+    if (broken) throw broken.reason
+  }
+
+  private async workOff<Step extends SyncStep>(
+    phase: TransferPhase,
+    waiting: Iterable<[number, Step]>,
+    total: number,
+    work: (step: Step) => Promise<void>,
   ): Promise<void> {
     const { signal, board } = this.run
-    const ordered = prioritizeByPath(steps, this.priorityPath())
-    for (const [done, step] of ordered.entries()) {
+    for (const [done, step] of waiting) {
       const { path } = step
       signal.throwIfAborted()
       // Any answer may have forbidden it.
       if (WRITING_PHASES.includes(phase) && !board.allowsWrites()) return
       await this.run.ensureCellularTransferAllowed()
-      const activity = { phase, file: path, index: done + 1, total: ordered.length }
-      board.activity.report(activity, done === 0)
+      board.activity.report({ phase, file: path, index: done + 1, total }, done === 0)
       await work(step).catch((error) => this.noteFailure(phase, path, error))
     }
   }
