@@ -87,6 +87,18 @@ describe('saving', () => {
     expect(write.mock.calls[0]![1]).toContain('"syncSeq":1000')
   })
 
+  it('leaves time between writes while notes arrive, unless somebody waits for it', async () => {
+    const store = await openStore()
+    const write = vi.spyOn(files, 'write')
+    for (let count = 1; count <= 20; count++) {
+      store.updateFileState(VAULT, `${count}.md`, { hash: 'h', size: 1, mtimeMs: 5 })
+      await new Promise((resolve) => setTimeout(resolve))
+    }
+    expect(write.mock.calls.length).toBeLessThan(5)
+    await store.whenSaved()
+    expect(fileCount(await openStore())).toBe(20)
+  })
+
   it('keeps what two accounts know apart when they change quickly', async () => {
     await files.write('users/u2/sync-metadata.json', documentOf(2))
     const store = await openStore('u1')

@@ -1,6 +1,7 @@
 import type { DataFiles } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
 import { writeDataTextFile } from '../files/data-text-files'
+import { type SyncHost, systemClock } from '../sync/sync-host'
 import {
   newVaultMetadata,
   parseMetadataDocument,
@@ -43,6 +44,12 @@ type LocalContent = Pick<SyncFileState, 'hash' | 'size' | 'mtimeMs'>
 
 const NO_CONTENT: LocalContent = { hash: '', size: 0, mtimeMs: 0 }
 
+/**
+ * The document can be megabytes long, and every note that arrives changes it: written for each of
+ * them, it would take longer than they do.
+ */
+const PAUSE_BETWEEN_WRITES_MS = 1000
+
 /** What the sync knows about every path between cycles and starts, in one file for each account. */
 export class SyncMetadataStore {
   private db: SyncMetadataDocument = { vaults: {} }
@@ -54,11 +61,15 @@ export class SyncMetadataStore {
   private writeQueue: Promise<void> = Promise.resolve()
   /** The document whose newest state the next write in the queue will take. */
   private awaitingWrite: SyncMetadataDocument | undefined
+  private writtenAt = Number.NEGATIVE_INFINITY
+  /** Somebody waits for the changes to be on the disk. */
+  private isHurried = false
+  private endPause: (() => void) | undefined
 
   constructor(
     private env = 'dev',
     private readonly files: DataFiles = getHost().files,
-    private readonly now: () => number = Date.now,
+    private readonly clock: Pick<SyncHost, 'now' | 'schedule'> = systemClock,
   ) {
     this.readyPromise = this.hydrate()
   }
@@ -120,7 +131,7 @@ export class SyncMetadataStore {
       deleted: false,
       ...state,
       remoteMissing,
-      remoteMissingAt: remoteMissing ? (state.remoteMissingAt ?? this.now()) : undefined,
+      remoteMissingAt: remoteMissing ? (state.remoteMissingAt ?? this.clock.now()) : undefined,
       blobVerified: blobVerified && !remoteMissing,
     }
     this.save()
@@ -194,7 +205,7 @@ export class SyncMetadataStore {
     this.save()
   }
 
-  /** One write serves all changes made before it begins: the document can be megabytes long. */
+  /** One write serves all changes made before it begins. */
   save(): void {
     const { db, filePath } = this
     if (!filePath || this.awaitingWrite === db) return
@@ -204,12 +215,31 @@ export class SyncMetadataStore {
 
   /** Resolves once all changes up to now are on the disk. */
   whenSaved(): Promise<void> {
+    this.isHurried = true
+    this.endPause?.()
     return this.writeQueue
+  }
+
+  private async pauseBetweenWrites(): Promise<void> {
+    const { now, schedule } = this.clock
+    const waitMs = this.writtenAt + PAUSE_BETWEEN_WRITES_MS - now()
+    if (waitMs > 0 && !this.isHurried) {
+      await new Promise<void>((resolve) => {
+        const cancelTimer = schedule(resolve, waitMs)
+        this.endPause = () => {
+          cancelTimer()
+          resolve()
+        }
+      })
+    }
+    this.isHurried = false
+    this.endPause = undefined
   }
 
   /** Writes land in the order of asking. Resolves to whether this one did. */
   private write(filePath: string, db: SyncMetadataDocument): Promise<boolean> {
     const written = this.writeQueue.then(async () => {
+      await this.pauseBetweenWrites()
       if (this.awaitingWrite === db) this.awaitingWrite = undefined
       try {
         await writeDataTextFile(filePath, JSON.stringify(db), this.files)
@@ -217,6 +247,8 @@ export class SyncMetadataStore {
       } catch (error) {
         console.warn('[sync-metadata] save failed:', error)
         return false
+      } finally {
+        this.writtenAt = this.clock.now()
       }
     })
     this.writeQueue = written.then(() => undefined)
@@ -233,7 +265,7 @@ export class SyncMetadataStore {
     this.db = { vaults: {} }
     this.filePath = undefined
 
-    await this.writeQueue
+    await this.whenSaved()
     const sources = await readMetadataSources({ accountId, env, adoptLeftovers }, this.files)
     if (isStale()) {
       console.warn('[sync-metadata:migrate] hydrate aborted (stale generation)', about)

@@ -18,6 +18,14 @@ export interface SyncHost extends TransferHost, Pick<Host, 'http' | 'network'> {
   schedule(callback: () => void, delayMs: number): CancelTimer
 }
 
+export const systemClock: Pick<SyncHost, 'now' | 'schedule'> = {
+  now: () => Date.now(),
+  schedule(callback, delayMs) {
+    const timer = setTimeout(callback, delayMs)
+    return () => clearTimeout(timer)
+  },
+}
+
 export function currentSyncHost(): SyncHost {
   const { files, transfer, http, network } = getHost()
   return {
@@ -28,10 +36,6 @@ export function currentSyncHost(): SyncHost {
     fetch: (input, options) => fetch(input, options),
     openSocket: (url) => new WebSocket(url),
     crypto,
-    now: () => Date.now(),
-    schedule(callback, delayMs) {
-      const timer = setTimeout(callback, delayMs)
-      return () => clearTimeout(timer)
-    },
+    ...systemClock,
   }
 }

@@ -47,7 +47,7 @@ export class SyncManager {
   ) {
     const lock = new WriteLock(host.files)
     this.vaultFS = new VaultFileSystem(env, 'vault', { ...host, files: lock.files })
-    this.metadata = new SyncMetadataStore(env, host.files, host.now)
+    this.metadata = new SyncMetadataStore(env, host.files, host)
     this.board = new SyncStatusBoard(host)
     this.cellular = new CellularGuard(host)
     const { vaultFS, metadata, board, cellular } = this
