@@ -2,12 +2,15 @@ import { createHash } from 'node:crypto'
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { StorageUsage } from '@/vault/sync-status/storage-usage'
 import { type SyncFrameCodec, SyncPayloadType } from '@/vault/sync-wire/sync-frame-codec'
-import type { SyncReply } from '@/vault/sync-wire/sync-messages'
+import type { SyncOp, SyncReply } from '@/vault/sync-wire/sync-messages'
 import { SyncFaults } from './sync-faults'
 import { acceptContent, answerSyncRequest, type SyncWorld, storageOf } from './sync-rules'
 import type { VaultRecord } from './vault-record'
 
 type Bytes = Uint8Array<ArrayBuffer>
+
+/** They change nothing: written anew for each of them, a large vault would slow them all down. */
+const READING_OPS: unknown[] = ['sync_state', 'begin_download'] satisfies SyncOp[]
 
 /** Keeps the bytes of every version. */
 export interface ContentStore {
@@ -33,7 +36,7 @@ export class Vault {
     const reply = this.faults.apply(request.op, () =>
       answerSyncRequest(this.record, request, this.world),
     )
-    this.save()
+    if (!READING_OPS.includes(request.op)) this.save()
     return reply
   }
 
