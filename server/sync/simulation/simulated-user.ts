@@ -98,9 +98,7 @@ export class SimulatedUser {
   /** Types for a while, as an open editor does, and saves at the end. */
   private async edit(change: (text: string) => string): Promise<void> {
     const { sync } = this.device
-    const note = await this.pickNote(
-      (path) => this.habits.editsConflictCopies || !isSyncConflictPath(path),
-    )
+    const note = await this.pickNote((path) => this.mayWrite(path))
     const text = change(note.text)
     this.past.push(note)
     const release = sync.vaultFS.unsavedTexts.hold(note.path, {
@@ -118,7 +116,7 @@ export class SimulatedUser {
   async undo(): Promise<void> {
     const { sync } = this.device
     const last = this.past.pop()
-    if (!last) return
+    if (!last || !this.mayWrite(last.path)) return
     const current = (await this.device.notes()).get(last.path)
     if (current !== undefined) this.replacing.set(last.path, current)
     await sync.vaultFS.writeFileText(last.path, last.text)
@@ -193,8 +191,14 @@ export class SimulatedUser {
     sync.updateSettings({ syncEnabled: true, privateSyncEnabled })
   }
 
+  private mayWrite(path: string): boolean {
+    return this.habits.editsConflictCopies || !isSyncConflictPath(path)
+  }
+
   private async inventPath(): Promise<string> {
-    return (await this.placeInTheWay()) ?? this.random.pick(this.habits.paths) ?? 'note.md'
+    const inTheWay = await this.placeInTheWay()
+    if (inTheWay && this.mayWrite(inTheWay)) return inTheWay
+    return this.random.pick(this.habits.paths) ?? 'note.md'
   }
 
   private async pickNote(isWanted: (path: string) => boolean = () => true) {
