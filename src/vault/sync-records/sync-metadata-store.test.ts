@@ -55,11 +55,8 @@ describe('what is known about a path', () => {
     const store = await openStore()
     store.updateFileState(VAULT, 'a.md', { ...content, remoteMissing: true, blobVerified: true })
     expect(store.getFileState(VAULT, 'a.md')).toMatchObject({ blobVerified: false })
-    store.markBlobVerified(VAULT, 'a.md')
-    expect(store.getFileState(VAULT, 'a.md')).toMatchObject({
-      blobVerified: true,
-      remoteMissing: false,
-    })
+    store.markForReupload(VAULT, 'a.md')
+    expect(store.getFileState(VAULT, 'a.md')).toMatchObject({ deleted: true, remoteMissing: false })
   })
 
   it('remembers a deletion until the server has been told', async () => {

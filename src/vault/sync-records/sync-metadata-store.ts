@@ -169,21 +169,13 @@ export class SyncMetadataStore {
     this.markRemoteMissing(vaultId, path, versionId, NO_CONTENT)
   }
 
-  markBlobVerified(vaultId: string, path: string): void {
-    this.change(vaultId, path, { blobVerified: true, ...REMOTE_FOUND })
-  }
-
-  clearRemoteMissing(vaultId: string, path: string): void {
-    this.change(vaultId, path, REMOTE_FOUND)
-  }
-
   noteUploadStart(vaultId: string, path: string): void {
     this.change(vaultId, path, { uploadStarted: true })
   }
 
   /** The next cycle uploads the local file again. */
   markForReupload(vaultId: string, path: string): void {
-    this.change(vaultId, path, { deleted: true, ...REMOTE_FOUND })
+    this.change(vaultId, path, { deleted: true, remoteMissing: false, remoteMissingAt: undefined })
   }
 
   getPrivateFailure(vaultId: string): PrivateSyncFailure | undefined {
@@ -197,11 +189,6 @@ export class SyncMetadataStore {
 
   resetVault(vaultId: string): void {
     this.db.vaults[vaultId] = newVaultMetadata()
-    this.save()
-  }
-
-  clear(): void {
-    this.db.vaults = {}
     this.save()
   }
 
@@ -303,8 +290,6 @@ export class SyncMetadataStore {
     this.save()
   }
 }
-
-const REMOTE_FOUND = { remoteMissing: false, remoteMissingAt: undefined }
 
 function newEntry(): SyncFileState {
   return {
