@@ -20,6 +20,7 @@ import { useChatPolling, useWorkspaceRefresh } from '../turns/use-chat-polling'
 import { useReplyControl } from '../turns/use-reply-control'
 import type { ChatScreen } from './chat-screen'
 import { useChatBack } from './use-chat-back'
+import { useGoneChat } from './use-gone-chat'
 import { useLeavingChat } from './use-leaving-chat'
 import { useOlderPages } from './use-older-pages'
 import { useOpenChat } from './use-open-chat'
@@ -39,6 +40,7 @@ export function useChatScreen(
   const { retryLoad } = useOpenChat(core)
   useRunningTurns(core, shell.bootstrap)
   useReadMarks(core, shell.bootstrap)
+  useGoneChat(core, shell.bootstrap)
   useLeavingChat(core)
   useWorkspaceRefresh(core)
 

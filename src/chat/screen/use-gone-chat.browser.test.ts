@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { renderHook } from 'vitest-browser-react'
+import type { AgentBootstrap, SessionDetail } from '@/client/sessions/session-records'
+import { chatOf, testScreen } from '../state/test-core'
+import { useGoneChat } from './use-gone-chat'
+
+const chat = chatOf('c1', [], { serverSessionId: 'remote' })
+
+/** The chat is open when the device learns which chats there are now. */
+async function learn(...remaining: SessionDetail[]) {
+  const { core } = testScreen([chat], {
+    getSessionSync: (id) => remaining.find((session) => session.id === id) ?? null,
+  })
+  const bootstrap = { sessions: remaining } as unknown as AgentBootstrap
+  await renderHook(() => useGoneChat(core, bootstrap))
+  return core.store.get()
+}
+
+test('a chat closes when it was deleted on another device, and only then', async () => {
+  expect(await learn(chatOf('c2', []))).toMatchObject({ selectedId: null, inChat: false })
+  expect(await learn(chat)).toMatchObject({ selectedId: 'c1', inChat: true })
+})
+
+test('the record that remains of two takes the place of the other', async () => {
+  const other = { ...chat, id: 'c2' }
+  expect(await learn(other)).toMatchObject({ selectedId: 'c2', inChat: true })
+})
