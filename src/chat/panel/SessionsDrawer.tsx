@@ -12,6 +12,7 @@ import type { ChatScreen } from '../screen/chat-screen'
 import { SessionLight } from '../session-list/SessionLight'
 import { sessionLightKind } from '../session-list/session-light-kind'
 import './drawer.css'
+import { lastActiveAt } from '../session-list/task-list'
 import { useDrawerPages } from './use-drawer-pages'
 
 /** The chats over an open one, there as long as it is rendered. */
@@ -92,7 +93,7 @@ function DrawerList({ screen, tasks }: { screen: ChatScreen; tasks: SessionSumma
           {session.pinnedAt && <IconPin aria-label={t('chat.pinned')} />}
           {session.cloudChat && <IconCloud size={14} aria-label={t('chat.cloud_session')} />}
           <span className="m-drawer-title">{session.title || t('chat.untitled')}</span>
-          <span className="m-drawer-time">{format.relative(session.updatedAt)}</span>
+          <span className="m-drawer-time">{format.relative(lastActiveAt(session))}</span>
           <SessionLight kind={sessionLightKind({ streamingBySession, attention }, session.id)} />
         </button>
       ))}

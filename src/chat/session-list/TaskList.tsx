@@ -9,6 +9,7 @@ import { knownOrbel } from '../state/chat-orbel'
 import { NearbyItems } from './NearbyItems'
 import { SessionListRow } from './SessionListRow'
 import { sessionLightKind } from './session-light-kind'
+import { lastActiveAt } from './task-list'
 
 const PIECE_LENGTH = 10
 const ROW_HEIGHT_PX = 62
@@ -80,7 +81,7 @@ function TaskRows({ screen, sessions, swipedId, showActionsOf }: TaskRowsProps) 
       <SessionListRow
         session={session}
         orbel={session.orbelId ? knownOrbel(home.roster, session.orbelId) : undefined}
-        time={format.relative(session.updatedAt, now)}
+        time={format.relative(lastActiveAt(session), now)}
         light={sessionLightKind({ streamingBySession, attention }, session.id)}
         selected={shell.split && session.id === openId}
         actions={home.sessionActions}

@@ -9,6 +9,7 @@ const chat = (id: string, updated: number, fields: Partial<SessionSummary> = {})
 const CHATS = [
   chat('old', 1),
   chat('new', 9),
+  chat('continued on another device', 2, { lastMessageAt: day(10) }),
   chat('pinned first', 8, { pinnedAt: day(2) }),
   chat('pinned last', 3, { pinnedAt: day(4) }),
   chat('put away', 5, { archivedAt: day(6) }),
@@ -18,7 +19,7 @@ const CHATS = [
 ]
 
 test.each([
-  [false, ['pinned last', 'pinned first', 'new', 'old']],
+  [false, ['pinned last', 'pinned first', 'continued on another device', 'new', 'old']],
   [true, ['put away']],
 ])('archived %s', (archived, ids) => {
   const isHomeChat = ({ serverSessionId }: SessionSummary) => serverSessionId === 'home'

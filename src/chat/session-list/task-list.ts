@@ -1,9 +1,16 @@
 import type { SessionSummary } from '@/client/sessions/session-records'
-import { toEpochMs } from '@/foundation/records/session-times'
+import { laterTimestamp, toEpochMs } from '@/foundation/records/session-times'
 
 /** The chats that the user holds; the logs of mini programs and channels are found elsewhere. */
 export const ownChats = (sessions: readonly SessionSummary[]): SessionSummary[] =>
   sessions.filter(({ miniprogTask, channelLane }) => !miniprogTask && !channelLane)
+
+/**
+ * When something last happened in a chat. Of messages written on another device the app hears before
+ * it loads the chat itself.
+ */
+export const lastActiveAt = ({ updatedAt, lastMessageAt }: SessionSummary): string =>
+  laterTimestamp(updatedAt, lastMessageAt) ?? updatedAt
 
 interface TaskListOptions {
   archived: boolean
@@ -21,6 +28,6 @@ export function taskList(
     .sort(
       (a, b) =>
         toEpochMs(b.pinnedAt) - toEpochMs(a.pinnedAt) ||
-        toEpochMs(b.updatedAt) - toEpochMs(a.updatedAt),
+        toEpochMs(lastActiveAt(b)) - toEpochMs(lastActiveAt(a)),
     )
 }
