@@ -228,6 +228,24 @@ it('waits for Wi-Fi, unless the user allows cellular data', async () => {
   expect(onServer()).toEqual({ 'a.md': 'A' })
 })
 
+it('stops before the next file when the user forbids cellular data', async () => {
+  const notes = Object.fromEntries(Array.from({ length: 20 }, (_, n) => [`${n}.md`, `note ${n}`]))
+  const phone = await world.startDevice('phone', { notes })
+  phone.connectionType = 'cellular'
+  const settings = { syncEnabled: true, privateSyncEnabled: false }
+  phone.sync.updateSettings({ ...settings, allowCellularSync: true })
+  await world.time.run(SECOND)
+  phone.sync.updateSettings({ ...settings, allowCellularSync: false })
+  await world.time.run(10 * SECOND)
+  expect(phone.sync.getStatus().state).toBe('paused_cellular')
+  expect(world.network.notes().size).toBeGreaterThan(0)
+  expect(world.network.notes().size).toBeLessThan(20)
+
+  phone.connectionType = 'wifi'
+  await world.time.run(1.5 * MINUTE)
+  expect(onServer()).toEqual(notes)
+})
+
 it('touches nothing any more once the account has gone', async () => {
   const paths = Array.from({ length: 60 }, (_, index) => [`${index}.md`, `note ${index}`])
   const phone = await world.startDevice('phone', { notes: Object.fromEntries(paths) })

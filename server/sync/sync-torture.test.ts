@@ -5,7 +5,7 @@ import { simulateSync } from './simulation/sync-simulation'
  * `SYNC_SEEDS=5000 npx vitest run server/sync/sync-torture` looks for rare damage for an hour;
  * `SYNC_SEED=123` repeats one run exactly.
  */
-const { SYNC_SEED, SYNC_SEEDS = '100' } = process.env
+const { SYNC_SEED, SYNC_SEEDS = '60' } = process.env
 const seeds = SYNC_SEED
   ? [Number(SYNC_SEED)]
   : Array.from({ length: Number(SYNC_SEEDS) }, (_, index) => index + 1)

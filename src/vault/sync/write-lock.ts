@@ -8,7 +8,8 @@ export class WriteLock {
   /** The same files, whose changes take part in the lock. */
   readonly files: DataFiles
   private readonly running = new Set<Promise<unknown>>()
-  private turn: Promise<unknown> = Promise.resolve()
+  /** Ends with the last of the sync's changes that are asked for. */
+  private turn: Promise<void> | undefined
 
   constructor(private readonly unlocked: DataFiles) {
     this.files = {
@@ -30,15 +31,15 @@ export class WriteLock {
       await Promise.allSettled(this.running)
       return work(this.unlocked)
     })()
-    this.turn = result.catch(() => undefined)
+    const turn = Promise.allSettled([result]).then(() => {
+      if (this.turn === turn) this.turn = undefined
+    })
+    this.turn = turn
     return result
   }
 
   private async share(change: () => Promise<void>): Promise<void> {
-    for (let turn: unknown; turn !== this.turn; ) {
-      turn = this.turn
-      await turn
-    }
+    while (this.turn) await this.turn
     const running = change()
     this.running.add(running)
     await running.finally(() => this.running.delete(running))
