@@ -6,6 +6,7 @@ import { SyncManager } from '@/vault/sync/sync-manager'
 import { nodeFrameCrypto } from './node-frame-crypto'
 import type { SeededRandom } from './seeded-random'
 import { SERVER_URL, type SimulatedNetwork } from './simulated-network'
+import { phoneAbilities } from './simulated-phone'
 import type { VirtualTime } from './virtual-time'
 
 export const VAULT_ROOT = 'users/u1/vault'
@@ -25,6 +26,8 @@ interface Surroundings {
 export interface DeviceTraits {
   /** Contents travel encrypted. */
   isPrivate?: boolean
+  /** A phone sends by its system, a browser by itself. */
+  isPhone?: boolean
   /** The longest time that a call of the disk takes: slow ones leave room for more to go wrong. */
   diskMs?: number
 }
@@ -109,15 +112,17 @@ export class SimulatedDevice {
 
   private openHost(life: Life): SyncHost {
     const isHeard = () => !life.isOver
+    const files = this.openFiles(life)
+    const request: typeof fetch = (url, options) =>
+      untilKilled(life, this.network.fetch(String(url), options))
     return {
-      files: this.openFiles(life),
-      transfer: null,
-      http: null,
+      files,
+      ...(this.traits.isPhone ? phoneAbilities(files, request) : { http: null, transfer: null }),
       network: {
         state: async () => ({ connected: true, connectionType: this.connectionType }),
         onChange: () => () => undefined,
       },
-      fetch: (url, options) => untilKilled(life, this.network.fetch(String(url), options)),
+      fetch: request,
       openSocket: () => this.network.openSocket(isHeard) as unknown as WebSocket,
       crypto: nodeFrameCrypto(this.random),
       now: this.time.now,

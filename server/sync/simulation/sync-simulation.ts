@@ -26,7 +26,11 @@ export async function simulateSync(seed: number): Promise<Damage> {
   const network = new SimulatedNetwork(time, random)
   const surroundings = { time, random, network }
   const devices = Array.from({ length: 2 + random.below(2) }, (_, index) => {
-    const traits = { isPrivate: random.chance(0.3), diskMs: 2 * 500 ** random.next() }
+    const traits = {
+      isPrivate: random.chance(0.3),
+      isPhone: random.chance(0.5),
+      diskMs: 2 * 500 ** random.next(),
+    }
     return new SimulatedDevice(`device ${index + 1}`, surroundings, traits)
   })
   const habits = inventHabits(random)
