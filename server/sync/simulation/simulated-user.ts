@@ -101,10 +101,7 @@ export class SimulatedUser {
     const note = await this.pickNote((path) => this.mayWrite(path))
     const text = change(note.text)
     this.past.push(note)
-    const release = sync.vaultFS.unsavedTexts.hold(note.path, {
-      save: async () => undefined,
-      drop: () => undefined,
-    })
+    const release = this.openEditor(note.path)
     await this.pause()
     this.replacing.set(note.path, note.text)
     await sync.vaultFS.writeFileText(note.path, text)
@@ -117,10 +114,17 @@ export class SimulatedUser {
     const { sync } = this.device
     const last = this.past.pop()
     if (!last || !this.mayWrite(last.path)) return
+    const release = this.openEditor(last.path)
     const current = (await this.device.notes()).get(last.path)
     if (current !== undefined) this.replacing.set(last.path, current)
-    await sync.vaultFS.writeFileText(last.path, last.text)
+    await sync.vaultFS.writeFileText(last.path, last.text).finally(release)
     sync.triggerSync()
+  }
+
+  /** Keeps the sync off a note until the returned function is called. */
+  private openEditor(path: string): () => void {
+    const editor = { save: async () => undefined, drop: () => undefined }
+    return this.device.sync.vaultFS.unsavedTexts.hold(path, editor)
   }
 
   async rename(): Promise<void> {
