@@ -11,6 +11,7 @@ import type { Result } from './result'
 import { measureStart } from './start'
 import { measureStreamedDeltas } from './streamed-delta'
 import { measureSync } from './sync'
+import { measureVaultSync } from './vault-sync'
 
 function show({ what, measured, unit, limit }: Result): string {
   const number = measured.toFixed(unit === '×' || unit === '' ? 1 : 0)
@@ -43,6 +44,7 @@ try {
   await page.close()
   report(await measureNotes(browser))
   report(await measureSync())
+  report(await measureVaultSync(browser))
 } finally {
   await browser.close()
   await server.stop()

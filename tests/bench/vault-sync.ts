@@ -54,7 +54,7 @@ export async function measureVaultSync(browser: Browser): Promise<Result[]> {
     const growth = (await usedMemory(page)) - before
     return [
       {
-        what: 'Listing 10,000 notes, as to reading records',
+        what: 'Listing 10,000 notes vs. reading records',
         measured: listing,
         unit: '×',
         limit: 2,
