@@ -1,6 +1,8 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import { WebSocket } from 'ws'
 import { createMemoryHost } from '@/platform/host.memory'
 import { SyncManager } from '@/vault/sync/sync-manager'
+import type { SyncStatus } from '@/vault/sync-status/sync-status'
 import type { OrbelServer } from '../../server/orbel-server'
 import { signInTo, startTestServer } from '../../server/test-server'
 import type { Result } from './result'
@@ -54,14 +56,19 @@ async function openDevice(server: OrbelServer, deviceId: string): Promise<SyncMa
     openSocket: (url) => new WebSocket(url) as unknown as globalThis.WebSocket,
     crypto,
     now: Date.now,
-    // Only the measured rounds run.
-    schedule: () => () => undefined,
+    schedule(callback, delayMs) {
+      const timer = setTimeout(callback, delayMs)
+      return () => clearTimeout(timer)
+    },
   })
   const { accessToken, webUrl } = await signInTo(server, { username: 'demo', deviceId })
   device.vaultFS.setRootDir('users/demo/vault')
   device.metadata.setAccount('demo')
   device.configure({ accessToken, webUrl, env: 'prod' })
   device.updateSettings({ syncEnabled: true, privateSyncEnabled: false })
+  // The first cycle begins by itself; only the measured ones follow.
+  const isIdle = ({ state, stats }: SyncStatus) => state === 'idle' && stats.totalSyncCycles > 0
+  while (!isIdle(device.getStatus())) await delay(20)
   return device
 }
 
