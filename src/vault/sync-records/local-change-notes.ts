@@ -45,9 +45,9 @@ export function noteChoice(
     ...(known ?? { hash: EMPTY_CONTENT_SHA256, size: 0, mtimeMs: 0 }),
     versionId: versionId ?? known?.versionId ?? '',
     replaceCanonical: true,
-    deleted: true,
     blobVerified: false,
   })
+  metadata.markForReupload(DEFAULT_VAULT_ID, path)
 }
 
 function markRemoved(metadata: SyncMetadataStore, path: string): void {

@@ -173,9 +173,14 @@ export class SyncMetadataStore {
     this.change(vaultId, path, { uploadStarted: true })
   }
 
-  /** The next cycle uploads the local file again. */
+  /** The next cycle uploads the local file again or, when it is gone by then, deletes the server's. */
   markForReupload(vaultId: string, path: string): void {
-    this.change(vaultId, path, { deleted: true, remoteMissing: false, remoteMissingAt: undefined })
+    this.change(vaultId, path, {
+      deleted: true,
+      pendingRemoteDelete: true,
+      remoteMissing: false,
+      remoteMissingAt: undefined,
+    })
   }
 
   getPrivateFailure(vaultId: string): PrivateSyncFailure | undefined {
