@@ -1,9 +1,8 @@
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
-import { WebSocket } from 'ws'
-import { createMemoryHost } from '@/platform/host.memory'
-import { SyncManager } from '@/vault/sync/sync-manager'
+import type { SyncManager } from '@/vault/sync/sync-manager'
 import type { OrbelServer } from '../orbel-server'
-import { signInTo, startTestServer } from '../test-server'
+import { startSyncDevice } from '../sync/test-device'
+import { startTestServer } from '../test-server'
 
 const PATIENTLY = { timeout: 10_000 }
 
@@ -20,28 +19,9 @@ afterEach(() => {
   devices = []
 })
 
-async function startDevice(username: string, deviceId: string, privateSyncEnabled: boolean) {
-  const { files, transfer, network } = createMemoryHost()
-  const device = new SyncManager('prod', {
-    files,
-    transfer,
-    http: null,
-    network,
-    fetch,
-    openSocket: (url) => new WebSocket(url) as unknown as globalThis.WebSocket,
-    crypto,
-    now: Date.now,
-    schedule(callback, delayMs) {
-      const timer = setTimeout(callback, delayMs)
-      return () => clearTimeout(timer)
-    },
-  })
+async function startDevice(username: string, deviceId: string, isPrivate: boolean) {
+  const device = await startSyncDevice(server, { username, deviceId, isPrivate })
   devices.push(device)
-  const { accessToken, webUrl } = await signInTo(server, { username, deviceId })
-  device.vaultFS.setRootDir(`users/${username}/vault`)
-  device.metadata.setAccount(username)
-  device.configure({ accessToken, webUrl, env: 'prod' })
-  device.updateSettings({ syncEnabled: true, privateSyncEnabled })
   return device
 }
 

@@ -1,10 +1,9 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import { WebSocket } from 'ws'
-import { createMemoryHost } from '@/platform/host.memory'
-import { SyncManager } from '@/vault/sync/sync-manager'
+import type { SyncManager } from '@/vault/sync/sync-manager'
 import type { SyncStatus } from '@/vault/sync-status/sync-status'
 import type { OrbelServer } from '../../server/orbel-server'
-import { signInTo, startTestServer } from '../../server/test-server'
+import { startSyncDevice } from '../../server/sync/test-device'
+import { startTestServer } from '../../server/test-server'
 import type { Result } from './result'
 
 const FEW = 100
@@ -46,26 +45,7 @@ async function timeSync(notes: number): Promise<{ up: number; down: number }> {
 }
 
 async function openDevice(server: OrbelServer, deviceId: string): Promise<SyncManager> {
-  const { files, transfer, network } = createMemoryHost()
-  const device = new SyncManager('prod', {
-    files,
-    transfer,
-    http: null,
-    network,
-    fetch,
-    openSocket: (url) => new WebSocket(url) as unknown as globalThis.WebSocket,
-    crypto,
-    now: Date.now,
-    schedule(callback, delayMs) {
-      const timer = setTimeout(callback, delayMs)
-      return () => clearTimeout(timer)
-    },
-  })
-  const { accessToken, webUrl } = await signInTo(server, { username: 'demo', deviceId })
-  device.vaultFS.setRootDir('users/demo/vault')
-  device.metadata.setAccount('demo')
-  device.configure({ accessToken, webUrl, env: 'prod' })
-  device.updateSettings({ syncEnabled: true, privateSyncEnabled: false })
+  const device = await startSyncDevice(server, { username: 'demo', deviceId })
   // The first cycle begins by itself; only the measured ones follow.
   const isIdle = ({ state, stats }: SyncStatus) => state === 'idle' && stats.totalSyncCycles > 0
   while (!isIdle(device.getStatus())) await delay(20)

@@ -34,7 +34,7 @@ export function InstantToggle(props: InstantToggleProps) {
         </span>
       </button>
       {isShown && (
-        <p className="m-composer-hint" role="status">
+        <p className="m-toast m-composer-hint" role="status">
           {instantHint}
         </p>
       )}

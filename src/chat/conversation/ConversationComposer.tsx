@@ -128,7 +128,7 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
         <>
           {voice.layers}
           {shownToast && (
-            <p role="status" className="m-composer-hint">
+            <p role="status" className="m-toast m-composer-hint">
               {shownToast}
             </p>
           )}

@@ -26,8 +26,7 @@ export const systemClock: Pick<SyncHost, 'now' | 'schedule'> = {
   },
 }
 
-export function currentSyncHost(): SyncHost {
-  const { files, transfer, http, network } = getHost()
+export function currentSyncHost({ files, transfer, http, network } = getHost()): SyncHost {
   return {
     files,
     transfer,
