@@ -1,5 +1,4 @@
 import type { MessageImage } from '@/foundation/records/chat-records'
-import { fromBase64 } from '@/platform/files/base64'
 import { getHost } from '@/platform/host'
 import { isSuccessStatus } from '../http/http-result'
 import { NATIVE_TIME_LIMITS } from '../http/native-http'
@@ -65,10 +64,11 @@ async function downloadImage(url: string): Promise<DownloadedImage> {
     ...NATIVE_TIME_LIMITS,
   })
   refuseFailure(answer.status)
+  if (!(answer.data instanceof Uint8Array)) throw new Error('Image download brought no image')
   const headers = new Headers(answer.headers)
   const type = headers.get('Content-Type') ?? 'image/jpeg'
   return {
-    blob: new Blob([fromBase64(String(answer.data))], { type }),
+    blob: new Blob([new Uint8Array(answer.data)], { type }),
     cacheControl: headers.get('Cache-Control'),
   }
 }

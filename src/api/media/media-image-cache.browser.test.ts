@@ -80,7 +80,8 @@ test('keeps no copy of what is local, forbidden or broken', async () => {
 
 test('downloads through the phone’s own HTTP where there is one', async () => {
   const headers = { 'content-type': 'image/webp' }
-  const request = vi.fn(async () => ({ status: 200, headers, data: btoa('picture') }))
+  const data = new TextEncoder().encode('picture')
+  const request = vi.fn(async () => ({ status: 200, headers, data }))
   setHost(createMemoryHost({ http: { request } }))
   await warmAvatarCache('key', 'https://files.example/a')
   const url = await readCachedImage('key')
