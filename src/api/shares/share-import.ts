@@ -14,7 +14,7 @@ export async function importShareMessages(
   token: string,
   share: ShareRecord,
 ): Promise<ChatMessage[]> {
-  const copyImages = (images: ShareImage[] = []) => copyShareImages(webUrl, token, images)
+  const copyImages: CopyImages = (images) => copyShareImages(webUrl, token, images ?? [])
   const messages: ChatMessage[] = []
   for (const message of share.messages) {
     if (message.role !== 'user' && message.role !== 'assistant') continue
@@ -23,7 +23,7 @@ export async function importShareMessages(
   return messages
 }
 
-type CopyImages = (images?: ShareImage[]) => Promise<MessageImage[]>
+type CopyImages = (images: ShareImage[] | null | undefined) => Promise<MessageImage[]>
 
 async function copyMessage(
   message: ShareMessage,

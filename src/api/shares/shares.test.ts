@@ -62,7 +62,7 @@ it('copies a share in its order and leaves out images that fail', async () => {
         createdAt,
         toolExecutions: [
           { id: 't', toolName: 'draw', status: 'pending', durationMs: 0, images: [image('b')] },
-          { toolName: 'look', status: 'error', error: 'Blind', durationMs: null },
+          { toolName: 'look', status: 'error', error: 'Blind', durationMs: null, images: null },
         ],
       },
     ],

@@ -19,7 +19,7 @@ export interface ShareToolExecution {
   summary?: string
   error?: string
   durationMs?: number | null
-  images?: ShareImage[]
+  images?: ShareImage[] | null
 }
 
 export interface ShareMessage {
@@ -27,8 +27,8 @@ export interface ShareMessage {
   role: string
   content?: string
   createdAt?: string
-  images?: ShareImage[]
-  toolExecutions?: ShareToolExecution[]
+  images?: ShareImage[] | null
+  toolExecutions?: ShareToolExecution[] | null
 }
 
 /** A conversation that somebody shared by a link. */
