@@ -28,6 +28,9 @@ test('tells of a timer that ran, in few words', () => {
     title: '提醒',
     body: `${'x'.repeat(159)}…`,
   })
+  const plants = { text: `${'x'.repeat(158)}🌱🌱` }
+  const cut = buildReminderNotice({ ...UPDATE, preview: plants }, 'en')?.body
+  expect(cut).toBe(`${'x'.repeat(158)}…`)
 })
 
 test.each([[{ reason: 'message' }], [{ preview: { text: ' ' } }], [{ preview: undefined }]])(

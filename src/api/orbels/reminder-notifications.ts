@@ -1,3 +1,4 @@
+import { cutText } from '@/foundation/values/cut-text'
 import { getHost } from '@/platform/host'
 import type { ChatNotifySessionUpdate } from '../chat/chat-notify-messages'
 
@@ -25,7 +26,7 @@ export function buildReminderNotice(
     key: preview?.messageId || `${sessionId}:${revision}`,
     sessionId,
     title: locale === 'zh' ? '提醒' : 'Reminder',
-    body: text.length > MAX_BODY_LENGTH ? `${text.slice(0, MAX_BODY_LENGTH - 1)}…` : text,
+    body: text.length > MAX_BODY_LENGTH ? `${cutText(text, MAX_BODY_LENGTH - 1)}…` : text,
   }
 }
 
