@@ -215,6 +215,34 @@ it('goes on when the server has lost a content', async () => {
   expect(tablet.sync.metadata.getFileState('$DEFAULT_VAULT$', 'b.md')?.remoteMissing).toBe(true)
 })
 
+it('fetches a note later when its request never reached the server', async () => {
+  await world.startDevice('phone', { notes: { 'a.md': 'A' } })
+  await world.time.run(10 * SECOND)
+  const { fetch } = world.network
+  let requests = 0
+  vi.spyOn(world.network, 'fetch').mockImplementation(async (url, options) => {
+    requests += 1
+    return requests === 2 ? new Response('No such page', { status: 404 }) : fetch(url, options)
+  })
+  const tablet = await world.startDevice('tablet')
+  await world.time.run(10 * SECOND)
+  expect(tablet.sync.getStatus().state).toBe('error')
+  await world.time.run(MINUTE)
+  expect(await notesOf(tablet)).toEqual({ 'a.md': 'A' })
+})
+
+it('finds a note of which it has lost all trace, also when its first attempt fails', async () => {
+  const notes = { 'a.md': 'A', 'b.md': 'B' }
+  const phone = await world.startDevice('phone', { notes })
+  await world.time.run(1.5 * MINUTE)
+  await phone.disk.removeFile('users/u1/vault/a.md')
+  phone.sync.metadata.removeFileState('$DEFAULT_VAULT$', 'a.md')
+  world.network.faults.add({ op: 'begin_download', answer: { status: 500 } })
+  await world.time.run(3 * MINUTE)
+  expect(await notesOf(phone)).toEqual(notes)
+  expect(onServer()).toEqual(notes)
+})
+
 it('waits for Wi-Fi, unless the user allows cellular data', async () => {
   const phone = await world.startDevice('phone', { notes: { 'a.md': 'A' } })
   phone.connectionType = 'cellular'

@@ -52,6 +52,7 @@ export class SimulatedSocket {
   }
 
   close(code: number): void {
+    if (code !== 1000 && code < 3000) throw new Error(`A web page cannot close with ${code}`)
     if (this.readyState >= 2) return
     this.readyState = 2
     this.time.after(this.latency, () => this.end(code, ''))

@@ -6,15 +6,19 @@ import type { LocalFileState } from '../sync-rules/sync-rules'
  */
 export class FullPullMemory {
   private askedAbout = ''
+  private answeredAbout = ''
   private explainedPaths: ReadonlySet<string> = new Set()
   private lastCycleAt = Number.POSITIVE_INFINITY
 
   /** Says whether it is news that the server holds this many files at this point of the feed. */
   isNewCount(remoteFileCount: number, cursor: number): boolean {
-    const question = `${remoteFileCount} files at ${cursor}`
-    const isNew = question !== this.askedAbout
-    this.askedAbout = question
-    return isNew
+    this.askedAbout = `${remoteFileCount} files at ${cursor}`
+    return this.askedAbout !== this.answeredAbout
+  }
+
+  /** All that the feed brought has arrived here. */
+  noteArrival(): void {
+    this.answeredAbout = this.askedAbout
   }
 
   /** Of files without metadata, those that were not simply written since the last cycle. */

@@ -49,6 +49,11 @@ export class ConflictRestoreError extends Error {
   }
 }
 
+/** The server, or something before it, did not take the request itself. */
+export class SyncRequestError extends Error {
+  override readonly name = 'SyncRequestError'
+}
+
 /** A download brought something else than was announced. The text names paths and sizes. */
 export class DownloadContentError extends Error {
   override readonly name = 'DownloadContentError'
@@ -67,7 +72,7 @@ const NOT_FOUND = /\bclose 1011\b|(HTTP|download failed:|begin_download status) 
 
 /** Tells whether the server has lost the content of a version. */
 export function isRemoteBlobNotFoundError(error: unknown): boolean {
-  if (error instanceof DownloadContentError) return false
+  if (error instanceof DownloadContentError || error instanceof SyncRequestError) return false
   return NOT_FOUND.test(error instanceof Error ? error.message : String(error))
 }
 

@@ -11,7 +11,7 @@ import { joinServerUrl } from '@/api/http/server-url'
 import { untilAborted } from '@/foundation/async/until-aborted'
 import { SYNC_COMPRESSION, SYNC_KEY_LABEL } from '@/foundation/build-config'
 import type { SyncHost } from '../sync/sync-host'
-import { SyncClientTooOldError } from '../sync-rules/sync-errors'
+import { SyncClientTooOldError, SyncRequestError } from '../sync-rules/sync-errors'
 import type { StorageUsage } from '../sync-status/storage-usage'
 import { policyAllowsWrites, type SyncPolicy } from '../sync-status/sync-status'
 import { SyncFrameCodec, SyncPayloadType } from './sync-frame-codec'
@@ -82,7 +82,7 @@ export class SyncConnection {
     if (!isSuccessStatus(status)) {
       const text = new TextDecoder().decode(body)
       this.maybeNotifyAuthFailure(parseJson(text))
-      throw new Error(`HTTP ${[status, statusText].filter(Boolean).join(' ')} - ${text}`)
+      throw new SyncRequestError(`HTTP ${[status, statusText].filter(Boolean).join(' ')} - ${text}`)
     }
     const { payload } = await this.codec.unpack(body)
     signal.throwIfAborted()

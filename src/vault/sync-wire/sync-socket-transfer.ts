@@ -59,12 +59,13 @@ async function sendFrame(
 }
 
 async function performWsDownload(run: SyncRun, order: FileTransferOrder): Promise<void> {
-  const { vaultFS, connection } = run
+  const { vaultFS, connection, signal } = run
   // An empty file comes without any frame.
   await vaultFS.writeFile(order.filePath, new Uint8Array())
   let written = Promise.resolve()
   const append = async (frame: Bytes) => {
     const { payloadType, payload } = await connection.codec.unpack(frame)
+    signal.throwIfAborted()
     if (payloadType !== SyncPayloadType.ProxyDownloadChunk) return
     await vaultFS.appendFile(order.filePath, payload)
   }

@@ -4,7 +4,8 @@ import type { SyncRun } from '../sync/sync-run'
 import type { FileTransferOrder } from './transfer-channel'
 
 const NORMAL_CLOSURE = 1000
-const FAILED_CLOSURE = 1011
+/** Web pages may not close with the codes below 3000, the good one excepted. */
+const FAILED_CLOSURE = 4011
 
 type Bytes = Uint8Array<ArrayBuffer>
 
@@ -27,6 +28,7 @@ export function transferOverSocket(
   { op, failureReason, onAccepted, onFrame }: SocketWork,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
+    run.signal.throwIfAborted()
     const socket = run.host.openSocket(order.url)
     socket.binaryType = 'arraybuffer'
     let isAccepted = false

@@ -59,6 +59,7 @@ export class SyncCycle {
   private failure: string | undefined
   /** Something changed under our hands, so that the next cycle has to see the same changes again. */
   private isPostponed = false
+  private hasMissedDownload = false
 
   constructor(
     private readonly run: SyncRun,
@@ -78,6 +79,7 @@ export class SyncCycle {
     this.isPostponed = [...scan.busy].some((path) => remote.changes.has(path))
     await this.carryOut(this.plan(scan, since, remote), remote)
 
+    if (!this.hasMissedDownload) memory.noteArrival()
     if (!this.failure && !this.isPostponed) {
       if (remote.cursor > since) run.metadata.setSyncSeq(DEFAULT_VAULT_ID, remote.cursor)
       memory.noteCycle(startedAt, pathsWithoutMetadata(run, scan.local))
@@ -194,6 +196,7 @@ export class SyncCycle {
       if (WRITING_PHASES.includes(phase) && error.policy.level !== 'blocked') return
       throw error
     }
+    this.hasMissedDownload ||= phase === 'downloading'
     if (error instanceof LocalFileChangedError || error instanceof MissingPathError) {
       this.isPostponed = true
       return
