@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
+import { useLatest } from '@/foundation/async/use-latest'
 import type { AskUserAnswer, AskUserRequest } from '@/foundation/records/chat-records'
 
 const TURN_ENDS = ['done', 'stopped', 'error']
@@ -8,6 +9,7 @@ const TURN_ENDS = ['done', 'stopped', 'error']
 export function useAskUserRequests(onNew: () => void) {
   const client = useClient()
   const [pending, setPending] = useState<AskUserRequest[]>([])
+  const latestPending = useLatest(pending)
 
   const forget = useCallback(
     (id: string) => setPending((requests) => requests.filter((request) => request.id !== id)),
@@ -17,6 +19,8 @@ export function useAskUserRequests(onNew: () => void) {
   useEffect(() => {
     const readPending = async () => (await client.getAskUserSummary()).pendingRequests
     const stopRequests = client.onAskUserRequest((request) => {
+      // Each sync of its chat tells of a cloud question again, wherever the user has gone since.
+      if (latestPending.current.some(({ id }) => id === request.id)) return
       setPending((requests) =>
         requests.some(({ id }) => id === request.id) ? requests : [...requests, request],
       )
@@ -41,7 +45,7 @@ export function useAskUserRequests(onNew: () => void) {
       stopCleared()
       stopTurns()
     }
-  }, [client, forget, onNew])
+  }, [client, forget, latestPending, onNew])
 
   const respond = useCallback(
     async (requestId: string, answers: AskUserAnswer[], cancelled = false) => {
