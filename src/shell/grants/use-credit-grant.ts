@@ -3,13 +3,13 @@ import type { CreditGrantClaimResult } from '@/api/grants/credit-grant-records'
 import { useClient } from '@/client/ClientProvider'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { isTextKey } from '@/foundation/i18n/translate'
+import { oneOf } from '@/foundation/values/json-values'
 
 /** Long enough to read the good news. */
 const SUCCESS_SHOWN_MS = 1_200
 
 /** Refusals after which the grant is not what it was when it was opened. */
-const CHANGED = ['CLAIM_EXPIRED', 'CLAIM_REVOKED', 'CLAIM_NOT_FOUND', 'CLAIM_ALREADY_DONE']
+const CHANGED = ['CLAIM_EXPIRED', 'CLAIM_REVOKED', 'CLAIM_NOT_FOUND', 'CLAIM_ALREADY_DONE'] as const
 
 /** One grant with its claim; `onClose` follows by itself when it has been claimed. */
 export function useCreditGrant(offerId: string, onClose: () => void) {
@@ -23,13 +23,14 @@ export function useCreditGrant(offerId: string, onClose: () => void) {
   useEffect(() => () => clearTimeout(timer.current), [])
 
   async function explainRefusal(result: CreditGrantClaimResult & { success: false }) {
-    const code = result.status === 409 ? 'CLAIM_ALREADY_DONE' : (result.code ?? '')
-    const key = `credit_grant.error.${code}`
-    if (!CHANGED.includes(code) || !isTextKey(key)) {
+    // A conflict without a reason of its own comes from a claim that has been made before.
+    const conflict = result.status === 409 ? 'CLAIM_ALREADY_DONE' : undefined
+    const code = oneOf(result.code, CHANGED) ?? conflict
+    if (!code) {
       setError(result.error || t('credit_grant.claim_failed'))
       return
     }
-    setError(t(key))
+    setError(t(`credit_grant.error.${code}`))
     await client.refreshUserData()
     await grant.reload()
     // Only this one says that the status is being refreshed, which is now done.
