@@ -32,11 +32,6 @@ export function useNavigation() {
       openCloudHome,
       askButler,
 
-      openMiniprogTarget(target: ShortcutTarget) {
-        const openMiniprog = target.kind === 'open' ? target.pkg : null
-        go({ openMiniprog, module: 'miniprog', returnTo: null })
-      },
-
       openConversation(sessionId: string, step: Partial<Navigation> = {}) {
         go({
           selectedSessionId: sessionId,
@@ -59,6 +54,11 @@ export function useNavigation() {
     [client, go, at.module],
   )
 
+  const openMiniprogTarget = (target: ShortcutTarget) => {
+    go({ openMiniprog: target.kind === 'open' ? target.pkg : null, returnTo: null })
+    switchModule('miniprog')
+  }
+
   useEffect(() => {
     const stop = new AbortController()
     const on = (event: string, react: (detail: Record<string, string | undefined>) => void) =>
@@ -80,5 +80,5 @@ export function useNavigation() {
     }
   }, [client, actions, go])
 
-  return { at, go, switchModule, ...actions }
+  return { at, go, switchModule, openMiniprogTarget, ...actions }
 }
