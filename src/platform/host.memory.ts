@@ -14,6 +14,7 @@ export function createMemoryHost(parts: Partial<Host> = {}): Host {
       onUrlOpen: never,
       onActiveChange: never,
       onBackButton: never,
+      keepBackSteps: () => undefined,
       exit: async () => undefined,
     },
     network: {

@@ -63,6 +63,7 @@ async function startPhone(start: Start = {}) {
         onUrlOpen: phone.openUrl.add,
         onActiveChange: phone.setActive.add,
         onBackButton: phone.pressBack.add,
+        keepBackSteps: () => undefined,
         exit: phone.exit,
       },
       shortcuts: {

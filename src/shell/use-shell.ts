@@ -5,8 +5,8 @@ import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
 import { useSplitLayout } from '@/foundation/layout/split-layout'
 import { watchWebViewLife } from './diagnostics/web-view-life'
 import { useShareFork } from './dialogs/use-share-fork'
-import { useAndroidBack } from './entry/use-android-back'
 import { useAppLifecycle } from './entry/use-app-lifecycle'
+import { useBackButton } from './entry/use-back-button'
 import { useEdgeSwipeBack } from './entry/use-edge-swipe-back'
 import { useIncomingLinks } from './entry/use-incoming-links'
 import { useKeyboardInset } from './layout/use-keyboard-inset'
@@ -72,13 +72,10 @@ export function useShell() {
     requestAnimationFrame(() => requestAnimationFrame(() => setStackInstant(false)))
   }, [go])
 
-  const goBack = useCallback((): boolean => {
-    const step = backStep(at, { split, inComputerChat: computer.ui.inChat })
-    if (step === 'computer-back') computer.back()
-    else if (step) go(step)
-    return step !== null
-  }, [at, computer.back, computer.ui.inChat, go, split])
-  const asksToExit = useAndroidBack(goBack)
+  const step = backStep(at, { split, inComputerChat: computer.ui.inChat })
+  const asksToExit = useBackButton(
+    step && (() => (step === 'computer-back' ? computer.back() : go(step))),
+  )
 
   useEdgeSwipeBack({
     isDrawerOpen: () => at.showSessions,

@@ -1,19 +1,27 @@
 import { createContext, useContext, useEffect } from 'react'
 import { useLatest } from '../async/use-latest'
+import { Listeners } from '../state/listeners'
 
 /** Answers true when it consumed Back. */
 type BackHandler = () => boolean
 
 const screenHandlers: BackHandler[] = []
 const overlayHandlers: BackHandler[] = []
+const changes = new Listeners()
 
 function push(stack: BackHandler[], handler: BackHandler): () => void {
   stack.push(handler)
+  changes.notify()
   return () => {
     const index = stack.lastIndexOf(handler)
     if (index >= 0) stack.splice(index, 1)
+    changes.notify()
   }
 }
+
+export const countBackHandlers = () => screenHandlers.length + overlayHandlers.length
+
+export const onBackHandlersChange = changes.add
 
 /** Asks the handler whenever the user goes back, before all earlier ones. Returns its remover. */
 export const pushBackHandler = (handler: BackHandler) => push(screenHandlers, handler)

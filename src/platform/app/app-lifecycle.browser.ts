@@ -1,6 +1,7 @@
 import type { AppLifecycle } from './app-lifecycle'
+import { keepBackSteps, onBrowserBack } from './browser-back'
 
-/** A browser follows links by itself, has its own Back button and closes its tabs itself. */
+/** A browser follows links by itself, and closes its tabs itself. */
 export const browserAppLifecycle: AppLifecycle = {
   takeLaunchUrl: async () => null,
   onUrlOpen: () => () => undefined,
@@ -11,6 +12,7 @@ export const browserAppLifecycle: AppLifecycle = {
     return () => document.removeEventListener('visibilitychange', tell)
   },
 
-  onBackButton: () => () => undefined,
+  onBackButton: (listener) => onBrowserBack(() => listener(true)),
+  keepBackSteps,
   exit: async () => undefined,
 }

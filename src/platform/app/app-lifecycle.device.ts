@@ -31,5 +31,7 @@ export const deviceAppLifecycle: AppLifecycle = {
       ({ canGoBack }) => listener(canGoBack),
     ),
 
+  keepBackSteps: () => undefined,
+
   exit: () => App.exitApp(),
 }

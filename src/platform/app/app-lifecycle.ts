@@ -5,7 +5,9 @@ export interface AppLifecycle {
   takeLaunchUrl(): Promise<string | null>
   onUrlOpen(listener: (url: string) => void): Unsubscribe
   onActiveChange(listener: (active: boolean) => void): Unsubscribe
-  /** Android's Back button; `canGoBack` tells whether the web view has a page to return to. */
+  /** Back on Android and in a browser; `canGoBack` tells whether there is a page to return to. */
   onBackButton(listener: (canGoBack: boolean) => void): Unsubscribe
+  /** Says how often Back would close something; a browser would leave the app otherwise. */
+  keepBackSteps(count: number): void
   exit(): Promise<void>
 }

@@ -6,6 +6,7 @@ import { useClient } from '@/client/ClientProvider'
 import { ask } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useBackHandler } from '@/foundation/layout/back-handlers'
 import { LegalLinks } from '../gates/LegalLinks'
 import { VersionBlockedDialog } from '../gates/VersionPolicyDialogs'
 import { EnvironmentBanner } from './EnvironmentBanner'
@@ -25,6 +26,15 @@ export function MobileLoginPage() {
   const [shown, setShown] = useState<Shown>({ form: 'login' })
   const [agreed, setAgreed] = useState(false)
   const [versionRefusal, setVersionRefusal] = useState<SignInFailure>()
+
+  useBackHandler(
+    shown.form === 'register'
+      ? () => {
+          setShown({ form: 'login' })
+          return true
+        }
+      : null,
+  )
 
   async function ensureAgreement(): Promise<boolean> {
     const agrees = agreed || (await ask(t('auth.agreement.confirm')))

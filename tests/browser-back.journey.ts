@@ -1,0 +1,28 @@
+import { button, expect, openModule, signIn, test } from './orbel-app'
+
+test("the browser's Back closes what is open, then leaves the app", async ({ page }) => {
+  const title = page.getByRole('heading', { level: 1 })
+  const details = page.getByRole('complementary', { name: 'Chat details' })
+  const listed = page.getByText('Three days in Lisbon').first()
+  await page.goto('/api/health')
+  await signIn(page)
+
+  await listed.tap()
+  await button(page, 'Chat details').tap()
+  await expect(details).toBeVisible()
+  await page.goBack()
+  await expect(details).toBeHidden()
+  await expect(title).toContainText('Lisbon')
+  await page.goBack()
+  await expect(title).toHaveText('Chat')
+
+  // Whoever closes a screen by its own button finds no trace of it, nor does a reload leave one.
+  await openModule(page, 'Settings')
+  await openModule(page, 'Chat')
+  await listed.tap()
+  await expect(title).toContainText('Lisbon')
+  await page.reload()
+  await expect(title).toHaveText('Chat')
+  await page.goBack()
+  await expect(page).toHaveURL(/health$/)
+})
