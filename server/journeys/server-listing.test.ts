@@ -69,7 +69,25 @@ test('a listing that breaks off adds chats but removes none, and is soon asked f
   breaking.mockRestore()
   await client._ensureCloudRegistryFresh()
   expect(titles()).toContain('Chat 1')
+  await client._ensureCloudRegistryFresh(true)
   expect(titles()).not.toContain('Lost')
+})
+
+test('a chat stays that slipped from page to page while the listing was read', async () => {
+  for (let i = 1; i <= 51; i++) await createElsewhere(`Chat ${i}`)
+  const newest = await createElsewhere('Newest')
+  await client._ensureCloudRegistryFresh(true)
+  for (const chat of client._sessions.values()) chat.createdAt = '2026-01-01T00:00:00.000Z'
+  const before = titles()
+
+  const send = fetch
+  const slipping = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, options) => {
+    if (String(url).includes('page=2')) await otherDevice.send('DELETE', `${CHATS}/${newest}`)
+    return send(url, options)
+  })
+  await client._ensureCloudRegistryFresh(true)
+  slipping.mockRestore()
+  expect(titles()).toEqual(before)
 })
 
 test('of two records of one chat the richer one stays, with the focus', async () => {

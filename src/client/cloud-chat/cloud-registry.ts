@@ -117,12 +117,21 @@ export function cloudRegistryMembers(
     return changes
   }
 
-  function pruneUnlisted(listedIds: Set<string>): number {
-    const unlisted = [...client._sessions.values()].filter((session) =>
-      isPrunable(session, listedIds),
-    )
-    for (const { id } of unlisted) removeRecord(id)
-    return unlisted.length
+  /** The chats that the last listing lacked. */
+  let missedIds = new Set<string>()
+
+  /**
+   * Between two pages a chat can slip through, as when another before it is deleted meanwhile: then
+   * only one that is missing again is gone.
+   */
+  function pruneUnlisted(listedIds: Set<string>, pages: number): number {
+    const unlisted = [...client._sessions.values()]
+      .filter((session) => isPrunable(session, listedIds))
+      .map(({ id }) => id)
+    const gone = unlisted.filter((id) => pages === 1 || missedIds.has(id))
+    missedIds = new Set(unlisted)
+    for (const id of gone) removeRecord(id)
+    return gone.length
   }
 
   function focusedChatToRefresh(): string | null {
@@ -157,7 +166,9 @@ export function cloudRegistryMembers(
     await client._finishCloudDeletions()
     const knownIds = new Set([...client._knownServerSessionIds(), ...chatsToDelete().ids()])
     const listedIds = new Set<string>()
+    let pages = 0
     for await (const page of listedPages(auth)) {
+      pages += 1
       await client._hydrateSessions()
       if (accountEpoch !== client.accountEpoch) return
       for (const { id } of page) listedIds.add(id)
@@ -169,7 +180,7 @@ export function cloudRegistryMembers(
         client._notifySessionsListChanged()
       }
     }
-    result.pruned = pruneUnlisted(listedIds)
+    result.pruned = pruneUnlisted(listedIds, pages)
     const staleId = focusedChatToRefresh()
     changed += result.pruned + mergeDuplicates({ persist: false })
     if (changed > 0) showChanges(result)
