@@ -46,7 +46,7 @@ test('a chat that cannot be reached shows what is stored, else offers to ask the
   await held.act(async () => held.loads[0]?.reject(offline))
   expect(held.state()).toMatchObject({ load: { status: 'idle' }, openChat: { messages: [{}] } })
 
-  const { act, loads, state, retry, getSession } = await openChat(empty)
+  const { act, core, loads, state, retry, getSession } = await openChat(empty)
   await act(async () => loads[0]?.reject(offline))
   expect(state().load).toEqual({ status: 'network', sessionId: 'c1' })
   await act(async () => retry())
@@ -54,6 +54,10 @@ test('a chat that cannot be reached shows what is stored, else offers to ask the
   expect(getSession).toHaveBeenLastCalledWith('c1', { forceRefresh: true })
   await act(async () => loads[1]?.resolve(written))
   expect(state().load).toEqual({ status: 'idle' })
+
+  await act(async () => core.setInChat(false))
+  await act(async () => core.setInChat(true))
+  expect(getSession).toHaveBeenLastCalledWith('c1', { forceRefresh: false })
 })
 
 test('a chat of which only an unsent message is known comes when the network is back', async () => {

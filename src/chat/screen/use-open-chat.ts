@@ -14,7 +14,8 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
   const selectedId = useStore(store, (state) => state.selectedId)
   const inChat = useStore(store, (state) => state.inChat)
   const openId = inChat ? selectedId : null
-  const [retried, setRetried] = useState<{ sessionId: string } | null>(null)
+  const [opened, setOpened] = useState({ openId, retries: 0 })
+  if (opened.openId !== openId) setOpened({ openId, retries: 0 })
 
   // Before the screen is painted, so that a chat that the device holds opens at once.
   useLayoutEffect(() => {
@@ -31,8 +32,7 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
     const note = (isLoaded: boolean) =>
       markChatOpenLoaded(openId, performance.now() - startedAt, isLoaded)
     core.setSessionAttention(openId, null)
-    const forceRefresh = retried?.sessionId === openId
-    client.getSession(openId, { forceRefresh }).then(
+    client.getSession(openId, { forceRefresh: opened.retries > 0 }).then(
       (chat) => {
         note(true)
         if (!isWanted) return
@@ -48,7 +48,7 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
     return () => {
       isWanted = false
     }
-  }, [client, core, openId, retried, store])
+  }, [client, core, openId, opened.retries, store])
 
   useEffect(
     () =>
@@ -64,7 +64,7 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
     const { selectedId } = store.get()
     if (!selectedId) return
     store.set({ load: { status: 'loading', sessionId: selectedId } })
-    setRetried({ sessionId: selectedId })
+    setOpened(({ openId, retries }) => ({ openId, retries: retries + 1 }))
   }, [store])
   useRetryOnline(core, retryLoad)
 
