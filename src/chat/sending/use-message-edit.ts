@@ -75,7 +75,7 @@ export function useMessageEditing(
         })
         void core.props().onRefresh()
       } catch (error) {
-        await gate.takeBack({ text, images }, error, chat.id)
+        await gate.takeBack({ action: 'submitEditMessage', text, images }, error, chat.id)
       }
     },
   }

@@ -20,6 +20,8 @@ export interface SendGate {
 }
 
 interface TakenBack {
+  /** For whoever reads the console. */
+  action: 'sendMessage' | 'submitEditMessage'
   text: string
   images: MessageImage[]
   quote?: QuoteTarget | null
@@ -41,9 +43,13 @@ export function useSendGate(
     return count <= max
   }
 
-  async function tellFailure(error: unknown, sessionId: string | null): Promise<void> {
+  async function tellFailure(
+    action: TakenBack['action'],
+    error: unknown,
+    sessionId: string | null,
+  ): Promise<void> {
     const { name, message, stack } = error instanceof Error ? error : new Error(String(error))
-    console.error('[Chat] send failed:', { name, message, stack, online: navigator.onLine })
+    console.error(`[Chat] ${action} failed:`, { name, message, stack, online: navigator.onLine })
     if (sessionId && !core.isViewingSession(sessionId)) {
       core.setSessionAttention(sessionId, 'error')
     }
@@ -63,7 +69,7 @@ export function useSendGate(
       }
     },
 
-    async takeBack({ text, images, quote }, error, sessionId) {
+    async takeBack({ action, text, images, quote }, error, sessionId) {
       // The failed message stands in the chat, to be sent again.
       if (error instanceof CloudChatSendFailedError) return
       const isStopped = error instanceof CloudChatCancelledError
@@ -71,7 +77,7 @@ export function useSendGate(
       if (isStopped && sessionId && !core.client.getSessionSync(sessionId)) return
       composer.putBack(text, images)
       if (quote) core.store.set({ quote })
-      if (!isStopped) await tellFailure(error, sessionId)
+      if (!isStopped) await tellFailure(action, error, sessionId)
     },
   }
 }

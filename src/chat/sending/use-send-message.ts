@@ -86,7 +86,7 @@ export function useSendMessage(
       sessionId ??= await makeChatFor(core, outgoing, isCloud)
       await deliver(sessionId, outgoing)
     } catch (error) {
-      await gate.takeBack(outgoing, error, sessionId)
+      await gate.takeBack({ action: 'sendMessage', ...outgoing }, error, sessionId)
     }
   }
 }
