@@ -57,12 +57,13 @@ export function DeliveryLink({ href, asCard = false, children }: DeliveryLinkPro
         </DeliveryFileLink>
       )
     case 'ref': {
-      const { artifact } = found
-      if (ctx.packHost && artifact && isPackIndexPath(artifact.path)) {
+      // An earlier index has no pack around it any more, and opens as the text that it is.
+      const { workspaceFile } = found
+      if (ctx.packHost && workspaceFile && isPackIndexPath(workspaceFile.path)) {
         return (
           <PackLink
             host={ctx.packHost}
-            index={artifact}
+            index={workspaceFile}
             artifacts={ctx.artifacts}
             label={label}
             asCard={asCard}

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
+import type { DeliverySnapshot } from '@/vault/workspace/delivery-resolution'
 import { ChatMarkdown } from '../markdown/ChatMarkdown'
 import type { PackHost } from '../pack/pack-host'
 import {
@@ -25,6 +26,7 @@ const folder = (name: string, count: number) =>
 
 interface Host {
   files?: TurnArtifact[]
+  snapshots?: DeliverySnapshot[]
   areListed?: boolean
   pack?: PackHost
   pending?: boolean
@@ -34,12 +36,13 @@ interface Host {
 
 const showReply = (
   content: string,
-  { files, areListed, pack, pending = false, openFile, resolveMediaUrl }: Host,
+  { files, snapshots, areListed, pack, pending = false, openFile, resolveMediaUrl }: Host,
 ) =>
   render(
     <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
       <DeliveryContextProvider
         artifacts={files}
+        snapshots={snapshots}
         areListed={areListed}
         pack={pack}
         onOpenFile={openFile ?? (async () => {})}
@@ -142,20 +145,38 @@ test('a page in the text runs once it is asked for, in a frame without an origin
   expect(frame?.dataset.wcLabel).toBe('html:<p>Hi</p>')
 })
 
+const PACK_HOST: PackHost = {
+  sessionId: 'chat',
+  reviewJobs: new Map(),
+  loadText: async () => '---\ntitle: Rome in spring\n---\nFive days.',
+  resolveMediaUrl: async () => '',
+}
+
 test('a folder with an index is a pack, which opens where it is linked', async () => {
-  const pack: PackHost = {
-    sessionId: 'chat',
-    reviewJobs: new Map(),
-    loadText: async () => '---\ntitle: Rome in spring\n---\nFive days.',
-    resolveMediaUrl: async () => '',
-  }
   const { getByRole } = await showReply('[Trip](artifact:trip)\n\nsee [the trip](artifact:trip)', {
     files: [file('trip/_index.md'), file('trip/plan.txt')],
-    pack,
+    pack: PACK_HOST,
   })
   await expect.element(getByRole('button', { name: 'Rome in spring' })).toBeVisible()
   await getByRole('button', { name: 'the trip' }).click()
   await expect.element(getByRole('dialog')).toHaveTextContent('Five days.')
+})
+
+test('of a pack whose index was linked as it was then, the pack opens while that is its index', async () => {
+  const id = '1'.repeat(36)
+  const index = { ...file('trip/_index.md'), id, updatedAt: '2026-01-01T00:00:00.000Z' }
+  const snapshot = (digit: string, revisionMs: number): DeliverySnapshot => ({
+    ref: `orbel://private/v1/chat/${id}/artifacts/${digit.repeat(36)}`,
+    path: `/workspace/.orbel/snapshots/${id}/${revisionMs}/_index.md`,
+  })
+  const [now, before] = [snapshot('2', Date.parse(index.updatedAt)), snapshot('3', 5)]
+  const { getByRole } = await showReply(`[Now](${now.ref})\n[Before](${before.ref})`, {
+    files: [index, file('trip/plan.txt')],
+    snapshots: [now, before],
+    pack: { ...PACK_HOST, loadText: async () => 'Five days.' },
+  })
+  await expect.element(getByRole('button', { name: 'Now 1 files' })).toBeVisible()
+  await expect.element(getByRole('button', { name: 'Before MD' })).toBeVisible()
 })
 
 test('without a workspace, links show their words and pictures their description', async () => {
