@@ -1,4 +1,4 @@
-import type { Ref } from 'react'
+import { type Ref, useLayoutEffect } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
 import { IconButton } from '@/foundation/widgets/IconButton'
@@ -20,7 +20,10 @@ export function ChatHomePage({ screen }: { screen: ChatScreen }) {
   const openOrbelId = useStore(screen.core.store, (state) =>
     screen.shell.split && state.inChat ? ownOrbelId(shownChat(state), home.roster) : null,
   )
-  const { scroller, catalog, listHeading, isCollapsed, toggle, onScroll } = useCatalogCollapse()
+  const { scroller, catalog, listHeading, isCollapsed, toggle, showListStart, onScroll } =
+    useCatalogCollapse()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the archive is another list
+  useLayoutEffect(showListStart, [archived])
   return (
     <div ref={scroller} className="m-chat-home" onScroll={onScroll}>
       {screen.core.client.canUseCloudChat() &&

@@ -11,6 +11,8 @@ interface CatalogCollapse {
   listHeading: RefObject<HTMLDivElement | null>
   isCollapsed: boolean
   toggle: () => void
+  /** For another list in the place of this one. */
+  showListStart: () => void
   onScroll: () => void
 }
 
@@ -50,6 +52,7 @@ export function useCatalogCollapse(): CatalogCollapse {
           if (isHidden) return
           const isWhole = shown === greatest
           greatest = element.offsetHeight
+          scroller.current?.style.setProperty('--m-catalog-height', `${greatest}px`)
           show(isWhole ? greatest : shown)
         })
         observer.observe(element)
@@ -76,10 +79,17 @@ export function useCatalogCollapse(): CatalogCollapse {
         if (page.scrollTop > greatest) {
           show(height, true)
         } else {
-          // A short list gets room to scroll, or the catalog could not leave.
           page.classList.add('is-folded')
           page.scrollTo({ top: greatest - height, behavior: 'smooth' })
         }
+      },
+
+      showListStart() {
+        const page = scroller.current
+        if (!page || lastTop <= 0) return
+        page.classList.add('is-folded')
+        lastTop = Math.min(lastTop, greatest - shown)
+        page.scrollTop = lastTop
       },
     }
   }, [])
