@@ -33,10 +33,11 @@ export function PackCommentForm({
   const review = usePackReview({ host, dir, title, file, reviewJob, onClose })
   const { drafts, text, isBusy, isEmpty, notice } = review
 
-  const addByKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || !(event.metaKey || event.ctrlKey)) return
-    event.preventDefault()
-    review.add()
+  const onKeyDown = (event: KeyboardEvent) => {
+    const isAdding = event.key === 'Enter' && (event.metaKey || event.ctrlKey)
+    if (isAdding) review.add()
+    // Escape must not close the pack under a comment that is being written.
+    if (isAdding || event.key === 'Escape') event.preventDefault()
   }
 
   return (
@@ -81,7 +82,7 @@ export function PackCommentForm({
         placeholder={t('pack.comment_placeholder')}
         aria-label={t('pack.comment_placeholder')}
         onChange={(event) => review.setText(event.target.value)}
-        onKeyDown={addByKey}
+        onKeyDown={onKeyDown}
       />
       <div className="m-pack-comment-actions">
         <button

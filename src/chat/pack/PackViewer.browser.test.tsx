@@ -137,13 +137,15 @@ test('comments outlive the viewer, and go out with what is still being typed', a
   await button('Comments').click()
   await commentBox().fill('Warmer')
   await userEvent.keyboard('{Control>}{Enter}{/Control}')
+  await commentBox().fill('More of it')
+  await userEvent.keyboard('{Escape}')
+  expect(first.onClose).not.toHaveBeenCalled()
   await first.unmount()
 
   const { onClose } = await showPack(pack)
   await button('Comments').click()
   await expect.element(page.getByText('Warmer')).toBeVisible()
   await page.getByText('Whole pack').click()
-  await commentBox().fill('More of it')
   await button('Hand to Orbel').click()
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
   expect(pack.postComments).toHaveBeenCalledExactlyOnceWith('art', [

@@ -10,6 +10,8 @@ interface PackCommentDraft {
 /** What the user has written on a pack and what has become of it. */
 interface PackReview {
   drafts: PackCommentDraft[]
+  /** What still stands in the text field. */
+  text: string
   /** Saved, but nobody was told of it yet. */
   untold: string
 }
@@ -23,7 +25,7 @@ export function packReviewOf(sessionId: string, dir: string): Store<PackReview> 
   const key = `${sessionId}:${dir}`
   const known = packReviewDrafts.get(key)
   if (known) return known
-  const review = createStore<PackReview>({ drafts: [], untold: '' })
+  const review = createStore<PackReview>({ drafts: [], text: '', untold: '' })
   packReviewDrafts.set(key, review)
   return review
 }

@@ -22,7 +22,7 @@ export function usePackReview({ host, dir, title, file, reviewJob, onClose }: Pa
   const { t } = useI18n()
   const review = packReviewOf(host.sessionId, dir)
   const drafts = useStore(review, (state) => state.drafts)
-  const [text, setText] = useState('')
+  const text = useStore(review, (state) => state.text)
   const [notice, setNotice] = useState<string | null>(null)
   const path = `${dir}/${PACK_COMMENTS_FILE}`
 
@@ -35,11 +35,12 @@ export function usePackReview({ host, dir, title, file, reviewJob, onClose }: Pa
       dir,
       comments.map(({ file, text }) => ({ ...(file && { file }), text })),
     )
-    review.set(({ untold }) => ({
-      drafts: [],
-      untold: [untold, appended].filter(Boolean).join('\n'),
+    // The pack may have been opened again meanwhile, and more been written.
+    review.set((now) => ({
+      drafts: now.drafts.filter((draft) => !drafts.includes(draft)),
+      text: now.text === text ? '' : now.text,
+      untold: [now.untold, appended].filter(Boolean).join('\n'),
     }))
-    setText('')
     return comments.length
   }
 
@@ -69,12 +70,11 @@ export function usePackReview({ host, dir, title, file, reviewJob, onClose }: Pa
   return {
     drafts,
     text,
-    setText,
+    setText: (text: string) => review.set({ text }),
     add() {
       const draft = makeCommentDraft(text, file)
       if (!draft || sending.busy) return
-      review.set((state) => ({ drafts: [...state.drafts, draft] }))
-      setText('')
+      review.set((state) => ({ drafts: [...state.drafts, draft], text: '' }))
       setNotice(null)
       sending.reset()
     },
