@@ -58,6 +58,14 @@ test('asks the host for embeds and files of the vault, and for nothing else', as
   expect(mediaResolver.mock.calls).toEqual([['a b.png'], ['clip.mp4'], ['gone.png']])
 })
 
+test('shows the description of files of the vault where nobody can find them', async () => {
+  const { container } = await render(
+    <MarkdownNotePreview content={`![[a.png]], ![a plan](b.png) and ![y](${PIXEL})`} />,
+  )
+  await expect.poll(() => container.textContent).toBe('a.png, a plan and ')
+  expect(container.querySelectorAll('img').length).toBe(1)
+})
+
 test('a finger that rests on a picture tells its source once; one that moves does not', async () => {
   const onImageLongPress = vi.fn()
   const { getByRole } = await render(

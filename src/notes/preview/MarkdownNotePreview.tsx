@@ -67,8 +67,10 @@ function NotePicture({ src: written, alt }: ElementProps<'img'>) {
   const { mediaResolver, onImageLongPress } = useContext(NoteHostContext)
   const src = typeof written === 'string' ? written : ''
   const embedded = wikilinkTargetOf(src)
-  const isElsewhere = /^(https?:\/\/|data:)/.test(src)
-  if (mediaResolver && (embedded !== null || !isElsewhere)) {
+  const isInVault = embedded !== null || !/^(https?:\/\/|data:)/.test(src)
+  if (isInVault) {
+    // Where the host can't find the file, its description has to do.
+    if (!mediaResolver) return <em className="m-note-media-text">{alt || src}</em>
     return (
       <ResolvedMediaElement
         src={embedded ?? src}

@@ -21,7 +21,7 @@ export function ResolvedMediaElement({
 }: ResolvedMediaElementProps) {
   const url = useResolvedSource(src, resolver)
   const pressHandlers = useLongPress(onLongPress && (() => onLongPress(src)))
-  if (url === null) return <em className="m-note-media-loading">{`Loading ${src}...`}</em>
+  if (url === null) return <em className="m-note-media-text">{`Loading ${src}...`}</em>
 
   switch (vaultFileKind(src)) {
     case 'video':
