@@ -1,4 +1,4 @@
-import type { ChatMessage, TurnOutcome } from '@/foundation/records/chat-records'
+import type { ChatMessage, ChatSession, TurnOutcome } from '@/foundation/records/chat-records'
 
 /** No tool runs on once its turn has ended. What a tool said itself of its failure stays. */
 export function failRunningTools(
@@ -11,8 +11,15 @@ export function failRunningTools(
   )
 }
 
-export function endReply(reply: ChatMessage, outcome: TurnOutcome, toolError?: string): void {
+export function endReply(
+  session: ChatSession,
+  reply: ChatMessage,
+  outcome: TurnOutcome,
+  toolError?: string,
+): void {
   reply.turnOutcome = outcome
   reply.finishTime = new Date().toISOString()
+  // Lists read a chat's last words again only when the chat has changed.
+  session.updatedAt = reply.finishTime
   failRunningTools(reply, toolError)
 }

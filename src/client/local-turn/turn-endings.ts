@@ -20,8 +20,9 @@ export function turnEndings(
     streamId: token.streamId,
   })
 
-  function end({ reply }: LocalTurn, outcome: TurnOutcome): void {
-    endReply(reply, outcome)
+  function end({ token, reply }: LocalTurn, outcome: TurnOutcome): void {
+    const session = client._sessions.get(token.sessionId)
+    if (session) endReply(session, reply, outcome)
     // The reply exists nowhere else, and the user may close the app as soon as it is read.
     client._persistSessions()
     void client._whenPersisted()

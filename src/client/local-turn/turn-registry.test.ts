@@ -54,6 +54,7 @@ test('a turn that is cut off leaves an ended reply without running tools, told o
     finishTime: expect.any(String),
     toolExecutions: [{ status: 'error', error: 'The app was left.' }],
   })
+  expect(client._sessions.get('chat')?.updatedAt).toBe(reply.finishTime)
   expect(registry._cutOffLocalTurn('chat', 'interrupted')).toBe(false)
   expect(events).toEqual([{ type: 'stopped', sessionId: 'chat', messageId: 'r1' }])
 })

@@ -79,11 +79,12 @@ export function turnRegistryMembers(
       leaveLocalTurn(token)
       token.abort.abort()
     }
-    const reply = client._sessions
-      .get(sessionId)
-      ?.messages.findLast((message) => message.role === 'assistant' && !message.turnOutcome)
-    if (!reply) return false
-    endReply(reply, outcome, toolError)
+    const session = client._sessions.get(sessionId)
+    const reply = session?.messages.findLast(
+      (message) => message.role === 'assistant' && !message.turnOutcome,
+    )
+    if (!session || !reply) return false
+    endReply(session, reply, outcome, toolError)
     client._persistSessions()
     emitChatStream({ type: 'stopped', sessionId, messageId: reply.id })
     return true
