@@ -74,6 +74,18 @@ test('a new chat offers beginnings, and to run on this device', async () => {
   await expect.element(page.getByText(/will pause the chat/)).toBeVisible()
 })
 
+test('a reply is read out once, when it is complete', async () => {
+  const reply = message('a1', { content: 'The **path** follows' })
+  const { core } = await showChat([message('u1', { content: 'Hi' }), reply])
+  const spoken = page.getByRole('status')
+  core.store.set({ streamingBySession: { c: 'a1' } })
+  await expect.element(page.getByText('path')).toBeVisible()
+  await expect.element(spoken).toBeEmptyDOMElement()
+  core.store.set({ streamingBySession: {} })
+  await expect.element(spoken).toHaveTextContent('The path follows')
+  await expect.element(spoken).toBeEmptyDOMElement()
+})
+
 test('only messages that say something have a row, and the reply that is to come', async () => {
   const hidden = { ...message('a2', { content: 'Secret' }), hide: true }
   const tip = { v: 1, direction: 'from', orbelId: 'o', name: 'Ada' }

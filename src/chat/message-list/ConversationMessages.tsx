@@ -16,6 +16,7 @@ import { CloudAgentStatus } from './CloudAgentStatus'
 import { DiagnosticsLine } from './DiagnosticsLine'
 import { EmptyGreeting } from './EmptyGreeting'
 import { ErrorNotice } from './ErrorNotice'
+import { FinishedReply } from './FinishedReply'
 import { MessageList } from './MessageList'
 import { NetworkError } from './NetworkError'
 import { useRowDrawing } from './use-row-drawing'
@@ -39,29 +40,32 @@ export function ConversationMessages({ sessionId, screen, actions }: Conversatio
   const hasOlder = chat?.hasOlderMessages === true
 
   return (
-    <MessageList
-      core={core}
-      sessionId={sessionId}
-      messages={messages}
-      drawRow={drawRow}
-      loadOlder={hasOlder ? () => void loadOlderPage() : undefined}
-      before={
-        <>
-          {chat && <DiagnosticsLine core={core} chat={chat} />}
-          {hasOlder && <OlderMessagesButton sessionId={sessionId} screen={screen} />}
-        </>
-      }
-      after={
-        <>
-          {load === 'loading' && <ChatSkeleton />}
-          {load === 'network' && <NetworkError onRetry={retryLoad} />}
-          {isEmpty && <EmptyGreeting screen={screen} />}
-          {chat?.cloudChat && !chat.groupHub && <AgentStatus chat={chat} screen={screen} />}
-          <PendingQuestion sessionId={sessionId} screen={screen} />
-          {!isStreaming && <ReplyError sessionId={sessionId} screen={screen} />}
-        </>
-      }
-    />
+    <>
+      <FinishedReply {...shown} />
+      <MessageList
+        core={core}
+        sessionId={sessionId}
+        messages={messages}
+        drawRow={drawRow}
+        loadOlder={hasOlder ? () => void loadOlderPage() : undefined}
+        before={
+          <>
+            {chat && <DiagnosticsLine core={core} chat={chat} />}
+            {hasOlder && <OlderMessagesButton sessionId={sessionId} screen={screen} />}
+          </>
+        }
+        after={
+          <>
+            {load === 'loading' && <ChatSkeleton />}
+            {load === 'network' && <NetworkError onRetry={retryLoad} />}
+            {isEmpty && <EmptyGreeting screen={screen} />}
+            {chat?.cloudChat && !chat.groupHub && <AgentStatus chat={chat} screen={screen} />}
+            <PendingQuestion sessionId={sessionId} screen={screen} />
+            {!isStreaming && <ReplyError sessionId={sessionId} screen={screen} />}
+          </>
+        }
+      />
+    </>
   )
 }
 

@@ -14,6 +14,8 @@ interface RowProps {
   checked?: boolean
   danger?: boolean
   disabled?: boolean
+  /** The user returns from where it led: keys and screen readers go on from here. */
+  autoFocus?: boolean
 }
 
 /** One line of a Section: a fact, a way onwards, or a switch. */
@@ -27,6 +29,7 @@ export function Row({
   checked,
   danger,
   disabled,
+  autoFocus,
 }: RowProps) {
   const id = useId()
   const content = (
@@ -60,6 +63,8 @@ export function Row({
           aria-labelledby={`${id}-title`}
           aria-describedby={`${id}-detail ${id}-value`}
           disabled={disabled}
+          // biome-ignore lint/a11y/noAutofocus: only where the user comes back to it
+          autoFocus={autoFocus}
           onClick={onClick}
         >
           {content}

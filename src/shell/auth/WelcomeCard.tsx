@@ -12,7 +12,9 @@ export function WelcomeCard({ children }: { children: ReactNode }) {
     <main ref={page} className="m-login">
       <div className="m-login-card">
         <h1 className="m-login-brand">
-          <span className="m-login-mark">O</span>
+          <span className="m-login-mark" aria-hidden="true">
+            O
+          </span>
           Orbel
         </h1>
         {children}

@@ -42,9 +42,11 @@ export function SavedSecretRow(props: SavedSecretRowProps) {
       {description && <p>{description}</p>}
       <small>{`${secretOriginText(i18n, origin)} · ${lastUse}`}</small>
       {task === 'delete' && (
-        <p className="m-secret-warning">{t('settings.cloud_secrets.delete_confirm', { name })}</p>
+        <p role="alert" className="m-secret-warning">
+          {t('settings.cloud_secrets.delete_confirm', { name })}
+        </p>
       )}
-      <div className="m-secret-actions">
+      <fieldset aria-label={name} className="m-secret-actions">
         {task === 'delete' ? (
           <>
             <button
@@ -86,7 +88,7 @@ export function SavedSecretRow(props: SavedSecretRowProps) {
             </button>
           </>
         )}
-      </div>
+      </fieldset>
     </div>
   )
 }

@@ -40,12 +40,13 @@ export function SecretLeakList({ leaks, busy, onOpenUrl, onStatus }: SecretLeakL
       {leaks?.length === 0 && <Row title={t('settings.cloud_secrets.leaks_empty')} disabled />}
       {leaks?.map((leak) => {
         const closed = leak.status === 'rotated' || leak.status === 'dismissed'
+        const title = secretLeakTitle(i18n, leak.findings)
         const rotationUrl = leak.rotationUrls?.[0]
         return (
           <div key={leak.id} className={`m-row is-stacked m-secret ${closed ? 'is-closed' : ''}`}>
-            <p>{secretLeakTitle(i18n, leak.findings)}</p>
+            <p>{title}</p>
             <small>{secretLeakFacts(i18n, leak)}</small>
-            <div className="m-secret-actions">
+            <fieldset aria-label={title} className="m-secret-actions">
               {leak.status === 'open' && rotationUrl && (
                 <button
                   type="button"
@@ -63,7 +64,7 @@ export function SecretLeakList({ leaks, busy, onOpenUrl, onStatus }: SecretLeakL
                   {statusButton(leak, 'dismissed', 'dismiss')}
                 </>
               )}
-            </div>
+            </fieldset>
           </div>
         )
       })}

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { AvatarState } from '@/api/media/avatar-state'
 import type { UserRecord } from '@/client/account/auth-records'
 import { useBackHandler } from '@/foundation/layout/back-handlers'
@@ -38,6 +38,11 @@ export function MobileSettings(props: MobileSettingsProps) {
       : null,
   )
 
+  const [cameFrom, setCameFrom] = useState<SettingsScreenId | null>(null)
+  useEffect(() => {
+    if (screen !== 'root') setCameFrom(screen)
+  }, [screen])
+
   const page = useRef<HTMLDivElement>(null)
   const rootScroll = useRef(0)
   useLayoutEffect(() => {
@@ -57,7 +62,12 @@ export function MobileSettings(props: MobileSettingsProps) {
       }}
     >
       {screen === 'root' && (
-        <SettingsRoot {...props} data={data} onUnlockRecovery={() => setRecoveryUnlocked(true)} />
+        <SettingsRoot
+          {...props}
+          data={data}
+          cameFrom={cameFrom}
+          onUnlockRecovery={() => setRecoveryUnlocked(true)}
+        />
       )}
       {screen === 'chat' && <ChatSettingsScreen data={data} />}
       {screen === 'vault' && (

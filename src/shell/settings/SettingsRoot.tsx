@@ -41,6 +41,8 @@ function chatSummary(chat: ChatSettings, t: Translate): string {
 
 interface SettingsRootProps extends MobileSettingsProps {
   data: SettingsData
+  /** The screen that the user returns from. */
+  cameFrom: SettingsScreenId | null
   onUnlockRecovery: () => void
 }
 
@@ -49,6 +51,7 @@ export function SettingsRoot({
   avatar,
   grantCount,
   data,
+  cameFrom,
   onScreenChange,
   onUnlockRecovery,
 }: SettingsRootProps) {
@@ -69,6 +72,7 @@ export function SettingsRoot({
       title={t(titleKey)}
       detail={detail}
       end={<IconChevronRight />}
+      autoFocus={cameFrom === screen}
       onClick={() => onScreenChange(screen)}
     />
   )
@@ -104,6 +108,7 @@ export function SettingsRoot({
           title={t('nav.reminders')}
           detail={t('reminders.lede')}
           end={<IconChevronRight />}
+          autoFocus={cameFrom === 'reminders'}
           onClick={() => {
             void ensureNotificationPermission()
             onScreenChange('reminders')

@@ -78,18 +78,15 @@ export function TopBar({
         </IconButton>
       )}
 
-      {onTitleClick ? (
-        <button
-          type="button"
-          className="m-top-bar-title"
-          title={t('orbels.details')}
-          onClick={onTitleClick}
-        >
-          {text}
-        </button>
-      ) : (
-        <h1 className="m-top-bar-title">{text}</h1>
-      )}
+      <h1 className="m-top-bar-title">
+        {onTitleClick ? (
+          <button type="button" title={t('orbels.details')} onClick={onTitleClick}>
+            {text}
+          </button>
+        ) : (
+          text
+        )}
+      </h1>
 
       {sourceTabs}
       {chatPanel && (

@@ -1,0 +1,30 @@
+import { useEffect, useState } from 'react'
+import { lastPlainLine } from '@/engine/reply/plain-line'
+import { useLatest } from '@/foundation/async/use-latest'
+import type { ShownMessages } from './use-shown-messages'
+
+/** Long enough to be noticed; later it would only stand there as a copy of the reply. */
+const STAY_MS = 2_000
+
+/** Has a reply read out to those who can't see it, once it is complete and not word by word. */
+export function FinishedReply({ messages, isStreaming }: ShownMessages) {
+  const [text, setText] = useState('')
+  const latestMessages = useLatest(messages)
+
+  useEffect(() => {
+    if (!isStreaming) return
+    return () => setText(lastPlainLine(latestMessages.current.slice(-1)))
+  }, [isStreaming, latestMessages])
+
+  useEffect(() => {
+    if (!text) return
+    const timer = setTimeout(() => setText(''), STAY_MS)
+    return () => clearTimeout(timer)
+  }, [text])
+
+  return (
+    <p role="status" className="m-finished-reply">
+      {text}
+    </p>
+  )
+}
