@@ -73,7 +73,6 @@ export function useMessageEditing(
           await client.truncateSessionLocal(chat.id, messageId)
           return client.sendChat(message)
         })
-        void core.props().onRefresh()
       } catch (error) {
         await gate.takeBack({ action: 'submitEditMessage', text, images }, error, chat.id)
       }

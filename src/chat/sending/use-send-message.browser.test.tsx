@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, type Mock, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-send/send-errors'
 import type { SendChatResult } from '@/client/local-turn/send-records'
@@ -238,6 +238,12 @@ test('the first message of a new chat is on screen while its chat is made', asyn
   await vi.waitFor(() => expect(state().selectedId).toBe('c1'))
   expect(texts()).toEqual(['Hi', ''])
   await sent
+})
+
+test('the list of chats is read again once a chat holds the message', async () => {
+  const { send, client, shell } = await setUp({})
+  await send()
+  expect(shell.onRefresh).toHaveBeenCalledAfter(client.sendChat as Mock)
 })
 
 test('the first message goes with the model chosen for it, not with that of the chat it makes', async () => {

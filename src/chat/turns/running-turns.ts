@@ -35,6 +35,8 @@ export async function startTurn(
     }
     core.takeOver(session)
     startingTurns.delete(sessionId)
+    // The message, and the name that a new chat has from it, belong into the list of chats.
+    void core.props().onRefresh()
   } catch (error) {
     startingTurns.delete(sessionId)
     // As far as it came, the client may have changed the chat.
