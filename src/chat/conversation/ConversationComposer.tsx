@@ -105,7 +105,8 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
       onModelClick={() => composer.store.set({ opened: 'models' })}
       onAttachClick={picking.offerSources}
       attachAriaLabel={t('chat.attach.photo')}
-      stopAriaLabel="Stop generation"
+      sendAriaLabel={t('chat.send')}
+      stopAriaLabel={t('chat.stop')}
       instantActive={isInstant}
       instantLabel={t('chat.instant')}
       instantHint={t('mobile.composer.instant_hint')}

@@ -69,6 +69,7 @@ export const CHAT_TEXTS = {
   'chat.source.switch_host': ['Switch computer', '切换电脑'],
 
   'chat.send': ['Send', '发送'],
+  'chat.stop': ['Stop generation', '停止生成'],
   'chat.send_failed': ['Failed to send', '发送失败'],
   'chat.resend': ['Resend', '重新发送'],
   'chat.pending.waiting_turn_slot': [
