@@ -105,9 +105,14 @@ function MessageFacts({ msg, models }: Pick<MessageFooterProps, 'msg' | 'models'
   const { t } = useI18n()
   const { smart } = useTimeFormat()
   if (msg.role === 'user') return msg.createdAt && smart(msg.createdAt)
-  return [modelName(msg, models), creditsText(msg, t), smart(msg.finishTime ?? msg.createdAt)]
-    .filter(Boolean)
-    .join(' · ')
+  const origin = [modelName(msg, models), creditsText(msg, t)].filter(Boolean).join(' · ')
+  const time = smart(msg.finishTime ?? msg.createdAt)
+  return (
+    <>
+      {origin && <span className="m-message-origin">{origin}</span>}
+      {origin && time ? ` · ${time}` : time}
+    </>
+  )
 }
 
 function modelName({ modelId }: ChatMessage, models: ModelEntry[]): string | undefined {
