@@ -62,6 +62,23 @@ test.each([
     [],
   ],
   ['a failed reply', [user('a'), user('b'), reply('error', 'a')], []],
+  [
+    'a reply to a newer message than the failed one',
+    [user('a'), reply('error', 'a'), user('b'), reply('complete', 'b')],
+    [['a']],
+  ],
+  [
+    'a message failed twice and another was answered',
+    [
+      user('a'),
+      reply('error', 'a'),
+      reply('error', 'a'),
+      user('b'),
+      user('c'),
+      reply('complete', 'b'),
+    ],
+    [['c']],
+  ],
   ['a reply that answers all', [user('a'), reply('complete', 'a')], []],
 ])('after %s the oldest message still waiting is answered', async (_, messages, expected) => {
   session.messages = messages

@@ -128,7 +128,8 @@ export function freeChatMembers(
   /**
    * The oldest message that still waits for an answer, after a turn has ended well or was given up
    * for a newer message. Where a reply stayed empty because the user stopped it or the model had
-   * nothing to say, nobody waits any more: else it would begin anew at once, and for ever.
+   * nothing to say, nobody waits any more: else it would begin anew at once, and for ever. Nor
+   * after two failures: one message that always fails must not keep later ones from their answer.
    */
   function nextMessageToAnswer({ id, messages }: ChatSession): string | undefined {
     const hasEndedWell = ({ turnOutcome }: ChatMessage) =>
@@ -137,8 +138,12 @@ export function freeChatMembers(
     const lastReply = replies.at(-1)
     const wasGivenUp = client._pendingFreeChatRepay.delete(id)
     if (!wasGivenUp && !(lastReply && hasEndedWell(lastReply))) return undefined
-    const settled = replies.filter(hasEndedWell).flatMap((reply) => reply.replyToMessageIds ?? [])
-    return findFreeChatReplyDebt(messages).find((messageId) => !settled.includes(messageId))
+    const isSettled = (messageId: string) => {
+      const tries = replies.filter((reply) => reply.replyToMessageIds?.includes(messageId))
+      const failures = tries.filter(({ turnOutcome }) => turnOutcome === 'error')
+      return tries.some(hasEndedWell) || failures.length > 1
+    }
+    return findFreeChatReplyDebt(messages).find((messageId) => !isSettled(messageId))
   }
 
   return {
