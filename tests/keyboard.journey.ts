@@ -26,6 +26,7 @@ test('a chat is opened, looked into, answered and left by keys alone', async ({ 
   await keyboard.type('/play think')
   await keyboard.press('Control+Enter')
   await expect(page.getByRole('article').getByText('shorter is better')).toBeVisible()
+  await expect(button('Message or hold to speak')).toBeFocused()
 
   await button('Chats').focus()
   await keyboard.press('Enter')

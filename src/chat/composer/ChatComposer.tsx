@@ -14,6 +14,7 @@ import { autoGrowTextarea } from './auto-grow-textarea'
 import { AttachButton, ModelButton, SendButton, StopButton } from './ComposerButtons'
 import { GlidingFrame } from './GlidingFrame'
 import { InstantToggle } from './InstantToggle'
+import { useFocusAfterWriting } from './use-focus-after-writing'
 import { useStrayTapGuard } from './use-stray-tap-guard'
 import { useTapOutside } from './use-tap-outside'
 import './composer.css'
@@ -89,6 +90,7 @@ export function ChatComposer(props: ChatComposerProps) {
   const composer = useRef<HTMLDivElement>(null)
   const ignoreStrayTap = useStrayTapGuard()
   useTapOutside(composer, mode === 'edit' ? props.onCollapseEdit : null)
+  useFocusAfterWriting(composer, mode)
 
   return (
     <div ref={composer} className="m-composer">

@@ -52,17 +52,19 @@ export function OrbelCatalog({ home, selectedId, list, isCollapsed, onToggle }: 
   return (
     <>
       <div className="m-home-heading">
-        <button
-          type="button"
-          className="m-home-toggle"
-          aria-expanded={!isCollapsed}
-          onClick={onToggle}
-        >
-          <IconChevronDown />
-          <h2>
-            {t('orbels.heading')} <span className="m-home-count">({count})</span>
-          </h2>
-        </button>
+        <h2>
+          <button
+            type="button"
+            className="m-home-toggle"
+            aria-expanded={!isCollapsed}
+            onClick={onToggle}
+          >
+            <IconChevronDown />
+            <span>
+              {t('orbels.heading')} <span className="m-home-count">({count})</span>
+            </span>
+          </button>
+        </h2>
         {count > 0 &&
           LAYOUTS.map(([value, Icon]) => (
             <IconButton
