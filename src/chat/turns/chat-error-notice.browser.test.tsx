@@ -45,6 +45,12 @@ test('a continuation that failed stays told while the chat is polled', async () 
   expect(notice()).toBe('Not now')
 })
 
+test('a failure is over when the user has written again, however the next reply ends', async () => {
+  const { update, notice } = await openChat(message('u1'), explained)
+  update(message('u1'), explained, message('u2'), message('a2', { turnOutcome: 'stopped' }))
+  expect(notice()).toBeUndefined()
+})
+
 test('a failure stays told when the server no longer says why, until the reply is complete', async () => {
   const { errors, update, notice } = await openChat(message('u1'), message('a1'))
   errors.showChatError('c', 'stream-error', { messageId: 'a1', error: 'No such model' })

@@ -106,5 +106,8 @@ function isNoticeOfFailedReply(
   { chatErrorBySession }: ChatTurnUiState,
 ): boolean {
   const failedId = chatErrorBySession[id]?.messageId
-  return messages.some((message) => message.id === failedId && message.turnOutcome === 'error')
+  const lastQuestion = messages.findLastIndex((message) => message.role === 'user')
+  return messages
+    .slice(lastQuestion + 1)
+    .some((reply) => reply.id === failedId && reply.turnOutcome === 'error')
 }
