@@ -155,6 +155,14 @@ test('a message becomes part of a free chat in which a reply already runs', asyn
   expect(client.getSessionSync(chatId)?.freeChat).toBe(true)
 })
 
+test('a message with more images than the server takes leaves nothing behind', async () => {
+  const body = { error: 'Fewer', code: 'TOO_MANY_IMAGES', maxImages: 2 }
+  server.faults.add({ path: `${path}/turns`, status: 400, body })
+  await expect(send('Look')).rejects.toMatchObject({ code: 'TOO_MANY_IMAGES', maxImages: 2 })
+  expect(held()).toEqual([])
+  expect(told('stopped')).toHaveLength(1)
+})
+
 test('a message that could not be sent outlives the app, and can be sent again or deleted', async () => {
   const fail = () =>
     server.faults.add({ path: `${path}/turns`, status: 500, body: { error: 'Oh' } })

@@ -1,3 +1,4 @@
+import { parseTooManyImagesError } from '@/api/chat/chat-image-limit'
 import type { CloudTurnSubmitResult } from '@/api/chat/cloud-chat-records'
 import { loadCloudTranscript } from '@/api/chat/cloud-transcript'
 import {
@@ -190,11 +191,15 @@ export function cloudSendMembers(
     keepAndShow(client, session)
   }
 
-  function cancel(sending: Sending): never {
-    const { message, turnId, ids } = sending
-    if (turnId) void stopTurn(message.auth, turnId)
+  function withdraw(sending: Sending): void {
     takeBackRows(sending)
-    client._emitChatStream({ type: 'stopped', ...ids })
+    client._emitChatStream({ type: 'stopped', ...sending.ids })
+  }
+
+  function cancel(sending: Sending): never {
+    const { message, turnId } = sending
+    if (turnId) void stopTurn(message.auth, turnId)
+    withdraw(sending)
     throw new CloudChatCancelledError()
   }
 
@@ -236,6 +241,11 @@ export function cloudSendMembers(
     if (hasLeft()) throw new CloudChatCancelledError()
     if (abort.signal.aborted) return cancel(sending)
     if (rows && isUseFreeChatInsertError(error)) return insertInstead(sending)
+    if (rows && parseTooManyImagesError(error)) {
+      // It can never be sent like this, so it goes back to where images can be taken out.
+      withdraw(sending)
+      throw error
+    }
     console.warn('[CloudChat] send failed:', {
       error,
       chat: session.id.slice(0, 8),
