@@ -90,6 +90,7 @@ test.each<[string, Partial<SendChatRequest>, SendChatOptions?]>([
   ['A message is required.', { content: ' ' }],
   ['当前模型不支持图片，请切换模型后重试', { images: [image], modelId: 'online:blind' }],
   ['This response cannot be continued.', {}, { continueAssistantMessageId: 'whole' }],
+  ['This response cannot be continued.', {}, { continueAssistantMessageId: 'gone' }],
 ])('refused without a new message: %s', async (message, request, options) => {
   const whole = { id: 'whole', role: 'assistant', turnOutcome: 'complete' } as ChatMessage
   session.messages = [whole]
@@ -97,9 +98,32 @@ test.each<[string, Partial<SendChatRequest>, SendChatOptions?]>([
   expect(session.messages).toEqual([whole])
 })
 
-test('a refused turn leaves the chat free, and a running one is left alone', async () => {
+test('a failed reply goes on in its own row, as if it had not failed', async () => {
+  const reply = {
+    ...{ id: 'failed', role: 'assistant', content: 'Half', createdAt: '' },
+    toolExecutions: [{ id: 't', toolName: 'x', status: 'running' }],
+  } as ChatMessage
+  const failure = { turnOutcome: 'error', finishTime: 'now', streamError: 'Oh' } as const
+  const failed = { ...reply, ...failure }
+  session.messages = [failed]
+  const goOn = () => send({ content: '' }, { continueAssistantMessageId: 'failed' })
+
+  client.authState = { ...client.authState, litellmUrl: null }
+  await expect(goOn()).rejects.toThrow()
+  expect(session.messages).toEqual([{ ...reply, ...failure }])
+
+  client.authState = { ...client.authState, litellmUrl: 'https://proxy' }
+  await goOn()
+  const error = 'Interrupted before completion.'
+  const toolExecutions = [{ id: 't', toolName: 'x', status: 'error', error }]
+  expect(session.messages).toEqual([{ ...reply, toolExecutions }])
+  expect(startedTurn().reply).toBe(failed)
+})
+
+test('a refused turn leaves the chat as it was, and a running one is left alone', async () => {
   client.authState = { ...client.authState, litellmUrl: null }
   await expect(send()).rejects.toThrow('Not authenticated — missing LLM credentials')
+  expect(session.messages).toEqual([])
   expect(client._leaveLocalTurn).toHaveBeenCalledTimes(1)
   isBusy = true
   await expect(send()).rejects.toThrow('A response is already in progress for this chat.')

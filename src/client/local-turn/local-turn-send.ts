@@ -1,5 +1,6 @@
 import { findFreeChatReplyDebt } from '@/engine/free-chat/free-chat-rules'
-import { canContinueReply } from '@/engine/reply/reply-continuation'
+import { withoutCutOffNotices } from '@/engine/reply/cut-off-notice'
+import { canContinueReply, resetTurnOutcome } from '@/engine/reply/reply-continuation'
 import { withoutOnlinePrefix } from '@/foundation/models/model-choice'
 import { toOpenAiMessages } from '@/foundation/models/model-messages'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
@@ -8,6 +9,7 @@ import type { MobileClient } from '../mobile-client'
 import { MISSING_CREDENTIALS } from '../model-call/model-request'
 import { loadSession, requireSession } from '../sessions/required-session'
 import { sessionWorkingDirectory } from '../sessions/session-workspace-paths'
+import { failRunningTools } from './ended-reply'
 import { describeSentImages } from './image-log'
 import { buildSystemPrompt, buildToolList } from './local-turn-prompt'
 import { addMessage, titleAfterFirstMessage } from './new-messages'
@@ -76,7 +78,11 @@ export function localTurnSendMembers(
     request: SendChatRequest,
     { continueAssistantMessageId, repayReplyToIds = [] }: SendChatOptions,
   ): ChatMessage {
-    if (continueAssistantMessageId) return findReplyToContinue(session, continueAssistantMessageId)
+    if (continueAssistantMessageId) {
+      const reply = reopenReply(session, continueAssistantMessageId)
+      client._persistSessions()
+      return reply
+    }
     client._ensureFreeChatFlag(session)
     const isRepayment = repayReplyToIds.length > 0
     const replyToMessageIds = isRepayment ? repayReplyToIds : [addUserMessage(session, request)]
@@ -105,13 +111,13 @@ export function localTurnSendMembers(
       throw new Error('A message is required.')
     }
     refuseUnseenImages(client._availableModels, request)
+    // Before anything is written: a refused message goes back to whoever sent it.
+    if (!client.authState.litellmUrl || !client._llmApiKey()) throw new Error(MISSING_CREDENTIALS)
     await client.ensureSessionWorkspace(sessionId)
     if (client._isLocalTurnOver(token)) throw new Error('Cancelled')
 
     const session = requireSession(client, sessionId)
     const reply = prepareReply(session, request, options)
-    if (!client.authState.litellmUrl || !client._llmApiKey()) throw new Error(MISSING_CREDENTIALS)
-
     const history = isRepayment ? historyUpTo(session.messages, repayReplyToIds) : session.messages
     const { signal } = token.abort
     const replayed = await client._prepareReplayMessagesForApi(sessionId, history, modelId, signal)
@@ -162,13 +168,13 @@ export function localTurnSendMembers(
   }
 }
 
-function findReplyToContinue({ messages }: ChatSession, replyId: string): ChatMessage {
+/** Makes an ended reply one that is being written. */
+function reopenReply({ messages }: ChatSession, replyId: string): ChatMessage {
   const reply = messages.find((message) => message.id === replyId)
-  // A reply that failed before its first word has neither an outcome nor a text by now.
-  const isOpen = reply?.role === 'assistant' && !reply.turnOutcome
-  if (!reply || !(isOpen || canContinueReply(reply))) {
-    throw new Error('This response cannot be continued.')
-  }
+  if (!reply || !canContinueReply(reply)) throw new Error('This response cannot be continued.')
+  failRunningTools(reply)
+  resetTurnOutcome(reply)
+  reply.content = withoutCutOffNotices(reply.content)
   return reply
 }
 

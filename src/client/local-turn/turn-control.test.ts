@@ -9,7 +9,6 @@ let session: ChatSession
 let isBusy: boolean
 const control = () => turnControlMembers(client)
 
-const user = (id: string): ChatMessage => ({ id, role: 'user', content: id, createdAt: '' })
 const reply = (fields: Partial<ChatMessage>): ChatMessage => ({
   id: 'r',
   role: 'assistant',
@@ -45,38 +44,6 @@ beforeEach(() => {
 })
 
 const go = () => control().continueChat({ sessionId: 'chat', assistantMessageId: 'r' })
-
-test('a failed reply goes on in its own row, as if it had not failed', async () => {
-  const failed = reply({
-    turnOutcome: 'error',
-    finishTime: 'now',
-    streamError: 'Oh',
-    toolExecutions: [{ id: 't', toolName: 'x', status: 'running' }],
-  })
-  session.messages = [user('a'), failed]
-  await go()
-  expect(failed).toEqual(
-    reply({
-      toolExecutions: [
-        { id: 't', toolName: 'x', status: 'error', error: 'Interrupted before completion.' },
-      ],
-    }),
-  )
-  expect(client.sendChat).toHaveBeenCalledWith(
-    { sessionId: 'chat', content: '' },
-    { continueAssistantMessageId: 'r' },
-  )
-})
-
-test('a reply that is whole, given up or still running does not go on', async () => {
-  session.messages = [reply({ turnOutcome: 'complete' })]
-  await expect(go()).rejects.toThrow('This response cannot be continued.')
-  session.messages = [reply({ turnOutcome: 'interrupted' })]
-  await expect(go()).rejects.toThrow('This response cannot be continued.')
-  session.messages = [reply({ content: 'Half' })]
-  isBusy = true
-  await expect(go()).rejects.toThrow('A response is already in progress for this chat.')
-})
 
 test('a cloud reply goes on in its running turn, else as a new message where it was cut off', async () => {
   session.cloudChat = true

@@ -1,15 +1,10 @@
 import { cancelCloudTurn } from '@/api/chat/cloud-turns'
-import { hasCutOffNotice, withoutCutOffNotices } from '@/engine/reply/cut-off-notice'
-import {
-  CONTINUE_TURN_USER_TEXT,
-  canContinueReply,
-  resetTurnOutcome,
-} from '@/engine/reply/reply-continuation'
+import { hasCutOffNotice } from '@/engine/reply/cut-off-notice'
+import { CONTINUE_TURN_USER_TEXT } from '@/engine/reply/reply-continuation'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 import { loadSession } from '../sessions/required-session'
 import { suggestCloudChat } from '../settings/cloud-chat-hints'
-import { failRunningTools } from './ended-reply'
 import type { SendChatResult } from './send-records'
 import type { AbortOutcome } from './turn-registry'
 
@@ -42,7 +37,6 @@ export function turnControlMembers(
     | '_localTurnOf'
     | '_maybeRepayFreeChatDebt'
     | '_notifySessionUpdated'
-    | '_persistSessions'
     | '_refreshCloudSession'
     | '_sessions'
     | '_stopCloudTurnSubscription'
@@ -74,19 +68,6 @@ export function turnControlMembers(
     return client.sendChat({ sessionId, content: CONTINUE_TURN_USER_TEXT, reasoningEffort })
   }
 
-  function continueLocalChat({ id, messages }: ChatSession, replyId: string) {
-    const reply = messages.find((message) => message.id === replyId)
-    if (!reply || !canContinueReply(reply)) throw new Error('This response cannot be continued.')
-    if (client.isSessionTurnActive(id)) {
-      throw new Error('A response is already in progress for this chat.')
-    }
-    failRunningTools(reply)
-    resetTurnOutcome(reply)
-    reply.content = withoutCutOffNotices(reply.content)
-    client._persistSessions()
-    return client.sendChat({ sessionId: id, content: '' }, { continueAssistantMessageId: replyId })
-  }
-
   async function stopCloudChat({ id, activeCloudTurn }: ChatSession): Promise<void> {
     if (activeCloudTurn) {
       const auth = client._getCloudAuth()
@@ -110,10 +91,11 @@ export function turnControlMembers(
 
   return {
     async continueChat(input) {
-      const session = await loadSession(client, input.sessionId)
+      const { sessionId, assistantMessageId: continueAssistantMessageId } = input
+      const session = await loadSession(client, sessionId)
       return session.cloudChat
         ? continueCloudChat(input)
-        : continueLocalChat(session, input.assistantMessageId)
+        : client.sendChat({ sessionId, content: '' }, { continueAssistantMessageId })
     },
 
     async stopChat({ sessionId, reason }) {
