@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { AvatarState } from '@/api/media/avatar-state'
 import type { UserRecord } from '@/client/account/auth-records'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useBackHandler } from '@/foundation/layout/back-handlers'
 import type { StorageUsage } from '@/vault/sync-status/storage-usage'
 import { AccountDeletionAgreement } from './AccountDeletionAgreement'
@@ -9,7 +10,7 @@ import { ChatSettingsScreen } from './ChatSettingsScreen'
 import { HostedScreen } from './HostedScreen'
 import { NotesSyncScreen } from './NotesSyncScreen'
 import { SettingsRoot } from './SettingsRoot'
-import { SETTINGS_PARENT, type SettingsScreenId } from './settings-screens'
+import { SETTINGS_PARENT, SETTINGS_TITLE_KEYS, type SettingsScreenId } from './settings-screens'
 import { useSettingsData } from './use-settings-data'
 import './settings.css'
 
@@ -25,6 +26,7 @@ export interface MobileSettingsProps {
 
 export function MobileSettings(props: MobileSettingsProps) {
   const { active, screen, onScreenChange, cloudStorage } = props
+  const { t } = useI18n()
   const data = useSettingsData(active)
   const [recoveryUnlocked, setRecoveryUnlocked] = useState(false)
 
@@ -43,7 +45,7 @@ export function MobileSettings(props: MobileSettingsProps) {
     if (screen !== 'root') setCameFrom(screen)
   }, [screen])
 
-  const page = useRef<HTMLDivElement>(null)
+  const page = useRef<HTMLElement>(null)
   const rootScroll = useRef(0)
   useLayoutEffect(() => {
     if (screen === 'root' && page.current) page.current.scrollTop = rootScroll.current
@@ -52,10 +54,11 @@ export function MobileSettings(props: MobileSettingsProps) {
   }, [screen])
 
   return (
-    <div
+    <section
       key={screen}
       ref={page}
       tabIndex={-1}
+      aria-label={t(SETTINGS_TITLE_KEYS[screen])}
       className="m-page m-settings"
       onScroll={({ currentTarget }) => {
         if (screen === 'root') rootScroll.current = currentTarget.scrollTop
@@ -84,6 +87,6 @@ export function MobileSettings(props: MobileSettingsProps) {
         <AccountDeletionAgreement deletion={data.deletion} onScreenChange={onScreenChange} />
       )}
       <HostedScreen screen={screen} />
-    </div>
+    </section>
   )
 }
