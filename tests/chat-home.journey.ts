@@ -39,7 +39,8 @@ test('an orbel leads to its own chat, and a question to the butler back to where
   await signIn(page)
   await page.getByRole('button', { name: /^Ada/ }).tap()
   await expect(page.getByText("Hi, I'm Ada.")).toBeVisible()
-  await button(page, 'Chats').tap()
+  // The second tap of an impatient user must not reach the avatar that leads to the settings.
+  await button(page, 'Chats').dblclick()
 
   await chat(page, 'Pay off').tap()
   const heading = page.getByRole('banner').getByText(/Pay off/)

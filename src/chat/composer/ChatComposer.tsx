@@ -10,12 +10,12 @@ import {
 } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
+import { useStrayTapGuard } from '@/foundation/widgets/use-stray-tap-guard'
 import { autoGrowTextarea } from './auto-grow-textarea'
 import { AttachButton, ModelButton, SendButton, StopButton } from './ComposerButtons'
 import { GlidingFrame } from './GlidingFrame'
 import { InstantToggle } from './InstantToggle'
 import { useFocusAfterWriting } from './use-focus-after-writing'
-import { useStrayTapGuard } from './use-stray-tap-guard'
 import { useTapOutside } from './use-tap-outside'
 import './composer.css'
 

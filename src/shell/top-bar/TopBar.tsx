@@ -9,6 +9,7 @@ import {
   IconSidebarLeft,
   IconSidebarRight,
 } from '@/foundation/widgets/icons'
+import { useStrayTapGuard } from '@/foundation/widgets/use-stray-tap-guard'
 import { GrantBadge } from '../nav/GrantBadge'
 
 interface TopBarProps {
@@ -39,6 +40,7 @@ export function TopBar({
   sourceTabs,
 }: TopBarProps) {
   const { t } = useI18n()
+  const ignoreStrayTap = useStrayTapGuard()
   const states = [sourceTabs && 'has-source-tabs', isInChat && 'is-in-chat']
   const text = (
     <>
@@ -48,7 +50,10 @@ export function TopBar({
   )
 
   return (
-    <header className={['m-top-bar', ...states].filter(Boolean).join(' ')}>
+    <header
+      className={['m-top-bar', ...states].filter(Boolean).join(' ')}
+      onClickCapture={ignoreStrayTap}
+    >
       {back && (
         <IconButton label={back.label} onClick={back.onBack}>
           <IconChevronLeft size={22} />

@@ -11,8 +11,9 @@ interface Tap {
 }
 
 /**
- * The second of two quick taps on "Send" lands on the "Stop" that has taken its place. Nobody means
- * that, so a tap is ignored where a button was tapped just before and has gone.
+ * The second of two quick taps on "Send" lands on the "Stop" that has taken its place, that on "Back"
+ * on what the next screen has there. Nobody means that, so a tap is ignored where a button was tapped
+ * just before and has gone.
  */
 export function useStrayTapGuard(): (event: MouseEvent) => void {
   const last = useRef<Tap | null>(null)
