@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
 import type { OrbelServer } from '../orbel-server'
@@ -161,6 +161,18 @@ test('a message with more images than the server takes leaves nothing behind', a
   await expect(send('Look')).rejects.toMatchObject({ code: 'TOO_MANY_IMAGES', maxImages: 2 })
   expect(held()).toEqual([])
   expect(told('stopped')).toHaveLength(1)
+})
+
+test('a message that the server refuses for an old sign-in tells so at once', async () => {
+  const onAuthFailure = vi.fn()
+  const stop = client.onAuthFailure(onAuthFailure)
+  const body = { error: 'Sign in again', code: 'AUTH_EXPIRED' }
+  server.faults.add({ path: `${path}/turns`, status: 401, body })
+  await expect(send('Hello')).rejects.toThrow('Sign in again')
+  stop()
+  expect(onAuthFailure).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ code: 'AUTH_EXPIRED' }),
+  )
 })
 
 test('a message that could not be sent outlives the app, and can be sent again or deleted', async () => {

@@ -6,6 +6,7 @@ import {
   isUseFreeChatInsertError,
   TURN_SLOT_RETRY_MS,
 } from '@/api/chat/cloud-turns'
+import { extractAuthFailure } from '@/api/http/http-result'
 import { abortableSleep } from '@/foundation/async/abortable-sleep'
 import { errorText } from '@/foundation/async/error-text'
 import { untilAborted } from '@/foundation/async/until-aborted'
@@ -59,6 +60,7 @@ export function cloudSendMembers(
     | '_activeTurnSessionIds'
     | '_applyCloudSync'
     | '_cloudSubmitAborts'
+    | '_emitAuthFailure'
     | '_emitChatStream'
     | '_enterCloudTurn'
     | '_getCloudAuth'
@@ -252,6 +254,9 @@ export function cloudSendMembers(
       images: message.images?.length ?? 0,
       textLength: message.text.length,
     })
+    // Sending it again can't help until the user has signed in anew.
+    const authFailure = extractAuthFailure(error)
+    if (authFailure) client._emitAuthFailure(authFailure)
     throw rows ? keepAsFailed(sending, rows, error) : error
   }
 
