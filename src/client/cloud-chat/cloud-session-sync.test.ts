@@ -26,7 +26,7 @@ it('tells the server later of a chat that was deleted offline', async () => {
     _sessions: sessions,
   } as unknown as Parameters<typeof cloudSessionSyncMembers>[0])
   const offline = new TypeError('Failed to fetch')
-  const sent = answerFetch(offline, offline, [200, {}])
+  const sent = answerFetch(offline, [500, {}], [200, {}])
 
   await members._deleteCloudSessionOnServer('local', session)
   await members._finishCloudDeletions()

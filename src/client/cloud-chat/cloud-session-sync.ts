@@ -154,7 +154,7 @@ export function cloudSessionSyncMembers(
       console.info('[CloudChat] deleted server session', sessionId, serverId)
     } catch (error) {
       console.warn('[CloudChat] delete server session failed:', sessionId, serverId, error)
-      if (isConnectionFailure(error)) return
+      if (isConnectionFailure(error) || statusOf(error) >= 500) return
     }
     waiting.remove(serverId)
   }
