@@ -110,7 +110,7 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
       instantActive={isInstant}
       instantLabel={t('chat.instant')}
       instantHint={t('mobile.composer.instant_hint')}
-      onInstantToggle={hasChat ? () => void setInstant(core, !isInstant) : undefined}
+      onInstantToggle={hasChat ? () => void setInstant(core, !isInstant, t) : undefined}
       voice={voice.slot}
       top={
         <>

@@ -1,5 +1,6 @@
+import { failureText } from '@/engine/failure-text'
 import { tell } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
+import type { Translate } from '@/foundation/i18n/translate'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
 
@@ -7,6 +8,7 @@ import { shownChat } from '../state/chat-screen-state'
 export async function setInstant(
   { client, store, changeOpenChat }: ChatScreenCore,
   on: boolean,
+  t: Translate,
 ): Promise<void> {
   const chat = shownChat(store.get())
   if (!chat) return
@@ -17,6 +19,6 @@ export async function setInstant(
     })
     changeOpenChat(chat.id, () => ({ showProcess, responseMode }))
   } catch (error) {
-    await tell(errorText(error))
+    await tell(failureText(t, error))
   }
 }

@@ -1,8 +1,8 @@
 import { useMemo, useState } from 'react'
 import { isCloudButlerSummary } from '@/api/orbels/cloud-orbel-records'
 import type { SessionDetail } from '@/client/sessions/session-records'
+import { failureText } from '@/engine/failure-text'
 import { tell } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { cloudOrbelErrorText } from '@/orbels/cloud-orbel-error-text'
@@ -70,7 +70,7 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
         try {
           chat = await stillWanted(() => client.openCloudOrbelHome(homeSessionId, options))
         } catch (error) {
-          await tell(errorText(error))
+          await tell(failureText(latest.current.t, error))
         } finally {
           setOpeningId((opening) => (opening === id ? null : opening))
         }
@@ -106,7 +106,9 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
         try {
           await openPeer(orbelId, homeSessionId)
         } catch (error) {
-          await tell(errorText(error) || latest.current.t('chat.peer_tip.open_failed'))
+          await tell(
+            failureText(latest.current.t, error) || latest.current.t('chat.peer_tip.open_failed'),
+          )
         }
       },
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { SecretImportTrust } from '@/api/secrets/secret-records'
-import { errorText } from '@/foundation/async/error-text'
+import { failureText } from '@/engine/failure-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { ASK_USER_ERROR_CODES } from '@/foundation/records/ask-user-questions'
 import type { AskUserAnswer, ChatInteraction } from '@/foundation/records/chat-records'
@@ -46,7 +46,9 @@ export function MessageInteractions({
 
   const noteOf = ({ code, error = '' }: { code?: string; error?: string }) => {
     if (code === ASK_USER_ERROR_CODES.ALREADY_RESOLVED) return t('ask_user.error_resolved')
-    return code === ASK_USER_ERROR_CODES.EXPIRED ? t('ask_user.error_expired') : error
+    return code === ASK_USER_ERROR_CODES.EXPIRED
+      ? t('ask_user.error_expired')
+      : failureText(t, error)
   }
 
   const respond = async (interaction: ChatInteraction, response: InteractionResponse) => {
@@ -58,7 +60,7 @@ export function MessageInteractions({
       const result = await onRespond(interaction, response)
       if (result.ok === false) note(noteOf(result))
     } catch (error) {
-      note(errorText(error))
+      note(failureText(t, error))
     }
     setAnsweringId(null)
   }

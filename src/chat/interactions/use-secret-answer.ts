@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { errorText } from '@/foundation/async/error-text'
+import { failureText } from '@/engine/failure-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { TextKey } from '@/foundation/strings'
 
@@ -25,10 +25,12 @@ export function useSecretAnswer(textsByCode: Partial<Record<string, TextKey>>) {
         setSaved(result)
       } else {
         const known = textsByCode[result.code ?? '']
-        setError(known ? t(known) : result.error || t('secret_card.error_unavailable'))
+        setError(
+          known ? t(known) : failureText(t, result.error || t('secret_card.error_unavailable')),
+        )
       }
     } catch (failure) {
-      setError(errorText(failure))
+      setError(failureText(t, failure))
     } finally {
       setSending(false)
     }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { SecretImportTrust } from '@/api/secrets/secret-records'
 import type { MobileClient } from '@/client/mobile-client'
+import { failureText } from '@/engine/failure-text'
 import { tell } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -106,7 +107,7 @@ export function useMessageActions(
       try {
         await client.reactToChatMessage({ sessionId, messageId: message.id, emoji, on })
       } catch (error) {
-        await tell((error instanceof Error && error.message) || t('chat.reaction.failed'))
+        await tell(failureText(t, error) || t('chat.reaction.failed'))
       }
     },
     quote(message) {

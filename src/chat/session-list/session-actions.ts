@@ -1,6 +1,6 @@
 import type { SessionSummary } from '@/client/sessions/session-records'
+import { failureText } from '@/engine/failure-text'
 import { ask, tell } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
 import type { Translate } from '@/foundation/i18n/translate'
 import { startChatOpenMetric } from '../open-timing/chat-open-metrics'
 import type { ChatScreenCore } from '../state/chat-screen-core'
@@ -22,7 +22,7 @@ export function sessionActions(core: ChatScreenCore, t: Translate): SessionActio
     try {
       await act()
     } catch (error) {
-      await tell(errorText(error))
+      await tell(failureText(t, error))
     }
     await props().onRefresh()
   }

@@ -1,10 +1,9 @@
 import { useCallback, useEffect, useState } from 'react'
 import { isShareUnderReviewError } from '@/api/shares/shares'
 import { useClient } from '@/client/ClientProvider'
-import { errorText } from '@/foundation/async/error-text'
+import { failureText } from '@/engine/failure-text'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { failureText } from '../failure-text'
 
 interface ShareForkOptions {
   /** A link has arrived while the app runs. */
@@ -49,7 +48,7 @@ export function useShareFork({ onArrived, onForked }: ShareForkOptions) {
       setError(
         isShareUnderReviewError(reason)
           ? t('share.fork.under_review')
-          : t('share.fork.error', { message: failureText(t, errorText(reason)) }),
+          : t('share.fork.error', { message: failureText(t, reason) }),
       )
     } finally {
       setBusy(false)

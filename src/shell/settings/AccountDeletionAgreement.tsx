@@ -1,9 +1,9 @@
 import { useClient } from '@/client/ClientProvider'
+import { failureText } from '@/engine/failure-text'
 import { tell } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconFile } from '@/foundation/widgets/icons'
-import { failureText } from '../failure-text'
 import type { AccountDeletionProps } from './AccountDeletionScreen'
 
 /** Read and agreed to before the request goes out. */
