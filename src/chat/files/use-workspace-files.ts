@@ -1,4 +1,6 @@
+import { useEffect, useRef } from 'react'
 import type { MobileClient } from '@/client/mobile-client'
+import type { SessionDetail } from '@/client/sessions/session-records'
 import type { WorkspaceListEntry } from '@/client/sessions/session-workspace'
 import { useLoad } from '@/foundation/async/use-load'
 
@@ -6,15 +8,20 @@ import { useLoad } from '@/foundation/async/use-load'
 const inListOrder = (a: WorkspaceListEntry, b: WorkspaceListEntry) =>
   Number(b.isDirectory) - Number(a.isDirectory) || a.path.localeCompare(b.path)
 
-/** The files in the workspace of a local chat; null loads nothing, as while nobody looks at them. */
+/** The files in the workspace of a local chat, listed again whenever the record is another one. */
 export function useWorkspaceFiles(
   client: MobileClient,
-  sessionId: string | null,
+  chat: SessionDetail | null,
 ): { files: WorkspaceListEntry[]; loading: boolean } {
-  const listing = useLoad(sessionId, async () => {
-    if (!sessionId) return []
-    await client.ensureSessionWorkspace(sessionId)
-    return (await client.listSessionWorkspace(sessionId)).toSorted(inListOrder)
+  const { data, loading, reload } = useLoad(chat?.id ?? null, async () => {
+    if (!chat) return []
+    await client.ensureSessionWorkspace(chat.id)
+    return (await client.listSessionWorkspace(chat.id)).toSorted(inListOrder)
   })
-  return { files: listing.data ?? [], loading: listing.loading }
+  const listed = useRef(chat)
+  useEffect(() => {
+    if (listed.current?.id === chat?.id && listed.current !== chat) void reload()
+    listed.current = chat
+  }, [chat, reload])
+  return { files: data ?? [], loading }
 }

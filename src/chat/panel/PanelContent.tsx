@@ -96,7 +96,7 @@ interface ChatWorkspaceProps {
 }
 
 function ChatWorkspace({ screen, chat, onOpen }: ChatWorkspaceProps) {
-  const { files, loading } = useWorkspaceFiles(screen.core.client, chat?.id ?? null)
+  const { files, loading } = useWorkspaceFiles(screen.core.client, chat)
   return (
     <LocalWorkspaceSection
       hasChat={chat !== null}
