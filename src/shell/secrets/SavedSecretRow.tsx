@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { CloudSecret } from '@/api/secrets/secret-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { formatDateTime } from '@/foundation/time/time-format'
+import { useStrayTapGuard } from '@/foundation/widgets/use-stray-tap-guard'
 import { CloudSecretForm } from './CloudSecretForm'
 import { secretOriginText } from './cloud-secret-texts'
 import { changedSecretInput, type SecretDraft, secretDraftFrom } from './secret-draft'
@@ -23,6 +24,7 @@ export function SavedSecretRow(props: SavedSecretRowProps) {
   const { id, name, label, description, origin, lastUsedAt } = secret
   const i18n = useI18n()
   const { t, locale } = i18n
+  const ignoreStrayTap = useStrayTapGuard()
   const task = open?.id === id ? open.task : null
   const close = () => onOpen(null)
 
@@ -46,7 +48,7 @@ export function SavedSecretRow(props: SavedSecretRowProps) {
           {t('settings.cloud_secrets.delete_confirm', { name })}
         </p>
       )}
-      <fieldset aria-label={name} className="m-secret-actions">
+      <fieldset aria-label={name} className="m-secret-actions" onClickCapture={ignoreStrayTap}>
         {task === 'delete' ? (
           <>
             <button
@@ -58,7 +60,10 @@ export function SavedSecretRow(props: SavedSecretRowProps) {
               {t('common.cancel')}
             </button>
             <button
+              key="confirm"
               type="button"
+              // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was pressed
+              autoFocus
               className="m-button is-danger is-small"
               disabled={secrets.busy}
               onClick={async () => {
