@@ -26,3 +26,24 @@ test("the browser's Back closes what is open, then leaves the app", async ({ pag
   await page.goBack()
   await expect(page).toHaveURL(/health$/)
 })
+
+test('a swipe closes the open chat, and turns no page of the browser', async ({
+  page,
+  context,
+}) => {
+  await signIn(page)
+  await page.getByText('Three days in Lisbon').first().tap()
+  const title = page.getByRole('heading', { level: 1 })
+  await expect(title).toContainText('Lisbon')
+
+  const finger = await context.newCDPSession(page)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...x: number[]) =>
+    finger.send('Input.dispatchTouchEvent', { type, touchPoints: x.map((x) => ({ x, y: 400 })) })
+  await touch('touchStart', 100)
+  for (let x = 110; x <= 320; x += 15) await touch('touchMove', x)
+  await touch('touchEnd')
+  await expect(title).toHaveText('Chat')
+  // The browser would follow a moment later.
+  await page.waitForTimeout(500)
+  await expect(title).toHaveText('Chat')
+})
