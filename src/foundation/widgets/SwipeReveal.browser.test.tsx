@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { expect, test, vi } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { runBackHandlers } from '../layout/back-handlers'
 import '../styles/index.css'
 import { SWIPE_ROW_LONG_PRESS_MS, SwipeReveal } from './SwipeReveal'
 
@@ -87,4 +88,20 @@ test('a long press opens the row, and an action runs once and closes it', async 
   await deleteButton().click()
   expect(deleted).toHaveBeenCalledOnce()
   await expect.element(deleteButton()).not.toBeInTheDocument()
+})
+
+test('the menu key opens the row for keys; Escape and Back close it', async () => {
+  await render(<Chat />)
+  const openByKey = () => chat().dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }))
+  const row = page.getByRole('button', { name: 'Chat' })
+  row.element().focus()
+  openByKey()
+  await expect.element(page.getByRole('button', { name: 'pin' })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(row).toHaveFocus()
+  openByKey()
+  await expect.element(deleteButton()).toBeVisible()
+  expect(runBackHandlers()).toBe(true)
+  await expect.element(deleteButton()).not.toBeInTheDocument()
+  expect(runBackHandlers()).toBe(false)
 })

@@ -6,6 +6,7 @@ import {
   useRef,
   useState,
 } from 'react'
+import { useBackHandler } from '../layout/back-handlers'
 import './swipe-reveal.css'
 
 const AXIS_DECISION_PX = 6
@@ -150,28 +151,13 @@ export function SwipeReveal({
   return (
     <div className={`swipe-reveal ${className} ${states}`} onClickCapture={swallowClick}>
       {hasStrip && (
-        <div
-          className="swipe-reveal-actions"
-          style={{ width: stripWidth }}
-          aria-hidden={!revealing}
-        >
-          {actions.map(({ key, label, tone, onClick }) => (
-            <button
-              key={key}
-              type="button"
-              className={`swipe-reveal-action is-${tone}`}
-              style={{ width: actionWidth }}
-              tabIndex={revealing ? 0 : -1}
-              onClick={(event) => {
-                event.stopPropagation()
-                onClick()
-                onOpenChange(false)
-              }}
-            >
-              {label}
-            </button>
-          ))}
-        </div>
+        <ActionStrip
+          open={open}
+          revealing={revealing}
+          actions={actions}
+          actionWidth={actionWidth}
+          onClose={() => onOpenChange(false)}
+        />
       )}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it watches what the controls inside get */}
       <div
@@ -187,6 +173,59 @@ export function SwipeReveal({
       >
         {children}
       </div>
+    </div>
+  )
+}
+
+interface ActionStripProps extends Pick<SwipeRevealProps, 'open' | 'actions'> {
+  revealing: boolean
+  actionWidth: number
+  onClose: () => void
+}
+
+function ActionStrip({ open, revealing, actions, actionWidth, onClose }: ActionStripProps) {
+  const strip = useRef<HTMLDivElement>(null)
+  useBackHandler(
+    open
+      ? () => {
+          onClose()
+          return true
+        }
+      : null,
+  )
+
+  // Keys open a row by the menu key, and go on with what it uncovers.
+  useEffect(() => {
+    const before = document.activeElement
+    if (!open || !strip.current?.parentElement?.contains(before)) return
+    strip.current.querySelector('button')?.focus({ preventScroll: true })
+    return () => (before as HTMLElement).focus({ preventScroll: true })
+  }, [open])
+
+  return (
+    <div
+      ref={strip}
+      className="swipe-reveal-actions"
+      style={{ width: actions.length * actionWidth }}
+      aria-hidden={!revealing}
+      onKeyDown={({ key }) => key === 'Escape' && onClose()}
+    >
+      {actions.map(({ key, label, tone, onClick }) => (
+        <button
+          key={key}
+          type="button"
+          className={`swipe-reveal-action is-${tone}`}
+          style={{ width: actionWidth }}
+          tabIndex={revealing ? 0 : -1}
+          onClick={(event) => {
+            event.stopPropagation()
+            onClick()
+            onClose()
+          }}
+        >
+          {label}
+        </button>
+      ))}
     </div>
   )
 }
