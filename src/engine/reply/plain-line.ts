@@ -8,17 +8,18 @@ const TABLE_RULES = /^[ \t]*\|[ \t:|-]+\|[ \t]*$/gm
 const TABLE_ROWS = /^[ \t]*\|(.*)\|[ \t]*$/gm
 const MARKDOWN_SIGNS = /[#>*_~`]+/g
 
-/** A message as one line of plain text; empty when it holds no words. */
-const plainLine = (content: string) =>
+/** A message without its thoughts and pictures, and with the names of links instead of addresses. */
+export const namedText = (content: string) =>
   stripThinking(stripProtocolMarkers(content))
     .replace(IMAGES, '')
     .replace(WIKILINKS, '$1')
     .replace(LINKS, '$1')
     .replace(TABLE_RULES, '')
     .replace(TABLE_ROWS, '$1')
-    .replace(MARKDOWN_SIGNS, '')
-    .replace(/\s+/g, ' ')
-    .trim()
+
+/** A message as one line of plain text; empty when it holds no words. */
+const plainLine = (content: string) =>
+  namedText(content).replace(MARKDOWN_SIGNS, '').replace(/\s+/g, ' ').trim()
 
 /** The newest words among the messages. */
 export function lastPlainLine(messages: readonly Pick<ChatMessage, 'content'>[]): string {
