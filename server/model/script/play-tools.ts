@@ -175,7 +175,8 @@ export function job(scene: Scene): Step[] {
     const postcards = zh ? '画几张明信片' : 'Sketch some postcards'
     const work = {
       summary: isPack ? postcards : report,
-      instructions: `/play ${isPack ? 'pack' : 'tools'}`,
+      // The task hears no more than this, and answers in its language.
+      instructions: `/play ${isPack ? 'pack' : 'tools'}${zh ? ' 中文' : ''}`,
     }
     return [{ call: 'task.start', with: work }]
   }
