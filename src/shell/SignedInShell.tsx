@@ -3,6 +3,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useBackHandler } from '@/foundation/layout/back-handlers'
 import { SideRailBackContext } from '@/foundation/layout/side-rail-back'
 import { Toast } from '@/foundation/widgets/Toast'
+import { useStrayTapGuard } from '@/foundation/widgets/use-stray-tap-guard'
 import { MobileVault } from '@/notes/MobileVault'
 import { OrbelDetailsDialog } from '@/orbels/details/OrbelDetailsDialog'
 import { resolveMaxSyncFileBytes } from '@/vault/sync-rules/sync-rules'
@@ -28,6 +29,7 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
   const { account, navigation, keyboard, closeMiniprog } = shell
   const { at, go, switchModule } = navigation
   const { auth } = account
+  const ignoreStrayTap = useStrayTapGuard()
   const canUseCloud = auth.mode === 'proxy' && auth.accessToken !== null
 
   useBackHandler(
@@ -55,6 +57,7 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
     <div
       className={['m-shell', ...states].filter(Boolean).join(' ')}
       style={style as CSSProperties}
+      onClickCapture={ignoreStrayTap}
     >
       {shell.asksToExit && <Toast>{t('mobile.back_again_to_exit')}</Toast>}
       {account.expired && <SessionExpiredDialog onStay={() => account.setExpired(false)} />}

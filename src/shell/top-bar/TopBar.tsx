@@ -9,7 +9,6 @@ import {
   IconSidebarLeft,
   IconSidebarRight,
 } from '@/foundation/widgets/icons'
-import { useStrayTapGuard } from '@/foundation/widgets/use-stray-tap-guard'
 import { GrantBadge } from '../nav/GrantBadge'
 
 interface TopBarProps {
@@ -40,7 +39,6 @@ export function TopBar({
   sourceTabs,
 }: TopBarProps) {
   const { t } = useI18n()
-  const ignoreStrayTap = useStrayTapGuard()
   const states = [sourceTabs && 'has-source-tabs', isInChat && 'is-in-chat']
   const text = (
     <>
@@ -50,10 +48,7 @@ export function TopBar({
   )
 
   return (
-    <header
-      className={['m-top-bar', ...states].filter(Boolean).join(' ')}
-      onClickCapture={ignoreStrayTap}
-    >
+    <header className={['m-top-bar', ...states].filter(Boolean).join(' ')}>
       {back && (
         <IconButton label={back.label} onClick={back.onBack}>
           <IconChevronLeft size={22} />
