@@ -45,6 +45,11 @@ export async function postToModel(
         : withTimezoneHeader(common),
     body: JSON.stringify(mergeRequestMetadata(body, metadata)),
     signal,
+  }).catch((error) => {
+    signal.throwIfAborted()
+    // Browsers say no more than "Failed to fetch", each in words of its own.
+    console.warn('[Model] The call failed:', error)
+    throw new ModelCallError('Network error: the server could not be reached.')
   })
   if (!response.ok) throw await readRefusal(response)
   const isWebPage = response.headers.get('content-type')?.includes('text/html')
