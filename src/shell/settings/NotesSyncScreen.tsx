@@ -28,7 +28,8 @@ export function NotesSyncScreen({ data, cloudStorage, recoveryUnlocked }: NotesS
   const syncEnabled = settings?.syncEnabled ?? false
   const isPaused = syncEnabled && sync?.state === 'paused_cellular'
 
-  const usage = useLoad('usage', () => client.vaultDiskUsage())
+  // Measured anew each time, or it would contradict the number of files after a sync.
+  const usage = useLoad('usage', () => client.vaultDiskUsage(true))
   const files = useLoad('files', async () => {
     const entries = await client.vaultList()
     const all = entries.filter((entry) => !entry.isDirectory)
