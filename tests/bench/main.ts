@@ -4,6 +4,7 @@ import { chromiumPath, QUIET_CHROMIUM_FLAGS } from '../../scripts/chromium.mjs'
 import { startTestServer } from '../../server/test-server'
 import { signIn } from '../orbel-app'
 import { measureChats } from './chat-use'
+import { measureLongReply } from './long-reply'
 import { measureMemory } from './memory'
 import { measureNotes } from './notes'
 import { plantLongUse } from './planted-state'
@@ -39,6 +40,7 @@ try {
   const page = await browser.newPage(phone)
   await signIn(page)
   report(await measureChats(page))
+  report(await measureLongReply(browser))
   report(measureStreamedDeltas())
   report(await measureMemory(page))
   await page.close()

@@ -27,18 +27,21 @@ import { groupDeliveryParagraph } from './delivery-paragraphs'
 
 interface ChatMarkdownProps {
   content: string
+  /** The user has followed how it was written. */
+  isRead?: boolean
   onWikilinkClick?: (target: string) => void
   /** Opens a piece of web page or drawing from the text on the whole screen. */
   onOpenArtifact?: (artifact: { path: string; content: string }) => void
 }
 
-type ChatMarkdownActions = Omit<ChatMarkdownProps, 'content'>
+type ChatMarkdownActions = Omit<ChatMarkdownProps, 'content' | 'isRead'>
 
 const ActionsContext = createContext<ChatMarkdownActions>({})
 
 /** The text of a message, once it is complete. */
 export const ChatMarkdown = memo(function ChatMarkdown({
   content,
+  isRead,
   onWikilinkClick,
   onOpenArtifact,
 }: ChatMarkdownProps) {
@@ -57,7 +60,12 @@ export const ChatMarkdown = memo(function ChatMarkdown({
 
   return (
     <ActionsContext value={actions}>
-      <PiecewiseMarkdown text={text} rules={CHAT_RULES} className="m-chat-markdown" />
+      <PiecewiseMarkdown
+        text={text}
+        rules={CHAT_RULES}
+        className="m-chat-markdown"
+        isRead={isRead}
+      />
     </ActionsContext>
   )
 })

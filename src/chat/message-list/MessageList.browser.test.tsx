@@ -119,7 +119,8 @@ test('what is read stays in place when rows above it come, grow and shrink', asy
 })
 
 test('who reads in the middle of a reply goes on reading there when it becomes markdown', async () => {
-  const sentences = Array.from({ length: 60 }, (_, n) => `Sentence number ${n} of the reply.`)
+  const numbers = Array.from({ length: 60 }, (_, n) => `No. ${n}`)
+  const sameWords = 'This stands below every number.'
   const draw = (isFinished: boolean) => (
     <div style={{ display: 'grid', height: HEIGHT }}>
       <MessageList
@@ -128,9 +129,23 @@ test('who reads in the middle of a reply goes on reading there when it becomes m
         messages={messages(0, 1)}
         drawRow={({ id }) => (
           <article key={id} data-message-id={id}>
-            {isFinished
-              ? sentences.map((text) => <h3 key={text}>{text}</h3>)
-              : sentences.map((text) => <p key={text}>### {text}</p>)}
+            {isFinished ? (
+              <section>
+                {numbers.map((number) => (
+                  <h3 key={number}>
+                    <b>{number}</b> {sameWords}
+                  </h3>
+                ))}
+              </section>
+            ) : (
+              <div>
+                {numbers.map((number) => (
+                  <p key={number}>
+                    ### **{number}** {sameWords}
+                  </p>
+                ))}
+              </div>
+            )}
           </article>
         )}
       />
@@ -141,10 +156,10 @@ test('who reads in the middle of a reply goes on reading there when it becomes m
       .find(({ textContent }) => textContent.includes(text))!
       .getBoundingClientRect().top
   const screen = await render(draw(false))
-  await scrollTo(list().scrollTop + placeOf('number 30 '))
-  const top = placeOf('number 30 ')
+  await scrollTo(list().scrollTop + placeOf('No. 30'))
+  const top = placeOf('No. 30')
   await screen.rerender(draw(true))
-  expect(placeOf('number 30 ')).toBeCloseTo(top, 0)
+  expect(placeOf('No. 30')).toBeCloseTo(top, 0)
 })
 
 test('the keyboard pushes up the end, and the field that it was opened for, nothing else', async () => {

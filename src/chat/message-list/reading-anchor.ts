@@ -43,19 +43,37 @@ const ENOUGH_LETTERS = 8
 
 /**
  * A reply is drawn anew when it is complete, in other elements and without its signs for headings,
- * bold words and the like. The place in it is where the same words stand.
+ * bold words and the like. The place in it is where the same words stand, as many times after others.
  */
 function findWordsAgain(lost: Element, around: Element): Element | undefined {
   const phrases = lost.textContent.slice(0, 400).match(/[^\n*_`#|~[\]()<>\\$!]+/g) ?? []
   const words = phrases.reduce((a, b) => (b.length > a.length ? b : a), '').trim()
   if (words.length < ENOUGH_LETTERS) return undefined
+  let earlier = countIn(textBefore(lost), words)
   let found: Element | undefined
   let inside: Element | undefined = around
   while (inside) {
-    inside = [...inside.children].find((child) => child.textContent.includes(words))
+    inside = [...inside.children].find((child) => {
+      const count = countIn(child.textContent, words)
+      if (count > earlier) return true
+      earlier -= count
+      return false
+    })
     found = inside ?? found
   }
   return found
+}
+
+const countIn = (text: string, words: string): number => text.split(words).length - 1
+
+/** What stood before an element in all that was removed with it. */
+function textBefore(lost: Element): string {
+  const removed = lost.getRootNode()
+  if (removed === lost) return ''
+  const range = document.createRange()
+  range.setStart(removed, 0)
+  range.setEndBefore(lost)
+  return range.toString()
 }
 
 /** Rows lie in their order, and there may be thousands. */

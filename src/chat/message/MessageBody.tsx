@@ -1,10 +1,11 @@
+import { useDeferredValue, useState } from 'react'
 import { splitThinking } from '@/engine/reply/thinking-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { PlainText } from '@/foundation/markdown/PlainText'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { ToolImageGallery } from '../images/ToolImageGallery'
 import { ChatMarkdown } from '../markdown/ChatMarkdown'
 import type { MessageActions } from '../sending/message-actions'
-import { StreamedText } from './StreamedText'
 import { ThinkingBox } from './ThinkingBox'
 
 interface MessageBodyProps {
@@ -42,6 +43,9 @@ function ReplyBody({
   actions,
 }: MessageBodyProps) {
   const { t } = useI18n()
+  const [wasStreaming] = useState(isStreaming)
+  // The end of a reply changes much on the screen; its markdown need not come in the same moment.
+  const isPlain = useDeferredValue(isStreaming) || isStreaming
   const { thinking, partial, body } = splitThinking(msg.content)
   const showsThinking = showThinking && Boolean(thinking || partial)
   const waitsFor = processingOnly
@@ -55,10 +59,15 @@ function ReplyBody({
       {showsThinking && (
         <ThinkingBox thinking={thinking} partial={partial} isStreaming={isStreaming && !body} />
       )}
-      {body && isStreaming && <StreamedText text={body} />}
-      {body && !isStreaming && (
+      {body && isPlain && (
+        <div className={isStreaming ? 'm-message-growing' : undefined}>
+          <PlainText text={body} />
+        </div>
+      )}
+      {body && !isPlain && (
         <ChatMarkdown
           content={body}
+          isRead={wasStreaming}
           onWikilinkClick={actions.openWikilink}
           onOpenArtifact={({ path, content }) => actions.openArtifact(path, false, content)}
         />

@@ -1,24 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatStreamEvent } from '@/foundation/records/chat-records'
 import { chatOf, message, testScreen } from '../state/test-core'
 import { followChatStream } from './chat-stream'
 
-let frames: Map<number, () => void>
-const drawFrame = () => {
-  const due = [...frames.values()]
-  frames.clear()
-  for (const run of due) run()
-}
-
-beforeEach(() => {
-  frames = new Map()
-  let last = 0
-  vi.stubGlobal('requestAnimationFrame', (run: () => void) => {
-    frames.set(++last, run)
-    return last
-  })
-  vi.stubGlobal('cancelAnimationFrame', (frame: number) => frames.delete(frame))
-})
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+const showText = () => vi.advanceTimersByTime(50)
 
 /** A chat c1 on screen whose reply a1 is being written, and a chat c2 elsewhere. */
 function replyingScreen() {
@@ -52,27 +39,27 @@ function replyingScreen() {
   }
 }
 
-test('text that comes between two frames is shown once, in its order, with one change', () => {
+test('text that comes in quick pieces is shown once, in its order, with one change', () => {
   const { core, write, text } = replyingScreen()
   const onChange = vi.fn()
   for (const piece of ['One', ' two', ' three']) write(piece)
   expect(text()).toEqual([''])
   core.store.subscribe(onChange)
-  drawFrame()
+  showText()
   expect(text()).toEqual(['One two three'])
   expect(onChange).toHaveBeenCalledOnce()
 })
 
-test('a reply that ends before the next frame is whole, and the chat is idle for good', () => {
+test('a reply that ends before its last words are shown is whole, and the chat is idle for good', () => {
   const { core, write, tell, reply, running, text, shell } = replyingScreen()
   for (const piece of ['One', ' two']) write(piece)
   expect(core.store.get().streamingBySession).toEqual({ c1: 'a1' })
   Object.assign(reply, { turnOutcome: 'complete', consumedCredits: 2 })
   running.delete('c1')
   tell({ type: 'done' })
-  drawFrame()
+  showText()
   tell({ type: 'delta', delta: '' })
-  drawFrame()
+  showText()
   expect(text()).toEqual(['One two'])
   expect(core.store.get()).toMatchObject({
     streamingBySession: {},
@@ -99,7 +86,7 @@ test.each<[string, Partial<ChatStreamEvent> & Pick<ChatStreamEvent, 'type'>, str
   write('Wrong')
   tell(event)
   tell({ type: 'delta', delta: '!', messageId: event.messageId ?? 'a1' })
-  drawFrame()
+  showText()
   expect(text()).toEqual(texts)
 })
 
@@ -109,7 +96,7 @@ test('a chat that is taken over with its text on the way does not say it twice',
   core.takeOver(chat)
   write(' two')
   expect(text()).toEqual(['One'])
-  drawFrame()
+  showText()
   expect(text()).toEqual(['One two'])
 })
 

@@ -2,10 +2,14 @@ import type { ChatStreamEvent } from '@/foundation/records/chat-records'
 
 type Delta = Extract<ChatStreamEvent, { type: 'delta' }>
 
-/** Gathers streamed text, so that the screen changes once per frame however fast it comes. */
+/** Every other frame: nobody reads in finer steps, and each costs the phone a layout of the chat. */
+const STEP_MS = 30
+
+/** Gathers streamed text, so that the screen changes in even steps however fast it comes. */
 export class TextQueue {
   #waiting: Delta[] = []
-  #frame = 0
+  #step: ReturnType<typeof setTimeout> | undefined
+  #shownAt = 0
 
   constructor(private readonly apply: (delta: Delta) => void) {}
 
@@ -17,12 +21,13 @@ export class TextQueue {
     } else {
       this.#waiting.push({ ...delta })
     }
-    this.#frame ||= requestAnimationFrame(this.flush)
+    this.#step ??= setTimeout(this.flush, this.#shownAt + STEP_MS - performance.now())
   }
 
   readonly flush = (): void => {
-    cancelAnimationFrame(this.#frame)
-    this.#frame = 0
+    clearTimeout(this.#step)
+    this.#step = undefined
+    this.#shownAt = performance.now()
     const waiting = this.#waiting
     this.#waiting = []
     for (const delta of waiting) this.apply(delta)
@@ -34,7 +39,7 @@ export class TextQueue {
   }
 
   close(): void {
-    cancelAnimationFrame(this.#frame)
+    clearTimeout(this.#step)
     this.#waiting = []
   }
 }

@@ -10,11 +10,12 @@ import {
 import Markdown, { type Options } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import './markdown.css'
-import { drawWhenItsTurn } from './draw-queue'
+import { drawBeforeSeen, drawSoon } from './draw-queue'
 import { hasFormula } from './formula-text'
 import { splitMarkdown } from './markdown-pieces'
 import { lineEndsToBreaks, rawBreaksToElements } from './markdown-tree'
 import { loadedMath, loadMath } from './math-loading'
+import { PlainText } from './PlainText'
 
 /** How one kind of text is drawn. Define it once, outside of components. */
 export interface MarkdownRules extends Pick<Options, 'components' | 'urlTransform'> {
@@ -30,19 +31,26 @@ interface PiecewiseMarkdownProps {
   text: string
   rules: MarkdownRules
   className: string
+  /** The reader has the text before them already, as it was written: no need to hurry. */
+  isRead?: boolean
 }
 
 /**
  * Draws markdown in pieces, those in sight at once and the others little by little, so that even a
  * text of many pages never holds up the screen.
  */
-export function PiecewiseMarkdown({ text, rules, className }: PiecewiseMarkdownProps) {
+export function PiecewiseMarkdown({
+  text,
+  rules,
+  className,
+  isRead = false,
+}: PiecewiseMarkdownProps) {
   const pieces = useMemo(() => splitMarkdown(text), [text])
   return (
     <div className={`m-markdown ${className}`} onTouchStart={claimSidewaysSwipe}>
       {pieces.map((piece, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a piece is known by its place in the text
-        <MarkdownPiece key={index} text={piece} rules={rules} />
+        <MarkdownPiece key={index} text={piece} rules={rules} isRead={isRead} />
       ))}
     </div>
   )
@@ -60,10 +68,14 @@ function claimSidewaysSwipe({ target, currentTarget }: TouchEvent<HTMLElement>):
   }
 }
 
+/** A phone has some 45 letters in a line, and a line is 1.65 letters high. */
+const CHARS_PER_EM = 27
+
 const MarkdownPiece = memo(function MarkdownPiece({
   text,
   rules,
-}: Pick<PiecewiseMarkdownProps, 'text' | 'rules'>) {
+  isRead,
+}: Omit<PiecewiseMarkdownProps, 'className'>) {
   const piece = useRef<HTMLDivElement>(null)
   const [drawn, setDrawn] = useState<ReactNode>(null)
 
@@ -73,18 +85,23 @@ const MarkdownPiece = memo(function MarkdownPiece({
     const owner = new AbortController()
     const waitForTurn = () => {
       if (owner.signal.aborted) return
-      const callOff = drawWhenItsTurn(element, () => setDrawn(drawMarkdown(text, rules)))
+      const draw = () => setDrawn(drawMarkdown(text, rules))
+      const callOff = isRead ? drawSoon(element, draw) : drawBeforeSeen(element, draw)
       owner.signal.addEventListener('abort', callOff)
     }
     waitForTurn()
     // Until the typesetter is there, formulas are shown as written.
     if (rules.math && !loadedMath() && hasFormula(text)) void loadMath().then(waitForTurn)
     return () => owner.abort()
-  }, [text, rules])
+  }, [text, rules, isRead])
 
   return (
-    <div ref={piece} className={`m-markdown-piece${drawn ? '' : ' is-waiting'}`}>
-      {drawn ?? text}
+    <div
+      ref={piece}
+      className={`m-markdown-piece${drawn ? '' : ' is-waiting'}`}
+      style={drawn ? undefined : { containIntrinsicBlockSize: `${text.length / CHARS_PER_EM}em` }}
+    >
+      {drawn ?? <PlainText text={text.trimEnd()} />}
     </div>
   )
 })

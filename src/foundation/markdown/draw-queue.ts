@@ -18,14 +18,24 @@ let isTurnPlanned = false
  * Draws what the user sees before the browser paints, and the rest little by little, the nearest
  * first. Returns how to call it off.
  */
-export function drawWhenItsTurn(element: Element, draw: () => void): () => void {
-  const entry = { element, draw }
-  waiting.add(entry)
+export function drawBeforeSeen(element: Element, draw: () => void): () => void {
   if (!isLookPlanned) {
     isLookPlanned = true
     // By then all that this commit brought is in place and scrolled to where it belongs.
     queueMicrotask(drawVisible)
   }
+  return enqueue({ element, draw })
+}
+
+/** Draws all little by little, the nearest first. Returns how to call it off. */
+export function drawSoon(element: Element, draw: () => void): () => void {
+  const callOff = enqueue({ element, draw })
+  planNextTurn()
+  return callOff
+}
+
+function enqueue(entry: Waiting): () => void {
+  waiting.add(entry)
   return () => waiting.delete(entry)
 }
 

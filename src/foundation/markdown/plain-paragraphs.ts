@@ -22,7 +22,7 @@ function endOfParagraph(text: string): { end: number; next: number } | null {
  * Writes a growing text into an element, as one paragraph after the other. What comes later touches
  * only the last of them, however long the text has become.
  */
-export class StreamedParagraphs {
+export class PlainParagraphs {
   #finished = ''
   #last: HTMLElement | null = null
 
