@@ -29,9 +29,9 @@ export function registerShares(core: ServerCore): void {
   open.post('/api/shares/:token/media/resolve', async (c) => {
     const share = shares.get(c.req.param('token'))
     const ref = requiredText(await readBody(c), 'ref')
-    const images = share.messages.flatMap(({ images = [], toolExecutions = [] }) => [
-      ...images,
-      ...toolExecutions.flatMap((execution) => execution.images ?? []),
+    const images = share.messages.flatMap(({ images, toolExecutions }) => [
+      ...(images ?? []),
+      ...(toolExecutions ?? []).flatMap((execution) => execution.images ?? []),
     ])
     if (!images.some((image) => image.ref === ref)) {
       throw new ApiError(404, 'This share has no such image', 'MEDIA_NOT_FOUND')
