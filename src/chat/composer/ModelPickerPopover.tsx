@@ -40,7 +40,8 @@ export function ModelPickerPopover({
         aria-labelledby={titleId}
         tabIndex={-1}
         className="m-menu m-picker"
-        style={placement ?? { visibility: 'hidden' }}
+        // Not hidden while it has no place yet: it could not take the focus.
+        style={placement ?? { opacity: 0 }}
       >
         <h2 id={titleId} className="m-picker-title">
           {title}

@@ -28,7 +28,8 @@ export function InteractionCard({
   return (
     <section role="dialog" aria-labelledby={headingId} className="m-interaction">
       <form className="m-interaction-form" autoComplete="off" onSubmit={submit}>
-        <div>
+        {/* An agent waits: who can't see the card hears of it. */}
+        <div role="alert">
           <p className="m-interaction-eyebrow">{eyebrow}</p>
           <h3 id={headingId} className="m-interaction-heading">
             {heading}

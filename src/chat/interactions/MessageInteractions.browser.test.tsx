@@ -78,7 +78,7 @@ test('a question that the user wrote past can still be answered, and a refusal s
   await expect.element(button('Continue')).toBeDisabled()
   await hills.click()
   await button('Continue').click()
-  await expect.element(page.getByRole('alert')).toHaveTextContent('already handled')
+  await expect.element(page.getByRole('alert').last()).toHaveTextContent('already handled')
   const answers = [{ questionId: 'place', selectedOptionIds: ['hills'] }]
   expect(onRespond).toHaveBeenCalledExactlyOnceWith(expect.anything(), { answers })
   await expect.element(button('Continue')).toBeEnabled()
