@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { PlainText } from './PlainText'
 
-const paragraphs = () => [...document.querySelectorAll('.m-plain-text > p')]
+const paragraphs = () => [...document.querySelectorAll('.m-plain-text p')]
 const texts = () => paragraphs().map((paragraph) => paragraph.textContent)
 
 test('what is written later touches only the last paragraph', async () => {

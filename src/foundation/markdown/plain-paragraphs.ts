@@ -4,6 +4,8 @@ import { cutText } from '@/foundation/values/cut-text'
 const PARAGRAPH_END = /\n[^\S\n]*\n\s*/g
 /** A text without paragraphs is broken after a line, or at last anywhere: its end must stay cheap. */
 const LONG_PARAGRAPH = 4000
+/** A browser goes through all that stands beside a growing paragraph, but not into finished boxes. */
+const PARAGRAPHS_PER_BOX = 30
 
 function endOfParagraph(text: string): { end: number; next: number } | null {
   PARAGRAPH_END.lastIndex = 0
@@ -26,13 +28,13 @@ export class PlainParagraphs {
   #finished = ''
   #last: HTMLElement | null = null
 
-  constructor(private readonly box: HTMLElement) {}
+  constructor(private readonly place: HTMLElement) {}
 
   write(text: string): void {
     if (!text.startsWith(this.#finished)) {
       this.#finished = ''
       this.#last = null
-      this.box.replaceChildren()
+      this.place.replaceChildren()
     }
     let rest = text.slice(this.#finished.length)
     for (;;) {
@@ -48,8 +50,16 @@ export class PlainParagraphs {
   #writeLast(text: string): void {
     if (!this.#last) {
       this.#last = document.createElement('p')
-      this.box.append(this.#last)
+      this.#boxWithRoom().append(this.#last)
     }
     this.#last.textContent = text
+  }
+
+  #boxWithRoom(): Element {
+    const last = this.place.lastElementChild
+    if (last && last.childElementCount < PARAGRAPHS_PER_BOX) return last
+    const box = document.createElement('div')
+    this.place.append(box)
+    return box
   }
 }
