@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useClient } from '@/client/ClientProvider'
+import { failureText } from '@/engine/failure-text'
 import { tell } from '@/foundation/ask'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -108,7 +109,7 @@ export function NotesSyncScreen({ data, cloudStorage, recoveryUnlocked }: NotesS
           <p>
             <IconWarning /> {t('settings.sync.error')}
           </p>
-          <pre>{sync.lastError}</pre>
+          <pre>{failureText(t, sync.lastError)}</pre>
         </div>
       )}
       {sync?.stats && <SyncStatsCard stats={sync.stats} />}

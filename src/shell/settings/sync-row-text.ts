@@ -1,3 +1,4 @@
+import { failureText } from '@/engine/failure-text'
 import type { Locale } from '@/foundation/i18n/locale'
 import type { Translate } from '@/foundation/i18n/translate'
 import { formatClock } from '@/foundation/time/time-format'
@@ -13,7 +14,7 @@ export function syncRowText(
   if (!enabled) return t('settings.sync.off')
   if (status?.state === 'syncing') return t('settings.sync.syncing')
   if (status?.state === 'paused_cellular') return t('settings.vault.cellular_paused')
-  if (status?.state === 'error') return status.lastError || t('settings.sync.error')
+  if (status?.state === 'error') return failureText(t, status.lastError || t('settings.sync.error'))
   if (!status?.lastSyncAt) return t('vault.sync.on_idle')
   return t('settings.sync.synced', { time: formatClock(status.lastSyncAt, locale) })
 }
