@@ -5,7 +5,7 @@ import type { PackGroup } from '@/notes/packs/pack-tree'
 interface PackOutlineProps {
   group: PackGroup<TurnArtifact>
   depth?: number
-  currentPath: string | undefined
+  currentPath?: string
   onSelect: (path: string) => void
 }
 

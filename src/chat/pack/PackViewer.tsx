@@ -7,6 +7,7 @@ import { PackCurrentItem } from './PackCurrentItem'
 import { PackGallery } from './PackGallery'
 import { PackHeader } from './PackHeader'
 import { PackNavigation } from './PackNavigation'
+import { PackOutline } from './PackOutline'
 import { PackOverview } from './PackOverview'
 import type { PackHost } from './pack-host'
 import { isArtboardPack } from './pack-modes'
@@ -71,13 +72,17 @@ export function PackViewer({ host, indexPath, artifacts, onClose }: PackViewerPr
             />
           ) : (
             <PackOverview pack={pack}>
-              {isGallery && (
+              {isGallery ? (
                 <PackGallery
                   host={host}
                   group={tree}
                   items={items}
                   onOpen={(path) => place.showFile(path, 'sequence')}
                 />
+              ) : (
+                <div className="m-pack-overview-files">
+                  <PackOutline group={tree} onSelect={place.showFile} />
+                </div>
               )}
             </PackOverview>
           )}
