@@ -1,4 +1,5 @@
 import type { ChatMessage, ChatSession, TurnOutcome } from '@/foundation/records/chat-records'
+import { timeInChat } from './time-in-chat'
 
 /** No tool runs on once its turn has ended. What a tool said itself of its failure stays. */
 export function failRunningTools(
@@ -18,7 +19,7 @@ export function endReply(
   toolError?: string,
 ): void {
   reply.turnOutcome = outcome
-  reply.finishTime = new Date().toISOString()
+  reply.finishTime = timeInChat(session)
   // Lists read a chat's last words again only when the chat has changed.
   session.updatedAt = reply.finishTime
   failRunningTools(reply, toolError)

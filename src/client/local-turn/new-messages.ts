@@ -1,5 +1,6 @@
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { cutText } from '@/foundation/values/cut-text'
+import { timeInChat } from './time-in-chat'
 
 const UNTITLED = ['', 'New Chat', 'New chat']
 const MAX_TITLE_LENGTH = 48
@@ -7,7 +8,7 @@ const MAX_TITLE_LENGTH = 48
 type NewMessage = Pick<ChatMessage, 'role' | 'content'> & Partial<ChatMessage>
 
 export function addMessage(session: ChatSession, fields: NewMessage): ChatMessage {
-  const message = { id: crypto.randomUUID(), createdAt: new Date().toISOString(), ...fields }
+  const message = { id: crypto.randomUUID(), createdAt: timeInChat(session), ...fields }
   session.messages.push(message)
   session.updatedAt = message.createdAt
   return message
