@@ -4,7 +4,8 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { runBackHandlers } from '../layout/back-handlers'
 import '../styles/index.css'
-import { SWIPE_ROW_LONG_PRESS_MS, SwipeReveal } from './SwipeReveal'
+import { SwipeReveal } from './SwipeReveal'
+import { SWIPE_ROW_LONG_PRESS_MS } from './swipe-gesture'
 
 const tapped = vi.fn()
 const deleted = vi.fn()
