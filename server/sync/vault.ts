@@ -55,7 +55,9 @@ export class Vault {
     return createHash('md5').update(content).digest('hex')
   }
 
+  /** Clients name the version: one that this vault doesn't have might be a path to other files. */
   read(versionId: string): Bytes | undefined {
-    return this.contents.read(versionId)
+    const isOwn = Object.hasOwn(this.record.contents, versionId)
+    return isOwn ? this.contents.read(versionId) : undefined
   }
 }
