@@ -25,3 +25,16 @@ it('rests after a write, the longer it took, but not when somebody waits for the
   expect(third).toHaveBeenCalled()
   await all
 })
+
+it('rests no longer because the clock was set back', async () => {
+  const pace = new WritePace(1000)
+  await pace.write(async () => {})
+  vi.setSystemTime(Date.now() - 3_600_000)
+  const next = vi.fn(async () => {})
+  const writing = pace.write(next)
+  await vi.advanceTimersByTimeAsync(999)
+  expect(next).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  await writing
+  expect(next).toHaveBeenCalled()
+})

@@ -1,3 +1,5 @@
+import { type Clock, systemClock } from './clock'
+
 const REST_FOR_EACH_MS = 4
 const LONGEST_REST_MS = 10_000
 
@@ -6,18 +8,25 @@ const LONGEST_REST_MS = 10_000
  * leave the page, and the phone's battery, to other things.
  */
 export class WritePace {
-  private restUntil = 0
+  private endedAt = 0
+  private restMs = 0
   private endRest = () => {}
   private hurried = 0
 
+  constructor(
+    private readonly shortestRestMs = 0,
+    private readonly clock: Clock = systemClock,
+  ) {}
+
   async write<Result>(work: () => Promise<Result>): Promise<Result> {
     await this.rest()
-    const start = performance.now()
+    const startedAt = this.clock.now()
     try {
       return await work()
     } finally {
-      const end = performance.now()
-      this.restUntil = end + Math.min((end - start) * REST_FOR_EACH_MS, LONGEST_REST_MS)
+      this.endedAt = this.clock.now()
+      const fairRestMs = (this.endedAt - startedAt) * REST_FOR_EACH_MS
+      this.restMs = Math.min(Math.max(fairRestMs, this.shortestRestMs), LONGEST_REST_MS)
     }
   }
 
@@ -30,12 +39,14 @@ export class WritePace {
   }
 
   private async rest(): Promise<void> {
-    const ms = this.restUntil - performance.now()
+    // The clock may have been set back since.
+    const restedMs = Math.max(0, this.clock.now() - this.endedAt)
+    const ms = this.restMs - restedMs
     if (this.hurried || ms <= 0) return
     await new Promise<void>((resolve) => {
-      const timer = setTimeout(resolve, ms)
+      const cancelTimer = this.clock.schedule(resolve, ms)
       this.endRest = () => {
-        clearTimeout(timer)
+        cancelTimer()
         resolve()
       }
     })

@@ -1,4 +1,4 @@
-import type { SyncHost } from '../sync/sync-host'
+import type { Clock } from '../clock'
 import {
   PRIVATE_SYNC_RETRY_INTERVAL_MS,
   shouldSkipPrivateSyncRetry,
@@ -10,7 +10,7 @@ import type { PrivateSyncFailure, SyncMetadataStore } from './sync-metadata-stor
 export class PrivateFailureRecord {
   constructor(
     private readonly metadata: SyncMetadataStore,
-    private readonly host: Pick<SyncHost, 'now'>,
+    private readonly clock: Pick<Clock, 'now'>,
   ) {}
 
   private get failure(): PrivateSyncFailure | undefined {
@@ -18,7 +18,7 @@ export class PrivateFailureRecord {
   }
 
   holdsBack(manual: boolean): boolean {
-    const now = this.host.now()
+    const now = this.clock.now()
     return shouldSkipPrivateSyncRetry(this.failure, now, PRIVATE_SYNC_RETRY_INTERVAL_MS, { manual })
   }
 
@@ -27,7 +27,7 @@ export class PrivateFailureRecord {
   }
 
   noteFailure(): void {
-    const now = this.host.now()
+    const now = this.clock.now()
     const failedAt = this.failure?.failedAt ?? now
     this.metadata.setPrivateFailure(DEFAULT_VAULT_ID, { failedAt, lastAttemptAt: now })
   }

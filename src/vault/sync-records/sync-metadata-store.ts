@@ -1,7 +1,8 @@
 import type { DataFiles } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
+import { type Clock, systemClock } from '../clock'
 import { writeDataTextFile } from '../files/data-text-files'
-import { type SyncHost, systemClock } from '../sync/sync-host'
+import { WritePace } from '../write-pace'
 import {
   newVaultMetadata,
   parseMetadataDocument,
@@ -48,7 +49,7 @@ const NO_CONTENT: LocalContent = { hash: '', size: 0, mtimeMs: 0 }
  * The document can be megabytes long, and every note that arrives changes it: written for each of
  * them, it would take longer than they do.
  */
-const PAUSE_BETWEEN_WRITES_MS = 1000
+const SHORTEST_REST_MS = 1000
 
 /** What the sync knows about every path between cycles and starts, in one file for each account. */
 export class SyncMetadataStore {
@@ -61,16 +62,14 @@ export class SyncMetadataStore {
   private writeQueue: Promise<void> = Promise.resolve()
   /** The document whose newest state the next write in the queue will take. */
   private awaitingWrite: SyncMetadataDocument | undefined
-  private writtenAt = Number.NEGATIVE_INFINITY
-  /** Somebody waits for the changes to be on the disk. */
-  private isHurried = false
-  private endPause: (() => void) | undefined
+  private readonly pace: WritePace
 
   constructor(
     private env = 'dev',
     private readonly files: DataFiles = getHost().files,
-    private readonly clock: Pick<SyncHost, 'now' | 'schedule'> = systemClock,
+    private readonly clock: Clock = systemClock,
   ) {
+    this.pace = new WritePace(SHORTEST_REST_MS, clock)
     this.readyPromise = this.hydrate()
   }
 
@@ -207,31 +206,12 @@ export class SyncMetadataStore {
 
   /** Resolves once all changes up to now are on the disk. */
   whenSaved(): Promise<void> {
-    this.isHurried = true
-    this.endPause?.()
-    return this.writeQueue
-  }
-
-  private async pauseBetweenWrites(): Promise<void> {
-    const { now, schedule } = this.clock
-    const waitMs = this.writtenAt + PAUSE_BETWEEN_WRITES_MS - now()
-    if (waitMs > 0 && !this.isHurried) {
-      await new Promise<void>((resolve) => {
-        const cancelTimer = schedule(resolve, waitMs)
-        this.endPause = () => {
-          cancelTimer()
-          resolve()
-        }
-      })
-    }
-    this.isHurried = false
-    this.endPause = undefined
+    return this.pace.hurry(this.writeQueue)
   }
 
   /** Writes land in the order of asking. Resolves to whether this one did. */
   private write(filePath: string, db: SyncMetadataDocument): Promise<boolean> {
-    const written = this.writeQueue.then(async () => {
-      await this.pauseBetweenWrites()
+    const writeNewest = async () => {
       if (this.awaitingWrite === db) this.awaitingWrite = undefined
       try {
         await writeDataTextFile(filePath, JSON.stringify(db), this.files)
@@ -239,10 +219,9 @@ export class SyncMetadataStore {
       } catch (error) {
         console.warn('[sync-metadata] save failed:', error)
         return false
-      } finally {
-        this.writtenAt = this.clock.now()
       }
-    })
+    }
+    const written = this.writeQueue.then(() => this.pace.write(writeNewest))
     this.writeQueue = written.then(() => undefined)
     return written
   }

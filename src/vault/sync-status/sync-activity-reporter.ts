@@ -1,4 +1,4 @@
-import type { CancelTimer, SyncHost } from '../sync/sync-host'
+import type { CancelTimer, Clock } from '../clock'
 import type { SyncActivity } from './sync-status'
 
 const THROTTLE_MS = 250
@@ -12,7 +12,7 @@ export interface ActivityReporter {
 /** Tells what the sync is doing, a few times a second at most and always the latest. */
 export function createActivityReporter(
   deliver: (activity: SyncActivity | undefined) => void,
-  { now, schedule }: Pick<SyncHost, 'now' | 'schedule'>,
+  { now, schedule }: Clock,
 ): ActivityReporter {
   let pending: SyncActivity | undefined
   let deliveredAt = Number.NEGATIVE_INFINITY

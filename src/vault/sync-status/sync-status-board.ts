@@ -1,5 +1,5 @@
 import { Listeners, type Unsubscribe } from '@/foundation/state/listeners'
-import type { SyncHost } from '../sync/sync-host'
+import type { Clock } from '../clock'
 import { type ActivityReporter, createActivityReporter } from './sync-activity-reporter'
 import {
   conflictReasonOf,
@@ -23,8 +23,8 @@ export class SyncStatusBoard {
   private policyBlockedAt: number | undefined
   private readonly listeners = new Listeners<SyncStatus>()
 
-  constructor(private readonly host: Pick<SyncHost, 'now' | 'schedule'>) {
-    this.activity = createActivityReporter((activity) => this.updateStatus({ activity }), host)
+  constructor(private readonly clock: Clock) {
+    this.activity = createActivityReporter((activity) => this.updateStatus({ activity }), clock)
     this.stats = {
       bytesUploaded: 0,
       bytesDownloaded: 0,
@@ -34,7 +34,7 @@ export class SyncStatusBoard {
       filesDeletedRemote: 0,
       totalSyncCycles: 0,
       syncFrequencyDesc: 'Every 60 s, every 5 s while a note is open, and after each edit',
-      sessionStartedAt: new Date(host.now()).toISOString(),
+      sessionStartedAt: new Date(clock.now()).toISOString(),
     }
   }
 
@@ -60,7 +60,7 @@ export class SyncStatusBoard {
   }
 
   applySyncPolicy(policy: SyncPolicy): void {
-    this.policyBlockedAt = policy.level === 'blocked' ? this.host.now() : undefined
+    this.policyBlockedAt = policy.level === 'blocked' ? this.clock.now() : undefined
     if (isSamePolicy(policy, this.status.policy)) return
     this.updateStatus({ policy: policy.level === 'ok' ? undefined : policy })
   }
@@ -73,12 +73,12 @@ export class SyncStatusBoard {
   blockedForMs(): number | undefined {
     const since = this.policyBlockedAt
     return this.status.policy?.level === 'blocked' && since !== undefined
-      ? this.host.now() - since
+      ? this.clock.now() - since
       : undefined
   }
 
   noteConflict(path: string, conflictPath: string, reason: unknown): void {
-    const conflict = { path, conflictPath, reason: conflictReasonOf(reason), at: this.host.now() }
+    const conflict = { path, conflictPath, reason: conflictReasonOf(reason), at: this.clock.now() }
     this.updateStatus({ conflicts: pushSyncConflict(this.status.conflicts, conflict) })
   }
 }

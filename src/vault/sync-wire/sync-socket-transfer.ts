@@ -1,4 +1,4 @@
-import type { CancelTimer } from '../sync/sync-host'
+import type { CancelTimer } from '../clock'
 import type { SyncRun } from '../sync/sync-run'
 import { SyncPayloadType } from './sync-frame-codec'
 import type { FileTransferOrder, TransferChannel } from './transfer-channel'

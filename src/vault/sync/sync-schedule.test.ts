@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { systemClock } from '../clock'
 import { SyncSchedule } from './sync-schedule'
 
 const startCycle = vi.fn()
@@ -9,14 +10,7 @@ beforeEach(() => {
   vi.useFakeTimers()
   startCycle.mockClear()
   isActive = false
-  const host = {
-    now: Date.now,
-    schedule(callback: () => void, delayMs: number) {
-      const timer = setTimeout(callback, delayMs)
-      return () => clearTimeout(timer)
-    },
-  }
-  schedule = new SyncSchedule(host, { isActive: () => isActive, startCycle })
+  schedule = new SyncSchedule(systemClock, { isActive: () => isActive, startCycle })
 })
 
 afterEach(() => {

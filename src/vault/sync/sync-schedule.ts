@@ -1,5 +1,5 @@
+import type { CancelTimer, Clock } from '../clock'
 import { SYNC_ACTIVE_INTERVAL_MS, SYNC_IDLE_INTERVAL_MS } from '../sync-rules/sync-rules'
-import type { CancelTimer, SyncHost } from './sync-host'
 
 const EDIT_DEBOUNCE_MS = 2_000
 const MANUAL_SPACING_MS = 1_000
@@ -19,7 +19,7 @@ export class SyncSchedule {
   private lastManualAt = Number.NEGATIVE_INFINITY
 
   constructor(
-    private readonly host: Pick<SyncHost, 'now' | 'schedule'>,
+    private readonly clock: Clock,
     private readonly plan: Plan,
   ) {}
 
@@ -27,7 +27,7 @@ export class SyncSchedule {
   restart(): void {
     this.cancelPeriod?.()
     const period = this.plan.isActive() ? SYNC_ACTIVE_INTERVAL_MS : SYNC_IDLE_INTERVAL_MS
-    this.cancelPeriod = this.host.schedule(() => {
+    this.cancelPeriod = this.clock.schedule(() => {
       this.restart()
       this.plan.startCycle()
     }, period)
@@ -37,7 +37,7 @@ export class SyncSchedule {
   afterEdit(): void {
     this.cancelEdit?.()
     this.restart()
-    this.cancelEdit = this.host.schedule(() => {
+    this.cancelEdit = this.clock.schedule(() => {
       this.cancelEdit = undefined
       this.plan.startCycle()
     }, EDIT_DEBOUNCE_MS)
@@ -50,9 +50,9 @@ export class SyncSchedule {
 
   /** At once, unless the user has asked for one a moment ago. */
   now(): void {
-    const waitMs = this.lastManualAt + MANUAL_SPACING_MS - this.host.now()
+    const waitMs = this.lastManualAt + MANUAL_SPACING_MS - this.clock.now()
     if (waitMs > 0) {
-      this.cancelManual ??= this.host.schedule(() => this.startManually(), waitMs)
+      this.cancelManual ??= this.clock.schedule(() => this.startManually(), waitMs)
       return
     }
     this.forgetEdits()
@@ -71,7 +71,7 @@ export class SyncSchedule {
   private startManually(): void {
     this.cancelManual?.()
     this.cancelManual = undefined
-    this.lastManualAt = this.host.now()
+    this.lastManualAt = this.clock.now()
     this.plan.startCycle()
   }
 }
