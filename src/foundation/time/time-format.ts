@@ -1,9 +1,10 @@
 import type { Locale } from '../i18n/locale'
+import { dateTimeFormat, relativeTimeFormat } from './intl-formats'
 
 /** A date, milliseconds, or a text of the server such as 2026-05-01T09:30:00Z. */
 export type TimeValue = Date | number | string | null | undefined
 
-interface ClockOptions {
+export interface ClockOptions {
   seconds?: boolean
 }
 
@@ -13,31 +14,10 @@ const DAY_MS = 24 * HOUR_MS
 
 const MISSING = '—'
 const JUST_NOW_LABELS: Record<Locale, string> = { en: 'Just now', zh: '刚刚' }
-const LANGUAGE_TAGS: Record<Locale, string> = { en: 'en-US', zh: 'zh-CN' }
 
 const DAY_AND_MONTH = { month: 'short', day: 'numeric' } as const
 const FULL_DATE = { year: 'numeric', ...DAY_AND_MONTH } as const
 const CLOCK = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
-
-/** Making a formatter is slow, and lists format a time for each row: every one is made once. */
-function madeOnce<T>(make: (locale: Locale, options: Intl.DateTimeFormatOptions) => T) {
-  const made = new Map<string, T>()
-  return (locale: Locale, options: Intl.DateTimeFormatOptions = {}): T => {
-    const key = locale + JSON.stringify(options)
-    const formatter = made.get(key) ?? make(locale, options)
-    made.set(key, formatter)
-    return formatter
-  }
-}
-
-const dateTimeFormat = madeOnce(
-  (locale, options) => new Intl.DateTimeFormat(LANGUAGE_TAGS[locale], options),
-)
-
-const relativeTimeFormat = madeOnce(
-  (locale) =>
-    new Intl.RelativeTimeFormat(LANGUAGE_TAGS[locale], { numeric: 'auto', style: 'narrow' }),
-)
 
 function toValidDate(value: TimeValue): Date | null {
   if (value === null || value === undefined || value === '') return null

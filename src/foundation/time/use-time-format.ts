@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { useI18n } from '../i18n/I18nProvider'
 import {
+  type ClockOptions,
   formatClock,
   formatDate,
   formatDateTime,
@@ -8,8 +9,6 @@ import {
   formatSmartTime,
   type TimeValue,
 } from './time-format'
-
-type ClockOptions = Parameters<typeof formatClock>[2]
 
 /** The time formats in the user's language. */
 export function useTimeFormat() {

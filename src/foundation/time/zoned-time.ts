@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../records/chat-records'
+import { dateTimeFormat } from './intl-formats'
 
 export const TIME_NOW_TOOL_NAME = 'time.now'
 
@@ -14,31 +15,23 @@ export const TIME_PROMPT_SECTION =
   'dates and times. The stamp is metadata — do not repeat it. The newest stamp is the start of this ' +
   'turn; call time.now when you need the exact current time (long tasks, deadlines, timers).'
 
-const formatters = new Map<string, Intl.DateTimeFormat>()
+const WALL_CLOCK = {
+  hourCycle: 'h23',
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: 'numeric',
+  second: 'numeric',
+} as const
 
-/** Making a formatter is slow, and a history is stamped message by message. */
-function formatterFor(zone: string): Intl.DateTimeFormat {
-  let formatter = formatters.get(zone)
-  if (!formatter) {
-    formatter = new Intl.DateTimeFormat('en-US', {
-      timeZone: zone,
-      hourCycle: 'h23',
-      year: 'numeric',
-      month: 'numeric',
-      day: 'numeric',
-      hour: 'numeric',
-      minute: 'numeric',
-      second: 'numeric',
-    })
-    formatters.set(zone, formatter)
-  }
-  return formatter
-}
+/** Throws when the zone has no valid name. */
+const wallClockFormat = (timeZone: string) => dateTimeFormat('en', { ...WALL_CLOCK, timeZone })
 
 /** What the zone's clocks show at the instant, as if it were UTC. */
 function wallClock(instant: Date, zone: string): Date {
   const fields = Object.fromEntries(
-    formatterFor(zone)
+    wallClockFormat(zone)
       .formatToParts(instant)
       .map((part) => [part.type, Number(part.value)]),
   )
@@ -54,7 +47,7 @@ function offsetMinutes(instant: Date, zone: string): number {
 
 function isValidTimeZone(zone: string): boolean {
   try {
-    formatterFor(zone)
+    wallClockFormat(zone)
     return true
   } catch {
     return false
@@ -114,7 +107,7 @@ export function timeNowResult(
   zone = localTimeZone(),
 ): { text: string; summary: string } {
   const { local, offset } = zonedIsoTime(instant, zone)
-  const weekday = instant.toLocaleDateString('en-US', { weekday: 'long', timeZone: zone })
+  const weekday = dateTimeFormat('en', { weekday: 'long', timeZone: zone }).format(instant)
   return {
     text: `${local}${offset} (${weekday}, ${zone})`,
     summary: `当前时间 ${local.slice(0, 16).replace('T', ' ')}`,

@@ -1,0 +1,23 @@
+import type { Locale } from '../i18n/locale'
+
+const LANGUAGE_TAGS: Record<Locale, string> = { en: 'en-US', zh: 'zh-CN' }
+
+/** Making a formatter is slow, and lists format a time for each row: every one is made once. */
+function madeOnce<T>(make: (locale: Locale, options: Intl.DateTimeFormatOptions) => T) {
+  const made = new Map<string, T>()
+  return (locale: Locale, options: Intl.DateTimeFormatOptions = {}): T => {
+    const key = locale + JSON.stringify(options)
+    const formatter = made.get(key) ?? make(locale, options)
+    made.set(key, formatter)
+    return formatter
+  }
+}
+
+export const dateTimeFormat = madeOnce(
+  (locale, options) => new Intl.DateTimeFormat(LANGUAGE_TAGS[locale], options),
+)
+
+export const relativeTimeFormat = madeOnce(
+  (locale) =>
+    new Intl.RelativeTimeFormat(LANGUAGE_TAGS[locale], { numeric: 'auto', style: 'narrow' }),
+)
