@@ -1,4 +1,4 @@
-import { cutText } from '@/foundation/values/cut-text'
+import { cutText } from '../values/cut-text'
 
 /** Where a paragraph ends: at an empty line. */
 const PARAGRAPH_END = /\n[^\S\n]*\n\s*/g

@@ -1,25 +1,26 @@
 import { useCallback, useSyncExternalStore } from 'react'
+import { Listeners } from '../state/listeners'
 
 /** One clock for all who read the time with the same period; it stands while nobody does. */
 class SharedClock {
   private now = Date.now()
   private timer: ReturnType<typeof setInterval> | undefined
-  private readonly readers = new Set<() => void>()
+  private readonly readers = new Listeners()
 
   constructor(private readonly periodMs: number) {}
 
   read(): number {
-    const stoodStill = this.readers.size === 0 && Date.now() - this.now >= this.periodMs
+    const stoodStill = this.readers.count === 0 && Date.now() - this.now >= this.periodMs
     if (stoodStill) this.now = Date.now()
     return this.now
   }
 
   follow(onTick: () => void): () => void {
-    this.readers.add(onTick)
+    const leave = this.readers.add(onTick)
     this.timer ??= setInterval(() => this.tick(), this.periodMs)
     return () => {
-      this.readers.delete(onTick)
-      if (this.readers.size > 0) return
+      leave()
+      if (this.readers.count > 0) return
       clearInterval(this.timer)
       this.timer = undefined
     }
@@ -27,7 +28,7 @@ class SharedClock {
 
   private tick(): void {
     this.now = Date.now()
-    for (const reader of this.readers) reader()
+    this.readers.notify()
   }
 }
 
