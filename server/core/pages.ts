@@ -32,6 +32,9 @@ export function serveBuiltPages(app: OpenRoutes): void {
   })
 }
 
+/** Nothing else of the project is sent out: the server's state lies beside them. */
+const PAGE_SOURCES = ['index.html', 'src', 'tests', 'node_modules']
+
 interface DevelopmentPages {
   handle(request: IncomingMessage, response: ServerResponse): void
   close(): Promise<void>
@@ -40,7 +43,9 @@ interface DevelopmentPages {
 /** The app straight from its sources; the open page follows every change. */
 export async function serveDevelopmentPages(server: Server): Promise<DevelopmentPages> {
   const { createServer } = await import('vite')
-  const vite = await createServer({ server: { middlewareMode: true, hmr: { server } } })
+  const vite = await createServer({
+    server: { middlewareMode: true, hmr: { server }, fs: { allow: PAGE_SOURCES } },
+  })
   return {
     handle: (request, response) => vite.middlewares(request, response),
     close: () => vite.close(),
