@@ -1,3 +1,4 @@
+import { headerIn } from '../http/native-headers'
 import { joinServerUrl } from '../http/server-url'
 
 /** The response header in which the server states its version. */
@@ -7,18 +8,14 @@ export function buildHealthUrl(serverUrl: string): string {
   return joinServerUrl(serverUrl, '/api/health')
 }
 
-type AnswerHeaders = { get(name: string): string | null } | Record<string, unknown>
-
-export function readServerVersionHeader(headers: AnswerHeaders): string | undefined {
-  const value =
-    typeof headers.get === 'function' ? headers.get(SERVER_VERSION_HEADER) : plainHeader(headers)
-  return String(value ?? '').trim() || undefined
-}
-
-/** Answers of the phone's own HTTP carry their headers as a plain record, in any letter case. */
-function plainHeader(headers: object): unknown {
-  const wanted = SERVER_VERSION_HEADER.toLowerCase()
-  return Object.entries(headers).find(([name]) => name.toLowerCase() === wanted)?.[1]
+export function readServerVersionHeader(
+  headers: Headers | Record<string, string>,
+): string | undefined {
+  const version =
+    headers instanceof Headers
+      ? headers.get(SERVER_VERSION_HEADER)
+      : headerIn(headers, SERVER_VERSION_HEADER)
+  return version?.trim() || undefined
 }
 
 export function isVersionAtLeast(version: string | null | undefined, minimum: string): boolean {

@@ -3,6 +3,7 @@ import type { NativeHttp, NativeHttpAnswer } from '@/platform/native-http'
 import { errorMessageOrNetworkError } from './fetch-errors'
 import { type HttpResult, isSuccessStatus, noAnswer, parseJson, resultOfBody } from './http-result'
 import { readBody, withJsonContentType } from './json-requests'
+import { headerIn } from './native-headers'
 
 type Headers = Record<string, string>
 
@@ -79,15 +80,12 @@ export async function nativeFetch(
   const { method = 'POST', headers = {}, body } = options
   const data = body === undefined ? undefined : (parseJson(body) ?? body)
   const answer = await requestNatively(http, method, url, headers, data)
-  const answerHeaders = new Map(
-    Object.entries(answer.headers).map(([name, value]) => [name.toLowerCase(), value]),
-  )
   const text = typeof answer.data === 'string' ? answer.data : JSON.stringify(answer.data ?? {})
   return {
     ok: isSuccessStatus(answer.status),
     status: answer.status,
     statusText: answer.status === 200 ? 'OK' : `HTTP ${answer.status}`,
-    headers: { get: (name) => answerHeaders.get(name.toLowerCase()) ?? null },
+    headers: { get: (name) => headerIn(answer.headers, name) },
     text: async () => text,
     json: async () => JSON.parse(text),
   }

@@ -1,6 +1,7 @@
 import type { MessageImage } from '@/foundation/records/chat-records'
 import { getHost } from '@/platform/host'
 import { isSuccessStatus } from '../http/http-result'
+import { headerIn } from '../http/native-headers'
 import { NATIVE_TIME_LIMITS } from '../http/native-http'
 import { cacheControlForbidsStore } from './cache-control'
 import { hasCachedImage, storeCachedImage } from './media-image-cache'
@@ -65,11 +66,10 @@ async function downloadImage(url: string): Promise<DownloadedImage> {
   })
   refuseFailure(answer.status)
   if (!(answer.data instanceof Uint8Array)) throw new Error('Image download brought no image')
-  const headers = new Headers(answer.headers)
-  const type = headers.get('Content-Type') ?? 'image/jpeg'
+  const type = headerIn(answer.headers, 'Content-Type') ?? 'image/jpeg'
   return {
     blob: new Blob([new Uint8Array(answer.data)], { type }),
-    cacheControl: headers.get('Cache-Control'),
+    cacheControl: headerIn(answer.headers, 'Cache-Control'),
   }
 }
 

@@ -1,4 +1,5 @@
 import { getHost } from '@/platform/host'
+import { headerIn } from '../http/native-headers'
 import { NATIVE_TIME_LIMITS } from '../http/native-http'
 
 type Headers = Record<string, string>
@@ -32,9 +33,8 @@ export async function sendToMiniprogService(
   const data = typeof sent === 'string' ? JSON.parse(sent) : sent
   const request = { method, url, headers, data, ...NATIVE_TIME_LIMITS }
   const answer = await http.request({ ...request, responseType: 'arraybuffer' })
-  const isContentType = (name: string) => name.toLowerCase() === 'content-type'
-  const [, contentType] = Object.entries(answer.headers).find(([name]) => isContentType(name)) ?? []
-  return { status: answer.status, mediaType: mediaTypeOf(contentType), body: answer.data }
+  const mediaType = mediaTypeOf(headerIn(answer.headers, 'Content-Type'))
+  return { status: answer.status, mediaType, body: answer.data }
 }
 
-const mediaTypeOf = (contentType?: string | null) => contentType?.split(';')[0]?.trim() ?? ''
+const mediaTypeOf = (contentType: string | null) => contentType?.split(';')[0]?.trim() ?? ''
