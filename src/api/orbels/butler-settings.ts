@@ -5,6 +5,7 @@ import {
   finiteNumber,
   type JsonObject,
   oneOf,
+  positiveNumber,
 } from '@/foundation/values/json-values'
 import { ApiCallError, answerOrThrow } from '../http/api-call-error'
 import type { CloudAuth } from '../http/client-headers'
@@ -71,17 +72,12 @@ export function normalizeButlerSettings(answer: JsonObject): ButlerSettings {
     limits: {
       deviceInspection: {
         enabled: asBoolean(inspection?.enabled) ?? (observeLevel !== 'off' && inspectDevices),
-        intervalHours: positive(inspection?.intervalHours) ?? 6,
-        turnThreshold: positive(inspection?.turnThreshold) ?? 20,
-        minGapMinutes: positive(inspection?.minGapMinutes) ?? 120,
+        intervalHours: positiveNumber(inspection?.intervalHours) ?? 6,
+        turnThreshold: positiveNumber(inspection?.turnThreshold) ?? 20,
+        minGapMinutes: positiveNumber(inspection?.minGapMinutes) ?? 120,
         dailyMaxPerDevice: finiteNumber(inspection?.dailyMaxPerDevice),
         dailyPostsPerDevice: finiteNumber(inspection?.dailyPostsPerDevice),
       },
     },
   }
-}
-
-function positive(value: unknown): number | undefined {
-  const number = finiteNumber(value)
-  return number !== undefined && number > 0 ? number : undefined
 }

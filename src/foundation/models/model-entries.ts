@@ -4,6 +4,7 @@ import {
   isRecord,
   type JsonObject,
   nonEmptyTrimmed,
+  positiveNumber,
 } from '../values/json-values'
 import { isAutoModelId, withoutOnlinePrefix } from './model-choice'
 
@@ -29,11 +30,6 @@ export interface ModelEntry {
   outputMultiplier?: number
   capabilities?: ModelCapabilities
   supportsVision?: boolean
-}
-
-function positiveNumber(value: unknown): number | undefined {
-  const number = finiteNumber(value)
-  return number !== undefined && number > 0 ? number : undefined
 }
 
 /** The names in a list or in a text with commas, each once; nothing when there are none. */

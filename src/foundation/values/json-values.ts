@@ -34,6 +34,11 @@ export function finiteNumber(value: unknown): number | undefined {
   return typeof value === 'number' && Number.isFinite(value) ? value : undefined
 }
 
+export function positiveNumber(value: unknown): number | undefined {
+  const number = finiteNumber(value)
+  return number !== undefined && number > 0 ? number : undefined
+}
+
 /** A number of things: whole and not below 0. */
 export function wholeCount(value: unknown): number | undefined {
   const number = finiteNumber(value)
