@@ -1,10 +1,10 @@
 import { MissingPathError } from '@/platform/files/files'
-import type { FullPullMemory } from '../sync-records/full-pull-memory'
+import type { FullPullMemory } from '../sync-feed/full-pull-memory'
 import {
   learnRemoteChanges,
   pathsWithoutMetadata,
   type RemoteKnowledge,
-} from '../sync-records/remote-knowledge'
+} from '../sync-feed/remote-knowledge'
 import {
   CellularSyncPausedError,
   ConflictRestoreError,
@@ -16,8 +16,6 @@ import {
   prioritizeByPath,
   shouldResetStaleMetadataForEmptyLocalVault,
 } from '../sync-rules/sync-rules'
-import { DEFAULT_VAULT_ID } from '../sync-wire/sync-messages'
-import { planSyncCycle, type StepOf, type SyncStep, stepsOfKind } from './sync-cycle-plan'
 import {
   deleteLocalStep,
   deleteRemoteStep,
@@ -26,7 +24,9 @@ import {
   noteSynced,
   uploadStep,
   verifyStep,
-} from './sync-cycle-steps'
+} from '../sync-steps/sync-cycle-steps'
+import { DEFAULT_VAULT_ID } from '../sync-wire/sync-messages'
+import { planSyncCycle, type StepOf, type SyncStep, stepsOfKind } from './sync-cycle-plan'
 import type { SyncRun } from './sync-run'
 import { scanVault, type VaultScan } from './sync-scan'
 

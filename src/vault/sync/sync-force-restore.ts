@@ -1,9 +1,9 @@
+import { pullRemoteChanges } from '../sync-feed/sync-pull'
 import { isSyncablePath } from '../sync-rules/sync-rules'
+import { countDownload, noteSynced } from '../sync-steps/sync-cycle-steps'
+import { downloadVersion } from '../sync-steps/sync-download'
+import { placeDownload } from '../sync-steps/sync-local-files'
 import type { RemoteChange } from '../sync-wire/sync-messages'
-import { countDownload, noteSynced } from './sync-cycle-steps'
-import { downloadVersion } from './sync-download'
-import { placeDownload } from './sync-local-files'
-import { pullRemoteChanges } from './sync-pull'
 import type { SyncRun } from './sync-run'
 
 export interface ForceRestoreResult {

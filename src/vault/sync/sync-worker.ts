@@ -1,7 +1,7 @@
 import type { AuthFailure } from '@/api/http/http-result'
 import { formatByteSize } from '@/foundation/values/byte-sizes'
 import type { VaultFileSystem } from '../files/vault-file-system'
-import { FullPullMemory } from '../sync-records/full-pull-memory'
+import { FullPullMemory } from '../sync-feed/full-pull-memory'
 import { PrivateFailureRecord } from '../sync-records/private-failure-record'
 import type { SyncMetadataStore } from '../sync-records/sync-metadata-store'
 import { CellularSyncPausedError, SyncClientTooOldError } from '../sync-rules/sync-errors'

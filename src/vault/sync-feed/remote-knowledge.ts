@@ -1,4 +1,3 @@
-import { pullRemoteChanges, type RemotePull } from '../sync/sync-pull'
 import type { SyncRun } from '../sync/sync-run'
 import {
   isCompleteLiveRemoteSnapshot,
@@ -10,6 +9,7 @@ import {
 } from '../sync-rules/sync-rules'
 import { DEFAULT_VAULT_ID, type RemoteChange } from '../sync-wire/sync-messages'
 import type { FullPullMemory } from './full-pull-memory'
+import { pullRemoteChanges, type RemotePull } from './sync-pull'
 
 export interface RemoteKnowledge {
   /** The newest change of each path. */

@@ -1,3 +1,5 @@
+import type { StepOf } from '../sync/sync-cycle-plan'
+import type { SyncRun } from '../sync/sync-run'
 import {
   ConflictRestoreError,
   isRemoteBlobNotFoundError,
@@ -11,11 +13,9 @@ import {
 } from '../sync-rules/sync-rules'
 import { trafficCounter } from '../sync-status/traffic-counter'
 import { DEFAULT_VAULT_ID, type RemoteChange } from '../sync-wire/sync-messages'
-import type { StepOf } from './sync-cycle-plan'
 import { downloadVersion, type StagedFile } from './sync-download'
 import { deleteLocalFile, placeDownload, splitConflict } from './sync-local-files'
 import { probeRemoteBlob } from './sync-probe'
-import type { SyncRun } from './sync-run'
 import { type SyncUploadResult, uploadWithCommitRetry } from './sync-upload'
 
 /** Local file and server version are the same from now on. */

@@ -1,7 +1,7 @@
+import type { SyncRun } from '../sync/sync-run'
 import { DownloadContentError, refusalText } from '../sync-rules/sync-errors'
 import { assertValidDownloadBody, type RemoteVersion } from '../sync-rules/sync-rules'
 import { type BeginDownloadReply, DEFAULT_VAULT_ID } from '../sync-wire/sync-messages'
-import type { SyncRun } from './sync-run'
 
 /** Content that lies beside its note, ready to take its place. */
 export interface StagedFile {

@@ -1,4 +1,5 @@
 import { untilAborted } from '@/foundation/async/until-aborted'
+import type { SyncRun } from '../sync/sync-run'
 import { isRemoteBlobNotFoundError } from '../sync-rules/sync-errors'
 import {
   resolveExpectedDownloadSize,
@@ -6,7 +7,6 @@ import {
 } from '../sync-rules/sync-rules'
 import type { BeginDownloadReply } from '../sync-wire/sync-messages'
 import { beginDownload } from './sync-download'
-import type { SyncRun } from './sync-run'
 
 type BlobProbeResult = 'ok' | 'missing' | 'error'
 

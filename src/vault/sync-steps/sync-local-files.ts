@@ -1,8 +1,8 @@
 import type { DataEntry, DataFiles } from '@/platform/files/files'
+import type { SyncRun } from '../sync/sync-run'
 import { LocalFileChangedError } from '../sync-rules/sync-errors'
 import { isLocalFsRaceError, type LocalFileState } from '../sync-rules/sync-rules'
 import type { StagedFile } from './sync-download'
-import type { SyncRun } from './sync-run'
 
 /**
  * The file on which a change was decided; undefined when there was none. The change is refused

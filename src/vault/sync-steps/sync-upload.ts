@@ -1,4 +1,5 @@
 import { currentDeviceId } from '@/api/account/device-identity'
+import type { SyncRun } from '../sync/sync-run'
 import { refusalText, SyncCommitConflictError } from '../sync-rules/sync-errors'
 import { isSyncablePath } from '../sync-rules/sync-rules'
 import {
@@ -6,7 +7,6 @@ import {
   type CommitReply,
   DEFAULT_VAULT_ID,
 } from '../sync-wire/sync-messages'
-import type { SyncRun } from './sync-run'
 
 const MAX_ATTEMPTS = 3
 /** The upload was right when it began; another attempt finds out what has changed. */

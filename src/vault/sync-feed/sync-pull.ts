@@ -1,4 +1,5 @@
 import { currentDeviceId } from '@/api/account/device-identity'
+import type { SyncRun } from '../sync/sync-run'
 import { refusalText } from '../sync-rules/sync-errors'
 import { resolveSyncCursorAfterPull, SYNC_STATE_PAGE_LIMIT } from '../sync-rules/sync-rules'
 import {
@@ -6,7 +7,6 @@ import {
   type RemoteChange,
   type SyncStateReply,
 } from '../sync-wire/sync-messages'
-import type { SyncRun } from './sync-run'
 
 const MAX_PAGES = 50
 
