@@ -36,7 +36,7 @@ export function isClientVersionBlocked(answer: unknown): boolean {
   )
 }
 
-export interface UpdateCheckQuery {
+interface UpdateCheckQuery {
   platform: string
   version: string
   client?: string

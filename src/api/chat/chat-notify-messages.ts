@@ -20,7 +20,7 @@ export interface ChatNotifyEgressChange {
   at: string
 }
 
-export type ChatNotifyMessage =
+type ChatNotifyMessage =
   | { type: 'ready' }
   | { type: 'pong' }
   | { type: 'error'; code: string }

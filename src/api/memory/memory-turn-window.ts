@@ -2,7 +2,7 @@ import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { MemoryCardEvent } from './memory-cards'
 
 /** From the user's message before a reply to the user's next one; an absent end is open. */
-export interface TurnWindow {
+interface TurnWindow {
   from?: string
   to?: string
 }

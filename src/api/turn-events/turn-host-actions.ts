@@ -32,7 +32,7 @@ export function classifyEngineTurnEvent(event: EngineTurnEvent): EngineHostActio
 }
 
 /** The ids under which the host shows the turn. */
-export interface TurnHostIds {
+interface TurnHostIds {
   sessionId: string
   messageId: string
   streamId: string

@@ -1,11 +1,11 @@
 import type { ChatMessage, MessageImage } from '../records/chat-records'
 
-export interface TextPart {
+interface TextPart {
   type: 'text'
   text: string
 }
 
-export interface ImageUrlPart {
+interface ImageUrlPart {
   type: 'image_url'
   image_url: { url: string }
 }

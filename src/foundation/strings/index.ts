@@ -36,7 +36,7 @@ const TEXTS = {
 }
 
 export type TextKey = keyof typeof TEXTS
-export type TextDictionary = Readonly<Record<TextKey, string>>
+type TextDictionary = Readonly<Record<TextKey, string>>
 
 function dictionaryOf(language: 0 | 1): TextDictionary {
   const entries = Object.entries(TEXTS).map(([key, texts]) => [key, texts[language]])
