@@ -1,4 +1,5 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { get, type IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -29,6 +30,21 @@ test('only known paths ask for a sign-in', async () => {
   const known = await fetch(`${server.url}/api/client/me`)
   expect([known.status, (await known.json()).code]).toEqual([401, 'AUTH_MISSING'])
   expect((await fetch(`${server.url}/api/client/nothing`)).status).toBe(404)
+})
+
+test.each([
+  ['localhost:8787', 200],
+  ['phone.localhost', 200],
+  ['192.168.1.20:8787', 200],
+  ['[::1]:8787', 200],
+  ['orbel.example', 403],
+  ['localhost.example:8787', 403],
+])('called %s, the server answers with status %i', async (host, status) => {
+  const answer = await new Promise<IncomingMessage>((resolve) =>
+    get(`${server.url}/api/health`, { headers: { host } }, resolve),
+  )
+  answer.resume()
+  expect(answer.statusCode).toBe(status)
 })
 
 test('faults hit as many requests as asked, then the route answers again', async () => {

@@ -7,6 +7,7 @@ import { answerError } from './core/api-error'
 import { createCore } from './core/create-core'
 import { type Fault, Faults } from './core/faults'
 import { isInfoPage, serveInfoPages } from './core/info-pages'
+import { refuseForeignNames } from './core/local-name'
 import { serveBuiltPages, serveDevelopmentPages } from './core/pages'
 import type { ServerCore } from './core/server-core'
 import type { Settings } from './settings'
@@ -63,6 +64,7 @@ export async function startOrbelServer(settings: Settings): Promise<OrbelServer>
 function routesOf(core: ServerCore, faults: Faults): Hono<{ Bindings: HttpBindings }> {
   const app = new Hono<{ Bindings: HttpBindings }>()
   app.onError(answerError)
+  app.use(refuseForeignNames)
   if (core.settings.faults) {
     app.post('/api/faults', async (c) => {
       faults.add(await c.req.json<Fault>())
