@@ -88,6 +88,20 @@ const HOSTILE = {
   'a line without end': 'x'.repeat(200_000),
 }
 
+test('a text in a bubble is drawn before the first frame', async () => {
+  let atFirstFrame: string | undefined
+  requestAnimationFrame(function look() {
+    atFirstFrame = document.querySelector('.m-markdown-piece')?.innerHTML
+    if (!atFirstFrame) requestAnimationFrame(look)
+  })
+  await render(
+    <div style={{ width: 'fit-content' }}>
+      <ChatMarkdown content="**Hi**" />
+    </div>,
+  )
+  await expect.poll(() => atFirstFrame).toBe('<p><strong>Hi</strong></p>')
+})
+
 test.each(Object.entries(HOSTILE))('%s: no harm is done', async (_what, content) => {
   const block = await draw(content)
   for (const link of block.querySelectorAll('a')) link.click()

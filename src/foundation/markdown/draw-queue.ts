@@ -41,8 +41,10 @@ function enqueue(entry: Waiting): () => void {
 
 /** How far above or below the window an element is; 0 when it is near enough to be seen. */
 function distanceOf({ element }: Waiting): number {
-  const { top, bottom, width } = element.getBoundingClientRect()
-  if (width === 0) return Infinity
+  // Not by its width: in a bubble, which is as wide as its text, it has none before it is drawn.
+  const [box] = element.getClientRects()
+  if (!box) return Infinity
+  const { top, bottom } = box
   return Math.max(0, -NEAR_PX - bottom, top - NEAR_PX - window.innerHeight)
 }
 
