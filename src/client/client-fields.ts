@@ -26,12 +26,12 @@ import { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
 import { type AuthState, SIGNED_OUT } from './account/auth-records'
 import type { RegistrySyncResult } from './cloud-chat/cloud-registry'
 import type { ReminderOpenRequest } from './cloud-chat/reminders'
-import type { LocalTurnToken } from './local-turn/turn-registry'
 import type { MobileClient } from './mobile-client'
 import type { MeasuredDiskUsage } from './notes/vault-listing'
 import type { SessionDetail, SessionStorageDiagnostics } from './sessions/session-records'
 import type { ShareForkRequest } from './sessions/share-forks'
 import { detectSystemLocale, resolveTheme } from './settings/appearance'
+import type { LocalTurnToken } from './turns/turn-registry'
 
 type Timer = ReturnType<typeof setTimeout>
 

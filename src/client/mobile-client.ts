@@ -35,17 +35,13 @@ import { type CloudTurnApplyMembers, cloudTurnApplyMembers } from './cloud-turn/
 import { type CloudTurnStreamMembers, cloudTurnStreamMembers } from './cloud-turn/cloud-turn-stream'
 import { type ChatTitleMembers, chatTitleMembers } from './local-turn/chat-titles'
 import { type DiagnosticEventMembers, diagnosticEventMembers } from './local-turn/diagnostic-events'
-import { type FreeChatMembers, freeChatMembers } from './local-turn/free-chat'
-import { type LlmSessionMembers, llmSessionMembers } from './local-turn/llm-session'
 import { type LocalTurnLoopMembers, localTurnLoopMembers } from './local-turn/local-turn-loop'
 import { type LocalTurnSendMembers, localTurnSendMembers } from './local-turn/local-turn-send'
 import {
   type ReplayPreparationMembers,
   replayPreparationMembers,
 } from './local-turn/replay-preparation'
-import { type SessionRewindMembers, sessionRewindMembers } from './local-turn/session-rewind'
-import { type TurnControlMembers, turnControlMembers } from './local-turn/turn-control'
-import { type TurnRegistryMembers, turnRegistryMembers } from './local-turn/turn-registry'
+import { type LlmSessionMembers, llmSessionMembers } from './model-call/llm-session'
 import { type OpenOutsideMembers, openOutsideMembers } from './notes/open-outside'
 import { type VaultListingMembers, vaultListingMembers } from './notes/vault-listing'
 import { type VaultMoveMembers, vaultMoveMembers } from './notes/vault-move'
@@ -67,8 +63,12 @@ import { type OrbelConnectorMembers, orbelConnectorMembers } from './services/or
 import { type OrbelLifecycleMembers, orbelLifecycleMembers } from './services/orbel-lifecycle'
 import { type PermissionMembers, permissionMembers } from './services/permissions'
 import { type SecretMembers, secretMembers } from './services/secrets'
+import {
+  type MemoryPressureMembers,
+  memoryPressureMembers,
+} from './session-storage/memory-pressure'
+import { type SessionStoreMembers, sessionStoreMembers } from './session-storage/session-store'
 import { type ChatPreferenceMembers, chatPreferenceMembers } from './sessions/chat-preferences'
-import { type MemoryPressureMembers, memoryPressureMembers } from './sessions/memory-pressure'
 import { type OrbelHomeChatMembers, orbelHomeChatMembers } from './sessions/orbel-home-chats'
 import { type SessionLabelMembers, sessionLabelMembers } from './sessions/session-labels'
 import { type SessionLifecycleMembers, sessionLifecycleMembers } from './sessions/session-lifecycle'
@@ -76,7 +76,6 @@ import {
   type SessionProjectionMembers,
   sessionProjectionMembers,
 } from './sessions/session-projections'
-import { type SessionStoreMembers, sessionStoreMembers } from './sessions/session-store'
 import { type SessionWorkspaceMembers, sessionWorkspaceMembers } from './sessions/session-workspace'
 import { type ShareForkMembers, shareForkMembers } from './sessions/share-forks'
 import { type AppearanceMembers, appearanceMembers } from './settings/appearance'
@@ -84,6 +83,10 @@ import { type CloudChatHintMembers, cloudChatHintMembers } from './settings/clou
 import { type SpeechQuotaMembers, speechQuotaMembers } from './settings/speech-quota'
 import { type UserSettingsMembers, userSettingsMembers } from './settings/user-settings'
 import { type StartUpMembers, startClient, startUpMembers } from './start-up'
+import { type FreeChatMembers, freeChatMembers } from './turns/free-chat'
+import { type SessionRewindMembers, sessionRewindMembers } from './turns/session-rewind'
+import { type TurnControlMembers, turnControlMembers } from './turns/turn-control'
+import { type TurnRegistryMembers, turnRegistryMembers } from './turns/turn-registry'
 
 /** Every module's members; the client's own state stands in client-fields.ts. */
 export interface ClientMembers
@@ -131,17 +134,18 @@ export interface ClientMembers
     ChatInteractionMembers,
     CloudJobMembers,
     LastWordsMembers,
-    // local turns
+    // turns of any chat
     TurnRegistryMembers,
+    TurnControlMembers,
+    SessionRewindMembers,
+    FreeChatMembers,
+    // local turns
     LocalTurnSendMembers,
     LocalTurnLoopMembers,
     ReplayPreparationMembers,
     DiagnosticEventMembers,
     LlmSessionMembers,
     ChatTitleMembers,
-    TurnControlMembers,
-    SessionRewindMembers,
-    FreeChatMembers,
     // notes
     VaultListingMembers,
     VaultReadingMembers,
@@ -218,15 +222,15 @@ export class MobileClient implements ClientApi {
       ...cloudJobMembers(this),
       ...lastWordsMembers(this),
       ...turnRegistryMembers(this),
+      ...turnControlMembers(this),
+      ...sessionRewindMembers(this),
+      ...freeChatMembers(this),
       ...localTurnSendMembers(this),
       ...localTurnLoopMembers(this),
       ...replayPreparationMembers(this),
       ...diagnosticEventMembers(this),
       ...llmSessionMembers(this),
       ...chatTitleMembers(this),
-      ...turnControlMembers(this),
-      ...sessionRewindMembers(this),
-      ...freeChatMembers(this),
       ...vaultListingMembers(this),
       ...vaultReadingMembers(this),
       ...vaultWritingMembers(this),

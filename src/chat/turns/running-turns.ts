@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import type { SendChatResult } from '@/client/local-turn/send-records'
 import type { AgentBootstrap } from '@/client/sessions/session-records'
+import type { SendChatResult } from '@/client/turns/send-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { beginTurn, endTurn } from '../state/turn-state'
 

@@ -1,8 +1,8 @@
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
-import type { SendChatResult } from '../local-turn/send-records'
 import type { MobileClient } from '../mobile-client'
 import { keepAndShow } from '../sessions/keep-and-show'
 import type { SessionDetail } from '../sessions/session-records'
+import type { SendChatResult } from '../turns/send-records'
 import { CloudChatSendFailedError } from './send-errors'
 
 /** What the user can do with a message that never reached the server. */

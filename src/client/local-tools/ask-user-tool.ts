@@ -4,8 +4,8 @@ import {
   parseAskUserQuestions,
 } from '@/foundation/records/ask-user-questions'
 import type { JsonObject } from '@/foundation/values/json-values'
-import type { LocalTurnToken } from '../local-turn/turn-registry'
 import type { MobileClient } from '../mobile-client'
+import type { LocalTurnToken } from '../turns/turn-registry'
 import { failedTool, type ToolOutcome } from './tool-outcomes'
 
 const TOOL_NAME = 'ask.user'

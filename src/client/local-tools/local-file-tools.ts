@@ -2,8 +2,8 @@ import type { FileOperation } from '@/engine/permission-store'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
 import { asText, type JsonObject } from '@/foundation/values/json-values'
 import { normalizeVaultPath } from '@/vault/files/vault-paths'
-import type { LocalTurnToken } from '../local-turn/turn-registry'
 import type { MobileClient } from '../mobile-client'
+import type { LocalTurnToken } from '../turns/turn-registry'
 
 /** A file or folder of the notes or of the chat's workspace, as the agent named it. */
 interface AgentFile {

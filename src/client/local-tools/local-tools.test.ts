@@ -6,11 +6,11 @@ import { PermissionStore } from '@/engine/permission-store'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { VaultFileSystem } from '@/vault/files/vault-file-system'
-import type { LocalTurnToken } from '../local-turn/turn-registry'
 import {
   resolveSessionWorkspacePath,
   sessionWorkspaceDisplayPath,
 } from '../sessions/session-workspace-paths'
+import type { LocalTurnToken } from '../turns/turn-registry'
 import { type RoundCalls, runRoundTools, type ToolClient } from './local-tools'
 
 let client: ToolClient

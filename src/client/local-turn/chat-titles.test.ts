@@ -5,9 +5,9 @@ import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
+import { llmSessionMembers } from '../model-call/llm-session'
 import { type ChatTitleMembers, chatTitleMembers } from './chat-titles'
 import type { HarnessEvent } from './diagnostic-events'
-import { llmSessionMembers } from './llm-session'
 
 let client: Parameters<typeof chatTitleMembers>[0] &
   Parameters<typeof llmSessionMembers>[0] &

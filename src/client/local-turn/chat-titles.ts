@@ -4,9 +4,9 @@ import type { MessageImage } from '@/foundation/records/chat-records'
 import { cutText } from '@/foundation/values/cut-text'
 import type { MobileClient } from '../mobile-client'
 import { ModelCallError } from '../model-call/model-call-error'
+import { askModelAside } from '../model-call/side-question'
 import { keepAndShow } from '../sessions/keep-and-show'
 import type { HarnessEvent } from './diagnostic-events'
-import { askModelAside } from './side-question'
 
 const TITLE_PROMPT =
   "Summarize the user's intent into a short and concise chat title. Output ONLY the title, no quotes or prefix."

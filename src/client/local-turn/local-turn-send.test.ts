@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { McpTool } from '@/engine/mcp-client'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
+import type { SendChatOptions, SendChatRequest } from '../turns/send-records'
 import { localTurnSendMembers } from './local-turn-send'
-import type { SendChatOptions, SendChatRequest } from './send-records'
 import type { LocalTurn } from './turn-records'
 
 let client: Parameters<typeof localTurnSendMembers>[0]

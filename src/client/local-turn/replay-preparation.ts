@@ -18,7 +18,7 @@ import type { ChatMessage, CompactionRecord } from '@/foundation/records/chat-re
 import { finiteNumber } from '@/foundation/values/json-values'
 import type { MobileClient } from '../mobile-client'
 import type { ModelRequest } from '../model-call/model-request'
-import { askModelAside } from './side-question'
+import { askModelAside } from '../model-call/side-question'
 
 export interface ReplayPreparationMembers {
   /**

@@ -1,6 +1,6 @@
 import type { ModelMessage } from '@/foundation/models/model-messages'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import type { LocalTurnToken } from './turn-registry'
+import type { LocalTurnToken } from '../turns/turn-registry'
 
 /** A tool call that the model made through the chat-completions interface. */
 export interface NativeToolCall {

@@ -1,7 +1,7 @@
 import type { ChatStreamEvent } from '@/foundation/records/chat-records'
 import type { Unsubscribe } from '@/foundation/state/listeners'
+import { endReply } from '../local-turn/ended-reply'
 import type { MobileClient } from '../mobile-client'
-import { endReply } from './ended-reply'
 
 export type AbortOutcome = 'stopped' | 'interrupted'
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest'
 import type { ChatMessage, ChatSession, ToolExecution } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
+import { newChatSession } from '../sessions/new-session'
 import { type MemoryPressureMembers, memoryPressureMembers } from './memory-pressure'
-import { newChatSession } from './new-session'
 
 const time = '2026-01-01T00:00:00Z'
 const message = (fields: Partial<ChatMessage> = {}): ChatMessage => ({

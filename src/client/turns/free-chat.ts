@@ -7,12 +7,12 @@ import {
 } from '@/engine/free-chat/free-chat-rules'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
 import type { ChatMessage, ChatSession, MessageImage } from '@/foundation/records/chat-records'
-import { requireServerChat } from '../cloud-chat/cloud-chat-access'
+import { addMessage } from '../local-turn/new-messages'
 import type { MobileClient } from '../mobile-client'
+import { requireServerChat } from '../sessions/cloud-chat-access'
 import { switchFreeChat } from '../sessions/free-chat-switch'
 import { loadSession } from '../sessions/required-session'
 import type { SessionDetail } from '../sessions/session-records'
-import { addMessage } from './new-messages'
 import type { SendChatResult } from './send-records'
 
 /** Gives the server the time to file the message that it is asked about. */

@@ -1,6 +1,6 @@
 import type { Unsubscribe } from '@/foundation/state/listeners'
 import type { MobileClient } from '../mobile-client'
-import type { SessionDetail, SessionStorageDiagnostics } from './session-records'
+import type { SessionDetail, SessionStorageDiagnostics } from '../sessions/session-records'
 import { serializeSessionsForStorage } from './session-texts'
 import { readStoredSessions } from './stored-sessions'
 

@@ -1,8 +1,8 @@
 import { postSessionRewind } from '@/api/chat/cloud-sessions'
 import { loadCloudTranscript } from '@/api/chat/cloud-transcript'
 import type { ChatSession } from '@/foundation/records/chat-records'
-import { requireCloudChatAuth } from '../cloud-chat/cloud-chat-access'
 import type { MobileClient } from '../mobile-client'
+import { requireCloudChatAuth } from '../sessions/cloud-chat-access'
 import { loadSession } from '../sessions/required-session'
 import type { SessionDetail } from '../sessions/session-records'
 

@@ -6,9 +6,9 @@ import type { DataFiles } from '@/platform/files/files'
 import { createMemoryFiles } from '@/platform/files/files.memory'
 import { UnsavedTexts } from '@/vault/files/unsaved-texts'
 import { SessionPersistence } from '@/vault/session-persistence'
-import type { LocalTurnToken } from '../local-turn/turn-registry'
 import type { MobileClient } from '../mobile-client'
-import { newChatSession } from './new-session'
+import { newChatSession } from '../sessions/new-session'
+import type { LocalTurnToken } from '../turns/turn-registry'
 import { type SessionStoreMembers, sessionStoreMembers } from './session-store'
 
 let files: DataFiles

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import { newChatSession } from './new-session'
+import { newChatSession } from '../sessions/new-session'
 import { serializeSessionsForStorage } from './session-texts'
 
 const row = (id: string): ChatMessage => ({ id, role: 'user', content: id, createdAt: '' })

@@ -1,6 +1,6 @@
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
-import { lastWordsOf } from './last-words'
+import { lastWordsOf } from '../sessions/last-words'
 import { slimMessage } from './slim-messages'
 
 const MAX_HOT_CLOUD_TRANSCRIPTS = 4

@@ -1,6 +1,6 @@
 import { asList, asPlainObject, asText } from '@/foundation/values/json-values'
-import { type ModelCaller, type ModelRequest, postToModel } from '../model-call/model-request'
-import { SilenceWatch } from '../model-call/silence-watch'
+import { type ModelCaller, type ModelRequest, postToModel } from './model-request'
+import { SilenceWatch } from './silence-watch'
 
 /** Asks the model something beside the conversation. An answer without text gives an empty one. */
 export async function askModelAside(
