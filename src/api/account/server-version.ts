@@ -1,4 +1,4 @@
-import { headerIn } from '../http/native-headers'
+import { headerIn, type PlainHeaders } from '../http/plain-headers'
 import { joinServerUrl } from '../http/server-url'
 
 /** The response header in which the server states its version. */
@@ -8,9 +8,7 @@ export function buildHealthUrl(serverUrl: string): string {
   return joinServerUrl(serverUrl, '/api/health')
 }
 
-export function readServerVersionHeader(
-  headers: Headers | Record<string, string>,
-): string | undefined {
+export function readServerVersionHeader(headers: Headers | PlainHeaders): string | undefined {
   const version =
     headers instanceof Headers
       ? headers.get(SERVER_VERSION_HEADER)

@@ -1,4 +1,4 @@
-type Headers = Record<string, string>
+import type { PlainHeaders } from './plain-headers'
 
 /** What every call for a signed-in account needs. */
 export interface CloudAuth {
@@ -19,22 +19,22 @@ function detectTimezone(): string | undefined {
   }
 }
 
-export function withTimezoneHeader(headers: Headers): Headers {
+export function withTimezoneHeader(headers: PlainHeaders): PlainHeaders {
   const timezone = detectTimezone()
   return timezone ? { ...headers, 'X-Orbel-Timezone': timezone } : { ...headers }
 }
 
-export function withClientHeaders(headers: Headers, deviceId?: string): Headers {
+export function withClientHeaders(headers: PlainHeaders, deviceId?: string): PlainHeaders {
   const result = withTimezoneHeader(headers)
   if (deviceId) result['X-Orbel-Device-Id'] = deviceId
   return result
 }
 
-export function cloudAuthHeaders(auth: CloudAuth, extra: Headers = {}): Headers {
+export function cloudAuthHeaders(auth: CloudAuth, extra: PlainHeaders = {}): PlainHeaders {
   const headers = { Authorization: `Bearer ${auth.accessToken}`, ...extra }
   return withClientHeaders(headers, auth.deviceId)
 }
 
-export function cloudJsonHeaders(auth: CloudAuth): Headers {
+export function cloudJsonHeaders(auth: CloudAuth): PlainHeaders {
   return cloudAuthHeaders(auth, { 'Content-Type': 'application/json' })
 }

@@ -1,14 +1,13 @@
 import { describeFetchError, errorNameAndMessage, isAbort } from './fetch-errors'
 import { type HttpResult, noAnswer, resultOfBody } from './http-result'
+import { headerIn, type PlainHeaders } from './plain-headers'
 import { createRequestTimeout } from './request-timeout'
-
-type Headers = Record<string, string>
 
 /** Carries requests in place of fetch; a call that resolves to nothing goes through fetch. */
 export interface JsonTransport {
-  postJson(url: string, body: unknown, headers: Headers): Promise<HttpResult | undefined>
-  getJson(url: string, headers: Headers): Promise<HttpResult | undefined>
-  patchJson(url: string, body: unknown, headers: Headers): Promise<HttpResult | undefined>
+  postJson(url: string, body: unknown, headers: PlainHeaders): Promise<HttpResult | undefined>
+  getJson(url: string, headers: PlainHeaders): Promise<HttpResult | undefined>
+  patchJson(url: string, body: unknown, headers: PlainHeaders): Promise<HttpResult | undefined>
 }
 
 const HTTP_GET_TIMEOUT_MS = 15_000
@@ -22,7 +21,7 @@ export function setJsonTransport(next: JsonTransport | null): void {
 export async function httpPostJson(
   url: string,
   body: unknown,
-  headers: Headers,
+  headers: PlainHeaders,
   signal?: AbortSignal,
 ): Promise<HttpResult> {
   const carried = await transport?.postJson(url, body, headers)
@@ -32,7 +31,7 @@ export async function httpPostJson(
 export async function httpPatchJson(
   url: string,
   body: unknown,
-  headers: Headers,
+  headers: PlainHeaders,
   signal?: AbortSignal,
 ): Promise<HttpResult> {
   const carried = await transport?.patchJson(url, body, headers)
@@ -43,7 +42,7 @@ async function sendBodyByFetch(
   method: string,
   url: string,
   body: unknown,
-  headers: Headers,
+  headers: PlainHeaders,
   signal?: AbortSignal,
 ): Promise<HttpResult> {
   try {
@@ -62,7 +61,7 @@ async function sendBodyByFetch(
 /** The limit covers the wait for the answer to begin, not the reading of its body. */
 export async function httpGetJson(
   url: string,
-  headers: Headers,
+  headers: PlainHeaders,
   signal?: AbortSignal,
   timeLimitMs = HTTP_GET_TIMEOUT_MS,
 ): Promise<HttpResult> {
@@ -95,7 +94,7 @@ export async function httpGetJson(
 export async function httpSendJson(
   method: string,
   url: string,
-  headers: Headers,
+  headers: PlainHeaders,
   body?: unknown,
   describeFailure: (error: unknown) => string = errorNameAndMessage,
 ): Promise<HttpResult> {
@@ -122,10 +121,8 @@ export async function readBody(response: Response, signal?: AbortSignal): Promis
   }
 }
 
-/** A caller's own content type wins, in whatever case it is written. */
-export function withJsonContentType(headers: Headers): Headers {
-  const names = Object.keys(headers).map((name) => name.toLowerCase())
-  return names.includes('content-type')
-    ? headers
-    : { 'Content-Type': 'application/json', ...headers }
+/** A caller's own content type wins. */
+export function withJsonContentType(headers: PlainHeaders): PlainHeaders {
+  const hasOwn = headerIn(headers, 'Content-Type') !== null
+  return hasOwn ? headers : { 'Content-Type': 'application/json', ...headers }
 }

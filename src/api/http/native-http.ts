@@ -3,9 +3,7 @@ import type { NativeHttp, NativeHttpAnswer } from '@/platform/native-http'
 import { errorMessageOrNetworkError } from './fetch-errors'
 import { type HttpResult, isSuccessStatus, noAnswer, parseJson, resultOfBody } from './http-result'
 import { readBody, withJsonContentType } from './json-requests'
-import { headerIn } from './native-headers'
-
-type Headers = Record<string, string>
+import { headerIn, type PlainHeaders } from './plain-headers'
 
 /**
  * Finite, so that a silent server cannot block the app, and longer than the 40 s for which the
@@ -18,7 +16,7 @@ export function requestNatively(
   http: NativeHttp,
   method: string,
   url: string,
-  headers: Headers,
+  headers: PlainHeaders,
   body?: unknown,
 ): Promise<NativeHttpAnswer> {
   const data = body === undefined ? undefined : JSON.parse(JSON.stringify(body))
@@ -26,18 +24,22 @@ export function requestNatively(
 }
 
 /** For sign-in and account calls, whose answers may be empty. */
-export function nativePostJson(url: string, body: unknown, headers: Headers): Promise<HttpResult> {
+export function nativePostJson(
+  url: string,
+  body: unknown,
+  headers: PlainHeaders,
+): Promise<HttpResult> {
   return sendAccountRequest('POST', url, withJsonContentType(headers), body)
 }
 
-export function nativeGetJson(url: string, headers: Headers): Promise<HttpResult> {
+export function nativeGetJson(url: string, headers: PlainHeaders): Promise<HttpResult> {
   return sendAccountRequest('GET', url, headers)
 }
 
 async function sendAccountRequest(
   method: string,
   url: string,
-  headers: Headers,
+  headers: PlainHeaders,
   body?: unknown,
 ): Promise<HttpResult> {
   const http = getHost().http
@@ -65,7 +67,7 @@ export interface NativeFetchResponse {
 
 export interface NativeFetchOptions {
   method?: string
-  headers?: Headers
+  headers?: PlainHeaders
   body?: string
 }
 

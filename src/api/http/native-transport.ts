@@ -11,8 +11,7 @@ import {
 } from './http-result'
 import { type JsonTransport, setJsonTransport, withJsonContentType } from './json-requests'
 import { requestNatively } from './native-http'
-
-type Headers = Record<string, string>
+import type { PlainHeaders } from './plain-headers'
 
 /** Start-up calls this before the first request. In a browser, requests stay with fetch. */
 export function installNativeJsonTransport(): void {
@@ -21,7 +20,7 @@ export function installNativeJsonTransport(): void {
 }
 
 function nativeJsonTransport(http: NativeHttp): JsonTransport {
-  const send = async (method: string, url: string, headers: Headers, body?: unknown) => {
+  const send = async (method: string, url: string, headers: PlainHeaders, body?: unknown) => {
     try {
       const answer = await requestNatively(http, method, url, headers, body)
       return normalizeNativeHttpResponse(answer.status, answer.data)

@@ -1,8 +1,6 @@
 import { getHost } from '@/platform/host'
-import { headerIn } from '../http/native-headers'
 import { NATIVE_TIME_LIMITS } from '../http/native-http'
-
-type Headers = Record<string, string>
+import { headerIn, type PlainHeaders } from '../http/plain-headers'
 
 export interface MiniprogAnswer {
   status: number
@@ -16,7 +14,7 @@ export interface MiniprogAnswer {
 export async function sendToMiniprogService(
   method: string,
   url: string,
-  headers: Headers,
+  headers: PlainHeaders,
   content?: unknown,
 ): Promise<MiniprogAnswer> {
   const sent = content instanceof Uint8Array ? new Uint8Array(content) : JSON.stringify(content)
