@@ -76,9 +76,8 @@ function connectServices(client: MobileClient): void {
   client.syncManager.setResourceUsageListener((report) => {
     const storage = normalizeStorageUsage(report.storage)
     if (!storage) return
-    client.authState = { ...client.authState, storage }
+    client._changeAuth({ storage })
     client._applySyncFileSizeLimit()
-    client._notifyAuth()
   })
   client._applySyncFileSizeLimit()
   registerMediaAuthProvider(() => {

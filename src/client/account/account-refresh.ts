@@ -31,8 +31,8 @@ export function accountRefreshMembers(
     | 'syncManager'
     | '_accountApiHeaders'
     | '_availableModels'
+    | '_changeAuth'
     | '_emitAuthFailure'
-    | '_notifyAuth'
     | '_resumeCloudTurnsOnStartup'
   >,
 ): AccountRefreshMembers {
@@ -62,8 +62,7 @@ export function accountRefreshMembers(
     const answer = await ask('/api/client/models')
     if (Array.isArray(answer?.models)) setAvailableModels(answer.models)
     if (Array.isArray(answer?.searchProviders)) {
-      client.authState = { ...client.authState, searchProviders: answer.searchProviders }
-      client._notifyAuth()
+      client._changeAuth({ searchProviders: answer.searchProviders })
     }
   }
 
@@ -84,10 +83,7 @@ export function accountRefreshMembers(
             `[Auth] Refreshed credits from server: ${credit} (user=${username}) at ${time}`,
           )
         }
-        if (Object.keys(changes).length > 0) {
-          client.authState = { ...client.authState, ...changes }
-          client._notifyAuth()
-        }
+        if (Object.keys(changes).length > 0) client._changeAuth(changes)
         await refreshAvailableModels()
         void client._resumeCloudTurnsOnStartup()
         return client.authState

@@ -24,6 +24,8 @@ export interface AuthStateMembers {
   _emitAuthFailure(failure: AuthFailure): void
   _persistAuth(): void
   _notifyAuth(): void
+  /** Takes over what is news about the account, and tells everybody. */
+  _changeAuth(changes: Partial<AuthState>): void
   /** For calls that any signed-in account may make. */
   _getAccountAuth(): CloudAuth | null
   /** For cloud chats and orbels, which only some accounts have. */
@@ -84,6 +86,16 @@ export function authStateMembers(
     }
   }
 
+  function notifyAuth(): void {
+    persistAuth()
+    try {
+      client.authListeners.notify(client.authState)
+    } finally {
+      client._syncAvatarPendingPoll()
+      client._chatNotify.sync()
+    }
+  }
+
   return {
     getAuthState: async () => ({ ...client.authState }),
     getAuthStateSync: () => ({ ...client.authState }),
@@ -104,14 +116,11 @@ export function authStateMembers(
     _emitAuthFailure: emitAuthFailure,
     _persistAuth: persistAuth,
 
-    _notifyAuth() {
-      persistAuth()
-      try {
-        client.authListeners.notify(client.authState)
-      } finally {
-        client._syncAvatarPendingPoll()
-        client._chatNotify.sync()
-      }
+    _notifyAuth: notifyAuth,
+
+    _changeAuth(changes) {
+      client.authState = { ...client.authState, ...changes }
+      notifyAuth()
     },
 
     _getAccountAuth: getAccountAuth,

@@ -20,7 +20,9 @@ beforeEach(() => {
     authState: { ...SIGNED_OUT, user, accessToken: 't', creditGrants: offers } as AuthState,
     refreshUserData: vi.fn(async () => undefined),
     _getAccountAuth: () => ({ webUrl: 'http://server', accessToken: 't', deviceId: 'd' }),
-    _notifyAuth: () => {},
+    _changeAuth(changes: Partial<AuthState>) {
+      made.authState = { ...made.authState, ...changes }
+    },
   }
   client = made
   members = creditGrantMembers(made)

@@ -21,22 +21,18 @@ export interface CreditGrantMembers {
 }
 
 export function creditGrantMembers(
-  client: Pick<MobileClient, 'authState' | 'refreshUserData' | '_getAccountAuth' | '_notifyAuth'>,
+  client: Pick<MobileClient, 'authState' | 'refreshUserData' | '_changeAuth' | '_getAccountAuth'>,
 ): CreditGrantMembers {
-  function forgetGrant(grantId: string): void {
-    const creditGrants = removeCreditGrantFromList(client.authState.creditGrants ?? null, grantId)
-    client.authState = { ...client.authState, creditGrants }
-  }
+  const grantsWithout = (grantId: string) =>
+    removeCreditGrantFromList(client.authState.creditGrants ?? null, grantId)
 
   function adoptClaim(grantId: string, { credit }: CreditGrantClaimResult & { success: true }) {
     const { user } = client.authState
     if (!user) return
-    client.authState = {
-      ...client.authState,
+    client._changeAuth({
       user: { ...user, credit: credit.total, credits: credit },
-    }
-    forgetGrant(grantId)
-    client._notifyAuth()
+      creditGrants: grantsWithout(grantId),
+    })
   }
 
   return {
@@ -45,8 +41,7 @@ export function creditGrantMembers(
       if (!auth) return null
       const creditGrants = await fetchCreditGrants(auth, options)
       if (creditGrants && isSignedInWith(client.authState, auth)) {
-        client.authState = { ...client.authState, creditGrants }
-        client._notifyAuth()
+        client._changeAuth({ creditGrants })
       }
       return creditGrants
     },
@@ -73,8 +68,7 @@ export function creditGrantMembers(
       if (!auth) return false
       const done = await postCreditGrantDismiss(auth, grantId, action)
       if (done && action === 'never_remind' && isSignedInWith(client.authState, auth)) {
-        forgetGrant(grantId)
-        client._notifyAuth()
+        client._changeAuth({ creditGrants: grantsWithout(grantId) })
       }
       return done
     },

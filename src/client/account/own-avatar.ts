@@ -27,13 +27,12 @@ export interface OwnAvatarMembers {
 export function ownAvatarMembers(
   client: Pick<
     MobileClient,
-    'authState' | 'avatarPollTimer' | '_emitAuthFailure' | '_getAccountAuth' | '_notifyAuth'
+    'authState' | 'avatarPollTimer' | '_changeAuth' | '_emitAuthFailure' | '_getAccountAuth'
   >,
 ): OwnAvatarMembers {
   function adopt(avatar: AvatarState): void {
     invalidateAvatarCaches(client.authState.avatar)
-    client.authState = { ...client.authState, avatar }
-    client._notifyAuth()
+    client._changeAuth({ avatar })
   }
 
   function syncPoll(): void {

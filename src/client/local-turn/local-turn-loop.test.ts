@@ -63,6 +63,10 @@ beforeEach(() => {
     mcpClient: { getTools: () => [] },
     refreshUserData: vi.fn(),
     _availableModels: [{ name: 'online:m1', multiplier: 2 }],
+    _changeAuth: (changes: Partial<Client['authState']>) => {
+      Object.assign(client.authState, changes)
+      throw new Error('faulty screen')
+    },
     _buildLlmMetadata: async (...source: string[]) => ({ source }),
     _emitChatStream: (event: ChatStreamEvent) => events.push(event),
     _isLocalTurnOver: () => isOver,
@@ -72,9 +76,6 @@ beforeEach(() => {
     },
     _llmApiKey: () => 't',
     _maybeRepayFreeChatDebt: vi.fn(),
-    _notifyAuth: () => {
-      throw new Error('faulty screen')
-    },
     _persistSessions: () => true,
     _runCanonicalAudit: async () => {},
     _sessions: new Map([['chat', { messages: [reply] } as unknown as ChatSession]]),

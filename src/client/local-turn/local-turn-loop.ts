@@ -36,10 +36,10 @@ export function localTurnLoopMembers(
     MobileClient,
     | 'refreshUserData'
     | '_availableModels'
+    | '_changeAuth'
     | '_emitChatStream'
     | '_leaveLocalTurn'
     | '_maybeRepayFreeChatDebt'
-    | '_notifyAuth'
     | '_persistSessions'
     | '_runCanonicalAudit'
     | '_sessions'

@@ -17,7 +17,7 @@ function estimateCredits(question: string, reply: string, multiplier: number): n
 
 type CreditClient = Pick<
   MobileClient,
-  'authState' | 'refreshUserData' | '_availableModels' | '_notifyAuth'
+  'authState' | 'refreshUserData' | '_availableModels' | '_changeAuth'
 >
 
 /** Counts what an answer cost, with the reply and with the account. */
@@ -44,7 +44,5 @@ function showSpentCredits(client: CreditClient, spent: number): void {
   const total = Math.max(0, toTenths(before - spent))
   console.info(`[Auth] Deducted ~${spent} credits locally (${before} -> ${total})`)
   void client.refreshUserData()
-  const charged = { ...user, credit: total, credits: { ...user.credits, total } }
-  client.authState = { ...client.authState, user: charged }
-  client._notifyAuth()
+  client._changeAuth({ user: { ...user, credit: total, credits: { ...user.credits, total } } })
 }

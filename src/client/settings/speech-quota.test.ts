@@ -12,7 +12,9 @@ it('counts dictations until the server tells their number', () => {
   const client = {
     authState: { ...SIGNED_OUT, accessToken: 't', asr: quota } as AuthState,
     getServerUrl: () => 'http://server',
-    _notifyAuth: vi.fn(),
+    _changeAuth: vi.fn((changes: Partial<AuthState>) => {
+      client.authState = { ...client.authState, ...changes }
+    }),
   }
   const speech = speechQuotaMembers(client)
   expect(speech.isAsrQuotaExceeded()).toBe(false)
@@ -21,7 +23,7 @@ it('counts dictations until the server tells their number', () => {
   expect(speech.isAsrQuotaExceeded()).toBe(true)
 
   speech.setAsrStatus({ ...quota, used: 10, remaining: 0 })
-  expect(client._notifyAuth).toHaveBeenCalledTimes(1)
+  expect(client._changeAuth).toHaveBeenCalledTimes(1)
   speech.noteAsrCredentialIssued({ ...quota, enabled: false })
   expect(speech.isAsrFeatureAvailable()).toBe(false)
   expect(speech.getAsrCredentialAuth()).toBeNull()

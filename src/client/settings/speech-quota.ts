@@ -34,7 +34,7 @@ export interface SpeechQuotaMembers {
 }
 
 export function speechQuotaMembers(
-  client: Pick<MobileClient, 'authState' | 'getServerUrl' | '_notifyAuth'>,
+  client: Pick<MobileClient, 'authState' | 'getServerUrl' | '_changeAuth'>,
 ): SpeechQuotaMembers {
   const quota = () => client.authState.asr ?? null
   const isAvailable = () => Boolean(client.authState.accessToken) && isAsrAvailable(quota())
@@ -43,8 +43,7 @@ export function speechQuotaMembers(
     const asr = normalizeAsrQuota(status)
     const known = quota()
     if (TOLD_FIELDS.every((field) => asr?.[field] === known?.[field])) return
-    client.authState = { ...client.authState, asr }
-    client._notifyAuth()
+    client._changeAuth({ asr })
   }
 
   return {

@@ -9,7 +9,7 @@ let profile = 'u1'
 const settings = userSettingsMembers({
   authState: SIGNED_OUT,
   _accountStorageKey: (key) => `${key}__${profile}`,
-  _notifyAuth: () => {},
+  _changeAuth: () => {},
 })
 
 beforeEach(() => {

@@ -31,7 +31,7 @@ export interface UserSettingsMembers {
 }
 
 export function userSettingsMembers(
-  client: Pick<MobileClient, 'authState' | '_accountStorageKey' | '_notifyAuth'>,
+  client: Pick<MobileClient, 'authState' | '_accountStorageKey' | '_changeAuth'>,
 ): UserSettingsMembers {
   /** A stored record counts whole or not at all. */
   function load<Settings>(
@@ -67,11 +67,7 @@ export function userSettingsMembers(
     setChatMaxImages(chatMaxImages) {
       const { globalSettings } = client.authState
       if (globalSettings?.chatMaxImages === chatMaxImages) return
-      client.authState = {
-        ...client.authState,
-        globalSettings: { ...globalSettings, chatMaxImages },
-      }
-      client._notifyAuth()
+      client._changeAuth({ globalSettings: { ...globalSettings, chatMaxImages } })
     },
 
     _loadChatSettings: loadChatSettings,
