@@ -73,6 +73,17 @@ test('a reply that failed before the app could look says why', async () => {
   expect(held()[1]).toMatchObject({ ...failure, turnOutcome: 'error' })
 })
 
+test('a failed reply still says why when the chat is opened again', async () => {
+  await send('/play error')
+  await idle()
+  await client.getSession(chatId, { forceRefresh: true })
+  expect(held().at(-1)).toMatchObject({
+    ordinal: expect.any(Number),
+    turnOutcome: 'error',
+    streamError: 'The scripted model failed, as you asked.',
+  })
+})
+
 test('a reply in several messages, written before the app could look, is told once', async () => {
   await client.setSessionChatPrefs(chatId, { responseMode: 'high-responsiveness' })
   await send('/play tools')

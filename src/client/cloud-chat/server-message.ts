@@ -30,6 +30,11 @@ export function messageOfServer(row: CloudChatMessage, local?: ChatMessage): Cha
     images: imagesOfServer(row.images, local?.images),
     toolExecutions: row.toolExecutions,
     turnOutcome,
+    // The server says only that a reply failed; its stream told this device why.
+    ...(turnOutcome === 'error' && {
+      streamError: local?.streamError,
+      streamErrorCode: local?.streamErrorCode,
+    }),
     finishTime,
     consumedCredits: finiteNumber(row.consumedCredits),
     modelId: row.modelId || undefined,
