@@ -7,4 +7,4 @@ import { run } from './run.mjs'
 await installPackages()
 await installBrowser()
 await buildPages()
-process.exit(await run('npx', ['tsx', 'tests/bench/main.ts']))
+process.exit(await run('tsx', ['tests/bench/main.ts']))

@@ -33,7 +33,7 @@ export async function buildPages() {
   const wanted = fingerprint()
   if (existsSync(MARK) && readFileSync(MARK, 'utf8') === wanted) return
   console.log('Building the app …')
-  const { code, output } = await runQuietly('npx', ['vite', 'build', '--logLevel', 'warn'])
+  const { code, output } = await runQuietly('vite', ['build', '--logLevel', 'warn'])
   if (code !== 0) {
     console.error(output)
     process.exit(1)

@@ -1,6 +1,7 @@
 // Types, lint and unit tests: the habit while working. `npm run check -- src/vault src/api` reports
 // those folders only.
 
+import { relative } from 'node:path'
 import { installBrowser } from './install-browser.mjs'
 import { installPackages } from './install-packages.mjs'
 import { run, runQuietly } from './run.mjs'
@@ -8,15 +9,17 @@ import { run, runQuietly } from './run.mjs'
 await installPackages()
 await installBrowser()
 
-const folders = process.argv.slice(2).map((folder) => folder.replace(/\/$/, ''))
+const folders = process.argv.slice(2).map((folder) => relative('', folder))
 
-const isAskedFor = (error) =>
-  folders.length === 0 || folders.some((folder) => error.startsWith(folder))
+function isAskedFor(error) {
+  const isElsewhere = /^\S+\(\d+,\d+\)/.test(error)
+  return !isElsewhere || folders.length === 0 || folders.some((folder) => error.startsWith(folder))
+}
 
 async function checkTypes() {
   const results = await Promise.all(
     ['tsconfig.json', 'tsconfig.node.json'].map((project) =>
-      runQuietly('npx', ['tsc', '--pretty', 'false', '-p', project]),
+      runQuietly('tsc', ['--pretty', 'false', '-p', project]),
     ),
   )
   const errors = results
@@ -27,19 +30,20 @@ async function checkTypes() {
 }
 
 const lintAndFormat = async () =>
-  (await run('npx', [
-    'biome',
+  (await run('biome', [
     'check',
     '--error-on-warnings',
     ...(folders.length > 0 ? folders : ['.']),
   ])) === 0
 
-const unitTests = async () =>
-  (await run('npx', ['vitest', 'run', '--passWithNoTests', ...folders])) === 0
+const unitTests = async () => (await run('vitest', ['run', '--passWithNoTests', ...folders])) === 0
 
 const steps = { Types: checkTypes, 'Lint and format': lintAndFormat, 'Unit tests': unitTests }
 const failed = []
-for (const [name, step] of Object.entries(steps)) if (!(await step())) failed.push(name)
+for (const [name, step] of Object.entries(steps)) {
+  console.log(`${name} …`)
+  if (!(await step())) failed.push(name)
+}
 
 console.log(failed.length ? `\nFailed: ${failed.join(', ')}` : '\nAll checks passed')
 process.exit(failed.length ? 1 : 0)

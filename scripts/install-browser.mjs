@@ -14,7 +14,7 @@ export async function installBrowser() {
         ['apt-get', ['update']],
         ['apt-get', ['install', '-y', '--no-install-recommends', ...DEBIAN_PACKAGES]],
       ]
-    : [['npx', ['playwright', 'install', 'chromium']]]
+    : [['playwright', ['install', 'chromium']]]
   for (const [command, args] of steps) {
     const { code, output } = await runQuietly(command, args, {
       env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },

@@ -1,14 +1,29 @@
 import { spawn } from 'node:child_process'
+import { delimiter, resolve } from 'node:path'
 
-/** Runs a command with its output passed through; resolves to its exit code. */
-export function run(command, args, options = {}) {
+// Finds the tools of the packages without npx, which would keep signals from them.
+process.env.PATH = `${resolve('node_modules/.bin')}${delimiter}${process.env.PATH}`
+
+const ENDING = ['SIGINT', 'SIGTERM']
+
+/**
+ * Runs a command with its output passed through; resolves to its exit code. Whoever ends this
+ * process ends the command first: the prompt returns when its port is free.
+ */
+export function run(command, args) {
   return new Promise((resolve) => {
-    const child = spawn(command, args, { stdio: 'inherit', ...options })
-    child.on('error', (error) => {
-      console.error(`${command}: ${error.message}`)
-      resolve(127)
+    const child = spawn(command, args, { stdio: 'inherit' })
+    const end = (signal) => {
+      child.once('close', () => process.exit(1))
+      // Ctrl-C reaches the command from the terminal.
+      if (signal !== 'SIGINT') child.kill(signal)
+    }
+    for (const signal of ENDING) process.on(signal, end)
+    child.on('error', (error) => console.error(`${command}: ${error.message}`))
+    child.on('close', (code) => {
+      for (const signal of ENDING) process.off(signal, end)
+      resolve(code ?? 1)
     })
-    child.on('exit', (code, signal) => resolve(signal ? 1 : (code ?? 1)))
   })
 }
 

@@ -6,6 +6,4 @@ import { run } from './run.mjs'
 const dev = process.argv.includes('--dev')
 await installPackages()
 if (!dev) await buildPages()
-process.exit(
-  await run('npx', ['tsx', ...(dev ? ['watch'] : []), 'server/main.ts', ...(dev ? ['--dev'] : [])]),
-)
+process.exit(await run('tsx', dev ? ['watch', 'server/main.ts', '--dev'] : ['server/main.ts']))

@@ -1,4 +1,5 @@
 // Everything: the checks, then the journeys through the built app with its local server.
+import { buildPages } from './build-pages.mjs'
 import { installBrowser } from './install-browser.mjs'
 import { installPackages } from './install-packages.mjs'
 import { run } from './run.mjs'
@@ -6,12 +7,8 @@ import { run } from './run.mjs'
 await installPackages()
 await installBrowser()
 
-const steps = [
-  ['node', ['scripts/check.mjs']],
-  ['npx', ['vite', 'build', '--logLevel', 'warn']],
-  ['npx', ['playwright', 'test']],
-]
-for (const [command, args] of steps) {
-  const code = await run(command, args)
-  if (code !== 0) process.exit(code)
-}
+const isRight = (await run('node', ['scripts/check.mjs'])) === 0
+if (!isRight) process.exit(1)
+await buildPages()
+console.log('Journeys …')
+process.exit(await run('playwright', ['test']))
