@@ -1,5 +1,5 @@
-import { type IDBPDatabase, openDB } from 'idb'
 import { resolvePath } from './data-path'
+import { FileDatabase } from './file-database.browser'
 import {
   allEntriesInside,
   appendPieces,
@@ -10,7 +10,6 @@ import {
   entriesIn,
   existingEntry,
   type FileRecord,
-  type FileRecords,
   joinPieces,
   keyOf,
   newContentId,
@@ -25,49 +24,18 @@ import { type DataEntry, type DataFiles, MissingPathError } from './files'
 
 /** The data directory in the browser's own database. */
 export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<DataFiles> {
-  let opened: Promise<IDBPDatabase<FileRecords>> | null = null
-  await database()
-
-  function database(): Promise<IDBPDatabase<FileRecords>> {
-    opened ??= openDB<FileRecords>(databaseName, 1, {
-      upgrade(created) {
-        created.createObjectStore('entries', { keyPath: ['parent', 'name'] })
-        created.createObjectStore('contents')
-      },
-      // Some web views drop the connection while the app is in the background.
-      terminated: forgetConnection,
-    })
-    opened.catch(forgetConnection)
-    return opened
-  }
-
-  function forgetConnection(): void {
-    opened = null
-  }
-
-  /** All of the work is kept, or nothing of it. */
-  async function change(work: (change: Change) => Promise<unknown>): Promise<void> {
-    const transaction = (await database()).transaction(['entries', 'contents'], 'readwrite')
-    const kept = transaction.done
-    kept.catch(() => undefined)
-    try {
-      await work(transaction)
-    } catch (error) {
-      abandon(transaction)
-      throw error
-    }
-    await kept
-  }
+  const database = new FileDatabase(databaseName)
+  await database.connect()
 
   async function find(path: string): Promise<FileRecord> {
-    const entry = await (await database()).get('entries', keyOf(path))
+    const entry = await (await database.connect()).get('entries', keyOf(path))
     if (!entry) throw new MissingPathError(path)
     return entry
   }
 
   async function read(path: string): Promise<Uint8Array<ArrayBuffer>> {
     const clean = resolvePath(path)
-    const reading = (await database()).transaction(['entries', 'contents'])
+    const reading = (await database.connect()).transaction(['entries', 'contents'])
     const entry = await reading.objectStore('entries').get(keyOf(clean))
     if (!entry) throw new MissingPathError(clean)
     if (entry.isDirectory) throw new Error(`This is a folder: ${clean}`)
@@ -77,7 +45,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
   return {
     async list(path) {
       const folder = resolvePath(path)
-      const entries = await (await database()).getAll('entries', entriesIn(folder))
+      const entries = await (await database.connect()).getAll('entries', entriesIn(folder))
       if (!entries.length && folder && !(await find(folder)).isDirectory) {
         throw new Error(`This is no folder: ${folder}`)
       }
@@ -95,7 +63,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
 
     async readTexts(paths) {
       const clean = paths.map(resolvePath)
-      const reading = (await database()).transaction(['entries', 'contents'])
+      const reading = (await database.connect()).transaction(['entries', 'contents'])
       const entries = await entriesAt(reading, clean)
       const texts = clean.map(async (path) => {
         const entry = entries.get(path)
@@ -118,7 +86,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
       const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content
       const pieces = cutIntoPieces(bytes)
       const file = { size: bytes.length, mtimeMs: Date.now(), contentId: newContentId() }
-      await change((tx) =>
+      await database.change((tx) =>
         Promise.all([putFile(tx, target, file), putPieces(tx, file.contentId, pieces)]),
       )
     },
@@ -126,7 +94,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
     async append(path, content) {
       const target = resolvePath(path)
       const added = content.slice()
-      await change(async (tx) => {
+      await database.change(async (tx) => {
         const file = await tx.objectStore('entries').get(keyOf(target))
         const contentId = file?.contentId ?? newContentId()
         const size = (file?.size ?? 0) + added.length
@@ -137,12 +105,12 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
 
     async makeFolder(path) {
       const folder = resolvePath(path)
-      await change((tx) => ensureFolder(tx, folder))
+      await database.change((tx) => ensureFolder(tx, folder))
     },
 
     async removeFile(path) {
       const target = resolvePath(path)
-      await change(async (tx) => {
+      await database.change(async (tx) => {
         const file = await existingEntry(tx, target)
         if (file.isDirectory) throw new Error(`This is a folder: ${target}`)
         await removeEntries(tx, [file])
@@ -151,7 +119,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
 
     async removeFolder(path, recursive) {
       const target = resolvePath(path)
-      await change(async (tx) => {
+      await database.change(async (tx) => {
         const folder = await existingEntry(tx, target)
         if (!folder.isDirectory) throw new Error(`This is no folder: ${target}`)
         const inside = await allEntriesInside(tx, target)
@@ -162,7 +130,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
 
     async rename(from, to) {
       const [source, target] = [resolvePath(from), resolvePath(to)]
-      await change(async (tx) => {
+      await database.change(async (tx) => {
         const entries = tx.objectStore('entries')
         const moved = await existingEntry(tx, source)
         if (source === target) return
@@ -185,7 +153,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
         await putPieces(tx, contentId, await readPieces(tx, file.contentId))
         await putFile(tx, path, { size: file.size, mtimeMs: Date.now(), contentId })
       }
-      await change(async (tx) => {
+      await database.change(async (tx) => {
         const copied = await existingEntry(tx, source)
         if (!copied.isDirectory) return copyFile(tx, copied, target)
         for (const entry of await relocatedEntries(tx, source, target)) {
@@ -197,14 +165,6 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
 
     displayUrl: async (path, mimeType) =>
       URL.createObjectURL(new Blob([await read(path)], { type: mimeType })),
-  }
-}
-
-function abandon(transaction: Change): void {
-  try {
-    transaction.abort()
-  } catch {
-    // It has failed by itself.
   }
 }
 
