@@ -19,6 +19,7 @@ import { type ClientFields, createClientFields } from './client-fields'
 import { type ChatInteractionMembers, chatInteractionMembers } from './cloud-chat/chat-interactions'
 import { type ChatNotifyMembers, chatNotifyMembers } from './cloud-chat/chat-notify'
 import { type CloudArtifactMembers, cloudArtifactMembers } from './cloud-chat/cloud-artifacts'
+import { type CloudDeletionMembers, cloudDeletionMembers } from './cloud-chat/cloud-deletions'
 import { type CloudJobMembers, cloudJobMembers } from './cloud-chat/cloud-jobs'
 import { type CloudRegistryMembers, cloudRegistryMembers } from './cloud-chat/cloud-registry'
 import {
@@ -127,6 +128,7 @@ export interface ClientMembers
     CloudArtifactMembers,
     CloudSyncApplyMembers,
     CloudSessionSyncMembers,
+    CloudDeletionMembers,
     ServerStandingMembers,
     CloudRegistryMembers,
     ChatNotifyMembers,
@@ -214,6 +216,7 @@ export class MobileClient implements ClientApi {
       ...cloudArtifactMembers(this),
       ...cloudSyncApplyMembers(this),
       ...cloudSessionSyncMembers(this),
+      ...cloudDeletionMembers(this),
       ...serverStandingMembers(this),
       ...cloudRegistryMembers(this),
       ...chatNotifyMembers(this),

@@ -1,6 +1,4 @@
-import { type CloudAgentActivity, CloudChatApiError } from '@/api/chat/cloud-chat-records'
-import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
-import { deleteCloudSession } from '@/api/chat/cloud-sessions'
+import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
 import {
   type CloudTranscriptLoad,
   fetchOlderTranscriptPage,
@@ -9,13 +7,13 @@ import {
 } from '@/api/chat/cloud-transcript'
 import { prependOlderTranscriptPage } from '@/api/chat/transcript-merge'
 import type { CloudAuth } from '@/api/http/client-headers'
-import { isGoneStatus, isNetworkErrorText, isTransientStatus } from '@/engine/network-errors'
+import { isGoneStatus } from '@/engine/network-errors'
 import { errorText } from '@/foundation/async/error-text'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { noteChatProgress } from '../cloud-turn/chat-progress'
 import type { MobileClient } from '../mobile-client'
 import type { SessionDetail } from '../sessions/session-records'
-import { chatsToDelete } from './chats-to-delete'
+import { isConnectionFailure, statusOf } from './request-failures'
 import { messageOfServer } from './server-message'
 
 /** `gone`: the server no longer has the chat, and neither has this device. */
@@ -28,10 +26,6 @@ export interface CloudSessionSyncMembers {
   loadOlderMessages(sessionId: string): Promise<SessionDetail | null>
   /** Loads what the server has of the chat, and follows its running turn. Never rejects. */
   _refreshCloudSession(sessionId: string): Promise<CloudRefreshOutcome>
-  /** Never rejects: what the server cannot be told now, it is told by `_finishCloudDeletions`. */
-  _deleteCloudSessionOnServer(sessionId: string, session: ChatSession): Promise<void>
-  /** Deletes what was deleted while the server could not be reached, or just before the app ended. */
-  _finishCloudDeletions(): Promise<void>
 }
 
 interface RemoteChat {
@@ -146,19 +140,6 @@ export function cloudSessionSyncMembers(
     return 'error'
   }
 
-  async function deleteOnServer(auth: CloudAuth, serverId: string, sessionId = ''): Promise<void> {
-    const waiting = chatsToDelete()
-    waiting.add(serverId)
-    try {
-      await deleteCloudSession(auth, serverId)
-      console.info('[CloudChat] deleted server session', sessionId, serverId)
-    } catch (error) {
-      console.warn('[CloudChat] delete server session failed:', sessionId, serverId, error)
-      if (isConnectionFailure(error) || statusOf(error) >= 500) return
-    }
-    waiting.remove(serverId)
-  }
-
   return {
     async pollCloudSession(sessionId) {
       const session = client._sessions.get(sessionId)
@@ -199,38 +180,8 @@ export function cloudSessionSyncMembers(
       if (progress() !== 'gone') await reconcileWorkspace(session, remote)
       return 'ok'
     },
-
-    async _deleteCloudSessionOnServer(sessionId, session) {
-      const serverId = client._resolveCloudServerSessionId(session)
-      const auth = client._getCloudAuth()
-      if (!serverId) {
-        console.info('[CloudChat] skip server delete: missing serverSessionId', sessionId)
-        return
-      }
-      if (!auth) {
-        console.info('[CloudChat] skip server delete: missing cloud auth', sessionId, serverId)
-        return
-      }
-      await deleteOnServer(auth, serverId, sessionId)
-    },
-
-    async _finishCloudDeletions() {
-      const { accountEpoch } = client
-      for (const serverId of chatsToDelete().ids()) {
-        const auth = client._getCloudAuth()
-        if (!auth || accountEpoch !== client.accountEpoch) return
-        const session = findSessionByAnyId(client._sessions.values(), serverId)
-        if (session) client._removeLocalCloudSession(session.id)
-        await deleteOnServer(auth, serverId)
-      }
-    },
   }
 }
-
-const statusOf = (error: unknown) => (error instanceof CloudChatApiError ? error.status : 0)
-
-const isConnectionFailure = (error: unknown) =>
-  isTransientStatus(statusOf(error)) || isNetworkErrorText(errorText(error))
 
 function isChangedBy(
   session: ChatSession,

@@ -3,7 +3,7 @@ import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { chatsToDelete } from './chats-to-delete'
-import { cloudSessionSyncMembers } from './cloud-session-sync'
+import { cloudDeletionMembers } from './cloud-deletions'
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue()
@@ -18,13 +18,13 @@ afterEach(() => {
 it('tells the server later of a chat that was deleted offline', async () => {
   const session = { id: 'local', cloudChat: true, serverSessionId: 's1' } as ChatSession
   const sessions = new Map([['local', session]])
-  const members = cloudSessionSyncMembers({
+  const members = cloudDeletionMembers({
     accountEpoch: 1,
     _getCloudAuth: () => TEST_AUTH,
     _removeLocalCloudSession: (id: string) => sessions.delete(id),
     _resolveCloudServerSessionId: () => 's1',
     _sessions: sessions,
-  } as unknown as Parameters<typeof cloudSessionSyncMembers>[0])
+  } as unknown as Parameters<typeof cloudDeletionMembers>[0])
   const offline = new TypeError('Failed to fetch')
   const sent = answerFetch(offline, [500, {}], [200, {}])
 
