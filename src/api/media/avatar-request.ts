@@ -1,0 +1,27 @@
+import { asPlainObject, asText } from '@/foundation/values/json-values'
+import { errorMessageOrNetworkError } from '../http/fetch-errors'
+import { fetchJson } from '../http/fetch-json'
+import { serverErrorText } from '../http/http-result'
+import { type AvatarState, normalizeAvatarState } from './avatar-state'
+
+export type AvatarApiResult =
+  { ok: true; avatar: AvatarState } | { ok: false; status: number; error: string; code?: string }
+
+/** Never throws. The fixed text serves when the server doesn't say why it refused. */
+export async function requestAvatar(
+  url: string,
+  request: RequestInit,
+  fixedText: string,
+): Promise<AvatarApiResult> {
+  try {
+    const { ok, status, data } = await fetchJson(url, request)
+    if (!ok) {
+      const error = serverErrorText(data) ?? `${fixedText} (${status})`
+      return { ok, status, error, code: asText(asPlainObject(data)?.code) }
+    }
+    const avatar = normalizeAvatarState(data)
+    return avatar ? { ok, avatar } : { ok: false, status, error: 'Invalid avatar response' }
+  } catch (error) {
+    return { ok: false, status: 0, error: errorMessageOrNetworkError(error) }
+  }
+}
