@@ -1,3 +1,5 @@
+import { vaultBasename } from '../files/vault-paths'
+
 export const SYNC_CONFLICT_MARKER = '.sync-conflict-'
 
 const CONFLICT_TAG = /\.sync-conflict-[^.]*/g
@@ -10,13 +12,13 @@ export function isSyncablePath(path: string): boolean {
 }
 
 export function isSyncConflictPath(path: string): boolean {
-  return lastSegment(path).includes(SYNC_CONFLICT_MARKER)
+  return vaultBasename(path).includes(SYNC_CONFLICT_MARKER)
 }
 
 /** The note that a conflict copy stems from. */
 export function canonicalPathFromConflictPath(path: string): string | undefined {
   if (!isSyncConflictPath(path)) return undefined
-  const name = lastSegment(path)
+  const name = vaultBasename(path)
   const canonicalName = name.replace(CONFLICT_TAG, '')
   return canonicalName ? path.slice(0, -name.length) + canonicalName : undefined
 }
@@ -58,5 +60,3 @@ export function isLocalFsRaceError(error: unknown): boolean {
   const text = error instanceof Error ? error.message : String(error)
   return text.includes('ENOENT') || /no such file or directory/i.test(text)
 }
-
-const lastSegment = (path: string) => path.slice(path.lastIndexOf('/') + 1)

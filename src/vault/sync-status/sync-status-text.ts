@@ -1,4 +1,5 @@
 import type { Translate } from '@/foundation/i18n/translate'
+import { vaultBasename } from '../files/vault-paths'
 import type { SyncActivity, SyncConflict, SyncPolicy } from './sync-status'
 
 const SYNC_PHASE_LABEL_KEYS = {
@@ -16,8 +17,7 @@ export function formatSyncActivity(
 ): string {
   if (phase === 'pulling' && total > 0) return t('vault.sync.pulling_page', { index, total })
   if (phase === 'scanning' || phase === 'pulling') return t(SYNC_PHASE_LABEL_KEYS[phase])
-  const name = file.slice(file.lastIndexOf('/') + 1)
-  return t(SYNC_PHASE_LABEL_KEYS[phase], { file: name, index, total })
+  return t(SYNC_PHASE_LABEL_KEYS[phase], { file: vaultBasename(file), index, total })
 }
 
 export function formatSyncProgressHint({ index, total }: SyncActivity): string {
