@@ -16,11 +16,19 @@ import { type SignInMembers, signInMembers } from './account/sign-in'
 import { type AppStateMembers, appStateMembers } from './app-state'
 import type { ClientApi, DesktopOnlyMembers } from './client-api'
 import { type ClientFields, createClientFields } from './client-fields'
-import { type ChatInteractionMembers, chatInteractionMembers } from './cloud-chat/chat-interactions'
+import {
+  type ChatInteractionMembers,
+  chatInteractionMembers,
+} from './cloud-agents/chat-interactions'
+import { type CloudArtifactMembers, cloudArtifactMembers } from './cloud-agents/cloud-artifacts'
+import { type CloudJobMembers, cloudJobMembers } from './cloud-agents/cloud-jobs'
+import {
+  type MessageReactionMembers,
+  messageReactionMembers,
+} from './cloud-agents/message-reactions'
+import { type ReminderMembers, reminderMembers } from './cloud-agents/reminders'
 import { type ChatNotifyMembers, chatNotifyMembers } from './cloud-chat/chat-notify'
-import { type CloudArtifactMembers, cloudArtifactMembers } from './cloud-chat/cloud-artifacts'
 import { type CloudDeletionMembers, cloudDeletionMembers } from './cloud-chat/cloud-deletions'
-import { type CloudJobMembers, cloudJobMembers } from './cloud-chat/cloud-jobs'
 import { type CloudRegistryMembers, cloudRegistryMembers } from './cloud-chat/cloud-registry'
 import {
   type CloudSessionSyncMembers,
@@ -28,7 +36,6 @@ import {
 } from './cloud-chat/cloud-session-sync'
 import { type CloudSyncApplyMembers, cloudSyncApplyMembers } from './cloud-chat/cloud-sync-apply'
 import { type LastWordsMembers, lastWordsMembers } from './cloud-chat/last-words-loading'
-import { type ReminderMembers, reminderMembers } from './cloud-chat/reminders'
 import { type ServerStandingMembers, serverStandingMembers } from './cloud-chat/server-standing'
 import { type CloudSendMembers, cloudSendMembers } from './cloud-send/cloud-send'
 import { type FailedSendMembers, failedSendMembers } from './cloud-send/failed-sends'
@@ -125,17 +132,19 @@ export interface ClientMembers
     FailedSendMembers,
     CloudTurnStreamMembers,
     CloudTurnApplyMembers,
-    CloudArtifactMembers,
     CloudSyncApplyMembers,
     CloudSessionSyncMembers,
     CloudDeletionMembers,
     ServerStandingMembers,
     CloudRegistryMembers,
     ChatNotifyMembers,
+    LastWordsMembers,
+    // cloud agents
+    CloudArtifactMembers,
     ReminderMembers,
     ChatInteractionMembers,
+    MessageReactionMembers,
     CloudJobMembers,
-    LastWordsMembers,
     // turns of any chat
     TurnRegistryMembers,
     TurnControlMembers,
@@ -213,17 +222,18 @@ export class MobileClient implements ClientApi {
       ...failedSendMembers(this),
       ...cloudTurnStreamMembers(this),
       ...cloudTurnApplyMembers(this),
-      ...cloudArtifactMembers(this),
       ...cloudSyncApplyMembers(this),
       ...cloudSessionSyncMembers(this),
       ...cloudDeletionMembers(this),
       ...serverStandingMembers(this),
       ...cloudRegistryMembers(this),
       ...chatNotifyMembers(this),
+      ...lastWordsMembers(this),
+      ...cloudArtifactMembers(this),
       ...reminderMembers(this),
       ...chatInteractionMembers(this),
+      ...messageReactionMembers(this),
       ...cloudJobMembers(this),
-      ...lastWordsMembers(this),
       ...turnRegistryMembers(this),
       ...turnControlMembers(this),
       ...sessionRewindMembers(this),

@@ -1,6 +1,6 @@
 import type { MarkerCall } from '@/engine/markers/tool-markers'
 import { contentArgument, isForNotes, type LocalFileTools, pathArgument } from './local-file-tools'
-import type { ToolOutcome } from './tool-outcomes'
+import { doneWithFile, type ToolOutcome } from './tool-outcomes'
 
 /**
  * Runs a file tool that the model wrote into its text; nothing for any other tool. Models make up
@@ -16,10 +16,7 @@ export async function runFileMarker(
   const isNamedNote = Boolean(args.isVault) || /^(?:vault|notes)\//.test(path)
   const file = files.locate(path, operation === 'write' ? isForNotes(args) : isNamedNote)
   const label = file.isVault ? 'Knowledge Vault' : 'Workspace'
-  const done = {
-    toolName: `${file.isVault ? 'kb' : 'workspace'}.${operation}`,
-    status: 'success',
-  } as const
+  const done = doneWithFile(operation, file)
 
   if (operation === 'write') {
     const change = await files.write(file, contentArgument(args))

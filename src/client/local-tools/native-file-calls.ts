@@ -1,6 +1,6 @@
 import type { JsonObject } from '@/foundation/values/json-values'
 import { contentArgument, isForNotes, type LocalFileTools, pathArgument } from './local-file-tools'
-import type { ToolOutcome } from './tool-outcomes'
+import { doneWithFile, type ToolOutcome } from './tool-outcomes'
 
 /** Runs a file tool of the model's tool list; nothing for any other tool. */
 export async function runNativeFileCall(
@@ -12,10 +12,7 @@ export async function runNativeFileCall(
   if (!operation) return undefined
   const file = files.locate(pathArgument(args), isForNotes(args))
   const label = file.isVault ? 'Notes' : 'Workspace'
-  const done = {
-    toolName: `${file.isVault ? 'kb' : 'workspace'}.${operation}`,
-    status: 'success',
-  } as const
+  const done = doneWithFile(operation, file)
 
   if (operation === 'write') {
     const change = await files.write(file, contentArgument(args))

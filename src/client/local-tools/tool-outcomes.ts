@@ -9,3 +9,7 @@ export const failedTool = (toolName: string, error: string, summary?: string): T
   ...(summary && { summary }),
   error,
 })
+
+/** What all file tools that went well have in common. */
+export const doneWithFile = (operation: string, { isVault }: { isVault: boolean }) =>
+  ({ toolName: `${isVault ? 'kb' : 'workspace'}.${operation}`, status: 'success' }) as const

@@ -1,3 +1,4 @@
+import type { ModelToolCall } from '@/engine/turn/tool-call-chunks'
 import type { ModelMessage } from '@/foundation/models/model-messages'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { LocalTurnToken } from '../turns/turn-registry'
@@ -14,15 +15,7 @@ export interface NativeToolCall {
 export type TurnMessage =
   | ModelMessage
   | { role: 'system'; content: string }
-  | {
-      role: 'assistant'
-      content: string
-      tool_calls: {
-        id: string
-        type: 'function'
-        function: { name: string; arguments: string }
-      }[]
-    }
+  | { role: 'assistant'; content: string; tool_calls: ModelToolCall[] }
   | { role: 'tool'; tool_call_id: string; name: string; content: string }
 
 export interface ModelTool {

@@ -1,6 +1,7 @@
 import { isAbort } from '@/api/http/fetch-errors'
 import { parseJson } from '@/api/http/http-result'
 import { CONTENT_FILTERED_MESSAGE } from '@/api/model-errors/model-error-messages'
+import type { ToolCallFragment } from '@/engine/turn/tool-call-chunks'
 import {
   asList,
   asPlainObject,
@@ -9,14 +10,6 @@ import {
   type JsonObject,
 } from '@/foundation/values/json-values'
 import { ModelCallError } from './model-call-error'
-
-/** A piece of a tool call; the pieces of one call share its index. */
-export interface ToolCallFragment {
-  index: number
-  id?: string
-  name?: string
-  arguments?: string
-}
 
 /** What one line of the stream adds to the answer. */
 export interface CompletionDelta {

@@ -1,6 +1,6 @@
+import type { ToolCallFragment } from '@/engine/turn/tool-call-chunks'
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import type { NativeToolCall } from '../local-turn/turn-records'
-import type { ToolCallFragment } from './completion-stream'
 
 /** Longer than anything that stands before a path's value, and than most paths. */
 const SEARCH_OVERLAP = 300

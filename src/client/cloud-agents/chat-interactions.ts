@@ -3,7 +3,6 @@ import {
   answerChatInteraction,
   type ChatInteractionOutcome,
   postAskUserDefer,
-  postMessageReaction,
 } from '@/api/chat/cloud-turns'
 import {
   postSecretImport,
@@ -22,25 +21,19 @@ import type {
   ChatInteraction,
   ChatMessage,
 } from '@/foundation/records/chat-records'
-import { toggleUserReaction } from '@/foundation/records/message-reactions'
 import type { MobileClient } from '../mobile-client'
 import { keepAndShow } from '../sessions/keep-and-show'
-import { requireSession } from '../sessions/required-session'
-import type { SessionDetail } from '../sessions/session-records'
 
-interface MessagePlace {
+interface InteractionTarget {
   sessionId: string
   messageId: string
-}
-
-interface InteractionTarget extends MessagePlace {
   interactionId: string
 }
 
 type InteractionAnswer =
   ChatInteractionOutcome | { ok: false; status: number; code?: string; error: string }
 
-/** Answers to what cloud agents ask, and reactions to messages. All reject in local chats. */
+/** Answers to what cloud agents ask. All reject in local chats. */
 export interface ChatInteractionMembers {
   /** A refusal by the server is a result, not an error. */
   respondToChatInteraction(
@@ -48,8 +41,6 @@ export interface ChatInteractionMembers {
   ): Promise<InteractionAnswer>
   /** Lets the running reply go on without the answer that it waits for. */
   deferCloudAskUser(sessionId: string): Promise<void>
-  /** Shown at once, and taken back when the server refuses it. */
-  reactToChatMessage(input: MessagePlace & { emoji: string; on: boolean }): Promise<SessionDetail>
   saveSecretRequest(
     input: InteractionTarget & { value: string },
   ): Promise<SecretsResult<SecretAnswerOutcome>>
@@ -80,11 +71,11 @@ export function chatInteractionMembers(
     | '_toSessionDetail'
   >,
 ): ChatInteractionMembers {
-  const findMessage = ({ sessionId, messageId }: MessagePlace): ChatMessage | undefined =>
+  const findMessage = (sessionId: string, messageId: string): ChatMessage | undefined =>
     client._sessions.get(sessionId)?.messages.find(({ id }) => id === messageId)
 
   function changeInteraction(target: InteractionTarget, changes: Partial<ChatInteraction>): void {
-    const message = findMessage(target)
+    const message = findMessage(target.sessionId, target.messageId)
     const interaction = message?.interactions?.find(({ id }) => id === target.interactionId)
     if (!message || !interaction) return
     message.interactions = upsertInteraction(message.interactions, { ...interaction, ...changes })
@@ -163,24 +154,6 @@ export function chatInteractionMembers(
       await postAskUserDefer(auth, serverSessionId)
     },
 
-    async reactToChatMessage({ emoji, on, ...place }) {
-      const { sessionId, messageId } = place
-      const { auth, serverSessionId } = client._requireCloudSessionRemote(sessionId)
-      const before = findMessage(place)?.reactions
-      const setReactions = (reactions: ChatMessage['reactions']) => {
-        const message = findMessage(place)
-        if (message) message.reactions = reactions?.length ? reactions : undefined
-        return keepAndShow(client, requireSession(client, sessionId))
-      }
-      setReactions(toggleUserReaction(before, emoji, on))
-      try {
-        return setReactions(await postMessageReaction(auth, serverSessionId, messageId, emoji, on))
-      } catch (error) {
-        setReactions(before)
-        throw error
-      }
-    },
-
     async saveSecretRequest({ value, ...target }) {
       const { auth } = client._requireCloudSessionRemote(target.sessionId)
       return answerSecret(target, await submitSecretRequest(auth, target.interactionId, value), {
@@ -198,7 +171,7 @@ export function chatInteractionMembers(
     },
 
     _attachCloudInteraction(sessionId, messageId, interaction) {
-      const message = findMessage({ sessionId, messageId })
+      const message = findMessage(sessionId, messageId)
       if (!message) return false
       const known = message.interactions?.find(({ id }) => id === interaction.id)
       if (known && known.status !== 'pending') return true
