@@ -21,6 +21,7 @@ import {
   removeEntries,
 } from './file-records.browser'
 import { type DataEntry, type DataFiles, MissingPathError } from './files'
+import { wholeFileReading } from './whole-file-reading'
 
 /** The data directory in the browser's own database. */
 export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<DataFiles> {
@@ -57,9 +58,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
       return clean ? toEntry(await find(clean)) : ROOT
     },
 
-    read,
-
-    readText: async (path) => new TextDecoder().decode(await read(path)),
+    ...wholeFileReading(read),
 
     async readTexts(paths) {
       const clean = paths.map(resolvePath)
@@ -72,13 +71,6 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
         return new TextDecoder().decode(joinPieces(pieces))
       })
       return Promise.all(texts)
-    },
-
-    async readChunks(path, chunkBytes, onChunk) {
-      const bytes = await read(path)
-      for (let start = 0; start < bytes.length; start += chunkBytes) {
-        await onChunk(bytes.slice(start, start + chunkBytes))
-      }
     },
 
     async write(path, content) {
@@ -162,9 +154,6 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
         }
       })
     },
-
-    displayUrl: async (path, mimeType) =>
-      URL.createObjectURL(new Blob([await read(path)], { type: mimeType })),
   }
 }
 

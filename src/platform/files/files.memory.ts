@@ -1,5 +1,6 @@
 import { folderOf, isInside, nameOf, resolvePath } from './data-path'
 import { type DataEntry, type DataFiles, MissingPathError, readTextsSingly } from './files'
+import { wholeFileReading } from './whole-file-reading'
 
 interface File {
   mtimeMs: number
@@ -63,8 +64,7 @@ export function createMemoryFiles(now: () => number = Date.now): DataFiles {
     findFolder(folderOf(path)).children.delete(nameOf(path))
   }
 
-  const read = async (path: string) => findFile(resolvePath(path)).bytes.slice()
-  const readText = async (path: string) => new TextDecoder().decode(await read(path))
+  const reading = wholeFileReading(async (path) => findFile(resolvePath(path)).bytes.slice())
 
   return {
     async list(path) {
@@ -78,17 +78,8 @@ export function createMemoryFiles(now: () => number = Date.now): DataFiles {
       return toEntry(nameOf(clean), find(clean))
     },
 
-    read,
-
-    readText,
-    readTexts: readTextsSingly(readText),
-
-    async readChunks(path, chunkBytes, onChunk) {
-      const bytes = await read(path)
-      for (let start = 0; start < bytes.length; start += chunkBytes) {
-        await onChunk(bytes.slice(start, start + chunkBytes))
-      }
-    },
+    ...reading,
+    readTexts: readTextsSingly(reading.readText),
 
     async write(path, content) {
       const bytes =
@@ -135,9 +126,6 @@ export function createMemoryFiles(now: () => number = Date.now): DataFiles {
     async copy(from, to) {
       put(resolvePath(to), copyOf(find(resolvePath(from)), now()))
     },
-
-    displayUrl: async (path, mimeType) =>
-      URL.createObjectURL(new Blob([await read(path)], { type: mimeType })),
   }
 }
 
