@@ -8,6 +8,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { dirname, join, relative, resolve, sep } from 'node:path'
+import { claimFolder } from './claim-folder'
 
 const WRITE_DELAY_MS = 100
 
@@ -29,10 +30,12 @@ export class StateFolder {
   private timer: NodeJS.Timeout | undefined
   private isClosed = false
   private readonly root: string
+  private readonly giveBack: () => void
 
   constructor(folder: string) {
     this.root = resolve(folder)
     mkdirSync(this.root, { recursive: true, mode: 0o700 })
+    this.giveBack = claimFolder(this.root)
     for (const entry of readdirSync(this.root, { recursive: true, withFileTypes: true })) {
       if (entry.isFile() && entry.name.endsWith('.json'))
         this.load(join(entry.parentPath, entry.name))
@@ -76,6 +79,7 @@ export class StateFolder {
   close(): void {
     this.flush()
     this.isClosed = true
+    this.giveBack()
   }
 
   /** Writes everything that changed. */
