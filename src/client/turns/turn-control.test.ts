@@ -25,21 +25,17 @@ beforeEach(() => {
     askUserStore: { cancelSession: vi.fn() },
     isSessionTurnActive: () => isBusy,
     sendChat: vi.fn(async () => 'sent'),
-    _appendHarnessEvent: vi.fn(),
-    _applyCloudSync: vi.fn(),
     _cloudSubmitAborts: new Map(),
     _emitCloudTurnSettled: vi.fn(),
     _getCloudAuth: () => TEST_AUTH,
     _hydrateSessions: async () => {},
     _leaveCloudTurn: vi.fn(),
     _localTurnOf: () => undefined,
-    _persistSessions: () => true,
     _refreshCloudSession: vi.fn(async () => 'ok'),
     _sessions: new Map([['chat', session]]),
     _stopCloudTurnSubscription: vi.fn(),
     _subscribeCloudTurn: vi.fn(),
     _toSessionDetail: (record: ChatSession) => record,
-    _whenPersisted: async () => {},
   } as unknown as typeof client
 })
 

@@ -14,7 +14,7 @@ import type { SyncHost } from '../sync/sync-host'
 import { SyncClientTooOldError, SyncRequestError } from '../sync-rules/sync-errors'
 import type { StorageUsage } from '../sync-status/storage-usage'
 import { policyAllowsWrites, type SyncPolicy } from '../sync-status/sync-status'
-import { SyncFrameCodec, SyncPayloadType } from './sync-frame-codec'
+import { SyncFrameCodec, SyncPayloadType, toBytes } from './sync-frame-codec'
 import { DEFAULT_VAULT_ID, SYNC_PROTOCOL, type SyncOp } from './sync-messages'
 import { type AnySyncReply, readSyncReply } from './sync-replies'
 
@@ -103,7 +103,8 @@ export class SyncConnection {
     if (http) {
       const request = { url, method: 'POST', headers, data: frame, ...NATIVE_TIME_LIMITS }
       const answer = await http.request({ ...request, responseType: 'arraybuffer' })
-      return { status: answer.status, body: toBytes(answer.data) }
+      // A failure may come as text.
+      return { status: answer.status, body: toBytes(answer.data ?? '') }
     }
     const answer = await this.host.fetch(url, {
       method: 'POST',
@@ -131,12 +132,6 @@ function policyForOldClient(op: SyncOp, { syncPolicy, error }: AnySyncReply): Sy
   if (syncPolicy && !policyAllowsWrites(syncPolicy)) return syncPolicy
   const level = WRITING_OPS.includes(op) ? 'write_blocked' : 'blocked'
   return { level, message: error || undefined }
-}
-
-/** On a phone, failures may come as text. */
-function toBytes(data: unknown): Uint8Array<ArrayBuffer> {
-  if (data instanceof Uint8Array) return new Uint8Array(data)
-  return new TextEncoder().encode(typeof data === 'string' ? data : JSON.stringify(data ?? ''))
 }
 
 /** Without a server of its own, an account uses the one that its model proxy names. */

@@ -188,7 +188,7 @@ function cipherOf(frame: Bytes, tagBytes: number): AesGcmParams {
   }
 }
 
-function toBytes(payload: unknown): Bytes {
+export function toBytes(payload: unknown): Bytes {
   if (payload instanceof Uint8Array) return new Uint8Array(payload)
   return new TextEncoder().encode(typeof payload === 'string' ? payload : JSON.stringify(payload))
 }
