@@ -13,20 +13,16 @@ import { type OwnAvatarMembers, ownAvatarMembers } from './account/own-avatar'
 import { type ProfileBindingMembers, profileBindingMembers } from './account/profile-binding'
 import { type RegistrationMembers, registrationMembers } from './account/registration'
 import { type SignInMembers, signInMembers } from './account/sign-in'
+import { type AgentQuestionMembers, agentQuestionMembers } from './agents/agent-questions'
+import { type ChatInteractionMembers, chatInteractionMembers } from './agents/chat-interactions'
+import { type CloudArtifactMembers, cloudArtifactMembers } from './agents/cloud-artifacts'
+import { type CloudJobMembers, cloudJobMembers } from './agents/cloud-jobs'
+import { type MessageReactionMembers, messageReactionMembers } from './agents/message-reactions'
+import { type PermissionMembers, permissionMembers } from './agents/permissions'
+import { type ReminderMembers, reminderMembers } from './agents/reminders'
 import { type AppStateMembers, appStateMembers } from './app-state'
 import type { ClientApi, DesktopOnlyMembers } from './client-api'
 import { type ClientFields, createClientFields } from './client-fields'
-import {
-  type ChatInteractionMembers,
-  chatInteractionMembers,
-} from './cloud-agents/chat-interactions'
-import { type CloudArtifactMembers, cloudArtifactMembers } from './cloud-agents/cloud-artifacts'
-import { type CloudJobMembers, cloudJobMembers } from './cloud-agents/cloud-jobs'
-import {
-  type MessageReactionMembers,
-  messageReactionMembers,
-} from './cloud-agents/message-reactions'
-import { type ReminderMembers, reminderMembers } from './cloud-agents/reminders'
 import { type ChatNotifyMembers, chatNotifyMembers } from './cloud-chat/chat-notify'
 import { type CloudDeletionMembers, cloudDeletionMembers } from './cloud-chat/cloud-deletions'
 import { type CloudRegistryMembers, cloudRegistryMembers } from './cloud-chat/cloud-registry'
@@ -37,10 +33,10 @@ import {
 import { type CloudSyncApplyMembers, cloudSyncApplyMembers } from './cloud-chat/cloud-sync-apply'
 import { type LastWordsMembers, lastWordsMembers } from './cloud-chat/last-words-loading'
 import { type ServerStandingMembers, serverStandingMembers } from './cloud-chat/server-standing'
-import { type CloudSendMembers, cloudSendMembers } from './cloud-send/cloud-send'
-import { type FailedSendMembers, failedSendMembers } from './cloud-send/failed-sends'
+import { type CloudSendMembers, cloudSendMembers } from './cloud-turn/cloud-send'
 import { type CloudTurnApplyMembers, cloudTurnApplyMembers } from './cloud-turn/cloud-turn-apply'
 import { type CloudTurnStreamMembers, cloudTurnStreamMembers } from './cloud-turn/cloud-turn-stream'
+import { type FailedSendMembers, failedSendMembers } from './cloud-turn/failed-sends'
 import { type ChatTitleMembers, chatTitleMembers } from './local-turn/chat-titles'
 import { type DiagnosticEventMembers, diagnosticEventMembers } from './local-turn/diagnostic-events'
 import { type LocalTurnLoopMembers, localTurnLoopMembers } from './local-turn/local-turn-loop'
@@ -58,18 +54,16 @@ import { type VaultRenameMembers, vaultRenameMembers } from './notes/vault-renam
 import { type VaultSearchMembers, vaultSearchMembers } from './notes/vault-search'
 import { type VaultSyncMembers, vaultSyncMembers } from './notes/vault-sync'
 import { type VaultWritingMembers, vaultWritingMembers } from './notes/vault-writing'
-import { type AgentQuestionMembers, agentQuestionMembers } from './services/agent-questions'
+import { type CloudOrbelMembers, cloudOrbelMembers } from './orbels/cloud-orbels'
+import { type MemoryCardMembers, memoryCardMembers } from './orbels/memory-cards'
+import { type OrbelConnectorMembers, orbelConnectorMembers } from './orbels/orbel-connectors'
+import { type OrbelLifecycleMembers, orbelLifecycleMembers } from './orbels/orbel-lifecycle'
 import { type AvatarUrlMembers, avatarUrlMembers } from './services/avatar-urls'
 import { type BrowserEgressMembers, browserEgressMembers } from './services/browser-egress'
 import { type ChatImageCacheMembers, chatImageCacheMembers } from './services/chat-image-cache'
-import { type CloudOrbelMembers, cloudOrbelMembers } from './services/cloud-orbels'
 import { type DesktopNoteStubMembers, desktopNoteStubMembers } from './services/desktop-note-stubs'
 import { type DesktopStubMembers, desktopStubMembers } from './services/desktop-stubs'
-import { type MemoryCardMembers, memoryCardMembers } from './services/memory-cards'
 import { type MiniprogHostMembers, miniprogHostMembers } from './services/miniprog-host'
-import { type OrbelConnectorMembers, orbelConnectorMembers } from './services/orbel-connectors'
-import { type OrbelLifecycleMembers, orbelLifecycleMembers } from './services/orbel-lifecycle'
-import { type PermissionMembers, permissionMembers } from './services/permissions'
 import { type SecretMembers, secretMembers } from './services/secrets'
 import {
   type MemoryPressureMembers,
@@ -139,12 +133,6 @@ export interface ClientMembers
     CloudRegistryMembers,
     ChatNotifyMembers,
     LastWordsMembers,
-    // cloud agents
-    CloudArtifactMembers,
-    ReminderMembers,
-    ChatInteractionMembers,
-    MessageReactionMembers,
-    CloudJobMembers,
     // turns of any chat
     TurnRegistryMembers,
     TurnControlMembers,
@@ -166,13 +154,20 @@ export interface ClientMembers
     VaultSearchMembers,
     VaultSyncMembers,
     OpenOutsideMembers,
-    // services
+    // agents
+    ChatInteractionMembers,
     AgentQuestionMembers,
     PermissionMembers,
+    CloudArtifactMembers,
+    CloudJobMembers,
+    MessageReactionMembers,
+    ReminderMembers,
+    // orbels
     CloudOrbelMembers,
     OrbelLifecycleMembers,
     OrbelConnectorMembers,
     MemoryCardMembers,
+    // services
     SecretMembers,
     BrowserEgressMembers,
     AvatarUrlMembers,
@@ -229,11 +224,6 @@ export class MobileClient implements ClientApi {
       ...cloudRegistryMembers(this),
       ...chatNotifyMembers(this),
       ...lastWordsMembers(this),
-      ...cloudArtifactMembers(this),
-      ...reminderMembers(this),
-      ...chatInteractionMembers(this),
-      ...messageReactionMembers(this),
-      ...cloudJobMembers(this),
       ...turnRegistryMembers(this),
       ...turnControlMembers(this),
       ...sessionRewindMembers(this),
@@ -252,8 +242,13 @@ export class MobileClient implements ClientApi {
       ...vaultSearchMembers(this),
       ...vaultSyncMembers(this),
       ...openOutsideMembers(this),
+      ...chatInteractionMembers(this),
       ...agentQuestionMembers(this),
       ...permissionMembers(this),
+      ...cloudArtifactMembers(this),
+      ...cloudJobMembers(this),
+      ...messageReactionMembers(this),
+      ...reminderMembers(this),
       ...cloudOrbelMembers(this),
       ...orbelLifecycleMembers(this),
       ...orbelConnectorMembers(this),

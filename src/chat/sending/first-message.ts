@@ -1,4 +1,4 @@
-import { CloudChatCancelledError } from '@/client/cloud-send/send-errors'
+import { CloudChatCancelledError } from '@/client/cloud-turn/send-errors'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'

@@ -1,4 +1,4 @@
-import { CloudChatSendFailedError } from '@/client/cloud-send/send-errors'
+import { CloudChatSendFailedError } from '@/client/cloud-turn/send-errors'
 import { tell } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'

@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-send/send-errors'
+import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/send-errors'
 import { isNetworkErrorText } from '@/engine/network-errors'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, type Mock, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
-import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-send/send-errors'
+import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/send-errors'
 import type { MobileClient } from '@/client/mobile-client'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import type { SendChatResult } from '@/client/turns/send-records'
