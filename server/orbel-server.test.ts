@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { get, type IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import type { OrbelServer } from './orbel-server'
 import { signInTo, startTestServer } from './test-server'
 
@@ -24,6 +24,15 @@ test('a sign-in outlives a restart', async () => {
     headers: { authorization: `Bearer ${accessToken}` },
   })
   expect(me.status).toBe(200)
+})
+
+test('the demo accounts take the password of the newest start', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'orbel-state-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  await (await startTestServer({ stateFolder: folder, demoPassword: 'of yesterday' })).stop()
+  const restarted = await startTestServer({ stateFolder: folder })
+  onTestFinished(restarted.stop)
+  expect((await signInTo(restarted)).accessToken).toBeTruthy()
 })
 
 test('only known paths ask for a sign-in', async () => {

@@ -112,6 +112,11 @@ export class Accounts {
     return account && (await isPasswordOf(account.passwordHash, password)) ? account : undefined
   }
 
+  async changePassword(account: Account, password: string): Promise<void> {
+    account.passwordHash = await hashPassword(password)
+    this.accounts.save()
+  }
+
   activate(account: Account): void {
     delete account.needsActivation
     this.accounts.save()
