@@ -1,12 +1,8 @@
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import { isRecord } from '@/foundation/values/json-values'
-import type { OrbelServer } from '../orbel-server'
 import { signInTo, startTestServer } from '../test-server'
 
-let server: OrbelServer
-beforeAll(async () => {
-  server = await startTestServer()
-})
+const server = await startTestServer()
 afterEach(() => vi.restoreAllMocks())
 afterAll(() => server.stop())
 

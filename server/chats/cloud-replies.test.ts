@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import {
   getCloudSession,
   listCloudArtifacts,
@@ -14,16 +14,11 @@ import {
   submitCloudTurn,
 } from '@/api/chat/cloud-turns'
 import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/turn-events/turn-event-stream'
-import type { OrbelServer } from '../orbel-server'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { signInTo, startTestServer } from '../test-server'
 import { converse, followTurn, say } from './chat-test-device'
 
-let server: OrbelServer
-let device: SignedInDevice
-beforeAll(async () => {
-  server = await startTestServer()
-  device = await signInTo(server)
-})
+const server = await startTestServer()
+const device = await signInTo(server)
 afterAll(() => server.stop())
 
 const messagesOf = async (chatId: string) => (await getCloudSession(device, chatId)).messages

@@ -10,15 +10,12 @@ import { setJsonTransport } from '@/api/http/json-requests'
 import { installNativeJsonTransport } from '@/api/http/native-transport'
 import { type Host, setHost } from '@/platform/host'
 import { stubNativeHttp } from '@/platform/native-http.stub'
-import type { OrbelServer } from '../orbel-server'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { signInTo, startTestServer } from '../test-server'
 import { converse, followTurn, say } from './chat-test-device'
 
-let server: OrbelServer
-let phone: SignedInDevice
+const server = await startTestServer()
+const phone = await signInTo(server)
 beforeAll(async () => {
-  server = await startTestServer()
-  phone = await signInTo(server)
   setHost({ http: stubNativeHttp } as Host)
   installNativeJsonTransport()
 })

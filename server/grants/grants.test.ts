@@ -1,19 +1,14 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import {
   fetchCreditGrantDetail,
   fetchCreditGrants,
   postCreditGrantClaim,
   postCreditGrantDismiss,
 } from '@/api/grants/credit-grants'
-import type { OrbelServer } from '../orbel-server'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { signInTo, startTestServer } from '../test-server'
 
-let server: OrbelServer
-let phone: SignedInDevice
-beforeAll(async () => {
-  server = await startTestServer()
-  phone = await signInTo(server)
-})
+const server = await startTestServer()
+const phone = await signInTo(server)
 afterAll(() => server.stop())
 
 const offers = async (options = {}) => (await fetchCreditGrants(phone, options))!.items

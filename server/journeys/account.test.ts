@@ -1,19 +1,15 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { MobileClient } from '@/client/mobile-client'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { loadCredentials } from '@/platform/credentials/credentials'
 import { getHost } from '@/platform/host'
-import type { OrbelServer } from '../orbel-server'
 import { restartTestClient, signIn, startTestClient } from '../test-client'
 import { startTestServer } from '../test-server'
 
-let server: OrbelServer
+const server = await startTestServer()
 let client: MobileClient
 let storage: Map<string, string>
 
-beforeAll(async () => {
-  server = await startTestServer()
-})
 beforeEach(async () => {
   client = await startTestClient()
   storage = stubLocalStorage()

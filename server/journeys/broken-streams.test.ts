@@ -3,18 +3,15 @@ import type { MobileClient } from '@/client/mobile-client'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatPrefsPatch } from '@/foundation/records/session-chat-prefs'
-import type { OrbelServer } from '../orbel-server'
 import { delayAnswers, signIn, startTestClient } from '../test-client'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { signInTo, startTestServer } from '../test-server'
 
-let server: OrbelServer
+const server = await startTestServer({ modelPace: 0.02 })
+const otherDevice = await signInTo(server)
 let client: MobileClient
-let otherDevice: SignedInDevice
 beforeAll(async () => {
-  server = await startTestServer({ modelPace: 0.02 })
   client = await startTestClient()
   await signIn(client, server)
-  otherDevice = await signInTo(server)
 })
 afterAll(async () => {
   await client.logout()

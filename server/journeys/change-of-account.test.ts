@@ -1,16 +1,14 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import { getHost } from '@/platform/host'
-import type { OrbelServer } from '../orbel-server'
 import { delayAnswers, shortenWaits, signIn, startTestClient } from '../test-client'
 import { signInTo, startTestServer } from '../test-server'
 
 const MARK = 'only the first user may read this'
 
-let server: OrbelServer
+const server = await startTestServer({ modelPace: 0.1 })
 let client: MobileClient
 beforeAll(async () => {
-  server = await startTestServer({ modelPace: 0.1 })
   client = await startTestClient()
 })
 afterAll(async () => {

@@ -1,16 +1,12 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, test } from 'vitest'
 import { fetchAllCloudOrbels } from '@/api/orbels/cloud-orbels'
 import type { MobileClient } from '@/client/mobile-client'
-import type { OrbelServer } from '../orbel-server'
 import { restartTestClient, signIn, startTestClient } from '../test-client'
 import { startTestServer } from '../test-server'
 
-let server: OrbelServer
+const server = await startTestServer()
 let client: MobileClient
 
-beforeAll(async () => {
-  server = await startTestServer()
-})
 beforeEach(async () => {
   client = await startTestClient()
   await signIn(client, server)

@@ -1,21 +1,18 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
-import type { OrbelServer } from '../orbel-server'
 import { restartTestClient, shortenWaits, signIn, startTestClient } from '../test-client'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { signInTo, startTestServer } from '../test-server'
 
-let server: OrbelServer
+const server = await startTestServer()
+const otherDevice = await signInTo(server, { deviceId: 'other' })
 let client: MobileClient
-let otherDevice: SignedInDevice
 let chatId: string
 let path: string
 let events: ChatStreamEvent[]
 let stopListening: () => void
 
 beforeAll(async () => {
-  server = await startTestServer()
-  otherDevice = await signInTo(server, { deviceId: 'other' })
   client = await startTestClient()
   await signIn(client, server)
 })

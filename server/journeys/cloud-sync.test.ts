@@ -1,20 +1,15 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import type { OrbelServer } from '../orbel-server'
 import { delayAnswers, restartTestClient, signIn, startTestClient } from '../test-client'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { signInTo, startTestServer } from '../test-server'
 
-let server: OrbelServer
+const server = await startTestServer()
+const otherDevice = await signInTo(server, { deviceId: 'other' })
 let client: MobileClient
-let otherDevice: SignedInDevice
 let sessionId: string
 let path: string
 
-beforeAll(async () => {
-  server = await startTestServer()
-  otherDevice = await signInTo(server, { deviceId: 'other' })
-})
 beforeEach(async () => {
   client = await startTestClient()
   await signIn(client, server)

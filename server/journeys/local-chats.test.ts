@@ -2,20 +2,18 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
-import type { OrbelServer } from '../orbel-server'
 import { signIn, startTestClient } from '../test-client'
 import { startTestServer } from '../test-server'
 
 const MODEL = '/api/llm/v1/chat/completions'
 const PATIENTLY = { timeout: 10_000 }
 
-let server: OrbelServer
+const server = await startTestServer({ modelPace: 0.01 })
 let client: MobileClient
 let events: ChatStreamEvent[]
 
 beforeAll(async () => {
   for (const level of ['debug', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
-  server = await startTestServer({ modelPace: 0.01 })
   client = await startTestClient()
   await signIn(client, server)
   await client.setChatSettings({ generateTitles: false, freeChatDefault: false })

@@ -1,17 +1,15 @@
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
 import type { SyncManager } from '@/vault/sync/sync-manager'
-import type { OrbelServer } from '../orbel-server'
 import { startSyncDevice } from '../sync/test-device'
 import { startTestServer } from '../test-server'
 
 const PATIENTLY = { timeout: 10_000 }
 
-let server: OrbelServer
+const server = await startTestServer()
 let devices: SyncManager[] = []
 
 beforeAll(async () => {
   for (const level of ['debug', 'info', 'warn'] as const) vi.spyOn(console, level).mockReturnValue()
-  server = await startTestServer()
 })
 afterAll(() => server.stop())
 afterEach(() => {

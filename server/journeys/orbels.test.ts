@@ -1,14 +1,12 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
-import type { OrbelServer } from '../orbel-server'
 import { signIn, startTestClient } from '../test-client'
 import { startTestServer } from '../test-server'
 
-let server: OrbelServer
+const server = await startTestServer()
 let client: MobileClient
 
 beforeAll(async () => {
-  server = await startTestServer()
   client = await startTestClient()
 })
 afterAll(async () => {

@@ -1,21 +1,16 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import type { ChatSession } from '@/foundation/records/chat-records'
-import type { OrbelServer } from '../orbel-server'
 import { signIn, startTestClient } from '../test-client'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { signInTo, startTestServer } from '../test-server'
 
 const CHATS = '/api/chat/sessions'
 const MINUTE = 60_000
 
-let server: OrbelServer
+const server = await startTestServer()
+const otherDevice = await signInTo(server, { deviceId: 'other' })
 let client: MobileClient
-let otherDevice: SignedInDevice
 
-beforeAll(async () => {
-  server = await startTestServer()
-  otherDevice = await signInTo(server, { deviceId: 'other' })
-})
 beforeEach(async () => {
   client = await startTestClient()
   await signIn(client, server)

@@ -1,7 +1,6 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { McpClient } from '@/engine/mcp-client'
-import type { OrbelServer } from '../orbel-server'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { signInTo, startTestServer } from '../test-server'
 import { calculate } from './calculator'
 
 test.each([
@@ -21,12 +20,8 @@ test.each(['', '2 +', '(1', '1 2', 'constructor', 'min', '2 $ 3'])(
   },
 )
 
-let server: OrbelServer
-let device: SignedInDevice
-beforeAll(async () => {
-  server = await startTestServer()
-  device = await signInTo(server)
-})
+const server = await startTestServer()
+const device = await signInTo(server)
 afterAll(() => server.stop())
 
 test('local chats reach the tools over MCP, and read what went wrong', async () => {

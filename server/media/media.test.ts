@@ -5,15 +5,12 @@ import { fetchOwnAvatar, postOwnAvatar } from '@/api/media/own-avatar'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { converse } from '../chats/chat-test-device'
-import type { OrbelServer } from '../orbel-server'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { signInTo, startTestServer } from '../test-server'
 
-let server: OrbelServer
-let phone: SignedInDevice
+const server = await startTestServer()
+const phone = await signInTo(server)
 beforeAll(async () => {
   setHost(createMemoryHost())
-  server = await startTestServer()
-  phone = await signInTo(server)
 })
 afterAll(() => server.stop())
 

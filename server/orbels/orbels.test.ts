@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { deleteCloudSession, getCloudSession } from '@/api/chat/cloud-sessions'
 import { submitCloudTurn } from '@/api/chat/cloud-turns'
 import { fetchButlerSettings, patchButlerSettings } from '@/api/orbels/butler-settings'
@@ -20,15 +20,10 @@ import {
   removeCloudOrbel,
 } from '@/api/orbels/cloud-orbels'
 import { followTurn } from '../chats/chat-test-device'
-import type { OrbelServer } from '../orbel-server'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { signInTo, startTestServer } from '../test-server'
 
-let server: OrbelServer
-let phone: SignedInDevice
-beforeAll(async () => {
-  server = await startTestServer()
-  phone = await signInTo(server)
-})
+const server = await startTestServer()
+const phone = await signInTo(server)
 afterAll(() => server.stop())
 
 const namesOf = (orbels: { name: string }[]) => orbels.map(({ name }) => name)

@@ -1,19 +1,14 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { getCloudSession } from '@/api/chat/cloud-sessions'
 import { runSecretsOperation } from '@/api/secrets/cloud-secrets'
 import { getPasteWarningState, postPasteDecision } from '@/api/secrets/paste-warnings'
 import { postSecretImport, submitSecretRequest } from '@/api/secrets/secret-answers'
 import { normalizeChatInteractions } from '@/foundation/records/chat-interactions'
 import { converse } from '../chats/chat-test-device'
-import type { OrbelServer } from '../orbel-server'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { signInTo, startTestServer } from '../test-server'
 
-let server: OrbelServer
-let phone: SignedInDevice
-beforeAll(async () => {
-  server = await startTestServer()
-  phone = await signInTo(server)
-})
+const server = await startTestServer()
+const phone = await signInTo(server)
 afterAll(() => server.stop())
 
 async function overview() {

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { getCloudSession, listCloudSessions } from '@/api/chat/cloud-sessions'
 import { importShareMessages } from '@/api/shares/share-import'
 import {
@@ -7,15 +7,10 @@ import {
   isShareUnderReviewError,
   postShareFork,
 } from '@/api/shares/shares'
-import type { OrbelServer } from '../orbel-server'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { signInTo, startTestServer } from '../test-server'
 
-let server: OrbelServer
-let phone: SignedInDevice
-beforeAll(async () => {
-  server = await startTestServer()
-  phone = await signInTo(server)
-})
+const server = await startTestServer()
+const phone = await signInTo(server)
 afterAll(() => server.stop())
 
 const TOKEN = 'bread-without-kneading'

@@ -1,16 +1,11 @@
 import { once } from 'node:events'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { postAsrCredential } from '@/api/speech/speech-credentials'
-import type { OrbelServer } from '../orbel-server'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { signInTo, startTestServer } from '../test-server'
 
-let server: OrbelServer
-let phone: SignedInDevice
-beforeAll(async () => {
-  server = await startTestServer()
-  phone = await signInTo(server)
-})
+const server = await startTestServer()
+const phone = await signInTo(server)
 afterAll(() => server.stop())
 
 interface Answer {
