@@ -63,6 +63,23 @@ test('where only streams fail, the chat is looked at every 2 seconds', async () 
   expect(refresh).toHaveBeenCalledTimes(5)
 })
 
+test('a stream that brings nothing is replaced, ever more patiently', async () => {
+  const replacedAt: number[] = []
+  fetchStub.mockReturnValue(new Promise(() => {}))
+  refresh.mockImplementation(async () => {
+    replacedAt.push(Date.now() / 1000)
+    follow()
+    return 'ok'
+  })
+  follow()
+  await vi.advanceTimersByTimeAsync(150_000)
+  expect(replacedAt).toEqual([20, 60, 140])
+
+  members._stopCloudTurnSubscription('chat')
+  await vi.advanceTimersByTimeAsync(600_000)
+  expect(replacedAt).toHaveLength(3)
+})
+
 test('a chat has one open stream', () => {
   fetchStub.mockReturnValue(new Promise(() => {}))
   follow()

@@ -5,6 +5,13 @@ import type { MobileClient } from '../mobile-client'
 /** The last one serves every later attempt. */
 const CLOUD_STREAM_RETRY_DELAYS_MS = [2000, 5000, 10_000, 30_000]
 
+/**
+ * A phone that changes its network leaves streams behind that neither bring anything nor end. The
+ * wait doubles while the server has no news either, as during a long search.
+ */
+const FIRST_SILENCE_MS = 20_000
+const LONGEST_SILENCE_MS = 5 * 60_000
+
 /** So long may polls miss the turn on the server while its stream is open. */
 const STREAM_GONE_GRACE_MS = 8000
 
@@ -51,6 +58,9 @@ export function cloudTurnStreamMembers(
   /** Turns whose last stream broke before it brought anything. */
   const silentTurns = new Set<string>()
 
+  /** How long the streams of a turn may bring nothing now. */
+  const patience = new Map<string, number>()
+
   const isFollowed = (sessionId: string, turnId: string) =>
     client._activeTurnSessionIds.has(sessionId) &&
     client._sessions.get(sessionId)?.activeCloudTurn?.turnId === turnId
@@ -90,6 +100,16 @@ export function cloudTurnStreamMembers(
     client._cloudTurnRecoverTimers.set(sessionId, timer)
   }
 
+  function awaitEvent(sessionId: string, turnId: string): void {
+    const wait = patience.get(turnId) ?? FIRST_SILENCE_MS
+    clearTimeout(client._cloudTurnRecoverTimers.get(sessionId))
+    const timer = setTimeout(() => {
+      patience.set(turnId, Math.min(wait * 2, LONGEST_SILENCE_MS))
+      void recover(sessionId, turnId)
+    }, wait)
+    client._cloudTurnRecoverTimers.set(sessionId, timer)
+  }
+
   return {
     _subscribeCloudTurn(sessionId, turnId, streamId, assistantMessageId, afterSeq) {
       const auth = client._getCloudAuth()
@@ -102,10 +122,13 @@ export function cloudTurnStreamMembers(
 
       const onEvent = (event: CloudTurnEvent) => {
         silentTurns.delete(turnId)
+        patience.delete(turnId)
+        awaitEvent(sessionId, turnId)
         receive(sessionId, event)
       }
       const onError = (error: unknown) => {
         console.warn('[CloudChat] SSE error:', errorText(error))
+        clearTimeout(client._cloudTurnRecoverTimers.get(sessionId))
         // Where only streams fail, every refresh would at once open the next one.
         if (silentTurns.has(turnId)) recoverLater(sessionId, turnId, 0)
         else void recover(sessionId, turnId)
@@ -115,6 +138,7 @@ export function cloudTurnStreamMembers(
         sessionId,
         streamCloudTurnEvents(auth, turnId, afterSeq, onEvent, onError),
       )
+      awaitEvent(sessionId, turnId)
     },
 
     _stopCloudTurnSubscription: stop,
