@@ -6,7 +6,7 @@ import type { ChatSession } from '@/foundation/records/chat-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { MobileClient } from '../mobile-client'
 import { chatsToDelete } from './chats-to-delete'
-import { sessionOfListing, takeServerMarks } from './server-marks'
+import { sessionOfListing, updateFromListing } from './server-marks'
 
 /** A listing younger than this is fresh. */
 const CLOUD_REGISTRY_TTL_MS = 30_000
@@ -251,16 +251,6 @@ function recordsByServerId(sessions: Iterable<ChatSession>): Map<string, ChatSes
     for (const id of collectSessionIds([session])) if (!records.has(id)) records.set(id, session)
   }
   return records
-}
-
-/** Says whether anything changed: a listing comes every few seconds, mostly without news. */
-function updateFromListing(session: ChatSession, summary: CloudSessionSummary): boolean {
-  const marks = () => JSON.stringify({ ...session, messages: undefined })
-  const before = marks()
-  session.serverSessionId = nonEmptyTrimmed(session.serverSessionId) ?? summary.id
-  session.llmSessionId = nonEmptyTrimmed(session.llmSessionId) ?? summary.id
-  takeServerMarks(session, summary)
-  return marks() !== before
 }
 
 /** Chats of tasks, channels and orbels are never or not always listed. */

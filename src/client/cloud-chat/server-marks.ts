@@ -38,3 +38,13 @@ export function sessionOfListing(summary: CloudSessionSummary): ChatSession {
   takeServerMarks(session, summary)
   return session
 }
+
+/** Says whether anything changed: a listing comes every few seconds, mostly without news. */
+export function updateFromListing(session: ChatSession, summary: CloudSessionSummary): boolean {
+  const marks = () => JSON.stringify({ ...session, messages: undefined })
+  const before = marks()
+  session.serverSessionId = nonEmptyTrimmed(session.serverSessionId) ?? summary.id
+  session.llmSessionId = nonEmptyTrimmed(session.llmSessionId) ?? summary.id
+  takeServerMarks(session, summary)
+  return marks() !== before
+}
