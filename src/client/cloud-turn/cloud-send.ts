@@ -1,17 +1,10 @@
-import { parseTooManyImagesError } from '@/api/chat/chat-image-limit'
 import type { CloudTurnSubmitResult } from '@/api/chat/cloud-chat-records'
 import { loadCloudTranscript } from '@/api/chat/cloud-transcript'
-import {
-  isTurnConcurrentLimitError,
-  isUseFreeChatInsertError,
-  TURN_SLOT_RETRY_MS,
-} from '@/api/chat/cloud-turns'
-import { extractAuthFailure } from '@/api/http/http-result'
+import { isTurnConcurrentLimitError, TURN_SLOT_RETRY_MS } from '@/api/chat/cloud-turns'
 import { abortableSleep } from '@/foundation/async/abortable-sleep'
-import { errorText } from '@/foundation/async/error-text'
 import { untilAborted } from '@/foundation/async/until-aborted'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
-import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import type { ChatSession } from '@/foundation/records/chat-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { refuseUnseenImages } from '../local-turn/unseen-images'
 import type { MobileClient } from '../mobile-client'
@@ -21,33 +14,14 @@ import { requireSession } from '../sessions/required-session'
 import type { SendChatOptions, SendChatRequest, SendChatResult } from '../turns/send-records'
 import { noteChatProgress } from './chat-progress'
 import { loadAtTurnStart } from './load-at-turn-start'
-import { CloudChatCancelledError, CloudChatSendFailedError } from './send-errors'
-import { type OutgoingMessage, stopTurn, submitMessage } from './submit-message'
+import { CloudChatCancelledError } from './send-errors'
+import { sendRecovery } from './send-recovery'
+import { makeRows, type Sending } from './sending'
+import { submitMessage } from './submit-message'
 
 export interface CloudSendMembers {
   /** Resolves when the server has the message and the reply is followed. */
   _sendCloudChat(request: SendChatRequest, options?: SendChatOptions): Promise<SendChatResult>
-}
-
-interface OptimisticRows {
-  user: ChatMessage
-  reply: ChatMessage
-}
-
-/** A message on its way. */
-interface Sending {
-  session: ChatSession
-  request: SendChatRequest
-  message: OutgoingMessage
-  abort: AbortController
-  /** Shown before the server knows them. An edited message that runs the chat anew has none. */
-  rows: OptimisticRows | null
-  /** What the screens know the reply by until the server names it. */
-  ids: { sessionId: string; messageId: string; streamId: string }
-  /** Known once the server has accepted the message. */
-  turnId?: string
-  /** The user has deleted the chat or signed out. */
-  hasLeft(): boolean
 }
 
 export function cloudSendMembers(
@@ -76,6 +50,8 @@ export function cloudSendMembers(
     | '_whenPersisted'
   >,
 ): CloudSendMembers {
+  const { recover } = sendRecovery(client)
+
   /** Refuses what can't be sent, before anything changes. */
   function check(request: SendChatRequest, options: SendChatOptions) {
     const session = requireSession(client, request.sessionId)
@@ -186,80 +162,6 @@ export function cloudSendMembers(
     return { streamId, assistantMessageId, session: client._toSessionDetail(session) }
   }
 
-  function takeBackRows({ session, rows }: Sending): void {
-    if (!rows) return
-    session.messages = session.messages.filter((row) => row !== rows.user && row !== rows.reply)
-    session.activeCloudTurn = undefined
-    keepAndShow(client, session)
-  }
-
-  function withdraw(sending: Sending): void {
-    takeBackRows(sending)
-    client._emitChatStream({ type: 'stopped', ...sending.ids })
-  }
-
-  function cancel(sending: Sending): never {
-    const { message, turnId } = sending
-    if (turnId) void stopTurn(message.auth, turnId)
-    withdraw(sending)
-    throw new CloudChatCancelledError()
-  }
-
-  /** A reply began meanwhile, so the message joins the conversation without one of its own. */
-  async function insertInstead(sending: Sending): Promise<SendChatResult> {
-    const { session, request, message, ids } = sending
-    takeBackRows(sending)
-    session.freeChat = true
-    const inserted = await client.insertFreeChatMessage({
-      sessionId: session.id,
-      content: request.content,
-      images: request.images,
-      modelId: request.modelId,
-      quoteMessageId: message.quoteMessageId,
-    })
-    client._scheduleCloudFreeChatInterruptEval(session.id, message.text)
-    client._emitChatStream({ type: 'done', ...ids, turnOutcome: 'interrupted' })
-    return { streamId: '', assistantMessageId: '', session: inserted }
-  }
-
-  /** The message stays in the chat, to be sent again or deleted. */
-  function keepAsFailed({ session, turnId, ids }: Sending, rows: OptimisticRows, cause: unknown) {
-    if (!turnId) {
-      rows.user.clientDelivery = 'failed'
-      session.messages = session.messages.filter((row) => row !== rows.reply)
-    }
-    session.activeCloudTurn = undefined
-    keepAndShow(client, session)
-    const error = errorText(cause)
-    client._emitChatStream({ type: 'send-failed', ...ids, messageId: rows.user.id, error })
-    return new CloudChatSendFailedError(error, { cause })
-  }
-
-  async function handleFailure(sending: Sending, error: unknown): Promise<SendChatResult> {
-    const { session, message, rows, abort, hasLeft } = sending
-    client._cloudSubmitAborts.delete(session.id)
-    client._leaveCloudTurn(session.id)
-    client._stopCloudTurnSubscription(session.id)
-    if (hasLeft()) throw new CloudChatCancelledError()
-    if (abort.signal.aborted) return cancel(sending)
-    if (rows && isUseFreeChatInsertError(error)) return insertInstead(sending)
-    if (rows && parseTooManyImagesError(error)) {
-      // It can never be sent like this, so it goes back to where images can be taken out.
-      withdraw(sending)
-      throw error
-    }
-    console.warn('[CloudChat] send failed:', {
-      error,
-      chat: session.id.slice(0, 8),
-      images: message.images?.length ?? 0,
-      textLength: message.text.length,
-    })
-    // Sending it again can't help until the user has signed in anew.
-    const authFailure = extractAuthFailure(error)
-    if (authFailure) client._emitAuthFailure(authFailure)
-    throw rows ? keepAsFailed(sending, rows, error) : error
-  }
-
   return {
     async _sendCloudChat(request, options = {}) {
       const sending = begin(request, options)
@@ -268,24 +170,8 @@ export function cloudSendMembers(
         sending.turnId = turn.turnId
         return await followReply(sending, turn)
       } catch (error) {
-        return handleFailure(sending, error)
+        return recover(sending, error)
       }
     },
-  }
-}
-
-function makeRows(request: SendChatRequest, quoteMessageId?: string): OptimisticRows {
-  const createdAt = new Date().toISOString()
-  return {
-    user: {
-      id: crypto.randomUUID(),
-      role: 'user',
-      content: request.content,
-      createdAt,
-      ...(request.images?.length && { images: request.images }),
-      ...(quoteMessageId && { quoteMessageId }),
-      clientDelivery: 'sending',
-    },
-    reply: { id: crypto.randomUUID(), role: 'assistant', content: '', createdAt },
   }
 }
