@@ -7,7 +7,7 @@ import { measureChats } from './chat-use'
 import { measureLongReply } from './long-reply'
 import { measureMemory } from './memory'
 import { measureNotes } from './notes'
-import { plantLongUse } from './planted-state'
+import { plantChats, plantState } from './planted-state'
 import type { Result } from './result'
 import { measureStart } from './start'
 import { measureStreamedDeltas } from './streamed-delta'
@@ -23,7 +23,7 @@ function show({ what, measured, unit, limit }: Result): string {
 // The client's sync tells the console what it does.
 console.info = console.debug = () => undefined
 
-const stateFolder = await plantLongUse()
+const stateFolder = await plantState(plantChats)
 const server = await startTestServer({ stateFolder, pages: 'built', modelPace: 1 })
 const browser = await chromium.launch({
   executablePath: chromiumPath(),

@@ -27,6 +27,12 @@ export async function watchWork(page: Page): Promise<() => Promise<number>> {
   }
 }
 
+export async function workFor(page: Page, act: () => Promise<void>): Promise<number> {
+  const worked = await watchWork(page)
+  await act()
+  return worked()
+}
+
 const ANSWER_MS = 400
 
 /**

@@ -1,7 +1,9 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Account } from '../../server/account/accounts'
 import { createCore } from '../../server/core/create-core'
+import type { ServerCore } from '../../server/core/server-core'
 import { createDemoAccounts } from '../../server/demo/demo-accounts'
 import { DEMO_PASSWORD } from '../../server/test-server'
 
@@ -19,8 +21,10 @@ const REPLY = `Here is a plan for **two days**:
 | --- | ---: |
 | Saturday | 9 km |`
 
-/** The state of a server whose user has written for years. */
-export async function plantLongUse(): Promise<string> {
+/** The folder of a state that holds the demo accounts, and what `fill` gives to the first. */
+export async function plantState(
+  fill: (core: ServerCore, account: Account) => void,
+): Promise<string> {
   const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-bench-'))
   const core = createCore({
     port: 0,
@@ -31,15 +35,21 @@ export async function plantLongUse(): Promise<string> {
     faults: false,
   })
   await createDemoAccounts(core)
-  const account = core.accounts.all().find(({ username }) => username === 'demo')
+  const account = core.accounts.find('demo')
   if (!account) throw new Error('There is no demo account.')
+  fill(core, account)
+  core.state.close()
+  return stateFolder
+}
 
+/** Chats of a user who has written for years. */
+export function plantChats({ chats }: ServerCore, account: Account): void {
   let hoursAgo = 0
   const plant = (title: string, messages: number) => {
     const createdAt = new Date(Date.now() - ++hoursAgo * HOUR_MS).toISOString()
-    const chat = core.chats.create(account.id, { title, createdAt })
+    const chat = chats.create(account.id, { title, createdAt })
     for (let n = 1; n <= messages; n++) {
-      core.chats.add(
+      chats.add(
         chat,
         n % 2 === 1
           ? { role: 'user', content: `Question ${n}`, createdAt }
@@ -54,11 +64,9 @@ export async function plantLongUse(): Promise<string> {
     }
     chat.lastReadOrdinal = messages
     chat.updatedAt = createdAt
-    core.chats.save(chat)
+    chats.save(chat)
   }
   plant(SHORT_CHAT, 20)
   plant(LONG_CHAT, 2_000)
   for (let n = 1; n <= CHATS; n++) plant(`Chat ${n}`, 4)
-  core.state.close()
-  return stateFolder
 }

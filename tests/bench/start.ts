@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { signIn } from '../orbel-app'
-import { countWaits, untilShown, watchWork } from './page-work'
+import { countWaits, untilShown, workFor } from './page-work'
 import { SHORT_CHAT } from './planted-state'
 import type { Result } from './result'
 
@@ -31,12 +31,6 @@ export async function measureStart(page: Page): Promise<Result[]> {
     { what: 'Work until the list of 500 chats', measured: chatHomeWork, unit: 'ms', limit: 800 },
     { what: 'Answers waited for until then', measured: chatHomeWaits, unit: '', limit: 3 },
   ]
-}
-
-async function workFor(page: Page, act: () => Promise<void>): Promise<number> {
-  const worked = await watchWork(page)
-  await act()
-  return worked()
 }
 
 /** Returns how many compressed KB of script have come so far. */

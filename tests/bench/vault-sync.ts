@@ -1,16 +1,16 @@
 import { createHash } from 'node:crypto'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { rmSync } from 'node:fs'
 import type { Browser, JSHandle, Page } from '@playwright/test'
 import type { SyncManager } from '@/vault/sync/sync-manager'
-import { createCore } from '../../server/core/create-core'
-import { createDemoAccounts } from '../../server/demo/demo-accounts'
-import { changeRow, newVaultRecord } from '../../server/sync/vault-record'
-import { DEMO_PASSWORD, startTestServer } from '../../server/test-server'
+import type { Account } from '../../server/account/accounts'
+import type { ServerCore } from '../../server/core/server-core'
+import { changeRow } from '../../server/sync/vault-record'
+import { openVaultStore } from '../../server/sync/vault-store'
+import { startTestServer } from '../../server/test-server'
 import { signIn } from '../orbel-app'
 import { usedMemory } from './memory'
-import { watchWork } from './page-work'
+import { workFor } from './page-work'
+import { plantState } from './planted-state'
 import { median, type Result } from './result'
 
 const NOTES = 10_000
@@ -21,7 +21,7 @@ const pathOf = (n: number) => `Folder ${n % 100}/Note ${n}.md`
 
 /** The sync of a vault of years, in the store that a browser has. */
 export async function measureVaultSync(browser: Browser): Promise<Result[]> {
-  const stateFolder = await plantVault()
+  const stateFolder = await plantState(plantNotes)
   const server = await startTestServer({ stateFolder, pages: 'dev' })
   const page = await browser.newPage({ baseURL: server.url, hasTouch: true })
   let requests = 0
@@ -73,25 +73,18 @@ export async function measureVaultSync(browser: Browser): Promise<Result[]> {
   }
 }
 
-/** A server that holds the notes already; how they came there is not measured. */
-async function plantVault(): Promise<string> {
-  const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-bench-'))
-  const settings = { port: 0, stateFolder, pages: 'none', modelPace: 0, faults: false } as const
-  const core = createCore({ ...settings, demoPassword: DEMO_PASSWORD })
-  await createDemoAccounts(core)
-  const account = core.accounts.all().find(({ username }) => username === 'demo')
-  const vault = core.state.record(`${account?.id}/vault`, newVaultRecord)
+/** Notes that the server holds already; how they came there is not measured. */
+function plantNotes({ state }: ServerCore, { id }: Account): void {
+  const { record, save } = openVaultStore(state, id)
   for (let n = 0; n < NOTES; n++) {
     const text = pathOf(n) + FILLER
     const hash = createHash('sha256').update(text).digest('hex')
     const versionId = `planted-${n}`
     const content = { hash, size: Buffer.byteLength(text) }
-    vault.value.contents[versionId] = content
-    changeRow(vault.value, { path: pathOf(n), versionId, ...content, deleted: false })
+    record.contents[versionId] = content
+    changeRow(record, { path: pathOf(n), versionId, ...content, deleted: false })
   }
-  vault.save()
-  core.state.close()
-  return stateFolder
+  save()
 }
 
 function writeNotes(sync: JSHandle<SyncManager>): Promise<void> {
@@ -156,10 +149,4 @@ function countReads({ vaultFS }: SyncManager): { files: number } {
     return read(...args)
   }
   return counter
-}
-
-async function workFor(page: Page, act: () => Promise<void>): Promise<number> {
-  const worked = await watchWork(page)
-  await act()
-  return worked()
 }

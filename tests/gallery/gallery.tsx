@@ -1,4 +1,4 @@
-// Every control and icon on one page, to look at: `npx vite`, then /tests/gallery/.
+// Every control and icon on one page, to look at: `npm run dev`, then /tests/gallery/.
 // The address chooses what it starts with: ?theme=dark&palette=mint&lang=zh
 
 import { StrictMode, useLayoutEffect, useState } from 'react'
