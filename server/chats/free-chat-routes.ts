@@ -1,4 +1,4 @@
-import { classifyFreeChatInterrupt } from '@/engine/free-chat/free-chat-rules'
+import { classifyFreeChatInterrupt } from '@/engine/free-chat/interrupt-decision'
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'

@@ -1,6 +1,6 @@
 import type { SessionDetail } from '@/client/sessions/session-records'
 import { orderFreeChatMessages } from '@/engine/free-chat/free-chat-order'
-import { isBlankAssistantReply } from '@/engine/free-chat/free-chat-rules'
+import { isBlankAssistantReply } from '@/engine/free-chat/reply-debt'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatSettings } from '@/foundation/records/client-settings'
 import { isReactionOnlyReply } from '../message-snippet'

@@ -1,4 +1,4 @@
-import { findFreeChatReplyDebt } from '@/engine/free-chat/free-chat-rules'
+import { findFreeChatReplyDebt } from '@/engine/free-chat/reply-debt'
 import { withoutCutOffNotices } from '@/engine/reply/cut-off-notice'
 import { canContinueReply, resetTurnOutcome } from '@/engine/reply/reply-continuation'
 import { withoutOnlinePrefix } from '@/foundation/models/model-choice'

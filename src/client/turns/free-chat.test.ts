@@ -39,57 +39,10 @@ beforeEach(() => {
 })
 
 const user = (id: string): ChatMessage => ({ id, role: 'user', content: id, createdAt: '' })
-const reply = (
-  turnOutcome: ChatMessage['turnOutcome'],
-  to: string,
-  content = 'Yes',
-): ChatMessage => ({
-  id: `re-${to}`,
-  role: 'assistant',
-  content,
-  createdAt: '',
-  turnOutcome,
-  replyToMessageIds: [to],
-})
-
-test.each([
-  ['a finished reply', [user('a'), reply('complete', 'a'), user('b'), user('c')], [['b']]],
-  ['a stopped reply', [user('a'), user('b'), reply('stopped', 'a')], [['b']]],
-  ['a reply stopped before its first word', [user('a'), reply('stopped', 'a', '')], []],
-  [
-    'a reply to another message than the stopped one',
-    [user('a'), reply('stopped', 'a', ''), user('b'), reply('complete', 'b')],
-    [],
-  ],
-  ['a failed reply', [user('a'), user('b'), reply('error', 'a')], []],
-  [
-    'a reply to a newer message than the failed one',
-    [user('a'), reply('error', 'a'), user('b'), reply('complete', 'b')],
-    [['a']],
-  ],
-  [
-    'a message failed twice and another was answered',
-    [
-      user('a'),
-      reply('error', 'a'),
-      reply('error', 'a'),
-      user('b'),
-      user('c'),
-      reply('complete', 'b'),
-    ],
-    [['c']],
-  ],
-  ['a reply that answers all', [user('a'), reply('complete', 'a')], []],
-])('after %s the oldest message still waiting is answered', async (_, messages, expected) => {
-  session.messages = messages
-  chat._maybeRepayFreeChatDebt('chat')
-  await Promise.resolve()
-  await Promise.resolve()
-  expect(repaid).toEqual(expected)
-})
 
 test('a reply given up for a newer message is begun anew when its turn has ended', async () => {
-  session.messages = [user('a'), reply(undefined, 'a', '<think>Hm'), user('b')]
+  const reply = { ...user('r'), role: 'assistant', content: '<think>Hm' } as const
+  session.messages = [user('a'), { ...reply, replyToMessageIds: ['a'] }, user('b')]
   isBusy = true
   expect(
     await chat.evaluateFreeChatInterrupt({

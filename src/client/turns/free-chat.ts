@@ -1,12 +1,12 @@
 import { postFreeChatInsert, postFreeChatInterrupt } from '@/api/chat/cloud-turns'
 import {
   classifyFreeChatInterrupt,
-  findFreeChatReplyDebt,
   type InterruptDecision,
   normalizeInterruptDecision,
-} from '@/engine/free-chat/free-chat-rules'
+} from '@/engine/free-chat/interrupt-decision'
+import { findFreeChatReplyDebt, nextMessageToAnswer } from '@/engine/free-chat/reply-debt'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
-import type { ChatMessage, ChatSession, MessageImage } from '@/foundation/records/chat-records'
+import type { ChatSession, MessageImage } from '@/foundation/records/chat-records'
 import { addMessage } from '../local-turn/new-messages'
 import type { MobileClient } from '../mobile-client'
 import { requireServerChat } from '../sessions/cloud-chat-access'
@@ -125,27 +125,6 @@ export function freeChatMembers(
     )
   }
 
-  /**
-   * The oldest message that still waits for an answer, after a turn has ended well or was given up
-   * for a newer message. Where a reply stayed empty because the user stopped it or the model had
-   * nothing to say, nobody waits any more: else it would begin anew at once, and for ever. Nor
-   * after two failures: one message that always fails must not keep later ones from their answer.
-   */
-  function nextMessageToAnswer({ id, messages }: ChatSession): string | undefined {
-    const hasEndedWell = ({ turnOutcome }: ChatMessage) =>
-      turnOutcome === 'complete' || turnOutcome === 'stopped'
-    const replies = messages.filter((message) => message.role === 'assistant')
-    const lastReply = replies.at(-1)
-    const wasGivenUp = client._pendingFreeChatRepay.delete(id)
-    if (!wasGivenUp && !(lastReply && hasEndedWell(lastReply))) return undefined
-    const isSettled = (messageId: string) => {
-      const tries = replies.filter((reply) => reply.replyToMessageIds?.includes(messageId))
-      const failures = tries.filter(({ turnOutcome }) => turnOutcome === 'error')
-      return tries.some(hasEndedWell) || failures.length > 1
-    }
-    return findFreeChatReplyDebt(messages).find((messageId) => !isSettled(messageId))
-  }
-
   return {
     async insertFreeChatMessage(input) {
       const session = await loadSession(client, input.sessionId)
@@ -209,7 +188,9 @@ export function freeChatMembers(
     _maybeRepayFreeChatDebt(sessionId) {
       const session = client._sessions.get(sessionId)
       if (!session || session.cloudChat || client.isSessionTurnActive(sessionId)) return
-      const next = isEnabled(session) && nextMessageToAnswer(session)
+      if (!isEnabled(session)) return
+      const wasGivenUp = client._pendingFreeChatRepay.delete(sessionId)
+      const next = nextMessageToAnswer(session.messages, { wasGivenUp })
       if (!next) return
       repayFreeChat({ sessionId, replyToMessageIds: [next] }).then(
         // No screen has asked for this reply, so each is told of it before its first word.

@@ -1,6 +1,5 @@
-import type { ChatMessage } from '@/foundation/records/chat-records'
 import { asText, isRecord, oneOf } from '@/foundation/values/json-values'
-import { splitThinking, stripThinking } from '../reply/thinking-text'
+import { splitThinking } from '../reply/thinking-text'
 import { isAcknowledgement, isContinueIntent, isStopIntent } from './message-signals'
 
 const REPLY_PHASES = ['tool', 'empty', 'thinking', 'body_early', 'body'] as const
@@ -91,36 +90,4 @@ export function normalizeInterruptDecision(answer: unknown): InterruptDecision {
     source: oneOf(decision.source, DECISION_SOURCES) ?? 'rule',
     phase: oneOf(decision.phase, REPLY_PHASES) ?? 'empty',
   }
-}
-
-/** A reply without anything to show but, perhaps, its reasoning. */
-export function isBlankAssistantReply(message: ChatMessage): boolean {
-  return (
-    message.role === 'assistant' &&
-    !message.images?.length &&
-    !message.toolExecutions?.length &&
-    !message.silentToolFailure &&
-    !message.streamError?.trim() &&
-    stripThinking(message.content) === ''
-  )
-}
-
-const ANSWERING_OUTCOMES: readonly unknown[] = ['complete', 'interrupted', 'stopped']
-
-/** The ids of the user messages that no finished reply answers, in their order. */
-export function findFreeChatReplyDebt(messages: readonly ChatMessage[]): string[] {
-  const answered = new Set<string>()
-  let lastUserMessageId: string | undefined
-  for (const message of messages) {
-    if (message.role === 'user') lastUserMessageId = message.id
-    else if (ANSWERING_OUTCOMES.includes(message.turnOutcome) && !isBlankAssistantReply(message)) {
-      const ids = message.replyToMessageIds?.length
-        ? message.replyToMessageIds
-        : [lastUserMessageId]
-      for (const id of ids) if (id) answered.add(id)
-    }
-  }
-  return messages
-    .filter((message) => message.role === 'user' && !answered.has(message.id))
-    .map((message) => message.id)
 }

@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest'
-import type { ChatMessage } from '@/foundation/records/chat-records'
-import {
-  classifyFreeChatInterrupt,
-  findFreeChatReplyDebt,
-  normalizeInterruptDecision,
-} from './free-chat-rules'
+import { classifyFreeChatInterrupt, normalizeInterruptDecision } from './interrupt-decision'
 
 const thinking = '<think>Let me see'
 const early = 'a'.repeat(99)
@@ -67,17 +62,4 @@ test.each([
     ...decision,
     shouldMergeIntoNewReply: false,
   })
-})
-
-test.each([
-  ['a reply answers the message before it', {}, ['u1']],
-  ['or those that it names', { replyToMessageIds: ['u1', 'u2'] }, []],
-  ['a failed reply answers nothing', { turnOutcome: 'error' as const }, ['u1', 'u2']],
-  ['nor does one still being written', { turnOutcome: undefined }, ['u1', 'u2']],
-  ['nor a blank one', { content: '<think>Hm</think> ' }, ['u1', 'u2']],
-  ['a stopped one does', { turnOutcome: 'stopped' as const }, ['u1']],
-])('%s', (_, change, debt) => {
-  const said = (id: string): ChatMessage => ({ id, role: 'user', content: 'Hi', createdAt: '' })
-  const reply: ChatMessage = { ...said('a'), role: 'assistant', turnOutcome: 'complete', ...change }
-  expect(findFreeChatReplyDebt([said('u1'), said('u2'), reply])).toEqual(debt)
 })

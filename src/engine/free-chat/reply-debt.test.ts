@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { findFreeChatReplyDebt, nextMessageToAnswer } from './reply-debt'
+
+const user = (id: string): ChatMessage => ({ id, role: 'user', content: id, createdAt: '' })
+const reply = (
+  turnOutcome: ChatMessage['turnOutcome'],
+  to: string,
+  content = 'Yes',
+): ChatMessage => ({
+  id: `re-${to}`,
+  role: 'assistant',
+  content,
+  createdAt: '',
+  turnOutcome,
+  replyToMessageIds: [to],
+})
+
+test.each([
+  ['a reply answers the message before it', {}, ['u1']],
+  ['or those that it names', { replyToMessageIds: ['u1', 'u2'] }, []],
+  ['a failed reply answers nothing', { turnOutcome: 'error' as const }, ['u1', 'u2']],
+  ['nor does one still being written', { turnOutcome: undefined }, ['u1', 'u2']],
+  ['nor a blank one', { content: '<think>Hm</think> ' }, ['u1', 'u2']],
+  ['a stopped one does', { turnOutcome: 'stopped' as const }, ['u1']],
+])('%s', (_, change, debt) => {
+  const answer: ChatMessage = {
+    ...user('a'),
+    role: 'assistant',
+    turnOutcome: 'complete',
+    ...change,
+  }
+  expect(findFreeChatReplyDebt([user('u1'), user('u2'), answer])).toEqual(debt)
+})
+
+test.each([
+  ['a finished reply', [user('a'), reply('complete', 'a'), user('b'), user('c')], 'b'],
+  ['a stopped reply', [user('a'), user('b'), reply('stopped', 'a')], 'b'],
+  ['a reply stopped before its first word', [user('a'), reply('stopped', 'a', '')], undefined],
+  [
+    'a reply to another message than the stopped one',
+    [user('a'), reply('stopped', 'a', ''), user('b'), reply('complete', 'b')],
+    undefined,
+  ],
+  ['a failed reply', [user('a'), user('b'), reply('error', 'a')], undefined],
+  [
+    'a reply to a newer message than the failed one',
+    [user('a'), reply('error', 'a'), user('b'), reply('complete', 'b')],
+    'a',
+  ],
+  [
+    'a message failed twice and another was answered',
+    [
+      user('a'),
+      reply('error', 'a'),
+      reply('error', 'a'),
+      user('b'),
+      user('c'),
+      reply('complete', 'b'),
+    ],
+    'c',
+  ],
+  ['a reply that answers all', [user('a'), reply('complete', 'a')], undefined],
+])('after %s the oldest message still waiting is answered', (_, messages, expected) => {
+  expect(nextMessageToAnswer(messages, { wasGivenUp: false })).toBe(expected)
+})
