@@ -13,8 +13,9 @@ import type { SendChatOptions, SendChatRequest, SendChatResult } from '../turns/
 import type { LocalTurnToken } from '../turns/turn-registry'
 import { failRunningTools } from './ended-reply'
 import { describeSentImages } from './image-log'
-import { buildSystemPrompt, buildToolList } from './local-turn-prompt'
+import { buildSystemPrompt } from './local-turn-prompt'
 import { addMessage, titleAfterFirstMessage } from './new-messages'
+import { buildToolList } from './tool-list'
 import type { LocalTurn } from './turn-records'
 import { refuseUnseenImages } from './unseen-images'
 
