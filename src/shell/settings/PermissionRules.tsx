@@ -1,5 +1,5 @@
-import { useClient } from '@/client/ClientProvider'
 import type { PermissionSummary } from '@/client/agents/permissions'
+import { useClient } from '@/client/ClientProvider'
 import type { Loaded } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
