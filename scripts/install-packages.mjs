@@ -18,7 +18,11 @@ export async function installPackages() {
   const lock = createHash('sha256').update(readFileSync('package-lock.json')).digest('hex')
   if (existsSync(MARK) && readFileSync(MARK, 'utf8') === lock) return
   console.log('Installing packages (once; about a minute on a slow connection) …')
+  // After Ctrl-C npm tidies up for some seconds.
+  const sayStopping = () => console.log('Stopping …')
+  process.once('SIGINT', sayStopping)
   const { code, output } = await runQuietly('npm', ['ci', ...NPM_OPTIONS])
+  process.off('SIGINT', sayStopping)
   if (code !== 0) {
     console.error(output)
     console.error('The packages could not be installed; the lines above say why.')
