@@ -62,6 +62,12 @@ test('calls that name their tool in the tag are found in order', () => {
   ])
 })
 
+test('a model that repeats the beginning of a call does not hold up the page', () => {
+  const startedAt = performance.now()
+  expect(findNamedToolMarkers('<orbel-tool name="a">'.repeat(2000))).toEqual([])
+  expect(performance.now() - startedAt).toBeLessThan(1000)
+})
+
 test('the model is shown results as blocks', () => {
   const tool = { id: 't1', toolName: 'kb.read', status: 'success' as const }
   expect(writeToolResultBlock(tool, 'OK')).toBe(

@@ -74,8 +74,8 @@ export function parseToolMarker(text: string): ParsedToolMarker {
   return call ? { kind: 'call', call } : invalid('The tool marker contains invalid JSON.')
 }
 
-/** The form that the system prompt teaches. */
-const NAMED_MARKER = /<orbel-tool\s+name=["'](.*?)["']>([\s\S]*?)<\/orbel-tool>/gi
+/** The form that the system prompt teaches. A name ends with its tag, however many stand open. */
+const NAMED_MARKER = /<orbel-tool\s+name=["']([^"'<>]*)["']>([\s\S]*?)<\/orbel-tool>/gi
 
 /** The calls that a text makes, in order. Unreadable arguments count as none. */
 export function findNamedToolMarkers(text: string): MarkerCall[] {
