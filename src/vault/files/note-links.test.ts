@@ -60,6 +60,12 @@ describe('links after a move', () => {
   })
 })
 
+it('does not hold up the page over links that are never closed', () => {
+  const startedAt = performance.now()
+  expect(listOutgoingLinks('a.md', '![a]('.repeat(2000), () => true)).toEqual([])
+  expect(performance.now() - startedAt).toBeLessThan(1000)
+})
+
 it('renames a note in the links of others, each in its own manner', () => {
   const renamed = {
     oldBaseLower: 'note',

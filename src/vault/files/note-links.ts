@@ -6,9 +6,12 @@ interface LinkForm {
   write(before: string, target: string, after: string): string
 }
 
-/** [label](target "title"), with "!" before it for an embed. */
+/**
+ * [label](target "title"), with "!" before it for an embed. Each character fits only one part of
+ * the pattern: else a link that is never closed would cost minutes.
+ */
 const MARKDOWN: LinkForm = {
-  links: /(!?\[[^\]]*\])\(([^)\s]+)([^)]*)\)/g,
+  links: /(!?\[[^[\]]*\])\(([^)\s]+)((?:\s[^)]*)?)\)/g,
   write: (label, target, title) => `${label}(${target}${title})`,
 }
 
