@@ -1,8 +1,11 @@
 import { rmSync } from 'node:fs'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startTestServer } from '../test-server'
 
 test('the pages of the development mode keep to their sources, and away from the state', async () => {
+  // Else the libraries would be prepared anew, under the feet of a development server that runs.
+  vi.stubEnv('NODE_ENV', 'development')
+  onTestFinished(() => void vi.unstubAllEnvs())
   const stateFolder = 'test-results/state-beside-pages'
   onTestFinished(() => rmSync(stateFolder, { recursive: true }))
   const server = await startTestServer({ stateFolder, pages: 'dev' })
