@@ -106,7 +106,9 @@ test('a reaction shows at once and goes when the server refuses it', async () =>
 test('a secret goes to the server and closes its card', async () => {
   await send('/play secret')
   await idle()
-  await client.pollCloudSession(sessionId)
+  // By then the chat counts as listed, and only its transcript knows of the card.
+  await client._ensureCloudRegistryFresh(true)
+  await client.getSession(sessionId)
   const value = 'wx-9e41'
   const target = await question()
   expect(await client.saveSecretRequest({ ...target, value })).toMatchObject({ ok: true })

@@ -39,10 +39,13 @@ export function serverStandingMembers(
       const listedHead = client._serverListHeadMessageId.get(serverId)
       const listedRevision = client._serverListRevision.get(serverId)
       const head = serverHeadMessageId || lastConversationMessageId(messages)
+      // A stream brings the reply, but neither its cards nor what others changed in the chat meanwhile.
+      const heldRevision = session.cloudTranscript?.revision ?? Number.POSITIVE_INFINITY
       return (
         Boolean(listedAt && serverUpdatedAt && listedAt > serverUpdatedAt) ||
         Boolean(listedHead && listedHead !== head) ||
-        (listedRevision !== undefined && listedRevision !== serverRevision)
+        (listedRevision !== undefined &&
+          (listedRevision !== serverRevision || listedRevision > heldRevision))
       )
     },
 
