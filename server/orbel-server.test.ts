@@ -1,8 +1,10 @@
+import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { get, type IncomingMessage } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { WebSocket } from 'ws'
 import type { OrbelServer } from './orbel-server'
 import { signInTo, startTestServer } from './test-server'
 
@@ -54,6 +56,13 @@ test.each([
   )
   answer.resume()
   expect(answer.statusCode).toBe(status)
+})
+
+test('a socket with an odd address is refused, and the server goes on', async () => {
+  const socket = new WebSocket(`${server.url.replace('http', 'ws')}//`)
+  const [refusal] = await once(socket, 'error')
+  expect(refusal.message).toContain('404')
+  expect((await fetch(`${server.url}/api/health`)).status).toBe(200)
 })
 
 test('faults hit as many requests as asked, then the route answers again', async () => {

@@ -27,7 +27,8 @@ export class SocketRoutes {
   private upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): void {
     // The page reloader of the development mode answers its own sockets.
     if (request.headers['sec-websocket-protocol']?.startsWith('vite-')) return
-    const url = new URL(request.url ?? '/', 'http://localhost')
+    // Of the address "//" a host would be expected to follow.
+    const url = new URL(`http://localhost/${request.url?.replace(/^\/+/, '')}`)
     const handler = this.handlers.get(url.pathname)
     if (!handler) {
       stream.end('HTTP/1.1 404 Not Found\r\nConnection: close\r\n\r\n')
