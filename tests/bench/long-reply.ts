@@ -22,10 +22,11 @@ export async function measureLongReply(browser: Browser): Promise<Result[]> {
     await page.waitForTimeout(DRAWN_MS)
     const longest: number[] = []
     for (let n = 0; n < REPLIES; n++) {
-      const longestTask = await page.evaluateHandle(watchTasks)
       await write(page, '/play long 350')
       const stop = button(page, 'Stop generation')
       await stop.waitFor()
+      // Not sooner: what finds and presses the buttons here works in the page, too.
+      const longestTask = await page.evaluateHandle(watchTasks)
       await stop.waitFor({ state: 'hidden', timeout: 120_000 })
       await page.waitForTimeout(DRAWN_MS)
       longest.push(await longestTask.evaluate((measured) => measured()))

@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo } from 'react'
+import { useLate } from '@/foundation/async/use-late'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { latestUserMessageTime } from '@/foundation/records/chat-interactions'
 import type { ArtifactMirrorItem, ChatMessage } from '@/foundation/records/chat-records'
@@ -35,6 +36,8 @@ export function useRowDrawing(
   const artifacts = (isCloud && chat.workspaceArtifacts) || NO_FILES
   const filesByMessage = useMemo(() => groupByMessage(artifacts), [artifacts])
 
+  // The end of a reply changes much on the screen: its markdown need not come in the same moment.
+  const lateStreamingId = useLate(streamingId)
   const turnId = messages.find(({ id }) => id === streamingId)?.logicalTurnId
 
   return (msg) => {
@@ -63,7 +66,7 @@ export function useRowDrawing(
         />
       )
     }
-    const isStreamingMsg = isStreaming && msg.id === streamingId
+    const isStreamingMsg = msg.id === streamingId || msg.id === lateStreamingId
     return (
       <MessageRow
         key={msg.id}

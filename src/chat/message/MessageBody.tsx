@@ -1,4 +1,4 @@
-import { useDeferredValue, useState } from 'react'
+import { useState } from 'react'
 import { splitThinking } from '@/engine/reply/thinking-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { PlainText } from '@/foundation/markdown/PlainText'
@@ -44,8 +44,6 @@ function ReplyBody({
 }: MessageBodyProps) {
   const { t } = useI18n()
   const [wasStreaming] = useState(isStreaming)
-  // The end of a reply changes much on the screen; its markdown need not come in the same moment.
-  const isPlain = useDeferredValue(isStreaming) || isStreaming
   const { thinking, partial, body } = splitThinking(msg.content)
   const showsThinking = showThinking && Boolean(thinking || partial)
   const waitsFor = processingOnly
@@ -59,12 +57,12 @@ function ReplyBody({
       {showsThinking && (
         <ThinkingBox thinking={thinking} partial={partial} isStreaming={isStreaming && !body} />
       )}
-      {body && isPlain && (
-        <div className={isStreaming ? 'm-message-growing' : undefined}>
+      {body && isStreaming && (
+        <div className="m-message-growing">
           <PlainText text={body} />
         </div>
       )}
-      {body && !isPlain && (
+      {body && !isStreaming && (
         <ChatMarkdown
           content={body}
           isRead={wasStreaming}

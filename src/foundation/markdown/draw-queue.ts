@@ -66,7 +66,8 @@ function drawEntry(entry: Waiting): void {
 function planNextTurn(): void {
   if (isTurnPlanned || waiting.size === 0) return
   isTurnPlanned = true
-  setTimeout(takeTurn)
+  // Lists settle after each frame: between two of them they would take a shrunk text for scrolling.
+  requestAnimationFrame(takeTurn)
 }
 
 function takeTurn(): void {
