@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { ChatMarkdown } from './ChatMarkdown'
@@ -64,15 +65,35 @@ test('a swipe belongs to code that scrolls sideways, and to the screen over any 
   expect(owners).toEqual([block.querySelector('pre'), null])
 })
 
+/** What stands in the first frame that shows any of a text. */
+async function firstFrameOf(text: ReactNode): Promise<Element> {
+  let shown: Node | undefined
+  requestAnimationFrame(function look() {
+    shown = document.querySelector('.m-chat-markdown')?.cloneNode(true)
+    if (!shown) requestAnimationFrame(look)
+  })
+  await render(text)
+  return vi.waitUntil(() => shown as Element)
+}
+
 test('a long text shows what is in sight at once, and all of it soon', async () => {
   const chapter = (index: number) => `## Chapter ${index}\n\n${'Some **words** here. '.repeat(60)}`
   const content = Array.from({ length: 80 }, (_, index) => chapter(index)).join('\n\n')
-  const { container } = await render(<ChatMarkdown content={content} />)
+  const chapters = (place: ParentNode) => place.querySelectorAll('h2')
 
-  await new Promise(requestAnimationFrame)
-  expect(container.querySelector('h2')?.textContent).toBe('Chapter 0')
-  expect(container.querySelectorAll('h2').length).toBeLessThan(80)
-  await expect.poll(() => container.querySelectorAll('h2').length, SOON).toBe(80)
+  const atFirst = chapters(await firstFrameOf(<ChatMarkdown content={content} />))
+  expect(atFirst[0]?.textContent).toBe('Chapter 0')
+  expect(atFirst.length).toBeLessThan(80)
+  await expect.poll(() => chapters(document).length, SOON).toBe(80)
+})
+
+test('a text in a bubble is drawn before the first frame', async () => {
+  const bubble = await firstFrameOf(
+    <div style={{ width: 'fit-content' }}>
+      <ChatMarkdown content="**Hi**" />
+    </div>,
+  )
+  expect(bubble.querySelector('p')?.innerHTML).toBe('<strong>Hi</strong>')
 })
 
 const HOSTILE = {
@@ -88,23 +109,13 @@ const HOSTILE = {
   'a line without end': 'x'.repeat(200_000),
 }
 
-test('a text in a bubble is drawn before the first frame', async () => {
-  let atFirstFrame: string | undefined
-  requestAnimationFrame(function look() {
-    atFirstFrame = document.querySelector('.m-markdown-piece')?.innerHTML
-    if (!atFirstFrame) requestAnimationFrame(look)
-  })
-  await render(
-    <div style={{ width: 'fit-content' }}>
-      <ChatMarkdown content="**Hi**" />
-    </div>,
-  )
-  await expect.poll(() => atFirstFrame).toBe('<p><strong>Hi</strong></p>')
-})
-
 test.each(Object.entries(HOSTILE))('%s: no harm is done', async (_what, content) => {
   const block = await draw(content)
-  for (const link of block.querySelectorAll('a')) link.click()
+  for (const link of block.querySelectorAll('a')) {
+    // A page that opened would leave this one without frames.
+    link.addEventListener('click', (event) => /^http/.test(link.href) && event.preventDefault())
+    link.click()
+  }
   expect(block.querySelector('script, iframe, [onerror], [onclick]')).toBeNull()
   expect(window).not.toHaveProperty('hacked')
 })
