@@ -5,7 +5,7 @@ import { readSettings, SettingsError } from './settings'
 
 function explain(error: NodeJS.ErrnoException): string | undefined {
   if (error.code === 'EADDRINUSE') {
-    return 'The port is in use, perhaps by another Orbel. Stop it, or choose another port: PORT=8788 npm start'
+    return 'The port is in use, perhaps by another Orbel. Stop it, or start this one beside it: PORT=8788 ORBEL_STATE=/tmp/orbel npm start'
   }
   if (error.code === 'EACCES') return `Access was refused: ${error.message}`
   const isExpected = error instanceof SettingsError || error instanceof BrokenStateError
@@ -23,8 +23,8 @@ try {
   console.log(`
   Orbel is running at ${server.url}
 
-  Sign in as "demo" with the password "${settings.demoPassword}".
-  The answers come from ${settings.model?.name ?? 'a built-in script; send it /play'}.
+  Choose "Password" and sign in as "demo" with "${settings.demoPassword}".
+  The answers come from ${settings.model?.name ?? 'a built-in script; send /play to see what it can do'}.
 `)
   if (settings.model) void warnWhenUnreachable(settings.model)
 } catch (error) {
