@@ -18,6 +18,7 @@ test.each([
   ['', ''],
   [' / ', ''],
   ['notes/daily/', 'notes/daily'],
+  ['Work/Vault/keys.md', 'Work/Vault/keys.md'],
   ['C:\\Users\\ann\\Vault\\notes\\a.md', 'notes/a.md'],
   ['/home/ann/Vault', ''],
   ['/home/ann/Vaulted/a.md', null],
