@@ -157,6 +157,16 @@ describe('reconciling', () => {
   })
 })
 
+it('does not let a delivered file take the place of its own records', async () => {
+  const records = '{"version":1,"artifacts":[null]}'
+  const artifact = file('.mirror-manifest.json', { text: records })
+  await mirror.upsertAndDownload({ localSessionId: 'c1', artifact })
+  startMirror()
+  listing.artifacts = [artifact, file('a.md')]
+  const items = await mirror.reconcileSession(ids)
+  expect(items.map(({ id }) => id)).toEqual(['.mirror-manifest.json', 'a.md'])
+})
+
 describe('changes of a running turn', () => {
   const upsert = (artifact: TurnArtifact) =>
     mirror.upsertAndDownload({ localSessionId: 'c1', artifact, messageId: 'm1' })

@@ -1,3 +1,4 @@
+import { resolvePath } from '@/platform/files/data-path'
 import type { VaultEntry, VaultFileSystem } from '../files/vault-file-system'
 import {
   type ArtifactMirrorManifest,
@@ -25,8 +26,11 @@ export class MirroredCopies {
 
   private pathOf(artifactPath: string): string {
     const relative = toWorkspaceRelativePath(artifactPath)
-    if (!relative || !this.isInPlace()) throw new Error('Invalid workspace path')
-    return `${this.folder}/${relative}`
+    const path = resolvePath(`${this.folder}/${relative}`)
+    if (!relative || path === this.manifestPath || !this.isInPlace()) {
+      throw new Error('Invalid workspace path')
+    }
+    return path
   }
 
   async download(artifactPath: string, url: string): Promise<void> {
