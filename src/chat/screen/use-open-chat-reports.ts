@@ -12,6 +12,8 @@ export function useOpenChatReports(core: ChatScreenCore, known: KnownOrbels): st
   const isCloud = useStore(store, (state) => shownChat(state)?.cloudChat === true)
 
   useEffect(() => client.setFocusedCloudSessionId(openId), [client, openId])
+  // Signing out takes the screen away with its chat open, which the client would go on asking after.
+  useEffect(() => () => client.setFocusedCloudSessionId(null), [client])
   useEffect(() => {
     props().onChatOrbelChange(orbelId ? { orbelId, host: 'cloud' } : null)
   }, [orbelId, props])
