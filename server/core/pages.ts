@@ -44,6 +44,7 @@ interface DevelopmentPages {
 export async function serveDevelopmentPages(server: Server): Promise<DevelopmentPages> {
   const { createServer } = await import('vite')
   const vite = await createServer({
+    logLevel: 'warn',
     server: { middlewareMode: true, hmr: { server }, fs: { allow: PAGE_SOURCES } },
   })
   return {
