@@ -213,3 +213,12 @@ test('a message that could not be sent outlives the app, and can be sent again o
     (await onServer()).map(({ content }) => content),
   )
 })
+
+test('a message whose answer was lost on the way is not sent twice', async () => {
+  server.faults.add({ path: `${path}/turns`, dropAfterBytes: 0 })
+  await expect(send('/play ask')).rejects.toMatchObject({ name: 'CloudChatSendFailedError' })
+  const { assistantMessageId } = await client.resendFailedSend(chatId, held()[0]!.id)
+  expect(held()).toMatchObject([{ content: '/play ask' }, { id: assistantMessageId }])
+  expect(client.isSessionTurnActive(chatId)).toBe(true)
+  expect(await onServer()).toHaveLength(2)
+})

@@ -8,13 +8,17 @@ import { CloudChatSendFailedError } from './send-errors'
 /** What the user can do with a message that never reached the server. */
 export interface FailedSendMembers {
   deleteFailedSend(sessionId: string, messageId: string): Promise<SessionDetail>
-  /** A new message takes the failed one's place; it stays when there is none. */
+  /**
+   * A new message takes the failed one's place; it stays when there is none. When the server proves
+   * to have the message, it is not sent again.
+   */
   resendFailedSend(sessionId: string, messageId: string): Promise<SendChatResult>
 }
 
 export function failedSendMembers(
   client: Pick<
     MobileClient,
+    | 'pollCloudSession'
     | 'sendChat'
     | '_activeTurnSessionIds'
     | '_notifySessionUpdated'
@@ -44,6 +48,12 @@ export function failedSendMembers(
     show(session)
   }
 
+  /** Its reply may be running or long over. */
+  function resultOfDelivered(session: ChatSession): SendChatResult {
+    const { streamId = '', assistantMessageId = '' } = session.activeCloudTurn ?? {}
+    return { streamId, assistantMessageId, session: client._toSessionDetail(session) }
+  }
+
   return {
     async deleteFailedSend(sessionId, messageId) {
       const refusal = 'That message cannot be deleted.'
@@ -55,6 +65,9 @@ export function failedSendMembers(
     async resendFailedSend(sessionId, messageId) {
       const refusal = 'That message cannot be resent.'
       const { session, message } = findFailed(sessionId, messageId, refusal)
+      // Perhaps only the answer was lost. A poll takes the message off the list of failed ones then.
+      await client.pollCloudSession(sessionId)
+      if (!session.messages.includes(message)) return resultOfDelivered(session)
       if (client._activeTurnSessionIds.has(sessionId)) {
         throw new Error('A response is already in progress for this chat.')
       }
