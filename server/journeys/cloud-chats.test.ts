@@ -102,6 +102,18 @@ test('an edited message takes the place of what followed it', async () => {
   expect(held()).toMatchObject([{ content: 'Hello' }, { turnOutcome: 'complete' }])
 })
 
+test('an edited message whose answer was lost on the way counts as sent', async () => {
+  await send('Helo')
+  await idle()
+  server.faults.add({ path: `${path}/turns`, dropAfterBytes: 0 })
+  const edited = { sessionId: chatId, content: '/play ask' }
+  const { assistantMessageId } = await client.sendChat(edited, {
+    rewindFromMessageId: held()[0]?.id,
+  })
+  expect(held()).toMatchObject([{ content: '/play ask' }, { id: assistantMessageId }])
+  expect(client.isSessionTurnActive(chatId)).toBe(true)
+})
+
 test('a message waits until the account has room for another reply', async () => {
   const busy = []
   for (let i = 0; i < 3; i++) {

@@ -2,6 +2,7 @@ import { parseTooManyImagesError } from '@/api/chat/chat-image-limit'
 import { isUseFreeChatInsertError } from '@/api/chat/cloud-turns'
 import { extractAuthFailure } from '@/api/http/http-result'
 import { errorText } from '@/foundation/async/error-text'
+import { isConnectionFailure } from '../cloud-chat/request-failures'
 import type { MobileClient } from '../mobile-client'
 import { keepAndShow } from '../sessions/keep-and-show'
 import type { SendChatResult } from '../turns/send-records'
@@ -20,6 +21,7 @@ export function sendRecovery(
     | '_leaveCloudTurn'
     | '_notifySessionUpdated'
     | '_persistSessions'
+    | '_refreshCloudSession'
     | '_scheduleCloudFreeChatInterruptEval'
     | '_stopCloudTurnSubscription'
     | '_toSessionDetail'
@@ -74,9 +76,24 @@ export function sendRecovery(
     return new CloudChatSendFailedError(error, { cause })
   }
 
+  /**
+   * An edited message has no row of its own to be found in later: whether the server took it before
+   * the connection was lost, only the chat itself can tell.
+   */
+  async function findEdit({ session, message }: Sending): Promise<SendChatResult | null> {
+    const knownIds = new Set(session.messages.map(({ id }) => id))
+    if ((await client._refreshCloudSession(session.id)) !== 'ok') return null
+    const question = session.messages.findLast(({ role }) => role === 'user')
+    const reply = session.messages.findLast(({ role }) => role === 'assistant')
+    const isTaken = reply && !knownIds.has(reply.id) && question?.content.trim() === message.text
+    if (!isTaken) return null
+    const streamId = session.activeCloudTurn?.streamId ?? ''
+    return { streamId, assistantMessageId: reply.id, session: client._toSessionDetail(session) }
+  }
+
   /** Throws what the sender is to know, unless the message got into the chat in another way. */
   async function recover(sending: Sending, error: unknown): Promise<SendChatResult> {
-    const { session, message, rows, abort, hasLeft } = sending
+    const { session, message, rows, turnId, abort, hasLeft } = sending
     client._cloudSubmitAborts.delete(session.id)
     client._leaveCloudTurn(session.id)
     client._stopCloudTurnSubscription(session.id)
@@ -97,7 +114,11 @@ export function sendRecovery(
     // Sending it again can't help until the user has signed in anew.
     const authFailure = extractAuthFailure(error)
     if (authFailure) client._emitAuthFailure(authFailure)
-    throw rows ? keepAsFailed(sending, rows, error) : error
+    if (rows) throw keepAsFailed(sending, rows, error)
+    const edit = isConnectionFailure(error) ? await findEdit(sending) : null
+    if (hasLeft()) throw new CloudChatCancelledError()
+    if (edit) return edit
+    throw turnId ? new CloudChatSendFailedError(errorText(error), { cause: error }) : error
   }
 
   return { recover }
