@@ -36,6 +36,22 @@ test('a chat on the server is the same after a restart, and gone everywhere once
   await expect(client.getSession(id)).rejects.toThrow('Session not found')
 })
 
+test('a chat whose making was not answered is the next one asked for', async () => {
+  const emptyChats = async () => {
+    await client._ensureCloudRegistryFresh(true)
+    const { sessions } = await client.getAgentBootstrap()
+    return sessions.filter(({ title }) => title === 'New Chat')
+  }
+  const before = await emptyChats()
+  server.faults.add({ path: '/api/chat/sessions', method: 'POST', dropAfterBytes: 0 })
+  await expect(client.createSession({ cloudChat: true })).rejects.toThrow()
+  expect(await emptyChats()).toHaveLength(before.length + 1)
+  const { id } = await client.createSession({ cloudChat: true })
+  expect(await emptyChats()).toContainEqual(expect.objectContaining({ id }))
+  await client.createSession({ cloudChat: true })
+  expect(await emptyChats()).toHaveLength(before.length + 2)
+})
+
 test('a shared conversation goes on here or on the server', async () => {
   const token = 'bread-without-kneading'
   for (const target of ['cloud', 'local'] as const) {

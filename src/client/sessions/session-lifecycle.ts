@@ -1,9 +1,9 @@
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
-import { createCloudSession } from '@/api/chat/cloud-sessions'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { MobileClient } from '../mobile-client'
+import { chatsOnServer } from './chat-on-server'
 import { CLOUD_CHAT_SIGN_IN_REQUIRED, requireCloudChatAuth } from './cloud-chat-access'
 import { newChatSession } from './new-session'
 import type { AgentBootstrap, SessionDetail } from './session-records'
@@ -43,6 +43,7 @@ export function sessionLifecycleMembers(
     | '_getCloudAuth'
     | '_hydrateSessions'
     | '_isCloudSessionRecord'
+    | '_knownServerSessionIds'
     | '_leaveCloudTurn'
     | '_loadChatSettings'
     | '_notifySessionsListChanged'
@@ -56,6 +57,8 @@ export function sessionLifecycleMembers(
     | '_whenPersisted'
   >,
 ): SessionLifecycleMembers {
+  const onServer = chatsOnServer(client)
+
   function recordOfOptions(options: NewSessionOptions): ChatSession {
     const { title, cloudChat = false, modelId, initialMessages = [] } = options
     const { freeChatDefault, pairReorderDefault, showReplyLinksDefault } =
@@ -80,7 +83,7 @@ export function sessionLifecycleMembers(
     const epoch = client.accountEpoch
     const { id, llmSessionId = id }: { id: string; llmSessionId?: string } = existingId
       ? { id: existingId }
-      : await createCloudSession(auth, session.title)
+      : await onServer.create(auth, session.title)
     // The account that asked for the chat may have signed out in the meantime.
     if (epoch !== client.accountEpoch) throw new Error(CLOUD_CHAT_SIGN_IN_REQUIRED)
     session.serverSessionId = id
