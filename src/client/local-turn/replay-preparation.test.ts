@@ -36,8 +36,8 @@ beforeEach(() => {
   } as unknown as typeof client
 })
 
-const prepare = () =>
-  replayPreparationMembers(client)._prepareReplayMessagesForApi('chat', messages, 'auto', signal)
+const prepare = (history = messages, modelId = 'auto') =>
+  replayPreparationMembers(client)._prepareReplayMessagesForApi('chat', history, modelId, signal)
 
 const completion = (content: string) => ({ choices: [{ message: { content } }] })
 
@@ -83,4 +83,17 @@ test.each([
   const requests = answerFetch([500, 'Broken'])
   expect(await prepare()).toHaveLength(24)
   expect(requests).toHaveLength(mode === 'proxy' ? 1 : 0)
+})
+
+test('a model that cannot see reads names in place of the images sent before', async () => {
+  client._availableModels = [{ name: 'blind', multiplier: 1, supportsVision: false }]
+  const images = [{ mimeType: 'image/png', base64: 'AA', fileName: 'cat.png' }]
+  const history: ChatMessage[] = [
+    { id: 'm1', role: 'user', content: 'Look', createdAt: '', images },
+    { id: 'm2', role: 'assistant', content: 'A cat.', createdAt: '' },
+  ]
+  const [seen] = await prepare(history)
+  expect(seen?.images).toEqual(images)
+  const [named] = await prepare(history, 'online:blind')
+  expect(named).toMatchObject({ content: 'Look\n\n[Image: cat.png]', images: undefined })
 })

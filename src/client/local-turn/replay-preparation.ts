@@ -142,9 +142,12 @@ export function replayPreparationMembers(
       if (compaction.applied) await recordMobileCompaction(sessionId, compaction)
       const { imageReplayStrategy, imageReplayWindowTurns } = client._loadChatSettings()
       const model = findModelByName(client._availableModels, modelId)
-      return applyImageReplayStrategy(compaction.messages, imageReplayStrategy, {
+      const modelSupportsVision = !modelLacksVision(modelId, model)
+      // The other strategies would send images that such a model refuses, and with them the turn.
+      const strategy = modelSupportsVision ? imageReplayStrategy : 'object-storage'
+      return applyImageReplayStrategy(compaction.messages, strategy, {
         windowTurns: imageReplayWindowTurns,
-        modelSupportsVision: !modelLacksVision(modelId, model),
+        modelSupportsVision,
       })
     },
   }
