@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { InlineButton } from '@/foundation/markdown/InlineButton'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { formatDeliveryBytes } from '@/foundation/values/byte-sizes'
 import { IconChevronRight, IconFile, IconFolder } from '@/foundation/widgets/icons'
@@ -106,14 +107,9 @@ export function DeliveryFileLink({ asCard, children, ...folder }: DeliveryFileLi
   if (asCard) return <DeliveryFolderCard {...folder} />
   return (
     <>
-      <button
-        type="button"
-        className="m-wikilink-inline"
-        aria-expanded={isShown}
-        onClick={() => setShown(!isShown)}
-      >
+      <InlineButton aria-expanded={isShown} onClick={() => setShown(!isShown)}>
         {children}
-      </button>
+      </InlineButton>
       {isShown && <DeliveryFolderCard {...folder} />}
     </>
   )

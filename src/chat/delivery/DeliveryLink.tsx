@@ -1,6 +1,7 @@
 import { type ReactNode, useContext } from 'react'
 import { type Action, useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { InlineButton } from '@/foundation/markdown/InlineButton'
 import { reactNodeText } from '@/foundation/markdown/react-node-text'
 import { formatDeliveryBytes } from '@/foundation/values/byte-sizes'
 import { IconButton } from '@/foundation/widgets/IconButton'
@@ -103,15 +104,13 @@ function DeliveredFileLink({
   const hasFailed = opening.error !== null
   return (
     <>
-      <button
-        type="button"
-        className="m-wikilink-inline"
+      <InlineButton
         title={hasFailed ? t('chat.delivery_open_failed') : name}
         disabled={opening.busy}
         onClick={() => void opening.run()}
       >
         {children}
-      </button>
+      </InlineButton>
       {hasFailed && (
         <span className="m-delivery-failure" role="status">
           {` · ${t('chat.delivery_open_failed')}`}

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react'
+import { InlineButton } from '@/foundation/markdown/InlineButton'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { PackCard } from '../pack/PackCard'
 import { PackViewer } from '../pack/PackViewer'
@@ -21,9 +22,7 @@ export function PackLink({ asCard, children, label, ...pack }: PackLinkProps) {
   if (asCard) return <PackCard {...pack} label={label} />
   return (
     <>
-      <button type="button" className="m-wikilink-inline" onClick={() => setIsOpen(true)}>
-        {children}
-      </button>
+      <InlineButton onClick={() => setIsOpen(true)}>{children}</InlineButton>
       {isOpen && (
         <PackViewer
           host={pack.host}

@@ -1,5 +1,6 @@
 import type { ComponentProps, MouseEvent, ReactNode } from 'react'
 import type { Components, ExtraProps } from 'react-markdown'
+import { InlineButton } from './InlineButton'
 import type { TreeElement } from './markdown-tree'
 
 export type ElementProps<Tag extends keyof React.JSX.IntrinsicElements> = ComponentProps<Tag> &
@@ -69,11 +70,7 @@ export function WikilinkButton({
   onOpen?: (target: string) => void
   children: ReactNode
 }) {
-  return (
-    <button type="button" className="m-wikilink-inline" onClick={() => onOpen?.(target)}>
-      {children}
-    </button>
-  )
+  return <InlineButton onClick={() => onOpen?.(target)}>{children}</InlineButton>
 }
 
 /** What looks the same in every kind of text. */
