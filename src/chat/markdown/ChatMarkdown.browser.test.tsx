@@ -16,6 +16,13 @@ async function draw(content: string, props = {}): Promise<HTMLElement> {
 test.each([
   ['raw bold tags', 'a <b>word</b>', '<p>a word</p>'],
   ['a raw line break', 'a<BR/>b', '<p>a<br>b</p>'],
+  ['words between tags', '<div>a</div>\n\n<!-- x -->b', '<p>a</p>\n<p>b</p>'],
+  [
+    'what looks like a tag',
+    'Set<string>, ssh <my-host>',
+    '<p>Set&lt;string&gt;, ssh &lt;my-host&gt;</p>',
+  ],
+  ['a tag of its own kind', '<answer>42</answer>', '<p>42</p>'],
   ['a line end', 'a\n**b**', '<p>a<br>\n<strong>b</strong></p>'],
   ['a script link', '[a](javascript:alert%281%29)', '<p>a</p>'],
   ['a one-line fence', '```\nx\n```', '<pre class="m-code-block"><code>x\n</code></pre>'],
@@ -39,6 +46,21 @@ test('formulas are typeset, and a broken one is shown in place', async () => {
   expect(block.textContent).toContain('the end')
 })
 
+test.each([
+  ['a formula', '$x$', '.katex'],
+  ['a note', '[[笔记]]', '[role=button]'],
+])('no line begins with the full stop behind %s', async (_what, name, selector) => {
+  const lines = Array.from({ length: 24 }, (_, count) => `${'字'.repeat(count)}${name}。`)
+  const block = await draw(lines.join('\n\n'))
+  await expect.poll(() => block.querySelectorAll(selector).length, SOON).toBe(lines.length)
+  const beginsLine = [...block.querySelectorAll('p')].map((paragraph) => {
+    const mark = document.createRange()
+    mark.selectNodeContents(paragraph.lastChild!)
+    return mark.getBoundingClientRect().left === paragraph.getBoundingClientRect().left
+  })
+  expect(beginsLine).not.toContain(true)
+})
+
 test('links of the app open inside it', async () => {
   const onWikilinkClick = vi.fn()
   const opened: unknown[] = []
@@ -50,7 +72,7 @@ test('links of the app open inside it', async () => {
     '[[Plans#Budget|the budget]] [app](orbel://miniprog/my-app) [ask](orbel://butler/ask?q=Why)',
     { onWikilinkClick },
   )
-  for (const link of block.querySelectorAll<HTMLElement>('a, button')) link.click()
+  for (const link of block.querySelectorAll<HTMLElement>('a, [role=button]')) link.click()
 
   expect(onWikilinkClick.mock.calls).toEqual([['Plans']])
   expect(opened).toEqual([{ pkg: 'my-app' }, { question: 'Why' }])

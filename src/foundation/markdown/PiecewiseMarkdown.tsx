@@ -12,6 +12,7 @@ import remarkGfm from 'remark-gfm'
 import './markdown.css'
 import { drawBeforeSeen, drawSoon } from './draw-queue'
 import { hasFormula } from './formula-text'
+import { keepHtmlWords } from './html-words'
 import { splitMarkdown } from './markdown-pieces'
 import { lineEndsToBreaks, rawBreaksToElements } from './markdown-tree'
 import { loadedMath, loadMath } from './math-loading'
@@ -122,6 +123,7 @@ function drawMarkdown(text: string, rules: MarkdownRules): ReactNode {
       ],
       rehypePlugins: [
         rawBreaksToElements,
+        ...(rules.showHtml ? [] : [keepHtmlWords]),
         ...(math?.MATH_TYPESETTING ?? []),
         ...(rules.lastSteps ?? []),
       ],

@@ -1,0 +1,42 @@
+interface WrittenNode {
+  type: string
+  tagName?: string
+  value?: string
+  children?: WrittenNode[]
+}
+
+/**
+ * HTML isn't drawn, but a text must not lose words with it: those between tags stay, and so does
+ * what only looks like a tag, as in "Array<string>" or "ssh <your-server>".
+ */
+export function keepHtmlWords() {
+  return function convert(parent: WrittenNode): void {
+    const siblings = parent.children ?? []
+    parent.children = siblings.map((child) => {
+      convert(child)
+      if (child.type !== 'raw' || !child.value) return child
+      const value = isPlaceholder(child.value, siblings) ? child.value : wordsOf(child.value)
+      const words = { type: 'text', value }
+      const isBlock = parent.type === 'root' && value.trim()
+      return isBlock ? { type: 'element', tagName: 'p', properties: {}, children: [words] } : words
+    })
+  }
+}
+
+/** A name that HTML doesn't know, and that nothing closes. */
+function isPlaceholder(html: string, siblings: WrittenNode[]): boolean {
+  const name = /^<([a-z][a-z0-9-]*)/i.exec(html)?.[1]
+  if (!name || isHtmlElement(name)) return false
+  const closing = `</${name}>`
+  return !siblings.some(({ type, value }) => type === 'raw' && value?.includes(closing))
+}
+
+const isHtmlElement = (name: string) =>
+  !name.includes('-') && !(document.createElement(name) instanceof HTMLUnknownElement)
+
+function wordsOf(html: string): string {
+  if (!/>[^<]*[^<\s]/.test(html)) return ''
+  const page = new DOMParser().parseFromString(html.replaceAll('><', '> <'), 'text/html')
+  for (const program of page.querySelectorAll('script, style')) program.remove()
+  return page.body.textContent ?? ''
+}
