@@ -36,7 +36,8 @@ export function registerLlmSessions({ signedIn, state, chats }: ServerCore): voi
   signedIn.patch('/api/client/llm-sessions/:id', async (c) => {
     const sessions = sessionsOf(c.var.account.id)
     const id = c.req.param('id')
-    const session = sessions.value[id]
+    // Any id may be asked for: "__proto__" would name what all objects have in common.
+    const session = Object.hasOwn(sessions.value, id) ? sessions.value[id] : undefined
     const { title, status } = await readBody(c)
     if (!session) {
       // Devices rename a cloud chat, too, under the id of its model calls, which is its own.

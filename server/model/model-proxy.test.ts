@@ -177,6 +177,7 @@ test('local chats have a record on the server, which follows their title', async
   const rename = (id: unknown) => device.send('PATCH', `${path}/${id}`, { title: 'Lisbon' })
   expect((await rename((data as { id: string }).id)).data).toMatchObject({ title: 'Lisbon' })
   expect((await rename('another')).status).toBe(404)
+  expect((await rename('__proto__')).status).toBe(404)
 })
 
 test('only signed-in accounts may use the proxy', async () => {
