@@ -75,8 +75,12 @@ export function diffArtifactMirror(
   }
 }
 
-function isSameRevision(entry: ArtifactMirrorEntry, artifact: TurnArtifact): boolean {
+export function isSameRevision(
+  entry: Omit<ArtifactMirrorEntry, 'notMirrored'>,
+  artifact: TurnArtifact,
+): boolean {
   return (
+    entry.id === artifact.id &&
     entry.path === artifact.path &&
     entry.bytes === artifact.bytes &&
     entry.updatedAt === artifact.updatedAt

@@ -182,6 +182,39 @@ describe('changes of a running turn', () => {
     expect([await copies(), mirror.getItems('c1')]).toEqual([0, []])
   })
 
+  it('let no late copy replace a newer text or bring back a deleted file', async () => {
+    const arrive: (() => void)[] = []
+    vi.stubGlobal('fetch', async (input: string) => {
+      const response = await answer(input)
+      if (input.startsWith('https://files/')) {
+        await new Promise<void>((resolve) => arrive.push(resolve))
+      }
+      return response
+    })
+    const beginCopy = async (artifact: TurnArtifact) => {
+      const copied = upsert(artifact)
+      const index = arrive.length
+      await vi.waitFor(() => expect(arrive).toHaveLength(index + 1))
+      return async () => {
+        arrive[index]!()
+        await copied
+      }
+    }
+    const deleted = file('b.md')
+    const finishDeleted = await beginCopy(deleted)
+    await mirror.deleteArtifact({ localSessionId: 'c1', artifact: deleted })
+    const finishOlder = await beginCopy(file('a.md', { text: 'older' }))
+    const finishNewer = await beginCopy(file('a.md', { text: 'newer' }))
+    for (const finish of [finishNewer, finishOlder, finishDeleted]) await finish()
+
+    expect(await files.readText(`${FOLDER}/a.md`)).toBe('newer')
+    expect(mirror.getItems('c1')).toMatchObject([{ updatedAt: 'after newer' }])
+    expect((await files.list(FOLDER)).map(({ name }) => name)).toEqual([
+      '.mirror-manifest.json',
+      'a.md',
+    ])
+  })
+
   it.each([
     ['/workspace', 'Invalid workspace path'],
     ['/workspace/../x', 'Invalid workspace path'],

@@ -9,6 +9,7 @@ import type { VaultFileSystem } from '../files/vault-file-system'
 import {
   type ArtifactMirrorManifest,
   diffArtifactMirror,
+  isSameRevision,
   isStreamOnlyArtifact,
   type MirrorDiff,
   mirrorManifestFromItems,
@@ -90,6 +91,11 @@ export class CloudWorkspaceMirror {
     return this.chats.get(chat.localSessionId) === chat && chat.copies.isInPlace()
   }
 
+  /** False for a file that has changed again, or was deleted, since its copy was asked for. */
+  private isWanted(chat: MirroredChat, artifact: TurnArtifact): boolean {
+    return this.isCurrent(chat) && chat.items.some((item) => isSameRevision(item, artifact))
+  }
+
   private setItems(chat: MirroredChat, items: ArtifactMirrorItem[]): ArtifactMirrorItem[] {
     if (!this.isCurrent(chat)) return chat.items
     chat.items = items
@@ -164,7 +170,7 @@ export class CloudWorkspaceMirror {
     const manifest = await chat.copies.readManifest()
     for (const { path } of diff.deletes) await chat.copies.remove(path)
     for (const artifact of diff.downloads) {
-      if (!this.isCurrent(chat)) return
+      if (!this.isWanted(chat, artifact)) continue
       if (isStreamOnlyArtifact(artifact)) await removeStaleCopy(artifact, chat, manifest)
       else await this.download(chat, artifact, messageIdOf(artifact, chat, manifest))
     }
@@ -226,13 +232,15 @@ export class CloudWorkspaceMirror {
     if (!auth) return fail('Not signed in')
     if (!localPath) return fail('Invalid workspace path')
 
+    const isWanted = () => this.isWanted(chat, artifact)
     this.setItem(chat, artifact, { downloadState: 'downloading', messageId })
     try {
       const url = await resolveMediaUrl(artifact.ref, auth)
-      if (!this.isCurrent(chat)) return chat.items
-      await chat.copies.download(artifact.path, url)
+      if (!isWanted()) return chat.items
+      if (!(await chat.copies.download(artifact.path, url, isWanted))) return chat.items
     } catch (error) {
       console.warn('[mobile-cloud-workspace] download failed:', artifact.path, error)
+      if (!isWanted()) return chat.items
       return fail((error instanceof Error && error.message) || 'Download failed')
     }
     const items = this.setItem(chat, artifact, { downloadState: 'ready', localPath, messageId })

@@ -11,6 +11,7 @@ import {
 /** The copies in one chat's folder, with the manifest that says what they are copies of. */
 export class MirroredCopies {
   private readonly storeRoot: string
+  private arrivals = 0
 
   constructor(
     private readonly workspaceFS: VaultFileSystem,
@@ -33,8 +34,19 @@ export class MirroredCopies {
     return path
   }
 
-  async download(artifactPath: string, url: string): Promise<void> {
-    await this.workspaceFS.downloadUrlToFile(this.pathOf(artifactPath), url)
+  /**
+   * Says whether the copy took its place. That is asked once all of it has arrived: by then the
+   * file may have changed again, or be gone.
+   */
+  async download(artifactPath: string, url: string, isWanted: () => boolean): Promise<boolean> {
+    const path = this.pathOf(artifactPath)
+    this.arrivals += 1
+    const arriving = `${this.folder}/.arriving-${this.arrivals}`
+    await this.workspaceFS.downloadUrlToFile(arriving, url)
+    const isPlaced = isWanted()
+    if (isPlaced) await this.workspaceFS.rename(arriving, path)
+    else await this.workspaceFS.deleteFile(arriving).catch(() => undefined)
+    return isPlaced
   }
 
   async readText(artifactPath: string): Promise<string> {
