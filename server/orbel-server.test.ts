@@ -40,7 +40,11 @@ test('the demo accounts take the password of the newest start', async () => {
 test('only known paths ask for a sign-in', async () => {
   const known = await fetch(`${server.url}/api/client/me`)
   expect([known.status, (await known.json()).code]).toEqual([401, 'AUTH_MISSING'])
-  expect((await fetch(`${server.url}/api/client/nothing`)).status).toBe(404)
+  const unknown = await fetch(`${server.url}/api/client/nothing`)
+  expect([unknown.status, (await unknown.json()).error]).toEqual([
+    404,
+    expect.stringMatching(/not found/i),
+  ])
 })
 
 test.each([

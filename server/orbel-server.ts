@@ -74,7 +74,8 @@ function routesOf(core: ServerCore, faults: Faults): Hono<{ Bindings: HttpBindin
   }
   app.route('/', core.open)
   app.route('/', core.signedIn)
-  app.all('/api/*', (c) => c.json({ error: `${c.req.method} ${c.req.path} is not offered` }, 404))
+  // By these words the app tells what this server does not offer from what went wrong.
+  app.all('/api/*', (c) => c.json({ error: `Not found: ${c.req.method} ${c.req.path}` }, 404))
   serveInfoPages(app)
   if (core.settings.pages === 'built') serveBuiltPages(app)
   return app
