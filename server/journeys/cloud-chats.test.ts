@@ -175,6 +175,14 @@ test('a message becomes part of a free chat in which a reply already runs', asyn
   expect(client.getSessionSync(chatId)?.freeChat).toBe(true)
 })
 
+test('a message that a free chat took unheard is not given back', async () => {
+  await otherDevice.send('PATCH', path, { freeChat: true })
+  await send('/play ask')
+  server.faults.add({ path: `${path}/free-chat/insert`, dropAfterBytes: 0 })
+  await client.insertFreeChatMessage({ sessionId: chatId, content: ' And the weather? ' })
+  expect(held().at(-1)).toMatchObject({ content: 'And the weather?' })
+})
+
 test('a message with more images than the server takes leaves nothing behind', async () => {
   const body = { error: 'Fewer', code: 'TOO_MANY_IMAGES', maxImages: 2 }
   server.faults.add({ path: `${path}/turns`, status: 400, body })

@@ -42,6 +42,7 @@ export function cloudSendMembers(
     | '_notifySessionUpdated'
     | '_persistSessions'
     | '_rebindCloudTurnMessageIds'
+    | '_refreshCloudSession'
     | '_scheduleCloudFreeChatInterruptEval'
     | '_sessions'
     | '_stopCloudTurnSubscription'

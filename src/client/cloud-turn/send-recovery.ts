@@ -2,10 +2,10 @@ import { parseTooManyImagesError } from '@/api/chat/chat-image-limit'
 import { isUseFreeChatInsertError } from '@/api/chat/cloud-turns'
 import { extractAuthFailure } from '@/api/http/http-result'
 import { errorText } from '@/foundation/async/error-text'
-import { isConnectionFailure } from '../cloud-chat/request-failures'
 import type { MobileClient } from '../mobile-client'
 import { keepAndShow } from '../sessions/keep-and-show'
 import type { SendChatResult } from '../turns/send-records'
+import { hasArrived } from './lost-answer'
 import { CloudChatCancelledError, CloudChatSendFailedError } from './send-errors'
 import type { OptimisticRows, Sending } from './sending'
 import { stopTurn } from './submit-message'
@@ -18,6 +18,7 @@ export function sendRecovery(
     | '_cloudSubmitAborts'
     | '_emitAuthFailure'
     | '_emitChatStream'
+    | '_enterCloudTurn'
     | '_leaveCloudTurn'
     | '_notifySessionUpdated'
     | '_persistSessions'
@@ -76,19 +77,22 @@ export function sendRecovery(
     return new CloudChatSendFailedError(error, { cause })
   }
 
-  /**
-   * An edited message has no row of its own to be found in later: whether the server took it before
-   * the connection was lost, only the chat itself can tell.
-   */
-  async function findEdit({ session, message }: Sending): Promise<SendChatResult | null> {
-    const knownIds = new Set(session.messages.map(({ id }) => id))
-    if ((await client._refreshCloudSession(session.id)) !== 'ok') return null
-    const question = session.messages.findLast(({ role }) => role === 'user')
+  /** An edited message has no row of its own that could stay in the chat as failed. */
+  async function findEdit(sending: Sending, error: unknown): Promise<SendChatResult | null> {
+    const { session, message } = sending
+    // Until this is known, no other message may go out.
+    client._enterCloudTurn(session.id)
+    const { text } = message
+    const isThere = await hasArrived(client, session, { text, before: session.messages, error })
+    const turn = session.activeCloudTurn
+    if (!turn) client._leaveCloudTurn(session.id)
     const reply = session.messages.findLast(({ role }) => role === 'assistant')
-    const isTaken = reply && !knownIds.has(reply.id) && question?.content.trim() === message.text
-    if (!isTaken) return null
-    const streamId = session.activeCloudTurn?.streamId ?? ''
-    return { streamId, assistantMessageId: reply.id, session: client._toSessionDetail(session) }
+    if (!isThere || !reply) return null
+    return {
+      streamId: turn?.streamId ?? '',
+      assistantMessageId: reply.id,
+      session: client._toSessionDetail(session),
+    }
   }
 
   /** Throws what the sender is to know, unless the message got into the chat in another way. */
@@ -115,7 +119,7 @@ export function sendRecovery(
     const authFailure = extractAuthFailure(error)
     if (authFailure) client._emitAuthFailure(authFailure)
     if (rows) throw keepAsFailed(sending, rows, error)
-    const edit = isConnectionFailure(error) ? await findEdit(sending) : null
+    const edit = await findEdit(sending, error)
     if (hasLeft()) throw new CloudChatCancelledError()
     if (edit) return edit
     throw turnId ? new CloudChatSendFailedError(errorText(error), { cause: error }) : error

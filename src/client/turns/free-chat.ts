@@ -7,6 +7,7 @@ import {
 import { findFreeChatReplyDebt, nextMessageToAnswer } from '@/engine/free-chat/reply-debt'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
 import type { ChatSession, MessageImage } from '@/foundation/records/chat-records'
+import { hasArrived } from '../cloud-turn/lost-answer'
 import { addMessage } from '../local-turn/new-messages'
 import type { MobileClient } from '../mobile-client'
 import { requireServerChat } from '../sessions/cloud-chat-access'
@@ -88,8 +89,14 @@ export function freeChatMembers(
     const { auth, serverSessionId } = requireServerChat(client, session)
     const modelId = toCloudTurnModelId(session.modelId)
     const message = { modelId, images, quoteMessageId }
-    await postFreeChatInsert(auth, serverSessionId, content.trim(), message)
-    await client._refreshCloudSession(session.id)
+    const text = content.trim()
+    const before = session.messages
+    try {
+      await postFreeChatInsert(auth, serverSessionId, text, message)
+      await client._refreshCloudSession(session.id)
+    } catch (error) {
+      if (!(await hasArrived(client, session, { text, before, error }))) throw error
+    }
   }
 
   async function insertIntoLocalChat(
