@@ -1,6 +1,7 @@
 import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
 import { postSessionRead } from '@/api/chat/cloud-sessions'
 import type { ChatSession } from '@/foundation/records/chat-records'
+import { cutText } from '@/foundation/values/cut-text'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { MobileClient } from '../mobile-client'
 import { keepAndShow } from './keep-and-show'
@@ -79,7 +80,7 @@ export function orbelHomeChatMembers(
       return client.getSession(known.id, { forceRefresh: true })
     }
     const session = newChatSession({
-      title: title.trim().slice(0, MAX_TITLE_LENGTH),
+      title: cutText(title.trim(), MAX_TITLE_LENGTH),
       cloudChat: true,
       serverSessionId: id,
       llmSessionId: id,

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
 import { Listeners } from '@/foundation/state/listeners'
 import { shareForkMembers } from './share-forks'
 
@@ -30,4 +31,20 @@ it('keeps a link until somebody has taken it up', async () => {
   expect(client.peekShareForkDeepLink()).toBeNull()
   await expect(client.forkShare(' ', 'cloud')).rejects.toThrow('Share token is required')
   await expect(client.forkShare('token-123', 'cloud')).rejects.toThrow('需要先登录')
+})
+
+it('gives the copy the title of the shared chat, cut between characters', async () => {
+  const createSession = vi.fn()
+  const { forkShare } = shareForkMembers({
+    accountEpoch: 0,
+    createSession,
+    getSession: vi.fn(),
+    _getCloudAuth: () => TEST_AUTH,
+    _pendingShareForkToken: null,
+    _shareForkListeners: new Listeners(),
+  })
+  const messages = [{ id: 'm', role: 'user', content: 'Hello' }]
+  answerFetch([200, { title: `${'a'.repeat(99)}🐣`, allowFork: true, messages }])
+  await forkShare('token-123', 'local')
+  expect(createSession.mock.lastCall?.[0].title).toBe(`Fork · ${'a'.repeat(99)}`)
 })

@@ -3,6 +3,7 @@ import { importShareMessages } from '@/api/shares/share-import'
 import { parseShareForkLink } from '@/api/shares/share-links'
 import { canForkShare, fetchShare, postShareFork } from '@/api/shares/shares'
 import type { Unsubscribe } from '@/foundation/state/listeners'
+import { cutText } from '@/foundation/values/cut-text'
 import type { MobileClient } from '../mobile-client'
 import type { SessionDetail } from './session-records'
 
@@ -50,7 +51,7 @@ export function shareForkMembers(
       if (!canForkShare(share)) {
         throw new CloudChatApiError(share.isOwner ? '不能 Fork 自己的分享' : '此分享不可 Fork', 403)
       }
-      const title = `Fork · ${(share.title || '分享的对话').slice(0, MAX_SHARE_TITLE_LENGTH)}`
+      const title = `Fork · ${cutText(share.title || '分享的对话', MAX_SHARE_TITLE_LENGTH)}`
 
       if (target === 'cloud') {
         const { sessionId: existingServerSessionId } = await postShareFork(auth, token)

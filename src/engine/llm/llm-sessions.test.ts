@@ -14,6 +14,7 @@ beforeEach(() => {
 test.each([
   [' New chat ', undefined],
   [` ${'a'.repeat(250)}`, 'a'.repeat(200)],
+  [`${'a'.repeat(199)}🐣`, 'a'.repeat(199)],
 ])('a chat titled %j is registered as %j', async (title, sent) => {
   fetchMock.mockResolvedValue(Response.json({ id: 'l1' }))
   expect(await createLlmSession({ ...auth, title })).toMatchObject({ id: 'l1' })

@@ -1,6 +1,7 @@
 import { type CloudAuth, cloudJsonHeaders } from '@/api/http/client-headers'
 import { nativeFetch } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
+import { cutText } from '@/foundation/values/cut-text'
 
 /** The server's record of a local chat, to which the proxy books the chat's model calls. */
 export interface LlmSession {
@@ -13,7 +14,7 @@ const MAX_TITLE_LENGTH = 200
 /** The title as the server keeps it; nothing while the chat has none of its own. */
 export function serverSessionTitle(title: string | null | undefined): string | undefined {
   const text = title?.trim() ?? ''
-  return DEFAULT_TITLES.includes(text) ? undefined : text.slice(0, MAX_TITLE_LENGTH)
+  return DEFAULT_TITLES.includes(text) ? undefined : cutText(text, MAX_TITLE_LENGTH)
 }
 
 async function sendSessionRequest(
