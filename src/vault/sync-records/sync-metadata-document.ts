@@ -1,4 +1,4 @@
-import { isRecord } from '@/foundation/values/json-values'
+import { finiteNumber, isRecord } from '@/foundation/values/json-values'
 import { DEFAULT_VAULT_ID } from '../sync-wire/sync-messages'
 import type { PrivateSyncFailure, SyncFileState } from './sync-metadata-store'
 
@@ -17,12 +17,21 @@ export function newVaultMetadata(): VaultSyncMetadata {
   return { syncSeq: 0, files: asPathMap({}) }
 }
 
+/** What is damaged in it counts as unknown: the sync finds it out again. */
 export function parseMetadataDocument(text: string | null): SyncMetadataDocument | undefined {
   const document = parseObject(text)
   if (!isRecord(document?.vaults)) return undefined
-  const { vaults } = document as unknown as SyncMetadataDocument
-  for (const vault of Object.values(vaults)) vault.files = asPathMap(vault.files ?? {})
+  const vaults: SyncMetadataDocument['vaults'] = {}
+  for (const [id, vault] of Object.entries(document.vaults)) {
+    if (isRecord(vault)) vaults[id] = readVaultMetadata(vault)
+  }
   return { vaults }
+}
+
+function readVaultMetadata(vault: Partial<VaultSyncMetadata>): VaultSyncMetadata {
+  const files = asPathMap(vault.files ?? {})
+  for (const path in files) if (!isRecord(files[path])) delete files[path]
+  return { ...vault, syncSeq: finiteNumber(vault.syncSeq) ?? 0, files }
 }
 
 export function countFileEntries(text: string | null): number {

@@ -51,6 +51,15 @@ describe('what is known about a path', () => {
     expect(Object.keys(next.getAllFiles(VAULT))).toEqual(['constructor', '__proto__'])
   })
 
+  it('is unknown where the file is damaged', async () => {
+    const entries = '{"a.md":null,"b.md":{"hash":"h"}}'
+    const text = `{"vaults":{"other":null,"${VAULT}":{"syncSeq":null,"files":${entries}}}}`
+    await files.write('users/u1/sync-metadata.json', text)
+    const store = await openStore()
+    expect(Object.keys(store.getAllFiles(VAULT))).toEqual(['b.md'])
+    expect([store.getSyncSeq(VAULT), store.getSyncSeq('other')]).toEqual([0, 0])
+  })
+
   it('never counts as stored on the server once the server has lost it', async () => {
     const store = await openStore()
     store.updateFileState(VAULT, 'a.md', { ...content, remoteMissing: true, blobVerified: true })
