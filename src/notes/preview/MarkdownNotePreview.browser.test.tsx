@@ -6,11 +6,11 @@ import { MarkdownNotePreview } from './MarkdownNotePreview'
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
 
 test('draws quotes that begin with a type as callouts, which fold', async () => {
-  const { container, getByRole } = await render(
+  const { container, getByRole, getByText } = await render(
     <MarkdownNotePreview
       content={[
         '> [!Tip]- **Later** today\n> Bring water.\n>\n> - and bread',
-        '>  [!custom-box]',
+        '>  [!custom-box] Area $x^2$',
         `> [!note]\n> ![a](${PIXEL})`,
         '> [!two words] no\n> plain',
       ].join('\n\ntext\n\n')}
@@ -24,6 +24,7 @@ test('draws quotes that begin with a type as callouts, which fold', async () => 
     /^Bring water\.\s*and bread\s*$/,
   )
 
+  await expect.element(getByText('Area x^2', { exact: true })).toBeInTheDocument()
   const callouts = [...container.querySelectorAll<HTMLElement>('.vault-callout')]
   expect(callouts.map(({ dataset }) => dataset.callout)).toEqual(['tip', 'custom-box', 'note'])
   expect(callouts[1]?.querySelector('.vault-callout-body')).toBeNull()
