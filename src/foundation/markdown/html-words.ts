@@ -11,7 +11,8 @@ interface WrittenNode {
  */
 export function keepHtmlWords() {
   return function convert(parent: WrittenNode): void {
-    const siblings = parent.children ?? []
+    const siblings = parent.children
+    if (!siblings) return
     parent.children = siblings.map((child) => {
       convert(child)
       if (child.type !== 'raw' || !child.value) return child
@@ -25,7 +26,7 @@ export function keepHtmlWords() {
 
 /** A name that HTML doesn't know, and that nothing closes. */
 function isPlaceholder(html: string, siblings: WrittenNode[]): boolean {
-  const name = /^<([a-z][a-z0-9-]*)/i.exec(html)?.[1]
+  const name = /^<([a-z][a-z0-9-]*)(?![^>]*\/>)/i.exec(html)?.[1]
   if (!name || isHtmlElement(name)) return false
   const closing = `</${name}>`
   return !siblings.some(({ type, value }) => type === 'raw' && value?.includes(closing))
@@ -34,8 +35,11 @@ function isPlaceholder(html: string, siblings: WrittenNode[]): boolean {
 const isHtmlElement = (name: string) =>
   !name.includes('-') && !(document.createElement(name) instanceof HTMLUnknownElement)
 
+/** What stands between tags with a dash is for programs. */
+const IS_FOR_PROGRAMS = /^<[a-z]+-/i
+
 function wordsOf(html: string): string {
-  if (!/>[^<]*[^<\s]/.test(html)) return ''
+  if (IS_FOR_PROGRAMS.test(html) || !/>[^<]*[^<\s]/.test(html)) return ''
   const page = new DOMParser().parseFromString(html.replaceAll('><', '> <'), 'text/html')
   for (const program of page.querySelectorAll('script, style')) program.remove()
   return page.body.textContent ?? ''
