@@ -3,6 +3,7 @@ import type { MobileClient } from '@/client/mobile-client'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatPrefsPatch } from '@/foundation/records/session-chat-prefs'
+import { randomNumbers } from '../random-numbers'
 import { delayAnswers, signIn, startTestClient } from '../test-client'
 import { signInTo, startTestServer } from '../test-server'
 
@@ -17,15 +18,6 @@ afterAll(async () => {
   await client.logout()
   await server.stop()
 })
-
-/** The same numbers for the same seed, from 0 up to 1. */
-function randomNumbers(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
-    return state / 2 ** 32
-  }
-}
 
 /** By their ids. */
 const repliesIn = (messages: ChatMessage[] = []) =>
