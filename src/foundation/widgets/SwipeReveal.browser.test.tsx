@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { runBackHandlers } from '../layout/back-handlers'
@@ -32,23 +32,28 @@ const deleteButton = () => page.getByRole('button', { name: 'delete' })
 
 type Step = [dx: number, dy: number]
 
-/** A press at (300, 30) that moves by the given steps and lets go. */
-async function drag(...steps: Step[]) {
-  const send = (type: string, [dx, dy] = [0, 0]) =>
-    chat().dispatchEvent(
-      new PointerEvent(type, {
-        bubbles: true,
-        cancelable: true,
-        pointerId: 1,
-        clientX: 300 + dx,
-        clientY: 30 + dy,
-      }),
-    )
-  // The browser lets only real pointers be captured.
+/** Away from a press at (300, 30). */
+const point = (type: string, [dx, dy] = [0, 0]) =>
+  chat().dispatchEvent(
+    new PointerEvent(type, {
+      bubbles: true,
+      cancelable: true,
+      pointerId: 1,
+      clientX: 300 + dx,
+      clientY: 30 + dy,
+    }),
+  )
+
+/** The browser lets only real pointers be captured. */
+beforeEach(() => {
   vi.spyOn(Element.prototype, 'setPointerCapture').mockImplementation(() => {})
-  send('pointerdown')
-  for (const step of steps) send('pointermove', step)
-  send('pointerup', steps.at(-1))
+})
+
+/** A press that moves by the given steps and lets go. */
+async function drag(...steps: Step[]) {
+  point('pointerdown')
+  for (const step of steps) point('pointermove', step)
+  point('pointerup', steps.at(-1))
   chat().dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true }))
   await new Promise((resolve) => setTimeout(resolve))
 }
@@ -64,6 +69,16 @@ test.each<[name: string, opens: boolean, ...steps: Step[]]>([
   await drag(...steps)
   if (opens) await expect.element(deleteButton()).toBeVisible()
   else await expect.element(deleteButton()).not.toBeInTheDocument()
+})
+
+test('a drag that the browser turns into scrolling opens nothing', async () => {
+  await render(<Chat />)
+  point('pointerdown')
+  point('pointermove', [-8, 2])
+  await expect.element(deleteButton()).toBeVisible()
+  // Its event has no place: it says (0, 0).
+  point('pointercancel', [-300, -30])
+  await expect.element(deleteButton()).not.toBeInTheDocument()
 })
 
 test('a drag is no tap; a tap closes an open row, and then the row takes taps again', async () => {

@@ -13,6 +13,8 @@ interface Drag {
   x: number
   y: number
   offsetAtStart: number
+  /** Where the finger holds the row; the event that ends a drag need not say where that was. */
+  offset: number
   horizontal: boolean
 }
 
@@ -37,17 +39,16 @@ export function useSwipeGesture({
   const strayClick = useStrayClick()
   useEffect(() => () => clearTimeout(longPress.current), [])
 
-  const offsetAt = (event: PointerEvent, { offsetAtStart, x }: Drag) =>
-    Math.min(0, Math.max(-openWidth, offsetAtStart + event.clientX - x))
-
   const start = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0 || drag.current) return
     strayClick.forget()
+    const offset = open ? -openWidth : 0
     drag.current = {
       pointerId: event.pointerId,
       x: event.clientX,
       y: event.clientY,
-      offsetAtStart: open ? -openWidth : 0,
+      offsetAtStart: offset,
+      offset,
       horizontal: false,
     }
     if (!openOnLongPress || open) return
@@ -80,14 +81,15 @@ export function useSwipeGesture({
       event.currentTarget.setPointerCapture(event.pointerId)
     }
     event.preventDefault()
-    setDraggedOffset(offsetAt(event, current))
+    current.offset = Math.min(0, Math.max(-openWidth, current.offsetAtStart + dx))
+    setDraggedOffset(current.offset)
   }
 
   const finish = (event: PointerEvent<HTMLElement>) => {
     strayClick.forgetSoon()
     const current = drag.current
     if (current?.pointerId !== event.pointerId) return
-    if (current.horizontal) onOpenChange(offsetAt(event, current) < -OPEN_FROM_SHARE * openWidth)
+    if (current.horizontal) onOpenChange(current.offset < -OPEN_FROM_SHARE * openWidth)
     stop()
   }
 
