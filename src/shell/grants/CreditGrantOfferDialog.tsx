@@ -1,9 +1,8 @@
 import { type CreditGrantDetail, creditGrantTitle } from '@/api/grants/credit-grant-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { formatDateTime } from '@/foundation/time/time-format'
 import { Banner } from '@/foundation/widgets/Banner'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
-import { creditGrantAmountLabel } from './credit-grant-offers'
+import { claimDeadlineText, creditGrantAmountLabel } from './credit-grant-offers'
 import { useCreditGrant } from './use-credit-grant'
 import './grants.css'
 
@@ -80,7 +79,7 @@ export function CreditGrantOfferDialog({
 
 function CreditGrantText({ detail, error }: { detail: CreditGrantDetail; error: string | null }) {
   const { t, locale } = useI18n()
-  const deadline = detail.claimDeadline && formatDateTime(detail.claimDeadline, locale.resolved)
+  const deadline = claimDeadlineText(detail, locale.resolved)
   return (
     <div className="m-grant-detail">
       {detail.detail.body && <p className="m-grant-body">{detail.detail.body}</p>}

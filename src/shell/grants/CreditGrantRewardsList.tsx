@@ -3,12 +3,11 @@ import { type CreditGrantOffer, sortCreditGrants } from '@/api/grants/credit-gra
 import { useClient } from '@/client/ClientProvider'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { formatDateTime } from '@/foundation/time/time-format'
 import { IconChevronRight } from '@/foundation/widgets/icons'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { Row } from '@/foundation/widgets/Row'
 import { CreditGrantOfferDialog } from './CreditGrantOfferDialog'
-import { creditGrantAmountLabel } from './credit-grant-offers'
+import { claimDeadlineText, creditGrantAmountLabel } from './credit-grant-offers'
 
 /** All rewards, also those that show nowhere else. */
 export function CreditGrantRewardsList({ onClose }: { onClose: () => void }) {
@@ -56,7 +55,7 @@ function OfferRow({ offer, onOpen }: { offer: CreditGrantOffer; onOpen: () => vo
   const { t, locale } = useI18n()
   const facts = [
     creditGrantAmountLabel(offer.amount, offer.accountType, t),
-    offer.claimDeadline && formatDateTime(offer.claimDeadline, locale.resolved),
+    claimDeadlineText(offer, locale.resolved),
     offer.dismissed && t('credit_grant.dismissed_tag'),
     offer.uiStyle === 'silent' && t('credit_grant.silent_tag'),
   ]

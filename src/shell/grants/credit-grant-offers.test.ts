@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CreditGrantOffer } from '@/api/grants/credit-grant-records'
-import { pickCreditGrantOffer } from './credit-grant-offers'
+import { claimDeadlineText, pickCreditGrantOffer } from './credit-grant-offers'
 
 const offer = (id: string, more: Partial<CreditGrantOffer> = {}): CreditGrantOffer => ({
   id,
@@ -23,4 +23,14 @@ test('silent and dismissed offers show by themselves nowhere', () => {
   const offers = [offer('silent', { uiStyle: 'silent' }), offer('dismissed', { dismissed: true })]
   expect(pickCreditGrantOffer(offers, 'banner', new Set())).toBeUndefined()
   expect(pickCreditGrantOffer(offers, 'modal', new Set())).toBeUndefined()
+})
+
+test.each([
+  ['2026-02-03T12:30:00', /Feb 3.*12:30/],
+  ['soon', undefined],
+  [null, undefined],
+])('the end %s of an offer', (claimDeadline, shown) => {
+  const text = claimDeadlineText({ claimDeadline }, 'en')
+  if (shown) expect(text).toMatch(shown)
+  else expect(text).toBeUndefined()
 })

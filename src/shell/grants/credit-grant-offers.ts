@@ -3,7 +3,9 @@ import {
   type CreditGrantOffer,
   sortCreditGrants,
 } from '@/api/grants/credit-grant-records'
+import type { Locale } from '@/foundation/i18n/locale'
 import type { Translate } from '@/foundation/i18n/translate'
+import { formatDateTime } from '@/foundation/time/time-format'
 
 /** The first offer to show in this way, passing over those that the user has closed. */
 export function pickCreditGrantOffer(
@@ -28,4 +30,13 @@ export function creditGrantAmountLabel(
       accountType === 'monthly' ? 'credit_grant.account_monthly' : 'credit_grant.account_permanent',
     ),
   })
+}
+
+/** Undefined for an offer without an end, or one that can't be read. */
+export function claimDeadlineText(
+  { claimDeadline }: Pick<CreditGrantOffer, 'claimDeadline'>,
+  locale: Locale,
+): string | undefined {
+  const isDate = claimDeadline !== null && !Number.isNaN(Date.parse(claimDeadline))
+  return isDate ? formatDateTime(claimDeadline, locale) : undefined
 }
