@@ -209,11 +209,14 @@ test('an email address is confirmed by a mail, which can be sent again three tim
   expect(resendActivation.mock.calls).toEqual(Array(3).fill(['rain@orbel.example']))
 })
 
-test('without registration by email, the form goes on with the phone', async () => {
-  const refused = { error: 'Phones only', code: 'EMAIL_REGISTRATION_DISABLED' }
+test.each([
+  ['Phones only', 'Phones only'],
+  ['HTTP 403', 'Only phone registration is available.'],
+])('without registration by email (%s), the form goes on with the phone', async (error, told) => {
+  const refused = { error, code: 'EMAIL_REGISTRATION_DISABLED' }
   await openPage({ registerWithEmail: async () => refused })
   await registerByEmail()
-  await expect.element(alert()).toHaveTextContent('Phones only')
+  await expect.element(alert()).toHaveTextContent(told)
   await expect.element(field('Mobile number')).toBeVisible()
   await expect.element(method('Phone')).not.toBeInTheDocument()
   await expect.element(passwordField()).toHaveValue('secret')

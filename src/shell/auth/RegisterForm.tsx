@@ -18,6 +18,9 @@ import { SendCodeButton } from './SendCodeButton'
 import { isRefused, type Notice, noticeOf, useAuthForm } from './use-auth-form'
 import { useResendWait } from './use-resend-wait'
 
+/** The server refused with a code and no text. */
+const WORDLESS = /^HTTP \d+$/
+
 interface RegisterFormProps {
   methods: LoginMethods['methods']
   initialPhone: string
@@ -80,8 +83,10 @@ export function RegisterForm({
   async function registerWithEmail(): Promise<Notice | undefined> {
     const answer = await client.registerWithEmail(values)
     if (isRefused(answer)) {
-      if (answer.code === 'EMAIL_REGISTRATION_DISABLED') setEmailIsRefused(true)
-      return noticeOf(answer)
+      if (answer.code !== 'EMAIL_REGISTRATION_DISABLED') return noticeOf(answer)
+      setEmailIsRefused(true)
+      const error = WORDLESS.test(answer.error) ? t('auth.register.email_disabled') : answer.error
+      return noticeOf({ ...answer, error })
     }
     setActivation({
       email: asText(answer.email) || values.email.trim(),
