@@ -14,6 +14,9 @@ import { SETTINGS_PARENT, SETTINGS_TITLE_KEYS, type SettingsScreenId } from './s
 import { useSettingsData } from './use-settings-data'
 import './settings.css'
 
+/** As many taps on the version as show the recovery of notes. */
+const TAPS_TO_UNLOCK = 5
+
 export interface MobileSettingsProps {
   active: boolean
   screen: SettingsScreenId
@@ -28,7 +31,7 @@ export function MobileSettings(props: MobileSettingsProps) {
   const { active, screen, onScreenChange, cloudStorage } = props
   const { t } = useI18n()
   const data = useSettingsData(active)
-  const [recoveryUnlocked, setRecoveryUnlocked] = useState(false)
+  const [versionTaps, setVersionTaps] = useState(0)
 
   const parent = SETTINGS_PARENT[screen]
   useBackHandler(
@@ -69,7 +72,7 @@ export function MobileSettings(props: MobileSettingsProps) {
           {...props}
           data={data}
           cameFrom={cameFrom}
-          onUnlockRecovery={() => setRecoveryUnlocked(true)}
+          onVersionTap={() => setVersionTaps((taps) => taps + 1)}
         />
       )}
       {screen === 'chat' && <ChatSettingsScreen data={data} />}
@@ -77,7 +80,7 @@ export function MobileSettings(props: MobileSettingsProps) {
         <NotesSyncScreen
           data={data}
           cloudStorage={cloudStorage}
-          recoveryUnlocked={recoveryUnlocked}
+          recoveryUnlocked={versionTaps >= TAPS_TO_UNLOCK}
         />
       )}
       {screen === 'delete-account' && (

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { ensureNotificationPermission } from '@/api/orbels/reminder-notifications'
 import { imageReplayStrategyLabel } from '@/chat/images/ImageReplaySettings'
 import { UserAvatar } from '@/chat/user-avatar/UserAvatar'
@@ -25,9 +25,6 @@ import { syncRowText } from './sync-row-text'
 import type { SettingsData } from './use-settings-data'
 import { useVersionLabel } from './use-version-label'
 
-/** As many taps on the version as show the recovery of notes. */
-const TAPS_TO_UNLOCK = 5
-
 function creditsText(user: UserRecord | null): string {
   const credits = user?.credits?.total ?? user?.credit ?? 0
   return Number.isInteger(credits) ? String(credits) : credits.toFixed(2)
@@ -43,7 +40,7 @@ interface SettingsRootProps extends MobileSettingsProps {
   data: SettingsData
   /** The screen that the user returns from. */
   cameFrom: SettingsScreenId | null
-  onUnlockRecovery: () => void
+  onVersionTap: () => void
 }
 
 export function SettingsRoot({
@@ -53,19 +50,11 @@ export function SettingsRoot({
   data,
   cameFrom,
   onScreenChange,
-  onUnlockRecovery,
+  onVersionTap,
 }: SettingsRootProps) {
   const { t, locale } = useI18n()
   const version = useVersionLabel()
   const environment = useEnvironment()
-  const taps = useRef(0)
-
-  const countTap = () => {
-    taps.current += 1
-    if (taps.current < TAPS_TO_UNLOCK) return
-    taps.current = 0
-    onUnlockRecovery()
-  }
 
   const way = (screen: SettingsScreenId, titleKey: TextKey, detail?: string) => (
     <Row
@@ -131,7 +120,7 @@ export function SettingsRoot({
         </Section>
       )}
       <Section title={t('settings.about')}>
-        <Row title="Orbel Mobile" value={version} onClick={countTap} />
+        <Row title="Orbel Mobile" value={version} onClick={onVersionTap} />
       </Section>
 
       <SignOutButton />
