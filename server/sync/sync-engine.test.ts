@@ -1,4 +1,6 @@
+import { createHash } from 'node:crypto'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
 import type { SimulatedDevice } from './simulation/simulated-device'
 import { SimulatedWorld } from './simulation/simulated-world'
 
@@ -202,6 +204,25 @@ it('brings an empty note through the encrypted channel', async () => {
   await world.time.run(10 * SECOND)
   expect(await notesOf(tablet)).toEqual({ 'Untitled.md': '' })
   expect(tablet.sync.getStatus()).toMatchObject({ mode: 'private', state: 'idle' })
+})
+
+it('neither deletes nor replaces notes that were synced with another account before', async () => {
+  await world.startDevice('tablet', { notes: { 'a.md': 'new', 'c.md': 'C' } })
+  await world.time.run(10 * SECOND)
+  const phone = await world.startDevice('phone', { notes: { 'a.md': 'old', 'b.md': 'B' } })
+  const synced = (text: string, versionId: string) => ({
+    hash: createHash('sha256').update(text).digest('hex'),
+    size: text.length,
+    versionId,
+    blobVerified: true,
+  })
+  const files = { 'a.md': synced('old', 'their first'), 'b.md': synced('B', 'their second') }
+  const known = { vaults: { [DEFAULT_VAULT_ID]: { syncSeq: 99, files } } }
+  await phone.disk.write('sync-metadata.json', JSON.stringify(known))
+  phone.sync.metadata.adoptLegacyMetadata('u1')
+  await world.time.run(3 * MINUTE)
+  expect(Object.values(await notesOf(phone)).sort()).toEqual(['B', 'C', 'new', 'old'])
+  expect(await notesOf(phone)).toEqual(onServer())
 })
 
 it('goes on when the server has lost a content', async () => {

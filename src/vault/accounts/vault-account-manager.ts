@@ -145,19 +145,12 @@ export class VaultAccountManager {
     account: string,
     onProgress: (progress: VaultMoveProgress) => void,
   ): Promise<void> {
-    const root = this.accountRoot(account)
-    await moveVaultDirectory(this.vaultLeaf(), root, onProgress, this.files)
+    // First: a sync that finds the notes must know that another account may have synced them.
+    this.metadata.adoptLegacyMetadata(account)
+    await this.metadata.whenReady()
+    await moveVaultDirectory(this.vaultLeaf(), this.accountRoot(account), onProgress, this.files)
     const record = readVaultAccounts(this.environment)
     writeVaultAccounts(this.environment, { ...record, legacyClaimedBy: account })
-
-    if (await this.countNotes(root)) {
-      this.metadata.adoptLegacyMetadata(account)
-      await this.metadata.whenReady()
-    } else {
-      this.metadata.setAccount(account)
-      await this.metadata.whenReady()
-      this.metadata.resetVault(DEFAULT_VAULT_ID)
-    }
     adoptVaultSettings(this.environment, account)
   }
 

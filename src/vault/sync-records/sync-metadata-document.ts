@@ -10,6 +10,8 @@ export interface VaultSyncMetadata {
   /** Up to where the server's change feed has been carried out here. */
   syncSeq: number
   files: Record<string, SyncFileState>
+  /** The account took these notes over: another one may have synced them. */
+  isOriginOpen?: boolean
   privateFailure?: PrivateSyncFailure
 }
 

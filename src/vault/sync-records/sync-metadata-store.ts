@@ -182,6 +182,16 @@ export class SyncMetadataStore {
     })
   }
 
+  /** Whether it has to be found out which account's server the versions are from. */
+  isOriginOpen(vaultId: string): boolean {
+    return this.vault(vaultId).isOriginOpen === true
+  }
+
+  confirmOrigin(vaultId: string): void {
+    this.vault(vaultId).isOriginOpen = undefined
+    this.save()
+  }
+
   getPrivateFailure(vaultId: string): PrivateSyncFailure | undefined {
     return this.vault(vaultId).privateFailure
   }
@@ -253,7 +263,12 @@ export class SyncMetadataStore {
       return
     }
     this.db = document
-    const isNews = sources.merged !== sources.current
+    if (adoptLeftovers) {
+      for (const vault of Object.values(document.vaults)) {
+        Object.assign(vault, { syncSeq: 0, isOriginOpen: true })
+      }
+    }
+    const isNews = adoptLeftovers || sources.merged !== sources.current
     const isSafe = !isNews || (await this.write(sources.filePath, document))
     if (isStale()) {
       console.warn('[sync-metadata:migrate] write done but generation stale; skip LS cleanup')

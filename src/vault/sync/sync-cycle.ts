@@ -76,6 +76,7 @@ export class SyncCycle {
 
     const since = run.metadata.getSyncSeq(DEFAULT_VAULT_ID)
     const remote = await learnRemoteChanges(run, scan.local, since, memory)
+    this.settleOrigin(remote)
     this.isPostponed = [...scan.busy].some((path) => remote.changes.has(path))
     await this.carryOut(this.plan(scan, since, remote), remote)
 
@@ -98,6 +99,20 @@ export class SyncCycle {
       `[sync] Empty local vault with ${cachedLiveFileCount} cached live file(s) (seq=${since}); resetting metadata instead of deleting remote.`,
     )
     metadata.resetVault(DEFAULT_VAULT_ID)
+  }
+
+  /**
+   * The versions of another account's server say nothing here. Notes that have them would seem to
+   * be deleted on this server, or older than what it holds under the same names.
+   */
+  private settleOrigin({ changes }: RemoteKnowledge): void {
+    const { metadata } = this.run
+    if (!metadata.isOriginOpen(DEFAULT_VAULT_ID)) return
+    const isFromHere = Object.entries(metadata.getAllFiles(DEFAULT_VAULT_ID)).some(
+      ([path, { versionId }]) => versionId && versionId === changes.get(path)?.versionId,
+    )
+    if (isFromHere) metadata.confirmOrigin(DEFAULT_VAULT_ID)
+    else metadata.resetVault(DEFAULT_VAULT_ID)
   }
 
   private plan(
