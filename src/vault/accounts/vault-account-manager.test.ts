@@ -23,6 +23,8 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
+const synced = { hash: 'h', size: 1, mtimeMs: 1, versionId: 'v1' }
+
 /** A start of the app on the same device. */
 function start() {
   const vault = new VaultFileSystem('prod', 'vault', { files, transfer: null })
@@ -75,17 +77,21 @@ describe('old notes', () => {
   })
 
   it('come back into an emptied vault of the account that had claimed them', async () => {
-    await start().accounts.resolve('u1', 'claim')
+    const first = start()
+    await first.accounts.resolve('u1', 'claim')
+    first.metadata.updateFileState(DEFAULT_VAULT_ID, 'other.md', synced)
+    await first.metadata.whenSaved()
     await files.rename('users/u1/vault', 'vault')
-    const { accounts, vault } = start()
+    const { accounts, vault, metadata } = start()
     await accounts.applyAccount('u1')
     expect(await pathsOf(vault)).toEqual(['a.md', 'b', 'b/c.md'])
+    // Else the sync would take the other notes for deleted.
+    expect(metadata.getAllFiles(DEFAULT_VAULT_ID)).toEqual({})
   })
 })
 
 describe('binding', () => {
   it('forgets what was synced when the notes were removed outside the app', async () => {
-    const synced = { hash: 'h', size: 1, mtimeMs: 1, versionId: 'v1' }
     const { accounts, metadata } = start()
     await files.write('users/u1/vault/a.md', 'a')
     await accounts.applyAccount('u1')

@@ -94,10 +94,10 @@ export class VaultAccountManager {
     await this.metadata.whenReady()
     if (!state.accountId || state.pendingClaim || !this.isBoundTo(state)) return state
 
-    await this.recoverVaultIfEmpty(state.accountId)
-    const isEmpty = !(await this.countNotes(state.vaultPath))
+    const wasEmpty = !(await this.countNotes(state.vaultPath))
+    if (wasEmpty) await this.recoverVault(state.accountId)
     if (!this.isBoundTo(state)) return state
-    if (isEmpty) this.forgetSyncedFiles()
+    if (wasEmpty) this.forgetSyncedFiles()
     await this.vaultFS.ensureRoot()
     return state
   }
@@ -155,10 +155,9 @@ export class VaultAccountManager {
   }
 
   /** The old notes may come back, from a backup for instance, after the account had claimed them. */
-  private async recoverVaultIfEmpty(account: string): Promise<void> {
+  private async recoverVault(account: string): Promise<void> {
     const [root, claimed] = [this.accountRoot(account), this.vaultLeaf()]
     if (readVaultAccounts(this.environment).legacyClaimedBy !== account) return
-    if (await this.countNotes(root)) return
     const found = await this.countNotes(claimed)
     if (!found) return
     console.log(
