@@ -8,10 +8,12 @@ import {
   toWorkspaceRelativePath,
 } from './artifact-mirror-manifest'
 
+/** No two downloads share a file, also when a chat was closed and opened again meanwhile. */
+let arrivals = 0
+
 /** The copies in one chat's folder, with the manifest that says what they are copies of. */
 export class MirroredCopies {
   private readonly storeRoot: string
-  private arrivals = 0
 
   constructor(
     private readonly workspaceFS: VaultFileSystem,
@@ -40,8 +42,8 @@ export class MirroredCopies {
    */
   async download(artifactPath: string, url: string, isWanted: () => boolean): Promise<boolean> {
     const path = this.pathOf(artifactPath)
-    this.arrivals += 1
-    const arriving = `${this.folder}/.arriving-${this.arrivals}`
+    arrivals += 1
+    const arriving = `${this.folder}/.arriving-${arrivals}`
     await this.workspaceFS.downloadUrlToFile(arriving, url)
     const isPlaced = isWanted()
     if (isPlaced) await this.workspaceFS.rename(arriving, path)
