@@ -316,6 +316,19 @@ it('touches nothing any more once the account has gone', async () => {
   expect((await tablet.disk.list('')).map(({ name }) => name)).toEqual(['users'])
 })
 
+it('tells each account how much of its storage is used, also when it is as much as before', async () => {
+  const phone = await world.startDevice('phone')
+  const onUsage = vi.fn()
+  phone.sync.setResourceUsageListener(onUsage)
+  await world.time.run(1.5 * MINUTE)
+  expect(onUsage).toHaveBeenCalledOnce()
+  await act(phone.sync.stop())
+  phone.sync.configure({ accessToken: 'token', webUrl: 'http://server', env: 'prod' })
+  phone.sync.updateSettings({ syncEnabled: true, privateSyncEnabled: false })
+  await world.time.run(10 * SECOND)
+  expect(onUsage).toHaveBeenCalledTimes(2)
+})
+
 it('fetches notes again that are empty here, when the user asks for it', async () => {
   await world.startDevice('phone', { notes: { 'a.md': 'A', 'b.md': 'B' } })
   await world.time.run(10 * SECOND)

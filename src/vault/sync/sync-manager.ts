@@ -154,6 +154,7 @@ export class SyncManager {
     this.settings = undefined
     this.connection = undefined
     this.priorityPath = undefined
+    this.knownUsage = ''
     this.worker.forget()
     this.rest()
     await this.worker.abort()
