@@ -48,11 +48,16 @@ export function settleDollars(text: string): string {
   if (!text.includes('$')) return text
   return replaceOutsideCode(text, DOLLARS, (match) => {
     const [written, formula] = match
-    if (formula === undefined) return written === '$' ? '\\$' : written
+    if (written === '$') return '\\$'
+    if (formula === undefined) return written.startsWith('$') ? inlineFormula(written) : written
     if (!LOOKS_LIKE_FORMULA.test(formula)) return written.replaceAll('$', '\\$')
     return displayBlock(formula, match)
   })
 }
+
+/** Only between double dollars may a formula hold others, as in "$\\$5 \\cdot 2$". */
+const inlineFormula = (written: string) =>
+  written.includes('\\$') ? `$$ ${written.slice(1, -1)} $$` : written
 
 const LINE_REACH = 200
 const CONTAINER = /^([ \t>]*)((?:[-*+]|\d+[.)])[ \t]+)?/

@@ -37,6 +37,8 @@ test.each([
 
 test.each([
   ['prices', 'It costs $5 to $10, not $x^2$.', 'It costs \\$5 to \\$10, not $x^2$.'],
+  ['a price in a formula', 'So $\\$5 \\cdot 2$.', 'So $$ \\$5 \\cdot 2 $$.'],
+  ['a dollar before code with another', 'Set $A: `B=$A:/x`, *or*', 'Set \\$A: `B=$A:/x`, *or*'],
   ['price levels', 'Sushi: $$ 4.5\nSteak: $$$', 'Sushi: \\$\\$ 4.5\nSteak: \\$\\$\\$'],
   ['a formula on its line', '$$ x = 1 $$', '$$\nx = 1\n$$'],
   ['a formula within a sentence', 'as \\[x\\] says', 'as \n$$\nx\n$$\n says'],

@@ -48,8 +48,15 @@ export function* matchesOutsideCode(text: string, pattern: RegExp): Generator<Re
     const { index } = match
     while ((codes[next]?.end ?? Infinity) <= index) next++
     const code = codes[next]
-    if (code && code.start < finder.lastIndex) finder.lastIndex = code.end
-    else yield match
+    if (!code || finder.lastIndex <= code.start) {
+      yield match
+      continue
+    }
+    // What reaches into the code is none, but something shorter may stand before it.
+    finder.lastIndex = index
+    const shorter = index < code.start && finder.exec(text.slice(0, code.start))
+    if (shorter) yield shorter
+    else finder.lastIndex = code.end
   }
 }
 
