@@ -130,6 +130,19 @@ test('whoever needs another account for a shared chat finds the settings free fo
   await expect.element(dialog).toHaveTextContent('abcdefgh…')
 })
 
+test('a link to a shared chat that comes while another is copied is next', async () => {
+  const { client, openUrl } = await startPhone({ launchUrl: 'orbel://share/first-chat/fork' })
+  const copy = await client.createSession({ title: 'The first chat' })
+  const fork = Promise.withResolvers<typeof copy>()
+  vi.spyOn(client, 'forkShare').mockReturnValue(fork.promise)
+  await button('Continue on this device').click()
+  openUrl.notify('orbel://share/second-chat/fork')
+  fork.resolve(copy)
+  await expect.element(page.getByRole('banner').first()).toHaveTextContent('The first chat')
+  await expect.element(button('Continue on this device')).toBeEnabled()
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('second-c…')
+})
+
 test('Back leads step by step to the chats, and only a second press out of the app', async () => {
   const { pressBack, exit } = await startPhone()
   await module('Settings').click()

@@ -43,7 +43,8 @@ export function useShareFork({ onArrived, onForked }: ShareForkOptions) {
     try {
       const { id } = await client.forkShare(token, target)
       await latest.current.onForked(id)
-      dismiss()
+      // Another link may have come meanwhile; it is next.
+      if (client.peekShareForkDeepLink()?.token === token) dismiss()
     } catch (reason) {
       setError(
         isShareUnderReviewError(reason)
