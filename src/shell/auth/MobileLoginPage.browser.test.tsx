@@ -198,6 +198,11 @@ test('an email address is confirmed by a mail, which can be sent again three tim
   for (let resends = 1; resends <= 3; resends++) {
     await button('Resend email').click()
     await expect.element(button('Resend in 60s')).toBeDisabled()
+    const sentAt = Date.now()
+    vi.setSystemTime(sentAt - 3_600_000)
+    await vi.advanceTimersByTimeAsync(1000)
+    await expect.element(button('Resend in 59s')).toBeDisabled()
+    vi.setSystemTime(sentAt)
     // In the app with the mails, this one's timers stand still.
     vi.setSystemTime(Date.now() + 58_000)
     await vi.advanceTimersByTimeAsync(1000)

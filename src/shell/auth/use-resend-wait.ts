@@ -13,7 +13,9 @@ export function useResendWait() {
   useEffect(() => {
     if (secondsLeft === 0) return
     const timer = setTimeout(() => {
-      setSecondsLeft(Math.max(0, Math.round((end.current - Date.now()) / 1000)))
+      const left = Math.round((end.current - Date.now()) / 1000)
+      // A clock that was set back must not make the wait any longer.
+      setSecondsLeft(Math.max(0, Math.min(left, secondsLeft - 1)))
     }, 1000)
     return () => clearTimeout(timer)
   }, [secondsLeft])
