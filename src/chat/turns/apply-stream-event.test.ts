@@ -45,7 +45,12 @@ test('tools at work take the place of their previews', () => {
 })
 
 test('the next message of a reply goes on where the one before was closed', () => {
-  const first = message('a1', { content: 'One', logicalTurnId: 'l1', replyToMessageIds: ['u1'] })
+  const first = message('a1', {
+    content: 'One',
+    logicalTurnId: 'l1',
+    replyToMessageIds: ['u1'],
+    toolExecutions: [tool('t1'), tool('t2', { preparing: true })],
+  })
   const next: Told = {
     type: 'assistant-chunk',
     messageId: 'a2',
@@ -55,7 +60,10 @@ test('the next message of a reply goes on where the one before was closed', () =
   }
   const chat = apply(chatOf('c1', [first]), next, next)
   expect(chat.messages).toMatchObject([
-    { id: 'a1', content: 'One', turnOutcome: 'complete', chunkIndex: 0 },
+    {
+      ...{ id: 'a1', content: 'One', turnOutcome: 'complete', chunkIndex: 0 },
+      toolExecutions: [{ id: 't1' }],
+    },
     { id: 'a2', content: '', chunkIndex: 1, logicalTurnId: 'l1', replyToMessageIds: ['u1'] },
   ])
 })

@@ -83,6 +83,8 @@ function beginNextMessage(chat: SessionDetail, chunk: EventOf<'assistant-chunk'>
   const { messageId, previousMessageId, chunkIndex, content } = chunk
   const ended = changeMessage(chat, previousMessageId, (previous) => ({
     content: content || previous.content,
+    // The tool that was being prepared runs in the next message.
+    toolExecutions: previous.toolExecutions && dropPreparingToolExecutions(previous.toolExecutions),
     turnOutcome: 'complete',
     finishTime: previous.finishTime ?? new Date().toISOString(),
     chunkIndex: previous.chunkIndex ?? (chunkIndex > 0 ? 0 : undefined),

@@ -35,6 +35,22 @@ test.each([
   expect(session.messages.map(({ content }) => content)).toEqual(expected)
 })
 
+test('what the server has of a message kept from the stream is asked for again', () => {
+  const cursorAt = (revision: number) => ({
+    version: 1,
+    revision,
+    firstOrdinal: 1,
+    hasOlder: false,
+  })
+  const revisionAfter = (lastEventSeq: number) => {
+    const session = { ...streamingChat(), cloudTranscript: cursorAt(3) } as ChatSession
+    const load = answerAfter(lastEventSeq, message('a', 'First'))
+    takeMessages(session, { ...load, cursor: cursorAt(7) } as CloudTranscriptLoad)
+    return session.cloudTranscript?.revision
+  }
+  expect([revisionAfter(5), revisionAfter(12)]).toEqual([3, 7])
+})
+
 test('changes take away a reply that the server never heard of, but no unsent message', () => {
   const session = {
     messages: [

@@ -56,16 +56,17 @@ export function takeMessages(session: ChatSession, load: CloudTranscriptLoad): v
   const keptIds = new Set(
     session.messages.filter((message) => message.clientDelivery).map(({ id }) => id),
   )
-  if (isStreamAhead(session, load.detail.activeTurn)) {
-    for (const id of replyIds(session)) keptIds.add(id)
-  }
+  const isAhead = isStreamAhead(session, load.detail.activeTurn)
+  if (isAhead) for (const id of replyIds(session)) keptIds.add(id)
   const merged = mergeCloudTranscriptChanges(session.messages, load, messageOfServer, keptIds)
   // The server places every message that it has; others are left over from a send that was cut off.
   const rows = load.delta
     ? merged.filter(({ id, ordinal }) => ordinal !== undefined || keptIds.has(id))
     : merged
   session.messages = withoutDelivered(rows, session.messages)
-  session.cloudTranscript = load.cursor
+  // What the server has of the kept messages is still to be asked for, once the turn is over.
+  const revision = session.cloudTranscript?.revision ?? 0
+  session.cloudTranscript = isAhead && load.cursor ? { ...load.cursor, revision } : load.cursor
   session.serverHeadMessageId ||= lastConversationMessageId(session.messages)
 }
 

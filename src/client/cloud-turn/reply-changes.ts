@@ -75,6 +75,7 @@ export function beginNextMessage(session: ChatSession, chunk: ChunkAction): void
     undefined
 
   if (previous?.role === 'assistant') {
+    dropPreparingTools(previous)
     previous.content = chunk.sealedContent || previous.content
     previous.turnOutcome = 'complete'
     previous.finishTime ??= now
