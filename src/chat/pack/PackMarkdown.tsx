@@ -1,11 +1,14 @@
+import { useMemo } from 'react'
 import { defaultUrlTransform } from 'react-markdown'
+import { fitChineseToMarkdown } from '@/foundation/markdown/chinese-text'
 import { type ElementProps, SHARED_ELEMENTS } from '@/foundation/markdown/markdown-elements'
 import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
 
 /** A text out of a pack. */
-export const PackMarkdown = ({ content }: { content: string }) => (
-  <PiecewiseMarkdown text={content} rules={PACK_RULES} className="m-pack-markdown" />
-)
+export function PackMarkdown({ content }: { content: string }) {
+  const text = useMemo(() => fitChineseToMarkdown(content), [content])
+  return <PiecewiseMarkdown text={text} rules={PACK_RULES} className="m-pack-markdown" />
+}
 
 const PackPicture = ({ src, alt }: ElementProps<'img'>) =>
   src ? <img src={src} alt={alt ?? ''} /> : alt

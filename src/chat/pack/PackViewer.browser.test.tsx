@@ -197,6 +197,11 @@ test('a waiting job learns of every comment, also when telling it fails at first
   )
 })
 
+test('texts show HTML as it was written, and emphasis in Chinese too', async () => {
+  await showPack({ texts: { '_index.md': '**注意：**用<b>粗体</b>' } })
+  await expect.element(page.getByText('注意：用<b>粗体</b>')).toBeVisible()
+})
+
 test('no page of a pack can slip past the policy', () => {
   const page =
     '<!-- <head> --><!doctype html><html lang="en"><head><script>1</script></head></html>'

@@ -1,7 +1,7 @@
 import { replaceOutsideCode } from './outside-code'
 
 /** Markdown counts it as a mark, and shows nothing of it. */
-const UNSEEN_MARK = '<!---->'
+export const UNSEEN_MARK = '<!---->'
 
 const isSpace = (character: string) => /\s/.test(character)
 const isMark = (character: string) => /[\p{P}\p{S}]/u.test(character)
@@ -14,7 +14,7 @@ const STARS = /\n[ \t]*\n|\\[\s\S]|\$\$(?:(?!\$\$)[\s\S])+\$\$|\$[^$]+\$|\*{1,3}
  * Markdown expects spaces around emphasis that begins or ends with a mark, which Chinese doesn't
  * have: without help the stars of "**注意：**请先保存" would be shown.
  */
-export function keepEmphasisBesideMarks(text: string): string {
+function keepEmphasisBesideMarks(text: string): string {
   let open = ''
   return replaceOutsideCode(text, STARS, ({ 0: stars, index, input }) => {
     if (!stars.startsWith('*')) {
@@ -38,9 +38,13 @@ const BARE_ADDRESS =
 const CHINESE_MARK = /[，。；：！？、（）【】《》「」『』“”‘’…]/
 
 /** Ends a web address where the Chinese sentence goes on, as in "见 https://a.example，谢谢". */
-export function endAddressesAtChineseMarks(text: string): string {
+function endAddressesAtChineseMarks(text: string): string {
   return replaceOutsideCode(text, BARE_ADDRESS, ({ 0: address, 1: bracket, index, input }) => {
     const next = input[index + address.length] ?? ''
     return !bracket && CHINESE_MARK.test(next) ? address + UNSEEN_MARK : address
   })
 }
+
+/** Markdown was made for languages with spaces; so a Chinese text is read as it was meant. */
+export const fitChineseToMarkdown = (text: string): string =>
+  endAddressesAtChineseMarks(keepEmphasisBesideMarks(text))

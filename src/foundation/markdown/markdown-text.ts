@@ -1,4 +1,4 @@
-import { endAddressesAtChineseMarks, keepEmphasisBesideMarks } from './chinese-text'
+import { fitChineseToMarkdown } from './chinese-text'
 import { normalizeLatexDelimiters, settleDollars } from './formula-text'
 import { wikilinksToMarkdownLinks } from './wikilink-text'
 
@@ -6,8 +6,7 @@ const STEPS = [
   wikilinksToMarkdownLinks,
   normalizeLatexDelimiters,
   settleDollars,
-  keepEmphasisBesideMarks,
-  endAddressesAtChineseMarks,
+  fitChineseToMarkdown,
 ]
 
 /** A text as people and models write it, made into markdown that means the same. */

@@ -1,4 +1,5 @@
 import type { ExtraProps } from 'react-markdown'
+import { UNSEEN_MARK } from './chinese-text'
 
 export type TreeElement = NonNullable<ExtraProps['node']>
 type TreeNode = TreeElement['children'][number]
@@ -12,7 +13,9 @@ export function rawBreaksToElements() {
   return function convert(parent: { children: WrittenNode[] }): void {
     parent.children = parent.children.map((child) => {
       if (child.type === 'element') convert(child)
-      return child.type === 'raw' && LINE_BREAK_TAG.test(child.value.trim())
+      if (child.type !== 'raw') return child
+      if (child.value === UNSEEN_MARK) return { type: 'text', value: '' }
+      return LINE_BREAK_TAG.test(child.value.trim())
         ? { type: 'element', tagName: 'br', properties: {}, children: [] }
         : child
     })
