@@ -5,7 +5,7 @@ import type { MobileClient } from '@/client/mobile-client'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import type { SendChatResult } from '@/client/turns/send-records'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
-import type { AskUserRequest } from '@/foundation/records/chat-records'
+import type { AskUserRequest, ChatInteraction } from '@/foundation/records/chat-records'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { createStore } from '@/foundation/state/store'
 import { EMPTY_COMPOSER } from '../composer/composer-state'
@@ -193,7 +193,10 @@ test('a reply that has ended before its message is answered stays ended', async 
 })
 
 test('in a free chat a message joins the conversation, and may cut the reply short', async () => {
-  const chat = chatOf('c1', [message('a1')], { freeChat: true })
+  // A question that the user never answered holds up nothing any more.
+  const question = { status: 'pending', deferrable: true } as ChatInteraction
+  const asked = message('a1', { turnOutcome: 'complete', interactions: [question] })
+  const chat = chatOf('c1', [asked], { freeChat: true, cloudChat: true })
   const insertFreeChatMessage = vi.fn(async () => chat)
   const discardFreeChatInFlight = vi.fn(async () => chat)
   const { send, client, running } = await setUp({
@@ -201,11 +204,13 @@ test('in a free chat a message joins the conversation, and may cut the reply sho
     members: {
       insertFreeChatMessage,
       discardFreeChatInFlight,
+      deferCloudAskUser: vi.fn(async () => {}),
       evaluateFreeChatInterrupt: async () => ({ action: 'interrupt' }) as never,
     },
   })
   running.add('c1')
   await send()
+  expect(client.deferCloudAskUser).not.toHaveBeenCalled()
   expect(insertFreeChatMessage).toHaveBeenCalledOnce()
   expect(client.sendChat).not.toHaveBeenCalled()
   await vi.waitFor(() => expect(discardFreeChatInFlight).toHaveBeenCalledOnce())

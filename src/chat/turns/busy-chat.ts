@@ -9,7 +9,10 @@ const INTERRUPT_CHECK_DELAY_MS = 400
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
-/** The reply waits for an answer that it could also do without. */
+/**
+ * The reply waits for an answer that it could also do without. Questions of earlier replies may still
+ * be answered, but hold up nothing.
+ */
 function waitsForDeferrableAnswer(core: ChatScreenCore, sessionId: string): boolean {
   const isDeferrable = (question: { deferrable?: boolean }) => question.deferrable
   const chat = shownChat(core.store.get())
@@ -17,8 +20,10 @@ function waitsForDeferrableAnswer(core: ChatScreenCore, sessionId: string): bool
   const atMessages = chat?.id === sessionId ? chat.messages : []
   return (
     asked.some(isDeferrable) ||
-    atMessages.some(({ interactions }) =>
-      interactions?.some((question) => question.status === 'pending' && question.deferrable),
+    atMessages.some(
+      ({ turnOutcome, interactions }) =>
+        !turnOutcome &&
+        interactions?.some((question) => question.status === 'pending' && question.deferrable),
     )
   )
 }
