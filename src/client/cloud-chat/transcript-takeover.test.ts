@@ -36,16 +36,12 @@ test.each([
 })
 
 test('what the server has of a message kept from the stream is asked for again', () => {
-  const cursorAt = (revision: number) => ({
-    version: 1,
-    revision,
-    firstOrdinal: 1,
-    hasOlder: false,
-  })
+  const window = { rowFormat: 2, firstOrdinal: 1, hasOlder: false } as const
+  const cursorAt = (revision: number) => ({ ...window, revision })
   const revisionAfter = (lastEventSeq: number) => {
-    const session = { ...streamingChat(), cloudTranscript: cursorAt(3) } as ChatSession
+    const session = { ...streamingChat(), cloudTranscript: cursorAt(3) }
     const load = answerAfter(lastEventSeq, message('a', 'First'))
-    takeMessages(session, { ...load, cursor: cursorAt(7) } as CloudTranscriptLoad)
+    takeMessages(session, { ...load, cursor: cursorAt(7) })
     return session.cloudTranscript?.revision
   }
   expect([revisionAfter(5), revisionAfter(12)]).toEqual([3, 7])
