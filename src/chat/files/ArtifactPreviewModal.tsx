@@ -84,12 +84,12 @@ function CopyButton({ text }: { text: string }) {
 function PreviewBody({ preview, kind }: { preview: ArtifactPreviewState; kind: ContentKind }) {
   const { t } = useI18n()
   const { path, content, loading, mediaKind, previewUrl, binary, failed } = preview
-  const [isUnplayable, setUnplayable] = useState(false)
-  const player = { src: previewUrl, controls: true, onError: () => setUnplayable(true) }
+  const [isDamaged, setDamaged] = useState(false)
+  const player = { src: previewUrl, controls: true, onError: () => setDamaged(true) }
 
   if (loading)
     return <Placeholder icon={<Spinner />}>{t('mobile.artifact.downloading')}</Placeholder>
-  if (binary || failed || isUnplayable || (mediaKind && !previewUrl)) {
+  if (binary || failed || (mediaKind && (isDamaged || !previewUrl))) {
     return <NoPreview preview={preview} />
   }
   if (mediaKind === 'video')
@@ -115,8 +115,13 @@ function PreviewBody({ preview, kind }: { preview: ArtifactPreviewState; kind: C
         />
       )
     case 'image':
-      return previewUrl ? (
-        <img className="m-file-viewer-image" src={previewUrl} alt={path} />
+      return previewUrl && !isDamaged ? (
+        <img
+          className="m-file-viewer-image"
+          src={previewUrl}
+          alt={path}
+          onError={() => setDamaged(true)}
+        />
       ) : (
         <Placeholder>{t('mobile.artifact.image_preview_failed')}</Placeholder>
       )

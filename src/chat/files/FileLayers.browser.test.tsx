@@ -17,6 +17,8 @@ async function showLayers(open: Partial<OpenFiles>) {
   return { ...screen, store }
 }
 
+const PICTURE = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>'
+
 const file = (path: string, content = '') => ({ path, content, isVault: false })
 
 test.each([
@@ -24,7 +26,7 @@ test.each([
   ['a drawing', file('a', '<svg></svg>'), 'SVG', 'iframe'],
   ['a note', file('a.md', '# Hi'), 'Markdown', 'h1'],
   ['a text', file('a.ts', 'let a'), 'Preview', 'pre'],
-  ['a picture', { ...file('a.png'), previewUrl: 'data:,' }, 'Image', 'img'],
+  ['a picture', { ...file('a.png'), previewUrl: PICTURE }, 'Image', 'img'],
 ])('shows %s', async (_what, preview, badge, element) => {
   const { getByRole } = await showLayers({ preview })
   const dialog = getByRole('dialog')
@@ -42,6 +44,7 @@ test.each([
     'Could not play',
   ],
   ['a picture without address', file('a.png'), "Couldn't preview this image."],
+  ['a damaged picture', { ...file('a.png'), previewUrl: 'data:,' }, "Couldn't preview this image."],
   ['a file that is gone', { ...file('a.txt'), failed: true }, "Couldn't open the file"],
 ])('says so of %s', async (_what, preview, text) => {
   const { getByRole } = await showLayers({ preview })
