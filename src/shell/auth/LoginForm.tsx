@@ -44,7 +44,7 @@ export function LoginForm({
   const [prefs] = useState(loadLoginPrefs)
   const [chosenMethod, setChosenMethod] = useState(prefs.method)
   const resendWait = useResendWait()
-  const { values, change, field, busy, notice, setNotice, send } = useAuthForm(
+  const { values, typed, change, field, busy, notice, setNotice, send } = useAuthForm(
     { phone: prefs.phone, code: '', username: prefs.username, password: '' },
     ensureAgreement,
     initialError,
@@ -52,6 +52,8 @@ export function LoginForm({
   const phone = values.phone.trim()
   const offersSms = isSmsLoginEnabled(methods)
   const method = offersSms ? chosenMethod : 'password'
+  // The server may say late what it offers; the form that is being filled in stays.
+  if (typed && method !== chosenMethod) setChosenMethod(method)
 
   function chooseMethod(chosen: LoginMethod) {
     setChosenMethod(chosen)

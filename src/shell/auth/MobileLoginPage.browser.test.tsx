@@ -142,6 +142,15 @@ test('a server that sends no codes leaves the password, also the next time', asy
   await expect.element(method('Password')).toBeChecked()
 })
 
+test('what the server offers late takes no form away that is being filled in', async () => {
+  const { promise, resolve } = Promise.withResolvers()
+  await openPage({ getRegisterOptions: () => promise })
+  await field('Username or email').fill('ra')
+  resolve({ methods: ['phone', 'email'], sms: true })
+  await expect.element(method('Password')).toBeChecked()
+  await expect.element(field('Username or email')).toHaveFocus()
+})
+
 test('an unknown number leads to its registration, and that signs in', async () => {
   const unknown = { error: 'No account yet', code: 'PHONE_NOT_REGISTERED' }
   const registerWithPhone = vi.fn(async () => ({}))

@@ -43,12 +43,14 @@ export function RegisterForm({
   const [chosenMethod, setChosenMethod] = useState<'phone' | 'email'>('phone')
   const [activation, setActivation] = useState<Activation>()
   const resendWait = useResendWait()
-  const { values, field, busy, notice, setNotice, send } = useAuthForm(
+  const { values, typed, field, busy, notice, setNotice, send } = useAuthForm(
     { phone: initialPhone, code: '', username: '', email: '', password: '', confirmation: '' },
     ensureAgreement,
   )
   const offered = emailIsRefused ? (['phone'] as const) : methods
   const method = offered.find((name) => name === chosenMethod) ?? offered[0]
+  // The server may say late what it offers; the form that is being filled in stays.
+  if (typed && method && method !== chosenMethod) setChosenMethod(method)
 
   const wrongPhone = (): Notice | undefined =>
     isMainlandMobileNumber(values.phone)

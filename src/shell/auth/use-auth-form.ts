@@ -30,6 +30,7 @@ export function useAuthForm<Name extends string>(
   initialError?: string,
 ) {
   const [values, setValues] = useState(initialValues)
+  const [typed, setTyped] = useState(false)
   const [busy, setBusy] = useState(false)
   const [notice, setNotice] = useState<Notice | undefined>(
     initialError ? { text: initialError, isError: true } : undefined,
@@ -45,8 +46,10 @@ export function useAuthForm<Name extends string>(
     autoCapitalize: 'none',
     autoCorrect: 'off',
     spellCheck: false,
-    onChange: (event: ChangeEvent<HTMLInputElement>) =>
-      change({ [name]: event.target.value } as Partial<Record<Name, string>>),
+    onChange: (event: ChangeEvent<HTMLInputElement>) => {
+      setTyped(true)
+      change({ [name]: event.target.value } as Partial<Record<Name, string>>)
+    },
   })
 
   /** Runs the request once the user has agreed to the terms; it returns what the user is to know. */
@@ -63,5 +66,5 @@ export function useAuthForm<Name extends string>(
     }
   }
 
-  return { values, change, field, busy, notice, setNotice, send }
+  return { values, typed, change, field, busy, notice, setNotice, send }
 }
