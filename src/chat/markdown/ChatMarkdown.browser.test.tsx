@@ -22,6 +22,7 @@ test.each([
     'Set<string>, ssh <my-host>',
     '<p>Set&lt;string&gt;, ssh &lt;my-host&gt;</p>',
   ],
+  ['a comparison', 'a<b and b>c', '<p>a&lt;b and b&gt;c</p>'],
   ['tags that HTML lacks', '<answer>\n42\n</answer>', '<p>\n42\n</p>'],
   ['what is for programs', '<x-mark>\n{}\n</x-mark>', ''],
   ['a line end', 'a\n**b**', '<p>a<br>\n<strong>b</strong></p>'],

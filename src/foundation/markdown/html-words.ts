@@ -24,10 +24,13 @@ export function keepHtmlWords() {
   }
 }
 
+/** As in "a<b and b>c". */
+const IS_COMPARISON = /^<[a-z]( [a-z]+)+>$/i
+
 /** A name that HTML doesn't know, and that nothing closes. */
 function isPlaceholder(html: string, siblings: WrittenNode[]): boolean {
   const name = /^<([a-z][a-z0-9-]*)(?![^>]*\/>)/i.exec(html)?.[1]
-  if (!name || isHtmlElement(name)) return false
+  if (!name || (isHtmlElement(name) && !IS_COMPARISON.test(html))) return false
   const closing = `</${name}>`
   return !siblings.some(({ type, value }) => type === 'raw' && value?.includes(closing))
 }
