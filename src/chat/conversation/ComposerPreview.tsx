@@ -8,17 +8,12 @@ import type { Composer } from '../composer/use-composer'
 import { QuoteIcon } from '../message/QuoteIcon'
 import { messageSnippet } from '../message-snippet'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { shownChat } from '../state/chat-screen-state'
+import { quotedMessage } from '../state/chat-screen-state'
 
 /** The message that is being answered. */
 export function QuoteBar({ core }: { core: ChatScreenCore }) {
   const { t } = useI18n()
-  const quoted = useStore(core.store, (state) => {
-    const { quote } = state
-    const chat = shownChat(state)
-    if (!quote || chat?.id !== quote.sessionId) return undefined
-    return chat.messages.find(({ id }) => id === quote.messageId)
-  })
+  const quoted = useStore(core.store, quotedMessage)
   if (!quoted) return null
   return (
     <div className="m-quote-bar">

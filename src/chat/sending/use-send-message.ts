@@ -4,7 +4,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import type { Composer } from '../composer/use-composer'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import type { QuoteTarget } from '../state/chat-screen-state'
+import { type QuoteTarget, quotedMessage } from '../state/chat-screen-state'
 import { readChatSettings } from '../state/chat-settings'
 import { isFreeChat } from '../state/display-rules'
 import { insertWhileReplying, isStillBusy } from '../turns/busy-chat'
@@ -54,7 +54,8 @@ export function useSendMessage(
   }
 
   return async (given) => {
-    const { selectedId, preferCloud, quote } = store.get()
+    const state = store.get()
+    const { selectedId, preferCloud } = state
     const { draft, images } = composer.store.get()
     const text = (given ?? draft).trim()
     if (!text && images.length === 0) return
@@ -68,11 +69,10 @@ export function useSendMessage(
     }
     if (!(await gate.lets({ text, images }))) return
 
-    const isQuoting = isCloud && quote?.sessionId === selectedId
     const outgoing: Outgoing = {
       text,
       images,
-      quote: isQuoting ? quote : null,
+      quote: isCloud && quotedMessage(state) ? state.quote : null,
       model: composer.modelForSend(),
     }
     core.bottomRequests.notify()

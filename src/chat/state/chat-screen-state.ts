@@ -1,5 +1,5 @@
 import type { SessionDetail } from '@/client/sessions/session-records'
-import type { MessageImage } from '@/foundation/records/chat-records'
+import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import type { ChatSettings } from '@/foundation/records/client-settings'
 import type { SessionAttention } from './session-attention'
 import type { ChatTurnUiState } from './turn-state'
@@ -45,6 +45,14 @@ export interface ChatScreenState extends ChatTurnUiState {
 /** The selected chat; null while it loads, and for a new one until its first message. */
 export const shownChat = ({ openChat, selectedId }: ChatScreenState): SessionDetail | null =>
   openChat?.id === (selectedId ?? NEW_CHAT_ID) ? openChat : null
+
+/** What the next message answers; nothing once it is no longer in the chat. */
+export function quotedMessage(state: ChatScreenState): ChatMessage | undefined {
+  const { quote } = state
+  const chat = shownChat(state)
+  if (!quote || chat?.id !== quote.sessionId) return undefined
+  return chat.messages.find(({ id }) => id === quote.messageId)
+}
 
 /** False for a chat of which this device has only what could not be sent. */
 export const holdsHistory = ({ messages: [first] }: SessionDetail): boolean =>
