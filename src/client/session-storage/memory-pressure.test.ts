@@ -150,6 +150,12 @@ it('shortens a message without touching the one it is given', () => {
   expect(memory._slimMessagePayload(slim, { cloudChat: true })).toBe(slim)
   const short = message({ content: 'x'.repeat(50_000) })
   expect(memory._slimMessagePayload(short, { cloudChat: true })).toBe(short)
+
+  const args = { path: 'p' } as unknown as string
+  const fromServer = message({
+    toolExecutions: [{ id: 't', toolName: 'x', status: 'success', arguments: args }],
+  })
+  expect(memory._slimMessagePayload(fromServer, { cloudChat: true })).toBe(fromServer)
 })
 
 it('releases when the seventh cloud chat is opened', () => {

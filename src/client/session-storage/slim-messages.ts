@@ -47,9 +47,12 @@ function slimPathChange(change: ToolPathChange): ToolPathChange {
   })
 }
 
-/** A text that was shortened before stays as it is, else each release would find work to do. */
+/**
+ * A text that was shortened before stays as it is, else each release would find work to do. So does
+ * what is no text: some servers give the arguments of a tool as an object.
+ */
 function shortened<Text extends string | undefined>(text: Text, length: number): Text | string {
-  if (!text || text.length <= length) return text
+  if (typeof text !== 'string' || text.length <= length) return text
   return `${text.slice(0, length)}…`
 }
 
