@@ -27,6 +27,7 @@ test.each([
   ['what is for programs', '<x-mark>\n{}\n</x-mark>', ''],
   ['a line end', 'a\n**b**', '<p>a<br>\n<strong>b</strong></p>'],
   ['a script link', '[a](javascript:alert%281%29)', '<p>a</p>'],
+  ['a link to a name', '[a](README.md)', '<p>a</p>'],
   ['a one-line fence', '```\nx\n```', '<pre class="m-code-block"><code>x\n</code></pre>'],
   ['inline code', '`x`', '<p><code class="m-inline-code">x</code></p>'],
   [

@@ -34,15 +34,15 @@ export function CodeBlock({ node }: ElementProps<'pre'>) {
 
 /** Leads out of the app, or to another place of the same text. */
 export function PlainLink({ href, children, node: _, ...own }: ElementProps<'a'>) {
-  // Without an address it would open the app itself.
-  if (!href) return children
-  if (href.startsWith('#')) {
+  if (href?.startsWith('#')) {
     return (
       <a {...own} href={href} onClick={scrollToTarget}>
         {children}
       </a>
     )
   }
+  // Without an address, or with the name of a file as one, it would open the app itself.
+  if (!href || !URL.canParse(href)) return children
   return (
     <a href={href} target="_blank" rel="noopener noreferrer">
       {children}
