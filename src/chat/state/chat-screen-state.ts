@@ -54,6 +54,11 @@ export function quotedMessage(state: ChatScreenState): ChatMessage | undefined {
   return chat.messages.find(({ id }) => id === quote.messageId)
 }
 
+/** False once the message is gone, as after an edit on another device: the user then writes on. */
+export const isEditing = (state: ChatScreenState): boolean =>
+  state.edit !== null &&
+  Boolean(shownChat(state)?.messages.some(({ id }) => id === state.edit?.messageId))
+
 /** False for a chat of which this device has only what could not be sent. */
 export const holdsHistory = ({ messages: [first] }: SessionDetail): boolean =>
   first !== undefined && first.clientDelivery === undefined
