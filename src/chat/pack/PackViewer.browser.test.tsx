@@ -165,7 +165,7 @@ test('comments outlive the viewer, and go out with what is still being typed', a
 test('a waiting job learns of every comment, also when telling it fails at first', async () => {
   const postComments = vi
     .fn<NonNullable<PackHost['postComments']>>()
-    .mockRejectedValueOnce(new Error('Offline'))
+    .mockRejectedValueOnce(new TypeError('Failed to fetch'))
     .mockResolvedValue({ appended: '## Ann\n\nWarmer' })
   const resumeJob = vi
     .fn<NonNullable<PackHost['resumeJob']>>()
@@ -181,7 +181,7 @@ test('a waiting job learns of every comment, also when telling it fails at first
   await commentBox().fill('Warmer')
   const goOn = button('Continue the job')
   await goOn.click()
-  await expect.element(page.getByText("Couldn't save: Offline")).toBeVisible()
+  await expect.element(page.getByText("Couldn't save: Network unavailable")).toBeVisible()
   await expect.element(commentBox()).toHaveValue('Warmer')
 
   await goOn.click()

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
+import { failureText } from '@/engine/failure-text'
 import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
@@ -84,6 +85,9 @@ export function usePackReview({ host, dir, title, file, reviewJob, onClose }: Pa
     handOn: () => void sending.run('reader'),
     isBusy: sending.busy,
     isEmpty,
-    notice: sending.error === null ? notice : t('pack.comment_failed', { error: sending.error }),
+    notice:
+      sending.error === null
+        ? notice
+        : t('pack.comment_failed', { error: failureText(t, sending.error) }),
   }
 }
