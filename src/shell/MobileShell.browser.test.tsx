@@ -133,11 +133,15 @@ test('whoever needs another account for a shared chat finds the settings free fo
 test('a link to a shared chat that comes while another is copied is next', async () => {
   const { client, openUrl } = await startPhone({ launchUrl: 'orbel://share/first-chat/fork' })
   const copy = await client.createSession({ title: 'The first chat' })
-  const fork = Promise.withResolvers<typeof copy>()
-  vi.spyOn(client, 'forkShare').mockReturnValue(fork.promise)
+  let finish = () => {}
+  vi.spyOn(client, 'forkShare').mockReturnValue(
+    new Promise((resolve) => {
+      finish = () => resolve(copy)
+    }),
+  )
   await button('Continue on this device').click()
   openUrl.notify('orbel://share/second-chat/fork')
-  fork.resolve(copy)
+  finish()
   await expect.element(page.getByRole('banner').first()).toHaveTextContent('The first chat')
   await expect.element(button('Continue on this device')).toBeEnabled()
   await expect.element(page.getByRole('dialog')).toHaveTextContent('second-c…')

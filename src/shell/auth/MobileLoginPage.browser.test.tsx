@@ -143,10 +143,13 @@ test('a server that sends no codes leaves the password, also the next time', asy
 })
 
 test('what the server offers late takes no form away that is being filled in', async () => {
-  const { promise, resolve } = Promise.withResolvers()
-  await openPage({ getRegisterOptions: () => promise })
+  let answer = () => {}
+  const offered = new Promise((resolve) => {
+    answer = () => resolve({ methods: ['phone', 'email'], sms: true })
+  })
+  await openPage({ getRegisterOptions: () => offered })
   await field('Username or email').fill('ra')
-  resolve({ methods: ['phone', 'email'], sms: true })
+  answer()
   await expect.element(method('Password')).toBeChecked()
   await expect.element(field('Username or email')).toHaveFocus()
 })
