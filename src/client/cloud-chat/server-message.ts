@@ -1,9 +1,9 @@
 import type { CloudChatMessage } from '@/api/chat/cloud-chat-records'
 import { closeThinkingBeforeNotice } from '@/engine/reply/cut-off-notice'
 import { normalizeChatInteractions } from '@/foundation/records/chat-interactions'
-import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
+import type { ChatMessage, MessageImage, ToolExecution } from '@/foundation/records/chat-records'
 import { normalizeReactions } from '@/foundation/records/message-reactions'
-import { finiteNumber, oneOf } from '@/foundation/values/json-values'
+import { finiteNumber, isRecord, oneOf } from '@/foundation/values/json-values'
 
 const OUTCOMES = ['complete', 'interrupted', 'stopped', 'error'] as const
 
@@ -28,7 +28,7 @@ export function messageOfServer(row: CloudChatMessage, local?: ChatMessage): Cha
     content: isReply && hasEnded ? closeThinkingBeforeNotice(content) : content,
     createdAt: row.createdAt ?? local?.createdAt ?? new Date().toISOString(),
     images: imagesOfServer(row.images, local?.images),
-    toolExecutions: row.toolExecutions,
+    toolExecutions: toolsOfServer(row.toolExecutions),
     turnOutcome,
     // The server says only that a reply failed; its stream told this device why.
     ...(turnOutcome === 'error' && {
@@ -47,6 +47,12 @@ export function messageOfServer(row: CloudChatMessage, local?: ChatMessage): Cha
     interactions: normalizeChatInteractions(row.interactions),
     reactions: normalizeReactions(row.reactions),
   }
+}
+
+/** Nothing where the server says `null`: this copy is stored, and read again without a check. */
+function toolsOfServer(tools: unknown): ToolExecution[] | undefined {
+  if (!Array.isArray(tools)) return undefined
+  return tools.filter((tool): tool is ToolExecution => isRecord(tool))
 }
 
 function imagesOfServer(

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CloudTranscriptLoad } from '@/api/chat/cloud-transcript'
-import type { ChatSession } from '@/foundation/records/chat-records'
+import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { takeMessages } from './transcript-takeover'
 
 const message = (id: string, content: string) => ({ id, role: 'assistant' as const, content })
@@ -45,6 +45,15 @@ test('what the server has of a message kept from the stream is asked for again',
     return session.cloudTranscript?.revision
   }
   expect([revisionAfter(5), revisionAfter(12)]).toEqual([3, 7])
+})
+
+test('a message is kept without tools when the server says null of them', () => {
+  const session = { messages: [] as ChatMessage[] } as ChatSession
+  const reply = { ...message('a', 'Hello'), toolExecutions: null }
+  takeMessages(session, {
+    detail: { id: 'chat', messages: [reply] },
+  } as unknown as CloudTranscriptLoad)
+  expect(session.messages).toMatchObject([{ content: 'Hello', toolExecutions: undefined }])
 })
 
 test('changes take away a reply that the server never heard of, but no unsent message', () => {

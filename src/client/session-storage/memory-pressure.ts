@@ -168,9 +168,9 @@ const RECORD_CHARS = 200
 
 function estimateTranscriptChars(session: ChatSession | undefined): number {
   let chars = 0
-  for (const { content, rawContent, toolExecutions = [] } of session?.messages ?? []) {
+  for (const { content, rawContent, toolExecutions } of session?.messages ?? []) {
     chars += lengthOf(content, rawContent) + RECORD_CHARS
-    for (const tool of toolExecutions) {
+    for (const tool of toolExecutions ?? []) {
       chars += lengthOf(tool.arguments) + RECORD_CHARS
       for (const change of tool.structuredPaths ?? []) {
         chars += lengthOf(change.contentAfter, change.previousContent)
