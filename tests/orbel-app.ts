@@ -34,8 +34,8 @@ export const test = base.extend<Fixtures>({
 export { expect }
 
 /** Signs in on the first page, by the way a user takes. */
-export async function signIn(page: Page, username = 'demo', password = DEMO_PASSWORD) {
-  await page.goto('/')
+export async function signIn(page: Page, username = 'demo', password = DEMO_PASSWORD, start = '/') {
+  await page.goto(start)
   await page.getByRole('radio', { name: 'Password' }).check()
   await page.getByPlaceholder('Username').fill(username)
   await page.getByPlaceholder('Password').fill(password)
