@@ -49,10 +49,13 @@ export function messageOfServer(row: CloudChatMessage, local?: ChatMessage): Cha
   }
 }
 
-/** Nothing where the server says `null`: this copy is stored, and read again without a check. */
+/** Nothing where the server says `null`: whoever reads this copy relies on its types. */
 function toolsOfServer(tools: unknown): ToolExecution[] | undefined {
   if (!Array.isArray(tools)) return undefined
-  return tools.filter((tool): tool is ToolExecution => isRecord(tool))
+  return tools.filter(isRecord).map((tool) => {
+    const given = Object.entries(tool).filter(([, value]) => value !== null)
+    return Object.fromEntries(given) as unknown as ToolExecution
+  })
 }
 
 function imagesOfServer(

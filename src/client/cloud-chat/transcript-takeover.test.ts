@@ -47,13 +47,15 @@ test('what the server has of a message kept from the stream is asked for again',
   expect([revisionAfter(5), revisionAfter(12)]).toEqual([3, 7])
 })
 
-test('a message is kept without tools when the server says null of them', () => {
-  const session = { messages: [] as ChatMessage[] } as ChatSession
-  const reply = { ...message('a', 'Hello'), toolExecutions: null }
-  takeMessages(session, {
-    detail: { id: 'chat', messages: [reply] },
-  } as unknown as CloudTranscriptLoad)
-  expect(session.messages).toMatchObject([{ content: 'Hello', toolExecutions: undefined }])
+test('what the server says is null of the tools of a message is left out', () => {
+  const toolsAfter = (toolExecutions: unknown) => {
+    const session = { messages: [] as ChatMessage[] } as ChatSession
+    const messages = [{ ...message('a', 'Hello'), toolExecutions }]
+    takeMessages(session, { detail: { id: 'chat', messages } } as CloudTranscriptLoad)
+    return session.messages[0]?.toolExecutions
+  }
+  expect(toolsAfter(null)).toBeUndefined()
+  expect(toolsAfter([{ id: 't', result: null }])).toStrictEqual([{ id: 't' }])
 })
 
 test('changes take away a reply that the server never heard of, but no unsent message', () => {
