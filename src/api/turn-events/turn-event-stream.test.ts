@@ -109,6 +109,22 @@ it('is silent once the caller has left', async () => {
   expect(onError).not.toHaveBeenCalled()
 })
 
+it('reads a large event in time, however small the pieces in which it arrives', async () => {
+  const event = { type: 'done', seq: 1, content: 'a'.repeat(4_000_000) }
+  let rest = new TextEncoder().encode(frame(event))
+  const body = new ReadableStream({
+    pull(stream) {
+      if (rest.length === 0) return stream.close()
+      stream.enqueue(rest.subarray(0, 1400))
+      rest = rest.subarray(1400)
+    },
+  })
+  vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(new Response(body))
+  const startedAt = performance.now()
+  expect((await follow()).events).toEqual([event])
+  expect(performance.now() - startedAt).toBeLessThan(2000)
+})
+
 /** A small generator of repeatable random numbers in [0, 1). */
 function seededRandom(seed: number): () => number {
   let state = seed

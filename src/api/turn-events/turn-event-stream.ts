@@ -63,7 +63,10 @@ export function streamCloudTurnEvents(
     for (;;) {
       const { done, value } = await reader.read()
       if (done) break
-      const { complete, last } = splitFrames(pending + value)
+      pending += value
+      // Only a line's end ends a frame; searching a large event at each of its pieces takes seconds.
+      if (!value.includes('\n')) continue
+      const { complete, last } = splitFrames(pending)
       complete.forEach(deliverFrame)
       pending = last
     }
