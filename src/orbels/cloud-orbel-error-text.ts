@@ -1,6 +1,6 @@
-import { isNetworkErrorText, isTransientStatus } from '@/engine/network-errors'
 import { errorText } from '@/foundation/async/error-text'
 import type { Translate } from '@/foundation/i18n/translate'
+import { isNetworkErrorText, isTransientStatus } from '@/foundation/network/network-errors'
 import type { TextKey } from '@/foundation/strings'
 
 /** Names of classes and methods that error texts begin with on their way from the desktop app. */

@@ -1,6 +1,6 @@
-import { failureText } from '@/engine/failure-text'
 import { tell } from '@/foundation/ask'
 import type { Translate } from '@/foundation/i18n/translate'
+import { failureText } from '@/foundation/network/failure-text'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { SecretImportTrust } from '@/api/secrets/secret-records'
-import { failureText } from '@/engine/failure-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import { ASK_USER_ERROR_CODES } from '@/foundation/records/ask-user-questions'
 import type { AskUserAnswer, ChatInteraction } from '@/foundation/records/chat-records'
 import { AskInteraction } from './AskInteraction'

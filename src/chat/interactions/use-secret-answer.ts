@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { failureText } from '@/engine/failure-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import type { TextKey } from '@/foundation/strings'
 
 /** How the server took an answer; the value itself is never part of it. */

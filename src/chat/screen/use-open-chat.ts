@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
-import { isGoneStatus } from '@/engine/network-errors'
+import { isGoneStatus } from '@/foundation/network/network-errors'
 import { networkStatus } from '@/foundation/network/network-status'
 import { useStore } from '@/foundation/state/store'
 import { markChatOpenLoaded } from '../open-timing/chat-open-metrics'

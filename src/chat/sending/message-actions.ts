@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import type { SecretImportTrust } from '@/api/secrets/secret-records'
 import type { MobileClient } from '@/client/mobile-client'
-import { failureText } from '@/engine/failure-text'
 import { tell } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import type {
   ArtifactMirrorItem,
   AskUserAnswer,

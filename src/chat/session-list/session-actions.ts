@@ -1,7 +1,7 @@
 import type { SessionSummary } from '@/client/sessions/session-records'
-import { failureText } from '@/engine/failure-text'
 import { ask, tell } from '@/foundation/ask'
 import type { Translate } from '@/foundation/i18n/translate'
+import { failureText } from '@/foundation/network/failure-text'
 import { startChatOpenMetric } from '../open-timing/chat-open-metrics'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { markSessionRead, showSession } from './show-session'

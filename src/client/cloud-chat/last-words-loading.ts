@@ -1,7 +1,7 @@
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import { getCloudSession } from '@/api/chat/cloud-sessions'
-import { isTransientStatus } from '@/engine/network-errors'
 import { takeTurns } from '@/foundation/async/take-turns'
+import { isTransientStatus } from '@/foundation/network/network-errors'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 import { knownLastWords, lastWordsAt } from '../sessions/last-words'

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { failureText } from '@/engine/failure-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import type { Notice } from './use-auth-form'
 
 interface FormNoticeProps {

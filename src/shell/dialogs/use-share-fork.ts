@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useState } from 'react'
 import { isShareUnderReviewError } from '@/api/shares/shares'
 import { useClient } from '@/client/ClientProvider'
-import { failureText } from '@/engine/failure-text'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 
 interface ShareForkOptions {
   /** A link has arrived while the app runs. */

@@ -1,8 +1,8 @@
 import type { SecretFinding, SecretLeak, SecretOrigin } from '@/api/secrets/secret-records'
 import type { SecretsFailure } from '@/api/secrets/secrets-request'
 import { secretKindLabel } from '@/chat/paste-guard/secret-kinds'
-import { failureText } from '@/engine/failure-text'
 import type { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import { formatDateTime } from '@/foundation/time/time-format'
 
 type Texts = Pick<ReturnType<typeof useI18n>, 't' | 'locale'>

@@ -1,8 +1,8 @@
 import { useClient } from '@/client/ClientProvider'
-import { failureText } from '@/engine/failure-text'
 import { tell } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import { IconFile } from '@/foundation/widgets/icons'
 import type { AccountDeletionProps } from './AccountDeletionScreen'
 

@@ -1,10 +1,10 @@
 import { type AccountDeletionRequest, formatDeletionDate } from '@/api/account/account-deletion'
 import { useClient } from '@/client/ClientProvider'
-import { failureText } from '@/engine/failure-text'
 import { ask, tell } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import type { Loaded } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import type { SettingsScreenId } from './settings-screens'
 
 export interface AccountDeletionProps {

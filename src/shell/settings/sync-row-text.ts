@@ -1,6 +1,6 @@
-import { failureText } from '@/engine/failure-text'
 import type { Locale } from '@/foundation/i18n/locale'
 import type { Translate } from '@/foundation/i18n/translate'
+import { failureText } from '@/foundation/network/failure-text'
 import { formatClock } from '@/foundation/time/time-format'
 import type { SyncStatus } from '@/vault/sync-status/sync-status'
 

@@ -1,5 +1,5 @@
-import { errorText } from '@/foundation/async/error-text'
-import type { Translate } from '@/foundation/i18n/translate'
+import { errorText } from '../async/error-text'
+import type { Translate } from '../i18n/translate'
 import { isNetworkErrorText } from './network-errors'
 
 /** A server that is down says nothing itself; what stands before it sends a page in its place. */
