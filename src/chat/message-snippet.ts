@@ -1,5 +1,4 @@
 import { namedText } from '@/engine/reply/plain-line'
-import { stripThinking } from '@/engine/reply/thinking-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { cutText } from '@/foundation/values/cut-text'
 
@@ -16,17 +15,4 @@ export function messageSnippet(
   const text = namedText(content).replace(MARKDOWN_SIGNS, '').replace(/\s+/g, ' ').trim()
   if (text.length > maxLength) return `${cutText(text, maxLength)}…`
   return text || (images?.length ? imageLabel : '…')
-}
-
-/** A finished reply that did no more than react to a message. */
-export function isReactionOnlyReply(message: ChatMessage): boolean {
-  const { role, turnOutcome, interactions, toolExecutions = [], content } = message
-  return (
-    role === 'assistant' &&
-    turnOutcome === 'complete' &&
-    !interactions?.length &&
-    toolExecutions.length > 0 &&
-    toolExecutions.every((tool) => tool.toolName === 'message.react') &&
-    stripThinking(content) === ''
-  )
 }

@@ -1,9 +1,9 @@
 import type { SessionDetail } from '@/client/sessions/session-records'
 import { orderFreeChatMessages } from '@/engine/free-chat/free-chat-order'
 import { isBlankAssistantReply } from '@/engine/free-chat/reply-debt'
+import { stripThinking } from '@/engine/reply/thinking-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatSettings } from '@/foundation/records/client-settings'
-import { isReactionOnlyReply } from '../message-snippet'
 import { isFreeChat } from './display-rules'
 import type { ChatTurnUiState } from './turn-state'
 
@@ -17,6 +17,13 @@ export function streamingAssistantId(
   // Its id is not known yet, or the server has just given it another.
   return messages.findLast(({ role, turnOutcome }) => role === 'assistant' && !turnOutcome)?.id
 }
+
+/** The reply did no more than react to a message. */
+const isReactionOnlyReply = ({ turnOutcome, toolExecutions = [], content }: ChatMessage) =>
+  turnOutcome === 'complete' &&
+  toolExecutions.length > 0 &&
+  toolExecutions.every((tool) => tool.toolName === 'message.react') &&
+  stripThinking(content) === ''
 
 function orderMessages(
   chat: SessionDetail,
