@@ -7,7 +7,7 @@ import { reasoningEffortLabel } from '@/foundation/models/reasoning-effort'
 import { useStore } from '@/foundation/state/store'
 import { ChatComposer, type ComposerMode } from '../composer/ChatComposer'
 import type { ChatScreen } from '../screen/chat-screen'
-import { isEditing, shownChat } from '../state/chat-screen-state'
+import { isEditingMessage, shownChat } from '../state/chat-screen-state'
 import { isInstantActive } from '../state/display-rules'
 import { useComposerVoice } from '../voice/use-composer-voice'
 import { ComposerBanners } from './ComposerBanners'
@@ -24,7 +24,7 @@ const { onFocus, onBlur } = keyboardFocusProps<HTMLTextAreaElement>()
 export function ConversationComposer({ screen }: { screen: ChatScreen }) {
   const { t } = useI18n()
   const { store } = screen.core
-  const isRewriting = useStore(store, isEditing)
+  const isEditing = useStore(store, isEditingMessage)
   const isTaskLog = useStore(store, (state) => shownChat(state)?.miniprogTask === true)
   const lane = useStore(store, (state) => shownChat(state)?.channelLane)
 
@@ -33,7 +33,7 @@ export function ConversationComposer({ screen }: { screen: ChatScreen }) {
     const channel = imChannelLabel(lane, t)
     return <ReadOnlyNotice>{t('chat.channel_lane_readonly', { channel })}</ReadOnlyNotice>
   }
-  return isRewriting ? null : <WritableComposer screen={screen} />
+  return isEditing ? null : <WritableComposer screen={screen} />
 }
 
 const ReadOnlyNotice = ({ children }: { children: string }) => (

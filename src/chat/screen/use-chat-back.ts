@@ -2,7 +2,7 @@ import { useBackHandler } from '@/foundation/layout/back-handlers'
 import { useStore } from '@/foundation/state/store'
 import type { MessageEditing } from '../sending/use-message-edit'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { isEditing } from '../state/chat-screen-state'
+import { isEditingMessage } from '../state/chat-screen-state'
 import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 import type { SidePanel } from './use-side-panel'
 
@@ -15,11 +15,11 @@ export function useChatBack(
   { split }: LocalChatScreenProps,
   { panel, editing }: { panel: SidePanel; editing: MessageEditing },
 ): void {
-  const isRewriting = useStore(store, isEditing)
+  const isEditing = useStore(store, isEditingMessage)
   const inChat = useStore(store, (state) => state.inChat)
   const closings = [
     panel.isOpen && !split && panel.close,
-    isRewriting && editing.cancelEdit,
+    isEditing && editing.cancelEdit,
     inChat && !split && (() => setInChat(false)),
   ]
   const close = closings.find((closing) => closing !== false)

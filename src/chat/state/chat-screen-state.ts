@@ -55,7 +55,7 @@ export function quotedMessage(state: ChatScreenState): ChatMessage | undefined {
 }
 
 /** False once the message is gone, as after an edit on another device: the user then writes on. */
-export const isEditing = (state: ChatScreenState): boolean =>
+export const isEditingMessage = (state: ChatScreenState): boolean =>
   state.edit !== null &&
   Boolean(shownChat(state)?.messages.some(({ id }) => id === state.edit?.messageId))
 
