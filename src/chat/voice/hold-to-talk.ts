@@ -1,7 +1,8 @@
 import { type AsrAuth, type AsrQuota, AsrQuotaExceededError } from '@/api/speech/speech-credentials'
 import type { Translate } from '@/foundation/i18n/translate'
 import { createStore, type Store } from '@/foundation/state/store'
-import { bindLongPress, type HeldPointer } from './long-press'
+import { followPointer, type HeldPointer } from './held-pointer'
+import { bindLongPress } from './long-press'
 import { markMicPermissionGranted, needsMicPurposeNotice } from './microphone-notice'
 import { StreamingAsrSession } from './speech-session'
 import { voiceErrorText } from './voice-error-text'
@@ -149,26 +150,17 @@ export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Transla
     store.set({ holdAction: action })
     showState()
 
-    const onPointer = (name: 'pointermove' | 'pointerup' | 'pointercancel', react: () => void) =>
-      window.addEventListener(
-        name,
-        (event) => {
-          if (event.pointerId !== pointer.pointerId) return
-          if (name === 'pointermove')
-            isCancelled = pointer.clientY - event.clientY >= VOICE_CANCEL_DRAG_PX
-          react()
-        },
-        { signal: owner.signal },
-      )
     const release = () => {
       const text = letGo(hold)
       if (isCancelled || !text) return
       if (action === 'send') options().onSendText(text)
       else options().onFillDraft(text)
     }
-    onPointer('pointermove', showState)
-    onPointer('pointerup', release)
-    onPointer('pointercancel', release)
+    followPointer(pointer.pointerId, owner.signal, ({ type, clientY }) => {
+      if (type !== 'pointermove') return release()
+      isCancelled = pointer.clientY - clientY >= VOICE_CANCEL_DRAG_PX
+      showState()
+    })
 
     session.start().catch(fail)
   }

@@ -1,10 +1,7 @@
+import { followPointer, type HeldPointer } from './held-pointer'
+
 const VOICE_HOLD_DELAY_MS = 420
 const MAX_TRAVEL_PX = 18
-
-export interface HeldPointer {
-  pointerId: number
-  clientY: number
-}
 
 interface LongPressOptions {
   mayBegin: () => boolean
@@ -39,22 +36,10 @@ export function bindLongPress(
     }, VOICE_HOLD_DELAY_MS)
     current.signal.addEventListener('abort', () => clearTimeout(timer))
 
-    const follow = (name: 'pointermove' | 'pointerup' | 'pointercancel') =>
-      window.addEventListener(
-        name,
-        (event) => {
-          const travel = Math.max(
-            Math.abs(event.clientX - clientX),
-            Math.abs(event.clientY - clientY),
-          )
-          const isOver = name !== 'pointermove' || travel > MAX_TRAVEL_PX
-          if (event.pointerId === pointerId && isOver) current.abort()
-        },
-        { signal: current.signal },
-      )
-    follow('pointermove')
-    follow('pointerup')
-    follow('pointercancel')
+    followPointer(pointerId, current.signal, (event) => {
+      const travel = Math.max(Math.abs(event.clientX - clientX), Math.abs(event.clientY - clientY))
+      if (event.type !== 'pointermove' || travel > MAX_TRAVEL_PX) current.abort()
+    })
   }
 
   const { signal } = binding
