@@ -6,7 +6,7 @@ import { setHost } from '@/platform/host'
 import { openHost } from '@/platform/open-host'
 import { IS_NATIVE } from '@/platform/platform-name'
 import { openTab } from '@/shell/entry/open-tab'
-import { startApp } from '@/shell/start-app'
+import { startApp } from '@/shell/entry/start-app'
 
 async function start(): Promise<void> {
   setHost(await openHost())

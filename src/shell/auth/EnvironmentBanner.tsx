@@ -1,5 +1,5 @@
 import { Banner } from '@/foundation/widgets/Banner'
-import { useEnvironment } from '../use-environment'
+import { useEnvironment } from '../account/use-environment'
 
 /** Names the server unless it is the one for everybody. */
 export function EnvironmentBanner() {

@@ -4,7 +4,7 @@ import { useLatest } from '@/foundation/async/use-latest'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import { networkStatus } from '@/foundation/network/network-status'
 import { getHost } from '@/platform/host'
-import type { ChatSource } from '../navigation'
+import type { ChatSource } from '../navigation/navigation'
 
 /** Tells the mini program on screen that it is seen again. */
 const MINIPROG_SHOW_EVENT = 'orbel:miniprog-show'

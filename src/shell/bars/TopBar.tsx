@@ -9,7 +9,7 @@ import {
   IconSidebarLeft,
   IconSidebarRight,
 } from '@/foundation/widgets/icons'
-import { GrantBadge } from '../nav/GrantBadge'
+import { GrantBadge } from '../grants/GrantBadge'
 
 interface TopBarProps {
   title: string

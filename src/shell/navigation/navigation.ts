@@ -1,6 +1,6 @@
 import type { ButlerAskRequest, CloudHomeOpenRequest, ComposerSeed } from '@/chat/chat-requests'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
-import type { SettingsScreenId } from './settings/settings-screens'
+import type { SettingsScreenId } from '../settings/settings-screens'
 
 /** The phone's own chats, or those with the user's desktop computer. */
 export type ChatSource = 'local' | 'computer'

@@ -3,8 +3,8 @@ import { ComputerMark } from '@/computer/ComputerMark'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconChevronDown, IconLock } from '@/foundation/widgets/icons'
-import type { ChatSource } from '../navigation'
-import type { ComputerSource } from '../use-computer-source'
+import type { ChatSource } from '../navigation/navigation'
+import type { ComputerSource } from '../navigation/use-computer-source'
 
 interface ChatSourceTabsProps {
   source: ChatSource

@@ -10,10 +10,10 @@ import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { applyTheme } from '@/foundation/theme/theme'
 import type { Credentials } from '@/platform/credentials/credentials'
 import { IS_ANDROID, platformName } from '@/platform/platform-name'
-import { installWebContentProbe } from './diagnostics/web-content-probe'
-import { PrivacyConsentGate } from './gates/PrivacyConsentGate'
-import { applyStatusBarTheme, StatusBarThemeSync } from './layout/status-bar-theme'
-import { MobileShell } from './MobileShell'
+import { installWebContentProbe } from '../diagnostics/web-content-probe'
+import { PrivacyConsentGate } from '../gates/PrivacyConsentGate'
+import { applyStatusBarTheme, StatusBarThemeSync } from '../layout/status-bar-theme'
+import { MobileShell } from '../MobileShell'
 
 /** Builds the one client object, then the screens around it. Runs once per page. */
 export function startApp(credentials: Credentials): MobileClient {
