@@ -1,6 +1,7 @@
 import { resolveSignedInMediaUrl } from '@/api/media/media-resolver'
 import { tell } from '@/foundation/ask'
 import type { Translate } from '@/foundation/i18n/translate'
+import { failureText } from '@/foundation/network/failure-text'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
 import type { Store } from '@/foundation/state/store'
 import { mimeTypeForPath } from '@/foundation/values/file-kinds'
@@ -52,7 +53,7 @@ export function createFileOpening(
       else if (selectedId) await client.openSessionPresentation(selectedId, path)
       else await client.openWorkspacePresentation(path)
     } catch (error) {
-      await tell((error instanceof Error && error.message) || t('mobile.artifact.open_ppt_failed'))
+      await tell(failureText(t, error) || t('mobile.artifact.open_ppt_failed'))
     }
   }
 

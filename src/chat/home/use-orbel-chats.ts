@@ -106,9 +106,8 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
         try {
           await openPeer(orbelId, homeSessionId)
         } catch (error) {
-          await tell(
-            failureText(latest.current.t, error) || latest.current.t('chat.peer_tip.open_failed'),
-          )
+          const { t } = latest.current
+          await tell(failureText(t, error) || t('chat.peer_tip.open_failed'))
         }
       },
 

@@ -25,9 +25,8 @@ export function useSecretAnswer(textsByCode: Partial<Record<string, TextKey>>) {
         setSaved(result)
       } else {
         const known = textsByCode[result.code ?? '']
-        setError(
-          known ? t(known) : failureText(t, result.error || t('secret_card.error_unavailable')),
-        )
+        const reason = known ? t(known) : failureText(t, result.error ?? '')
+        setError(reason || t('secret_card.error_unavailable'))
       }
     } catch (failure) {
       setError(failureText(t, failure))

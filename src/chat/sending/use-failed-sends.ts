@@ -1,6 +1,7 @@
 import { CloudChatSendFailedError } from '@/client/cloud-turn/send-errors'
 import { tell } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { startTurn } from '../turns/running-turns'
@@ -12,6 +13,7 @@ export interface FailedSends {
 }
 
 export function useFailedSends(core: ChatScreenCore): FailedSends {
+  const { t } = useI18n()
   const { client, store } = core
 
   const forFailed =
@@ -23,7 +25,7 @@ export function useFailedSends(core: ChatScreenCore): FailedSends {
         await act(selectedId, id)
       } catch (error) {
         // The message stands in the chat as failed once more.
-        if (!(error instanceof CloudChatSendFailedError)) await tell(errorText(error))
+        if (!(error instanceof CloudChatSendFailedError)) await tell(failureText(t, error))
       }
     }
 

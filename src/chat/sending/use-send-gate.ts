@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/send-errors'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { isNetworkErrorText } from '@/foundation/network/network-errors'
+import { failureText } from '@/foundation/network/failure-text'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import type { Composer } from '../composer/use-composer'
 import type { ChatScreenCore } from '../state/chat-screen-core'
@@ -54,7 +54,7 @@ export function useSendGate(
       core.setSessionAttention(sessionId, 'error')
     }
     if (composer.handleTooManyImagesError(error)) return
-    await tell(isNetworkErrorText(message) ? t('chat.network_error.body') : message)
+    await tell(failureText(t, error))
   }
 
   return {

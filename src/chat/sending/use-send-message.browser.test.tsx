@@ -124,7 +124,7 @@ test('a message sent in one chat changes nothing in the chat that is opened mean
     attention: { c1: 'error' },
     openChat: { id: 'c2' },
   })
-  expect(alert).toHaveBeenCalledWith(expect.stringContaining('Could not reach the server'))
+  expect(alert).toHaveBeenCalledWith(expect.stringContaining('Network unavailable'))
   expect(written()).toEqual(['Hi', 1])
 })
 

@@ -3,6 +3,7 @@ import { ask } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { isTextKey } from '@/foundation/i18n/translate'
+import { failureText } from '@/foundation/network/failure-text'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 
@@ -58,7 +59,9 @@ export function CloudJobsSection({
   return (
     <Section
       title={`${t('cloud_jobs.section')} (${running.length + recent.length})`}
-      note={action.error && (action.error || t('cloud_jobs.action_failed'))}
+      note={
+        action.error !== null && (failureText(t, action.error) || t('cloud_jobs.action_failed'))
+      }
     >
       {running.map((job) => (
         <Row
