@@ -4,7 +4,8 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import '@/foundation/styles/index.css'
-import { ChatComposer, type ChatComposerProps } from './ChatComposer'
+import { VoiceHoldPanel } from '../voice/VoiceViews'
+import { ChatComposer, type ChatComposerProps, type VoiceSlot } from './ChatComposer'
 
 const onSend = vi.fn()
 const onStop = vi.fn()
@@ -177,4 +178,13 @@ test('a second quick tap on the send button does not stop the reply', async () =
   await new Promise((resolve) => setTimeout(resolve, 450))
   await button('Stop').click()
   expect(onStop).toHaveBeenCalledOnce()
+})
+
+test('what the user says can be read above the panel that is spoken to', async () => {
+  const panel = <VoiceHoldPanel holdState="listening" liveText="Hello" level={0} mode="send" />
+  const voice = { available: true, panel } as VoiceSlot
+  await render(<Composer mode="voice" voice={voice} />)
+  const words = page.getByText('Hello').element()
+  const { left, top, width, height } = words.getBoundingClientRect()
+  expect(document.elementFromPoint(left + width / 2, top + height / 2)).toBe(words)
 })
