@@ -1,5 +1,6 @@
 import { IconMonitor } from '@/foundation/widgets/icons'
 import type { LinkTone } from './ComputerChatScreen'
+import './computer-mark.css'
 
 /** A small computer whose dot tells how well the link holds. */
 export function ComputerMark({ tone }: { tone: LinkTone }) {

@@ -3,6 +3,7 @@ import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import type { MiniprogShortcut } from '@/miniprog/links/shortcut-list'
 import { NAV_MODULES } from './nav-modules'
 import { useShortcutLongPress } from './use-shortcut-long-press'
+import './bars.css'
 
 export interface NavigationProps {
   activeModule: MobileModuleId

@@ -8,6 +8,7 @@ import { GrantBadge } from '../grants/GrantBadge'
 import type { NavigationProps } from './BottomNav'
 import { NAV_MODULES } from './nav-modules'
 import { useShortcutLongPress } from './use-shortcut-long-press'
+import './bars.css'
 
 interface SideRailProps extends NavigationProps {
   /** Absent where there is nothing to go back to. */

@@ -10,6 +10,7 @@ import {
   IconSidebarRight,
 } from '@/foundation/widgets/icons'
 import { GrantBadge } from '../grants/GrantBadge'
+import './bars.css'
 
 interface TopBarProps {
   title: string
