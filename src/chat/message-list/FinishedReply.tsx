@@ -29,7 +29,7 @@ export function FinishedReply({ messages, isStreaming }: ShownMessages) {
   }, [text])
 
   return (
-    <p role="status" className="m-finished-reply">
+    <p role="status" className="sr-only">
       {text}
     </p>
   )
