@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import '@/foundation/styles/index.css'
+import { useStrayTapGuard } from '@/foundation/widgets/use-stray-tap-guard'
 import { VoiceHoldPanel } from '../voice/VoiceViews'
 import { ChatComposer, type ChatComposerProps, type VoiceSlot } from './ChatComposer'
 
@@ -41,10 +42,15 @@ function Composer({ draft: first = '', ...props }: Partial<ChatComposerProps>) {
   )
 }
 
+/** As in the app, whose frame looks out for stray taps. */
 function SendingComposer() {
   const [isRunning, setIsRunning] = useState(false)
   const send = () => setIsRunning(true)
-  return <Composer draft="Hello" isRunning={isRunning} onSend={send} onStop={onStop} />
+  return (
+    <div role="presentation" onClickCapture={useStrayTapGuard()}>
+      <Composer draft="Hello" isRunning={isRunning} onSend={send} onStop={onStop} />
+    </div>
+  )
 }
 
 const field = () => page.getByRole('textbox')

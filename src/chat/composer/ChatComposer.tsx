@@ -10,7 +10,6 @@ import {
 } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
-import { useStrayTapGuard } from '@/foundation/widgets/use-stray-tap-guard'
 import { autoGrowTextarea } from './auto-grow-textarea'
 import { AttachButton, ModelButton, SendButton, StopButton } from './ComposerButtons'
 import { GlidingFrame } from './GlidingFrame'
@@ -88,7 +87,6 @@ export function ChatComposer(props: ChatComposerProps) {
   const { t } = useI18n()
   const { mode, voice } = props
   const composer = useRef<HTMLDivElement>(null)
-  const ignoreStrayTap = useStrayTapGuard()
   useTapOutside(composer, mode === 'edit' ? props.onCollapseEdit : null)
   useFocusAfterWriting(composer, mode)
 
@@ -102,7 +100,6 @@ export function ChatComposer(props: ChatComposerProps) {
         className={`m-composer-shell is-${mode}`}
         aria-label={t('mobile.composer.label')}
         onMouseDown={keepKeyboard}
-        onClickCapture={ignoreStrayTap}
       >
         <GlidingFrame>
           {mode === 'idle' && <IdleRow {...props} />}

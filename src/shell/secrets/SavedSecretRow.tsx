@@ -2,7 +2,6 @@ import { useState } from 'react'
 import type { CloudSecret } from '@/api/secrets/secret-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { formatDateTime } from '@/foundation/time/time-format'
-import { useStrayTapGuard } from '@/foundation/widgets/use-stray-tap-guard'
 import { CloudSecretForm } from './CloudSecretForm'
 import { secretOriginText } from './cloud-secret-texts'
 import { changedSecretInput, type SecretDraft, secretDraftFrom } from './secret-draft'
@@ -24,7 +23,6 @@ export function SavedSecretRow(props: SavedSecretRowProps) {
   const { id, name, label, description, origin, lastUsedAt } = secret
   const i18n = useI18n()
   const { t, locale } = i18n
-  const ignoreStrayTap = useStrayTapGuard()
   const task = open?.id === id ? open.task : null
   const close = () => onOpen(null)
 
@@ -48,7 +46,7 @@ export function SavedSecretRow(props: SavedSecretRowProps) {
           {t('settings.cloud_secrets.delete_confirm', { name })}
         </p>
       )}
-      <fieldset aria-label={name} className="m-secret-actions" onClickCapture={ignoreStrayTap}>
+      <fieldset aria-label={name} className="m-secret-actions">
         {task === 'delete' ? (
           <>
             <button
@@ -60,6 +58,7 @@ export function SavedSecretRow(props: SavedSecretRowProps) {
               {t('common.cancel')}
             </button>
             <button
+              // Not the button that was pressed with another name: two quick taps would delete.
               key="confirm"
               type="button"
               // biome-ignore lint/a11y/noAutofocus: it takes the place of the button that was pressed
