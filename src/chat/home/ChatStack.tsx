@@ -13,7 +13,7 @@ import './home.css'
 /** The chat home, and above it the conversation while one is open; side by side where they fit. */
 export function ChatStack({ screen, children }: { screen: ChatScreen; children: ReactNode }) {
   const { split, splitSide, stackInstant } = screen.shell
-  const { orbelChats, startNewChat } = screen.home
+  const { orbelCreator, startNewChat } = screen.home
   const inChat = useStore(screen.core.store, (state) => state.inChat)
   const isCovered = inChat && !split
   const slides = useLatest(!split && !stackInstant)
@@ -26,10 +26,10 @@ export function ChatStack({ screen, children }: { screen: ChatScreen; children: 
       </div>
       {inChat && <SlidingLayer slides={slides}>{children}</SlidingLayer>}
       {split && !inChat && <NoConversation onNewChat={startNewChat} />}
-      {orbelChats.isCreating && (
+      {orbelCreator.isOpen && (
         <OrbelCreatorDialog
-          onClose={orbelChats.closeOrbelCreator}
-          onCreated={(sessionId) => void orbelChats.openCreatedOrbel(sessionId)}
+          onClose={orbelCreator.close}
+          onCreated={(sessionId) => void orbelCreator.finish(sessionId)}
         />
       )}
     </div>

@@ -33,7 +33,7 @@ const LAYOUTS = [
 export function OrbelCatalog({ home, selectedId, list, isCollapsed, onToggle }: OrbelCatalogProps) {
   const { t } = useI18n()
   const [layout, setLayout] = useOrbelsLayout()
-  const { roster, orbelChats, hasUnreadHome } = home
+  const { roster, orbelChats, orbelCreator, hasUnreadHome } = home
   const { orbels, butler, error } = roster
   const count = orbels.length + (butler ? 1 : 0)
 
@@ -76,7 +76,7 @@ export function OrbelCatalog({ home, selectedId, list, isCollapsed, onToggle }: 
               <Icon size={18} />
             </IconButton>
           ))}
-        <IconButton label={t('orbels.cloud.new')} onClick={orbelChats.openOrbelCreator}>
+        <IconButton label={t('orbels.cloud.new')} onClick={orbelCreator.open}>
           <IconPlus size={20} />
         </IconButton>
       </div>
@@ -102,7 +102,7 @@ export function OrbelCatalog({ home, selectedId, list, isCollapsed, onToggle }: 
             icon={<IconPlus size={20} />}
             title={t('orbels.cloud.empty')}
             hint={t('orbels.cloud.empty_hint')}
-            onClick={orbelChats.openOrbelCreator}
+            onClick={orbelCreator.open}
           />
         )}
       </div>

@@ -13,6 +13,7 @@ import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 import { orbelsByActivity } from './orbel-order'
 import { type CloudRoster, useCloudRoster } from './use-cloud-roster'
 import { type OrbelChats, useOrbelChats } from './use-orbel-chats'
+import { type OrbelCreator, useOrbelCreator } from './use-orbel-creator'
 import { type Tasks, useTasks } from './use-tasks'
 
 /** The user's orbels and chats, as the home and the drawer show them. */
@@ -20,6 +21,7 @@ export interface ChatHome extends Tasks {
   /** The orbels in the order of their last chat. */
   roster: CloudRoster
   orbelChats: OrbelChats
+  orbelCreator: OrbelCreator
   hasUnreadHome: (orbel: CloudOrbelRecord) => boolean
   sessionActions: SessionActions
   /** The first message makes the chat. */
@@ -47,6 +49,7 @@ export function useChatHome(core: ChatScreenCore, shell: LocalChatScreenProps): 
     ...useTasks(core, chats, roster),
     roster: orderedRoster,
     orbelChats: useOrbelChats(core, roster),
+    orbelCreator: useOrbelCreator(core, roster),
     hasUnreadHome: ({ homeSessionId }) =>
       chats?.some((chat) => chat.hasUnread && chat.serverSessionId === homeSessionId) ?? false,
     sessionActions: useMemo(() => sessionActions(core, t), [core, t]),

@@ -1,5 +1,4 @@
 import { useMemo, useState } from 'react'
-import { isCloudButlerSummary } from '@/api/orbels/cloud-orbel-records'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import { tell } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
@@ -29,17 +28,12 @@ export interface OrbelChats {
   openPeerOrbel: (orbelId: string, homeSessionId?: string) => Promise<void>
   /** Makes the butler if there is none. */
   enableCloudButler: () => Promise<string | undefined>
-  isCreating: boolean
-  openOrbelCreator: () => void
-  closeOrbelCreator: () => void
-  openCreatedOrbel: (sessionId: string) => Promise<void>
 }
 
 export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelChats {
   const { t } = useI18n()
   const latest = useLatest({ t, roster })
   const [openingId, setOpeningId] = useState<string | null>(null)
-  const [isCreating, setIsCreating] = useState(false)
 
   const actions = useMemo(() => {
     const { client, props } = core
@@ -122,27 +116,8 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
           return undefined
         }
       },
-
-      openOrbelCreator() {
-        if (props().bootstrap) setIsCreating(true)
-        else void tell(latest.current.t('orbels.cloud.unavailable'))
-      },
-      closeOrbelCreator: () => setIsCreating(false),
-
-      async openCreatedOrbel(sessionId: string) {
-        setIsCreating(false)
-        await client.listCloudOrbels().then(
-          (listed) =>
-            latest.current.roster.take({
-              orbels: listed.filter((orbel) => !isCloudButlerSummary(orbel)),
-            }),
-          () => undefined,
-        )
-        await props().onRefresh()
-        await client.getSession(sessionId).then(show, () => undefined)
-      },
     }
   }, [core, latest])
 
-  return { ...actions, openingId, isCreating }
+  return { ...actions, openingId }
 }

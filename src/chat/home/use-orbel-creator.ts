@@ -1,0 +1,38 @@
+import { useState } from 'react'
+import { isCloudButlerSummary } from '@/api/orbels/cloud-orbel-records'
+import { tell } from '@/foundation/ask'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { showSession } from '../session-list/show-session'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import type { CloudRoster } from './use-cloud-roster'
+
+/** The dialog in which the user makes an orbel. */
+export interface OrbelCreator {
+  isOpen: boolean
+  open: () => void
+  close: () => void
+  /** Closes it, and shows the new orbel's home chat. */
+  finish: (sessionId: string) => Promise<void>
+}
+
+export function useOrbelCreator(core: ChatScreenCore, roster: CloudRoster): OrbelCreator {
+  const { t } = useI18n()
+  const { client, props } = core
+  const [isOpen, setIsOpen] = useState(false)
+  return {
+    isOpen,
+    open() {
+      if (props().bootstrap) setIsOpen(true)
+      else void tell(t('orbels.cloud.unavailable'))
+    },
+    close: () => setIsOpen(false),
+    async finish(sessionId) {
+      setIsOpen(false)
+      const listed = await client.listCloudOrbels().catch(() => null)
+      if (listed) roster.take({ orbels: listed.filter((orbel) => !isCloudButlerSummary(orbel)) })
+      await props().onRefresh()
+      const chat = await client.getSession(sessionId).catch(() => null)
+      if (chat) showSession(core, chat)
+    },
+  }
+}
