@@ -1,4 +1,5 @@
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
+import { vaultBasename } from '@/vault/files/vault-paths'
 import { isVaultChange } from './vault-change'
 
 /** A file that a reply wrote. */
@@ -21,8 +22,6 @@ const WRITING_TOOLS = new Set([
 
 const isFileWritingTool = (name: string): boolean => WRITING_TOOLS.has(name)
 
-const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1) || path
-
 function filesWrittenByTool(message: ChatMessage): WrittenFile[] {
   if (message.role !== 'assistant') return []
   return (message.toolExecutions ?? [])
@@ -35,7 +34,7 @@ function knownChanges(tool: ToolExecution): WrittenFile[] {
     const isNew = change.previousContent === undefined
     const verb = change.diffUnavailable ? 'Wrote' : isNew ? 'Created' : 'Updated'
     return {
-      label: `${verb} ${baseName(change.path)}`,
+      label: `${verb} ${vaultBasename(change.path)}`,
       path: change.path,
       isVault: isVaultChange(tool, change),
     }
@@ -55,7 +54,7 @@ function fileNamedInText(tool: ToolExecution): WrittenFile[] {
     .replace(/^(workspace|vault)\//, '')
   if (!path) return []
   const isVault = isVaultChange(tool, {}) || /vault|notes/i.test(summary + result)
-  return [{ label: `Wrote ${baseName(path)}`, path, isVault }]
+  return [{ label: `Wrote ${vaultBasename(path)}`, path, isVault }]
 }
 
 /** Every file once, as it was written first. */

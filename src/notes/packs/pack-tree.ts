@@ -1,4 +1,5 @@
 import { PACK_INDEX_FILE } from '@/vault/workspace/delivery-resolution'
+import { deliveryBaseName } from '@/vault/workspace/workspace-paths'
 import { PACK_COMMENTS_FILE } from './pack-files'
 
 interface PackFile {
@@ -38,7 +39,7 @@ export function buildPackTree<File extends PackFile>(
   packDir: string,
   files: File[],
 ): PackGroup<File> {
-  const name = baseName(packDir)
+  const name = deliveryBaseName(packDir)
   const root: PackGroup<File> = { type: 'group', dir: packDir, name, title: name, children: [] }
   const groups = new Map([[packDir, root]])
   const filesByDir = new Map<string, File[]>()
@@ -46,7 +47,7 @@ export function buildPackTree<File extends PackFile>(
   const groupAt = (dir: string): PackGroup<File> => {
     const known = groups.get(dir)
     if (known) return known
-    const dirName = baseName(dir)
+    const dirName = deliveryBaseName(dir)
     const group: PackGroup<File> = {
       type: 'group',
       dir,
@@ -81,7 +82,11 @@ function isPackContent(packDir: string, path: string): boolean {
 }
 
 function fillGroup<File extends PackFile>(group: PackGroup<File>, files: File[]): void {
-  const named = files.map((file) => ({ file, name: baseName(file.path), ...nameParts(file.path) }))
+  const named = files.map((file) => ({
+    file,
+    name: deliveryBaseName(file.path),
+    ...nameParts(file.path),
+  }))
   const captioned = new Set(named.filter(({ isNote }) => !isNote).map(({ stem }) => stem))
   const captions = new Map<string, File>()
 
@@ -99,11 +104,10 @@ function fillGroup<File extends PackFile>(group: PackGroup<File>, files: File[])
   }
 }
 
-const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 const parentOf = (path: string) => path.slice(0, path.lastIndexOf('/'))
 
 function nameParts(path: string): { stem: string; isNote: boolean } {
-  const name = baseName(path)
+  const name = deliveryBaseName(path)
   const dot = name.lastIndexOf('.')
   if (dot <= 0) return { stem: name, isNote: false }
   return { stem: name.slice(0, dot), isNote: name.slice(dot).toLowerCase() === '.md' }

@@ -1,3 +1,5 @@
+import { vaultBasename } from '@/vault/files/vault-paths'
+
 interface WikilinkTarget {
   /** Empty for a link within the same note. */
   note: string
@@ -27,7 +29,6 @@ export function wikilinkTarget(text: string): string {
   return heading ? `${note}#${heading}` : note
 }
 
-const baseName = (path: string) => path.slice(path.lastIndexOf('/') + 1)
 const withEnding = (note: string) => (/\.md$/i.test(note) ? note : `${note}.md`)
 
 /** The note that a wikilink names; null when there is none, or several of its name. */
@@ -38,9 +39,9 @@ export function resolveWikilinkPath(paths: readonly string[], text: string): str
   const exact = paths.find((path) => [file, note].includes(path.toLowerCase()))
   if (exact !== undefined) return exact
 
-  const name = baseName(file)
+  const name = vaultBasename(file)
   const [found, ...others] = paths.filter(
-    (path) => withEnding(baseName(path).toLowerCase()) === name,
+    (path) => withEnding(vaultBasename(path).toLowerCase()) === name,
   )
   return found !== undefined && others.length === 0 ? found : null
 }
@@ -52,6 +53,8 @@ export function wikilinkExists(paths: readonly string[], target: string): boolea
   const file = withEnding(name)
   return paths.some((path) => {
     const known = path.toLowerCase()
-    return [file, name].includes(known) || [baseName(file), name].includes(baseName(known))
+    return (
+      [file, name].includes(known) || [vaultBasename(file), name].includes(vaultBasename(known))
+    )
   })
 }
