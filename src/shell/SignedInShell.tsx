@@ -1,6 +1,5 @@
 import type { CSSProperties } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useBackHandler } from '@/foundation/layout/back-handlers'
 import { SideRailBackContext } from '@/foundation/layout/side-rail-back'
 import { Toast } from '@/foundation/widgets/Toast'
 import { useStrayTapGuard } from '@/foundation/widgets/use-stray-tap-guard'
@@ -26,20 +25,11 @@ import type { Shell } from './use-shell'
 /** From top to bottom: the bar, the modules with one of them in sight, and the ways between them. */
 export default function SignedInShell({ shell }: { shell: Shell }) {
   const { t } = useI18n()
-  const { account, navigation, keyboard, closeMiniprog } = shell
+  const { account, navigation, keyboard } = shell
   const { at, go, switchModule } = navigation
   const { auth } = account
   const ignoreStrayTap = useStrayTapGuard()
   const canUseCloud = auth.mode === 'proxy' && auth.accessToken !== null
-
-  useBackHandler(
-    closeMiniprog
-      ? () => {
-          closeMiniprog()
-          return true
-        }
-      : null,
-  )
 
   const states = [
     shell.hidesBottomBar && 'hide-bottom-nav',

@@ -22,13 +22,5 @@ export function useChatBack(
     isEditing && editing.cancelEdit,
     inChat && !split && (() => setInChat(false)),
   ]
-  const close = closings.find((closing) => closing !== false)
-  useBackHandler(
-    close
-      ? () => {
-          close()
-          return true
-        }
-      : null,
-  )
+  useBackHandler(closings.find((closing) => closing !== false))
 }

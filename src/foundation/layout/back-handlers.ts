@@ -36,11 +36,15 @@ export const runBackHandlers = (): boolean =>
 /** The shell tells each pane whether it is the active one. */
 export const ActivePaneContext = createContext(true)
 
-/** Holds the handler while there is one and its pane is the active one. */
-export function useBackHandler(handler: BackHandler | null): void {
-  const latest = useLatest(handler)
-  const holds = useContext(ActivePaneContext) && handler !== null
+/** What Back does in a screen, while there is something to do and its pane is the active one. */
+export function useBackHandler(goBack: (() => void) | undefined): void {
+  const latest = useLatest(goBack)
+  const holds = useContext(ActivePaneContext) && goBack !== undefined
   useEffect(() => {
-    if (holds) return pushBackHandler(() => latest.current?.() ?? false)
+    if (!holds) return
+    return pushBackHandler(() => {
+      latest.current?.()
+      return true
+    })
   }, [holds, latest])
 }

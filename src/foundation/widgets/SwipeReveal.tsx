@@ -92,14 +92,7 @@ interface ActionStripProps extends Pick<SwipeRevealProps, 'open' | 'actions'> {
 
 function ActionStrip({ open, revealing, actions, actionWidth, onClose }: ActionStripProps) {
   const strip = useRef<HTMLDivElement>(null)
-  useBackHandler(
-    open
-      ? () => {
-          onClose()
-          return true
-        }
-      : null,
-  )
+  useBackHandler(open ? onClose : undefined)
 
   // Keys open a row by the menu key, and go on with what it uncovers.
   useEffect(() => {

@@ -27,14 +27,8 @@ export function MobileLoginPage() {
   const [agreed, setAgreed] = useState(false)
   const [versionRefusal, setVersionRefusal] = useState<SignInFailure>()
 
-  useBackHandler(
-    shown.form === 'register'
-      ? () => {
-          setShown({ form: 'login' })
-          return true
-        }
-      : null,
-  )
+  const showLogin = () => setShown({ form: 'login' })
+  useBackHandler(shown.form === 'register' ? showLogin : undefined)
 
   async function ensureAgreement(): Promise<boolean> {
     const agrees = agreed || (await ask(t('auth.agreement.confirm')))
@@ -64,7 +58,7 @@ export function MobileLoginPage() {
           methods={methods.methods}
           initialPhone={shown.phone}
           ensureAgreement={ensureAgreement}
-          onSwitchToLogin={() => setShown({ form: 'login' })}
+          onSwitchToLogin={showLogin}
           onPhoneRegistered={signInNewAccount}
         />
       ) : (

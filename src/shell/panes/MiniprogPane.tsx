@@ -1,4 +1,5 @@
 import { useClient } from '@/client/ClientProvider'
+import { useBackHandler } from '@/foundation/layout/back-handlers'
 import { networkStatus } from '@/foundation/network/network-status'
 import { MiniprogPage } from '@/miniprog/MiniprogPage'
 import type { Shell } from '../use-shell'
@@ -8,6 +9,7 @@ export function MiniprogPane({ shell }: { shell: Shell }) {
   const client = useClient()
   const { account, navigation, shortcuts, hasSideRail } = shell
   const { at, go, openConversation, switchModule } = navigation
+  useBackHandler(shell.closeMiniprog)
 
   return (
     <MiniprogPage

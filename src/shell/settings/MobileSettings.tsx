@@ -34,14 +34,7 @@ export function MobileSettings(props: MobileSettingsProps) {
   const [versionTaps, setVersionTaps] = useState(0)
 
   const parent = SETTINGS_PARENT[screen]
-  useBackHandler(
-    parent
-      ? () => {
-          onScreenChange(parent)
-          return true
-        }
-      : null,
-  )
+  useBackHandler(parent ? () => onScreenChange(parent) : undefined)
 
   const [cameFrom, setCameFrom] = useState<SettingsScreenId | null>(null)
   useEffect(() => {
