@@ -1,9 +1,7 @@
-import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { useLatest } from '@/foundation/async/use-latest'
+import { type PointerEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useTaps } from './use-taps'
+import { positionOn, useZoomedImage } from './use-zoomed-image'
 import {
-  clampNumber,
-  clampPanOffset,
   isZoomed,
   movedByFingers,
   type Point,
@@ -11,13 +9,11 @@ import {
   swipeMeaning,
   UNZOOMED,
   type ZoomTransform,
-  zoomAbout,
 } from './zoom-geometry'
 
 const ZOOM_MIN_SCALE = 1
 const ZOOM_MAX_SCALE = 4
 const BUTTON_STEP = 0.25
-const WHEEL_STEP = 0.12
 const DOUBLE_TAP_SCALE = 2
 const PAN_MOVE_PX = 4
 const SWIPE_MOVE_PX = 8
@@ -52,79 +48,86 @@ interface Gesture {
 export function useImageZoom(options: ImageZoomOptions) {
   const { resetKey, minScale = ZOOM_MIN_SCALE, maxScale = ZOOM_MAX_SCALE } = options
   const stageRef = useRef<HTMLDivElement>(null)
-  const [transform, setTransform] = useState(UNZOOMED)
-  const [interacting, setInteracting] = useState(false)
-  /** Of the finger that leafs or pulls; under it the image itself keeps its place. */
-  const [travel, setTravel] = useState(NO_TRAVEL)
-  // Several events may come before the next render.
-  const image = useRef(UNZOOMED)
-  const gesture = useRef<Gesture>(null)
-
-  const clampScale = (scale: number) => clampNumber(scale, minScale, maxScale)
-
-  function apply(next: ZoomTransform): void {
-    const { clientWidth: width = 1, clientHeight: height = 1 } = stageRef.current ?? {}
-    const scale = clampScale(next.scale)
-    image.current = { scale, ...clampPanOffset(next, scale, { width, height }) }
-    setTransform(image.current)
-  }
+  const image = useZoomedImage(stageRef, minScale, maxScale)
+  const { latest, transform, interacting } = image
+  const { travel, endTravel, stageProps } = useFingers(image, options)
 
   function settle(next: ZoomTransform): void {
-    setInteracting(false)
-    setTravel(NO_TRAVEL)
-    apply(isZoomed(next.scale) ? next : UNZOOMED)
+    endTravel()
+    image.settle(next)
   }
-
-  const setScale = (scale: number) => settle({ ...image.current, scale: clampScale(scale) })
+  const zoomBy = (step: number) => {
+    const scale = image.clampScale(latest.current.scale + step)
+    settle({ ...latest.current, scale })
+  }
   const reset = () => settle(UNZOOMED)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key alone says when
+  useLayoutEffect(reset, [resetKey])
 
-  /** From the centre of the stage. */
-  function positionOf({ clientX, clientY }: { clientX: number; clientY: number }): Point {
-    const {
-      left = 0,
-      top = 0,
-      width = 0,
-      height = 0,
-    } = stageRef.current?.getBoundingClientRect() ?? {}
-    return { x: clientX - left - width / 2, y: clientY - top - height / 2 }
+  return {
+    transform,
+    interacting,
+    travel,
+    zoomIn: () => zoomBy(BUTTON_STEP),
+    zoomOut: () => zoomBy(-BUTTON_STEP),
+    reset,
+    stageRef,
+    stageProps,
+    imageStyle: {
+      transform: `translate(${transform.x}px, ${transform.y}px) scale(${transform.scale})`,
+      transition: interacting ? 'none' : 'transform 0.16s ease-out',
+      touchAction: 'none',
+      userSelect: 'none',
+    } as const,
   }
+}
+
+/** What fingers on the stage do: they tap, move the image, or leaf and pull it away. */
+function useFingers(image: ReturnType<typeof useZoomedImage>, options: ImageZoomOptions) {
+  const { latest } = image
+  /** Of the finger that leafs or pulls; under it the image itself keeps its place. */
+  const [travel, setTravel] = useState(NO_TRAVEL)
+  const gesture = useRef<Gesture>(null)
+  const endTravel = () => setTravel(NO_TRAVEL)
 
   const taps = useTaps({
     onSingleTap: options.onSingleTap,
     onDoubleTap({ x, y }) {
       // The tapped point moves towards the centre.
-      if (isZoomed(image.current.scale)) reset()
-      else settle({ scale: DOUBLE_TAP_SCALE, x: -x / 2, y: -y / 2 })
+      const enlarged = { scale: DOUBLE_TAP_SCALE, x: -x / 2, y: -y / 2 }
+      image.settle(isZoomed(latest.current.scale) ? UNZOOMED : enlarged)
     },
   })
 
   function onPointerDown(event: PointerEvent<HTMLElement>): void {
+    const { currentTarget: stage, pointerId, timeStamp } = event
     if (event.pointerType === 'mouse' && event.button !== 0) return
-    event.currentTarget.setPointerCapture(event.pointerId)
+    stage.setPointerCapture(pointerId)
     taps.hold()
     const fingers = gesture.current?.fingers ?? new Map<number, Point>()
-    fingers.set(event.pointerId, positionOf(event))
+    fingers.set(pointerId, positionOn(stage, event))
     gesture.current = {
       fingers,
       from: [...fingers.values()],
-      image: image.current,
-      since: event.timeStamp,
+      image: latest.current,
+      since: timeStamp,
       hasMoved: false,
       hadSeveralFingers: fingers.size > 1,
     }
-    setTravel(NO_TRAVEL)
-    setInteracting(true)
+    endTravel()
+    image.follow(latest.current)
   }
 
   function onPointerMove(event: PointerEvent<HTMLElement>): void {
     const held = gesture.current
     if (!held?.fingers.has(event.pointerId)) return
-    held.fingers.set(event.pointerId, positionOf(event))
+    const finger = positionOn(event.currentTarget, event)
+    held.fingers.set(event.pointerId, finger)
     const now = [...held.fingers.values()]
-    apply(movedByFingers(held.image, held.from, now, clampScale))
+    image.follow(movedByFingers(held.image, held.from, now, image.clampScale))
     if (now.length > 1) return
 
-    const moved = travelOf(held, positionOf(event))
+    const moved = travelOf(held, finger)
     const isSwipe = !isZoomed(held.image.scale)
     held.hasMoved ||= pointDistance(moved, NO_TRAVEL) > (isSwipe ? SWIPE_MOVE_PX : PAN_MOVE_PX)
     if (isSwipe && held.hasMoved) setTravel(moved)
@@ -135,14 +138,15 @@ export function useImageZoom(options: ImageZoomOptions) {
     if (!held?.fingers.delete(event.pointerId)) return
     if (held.fingers.size > 0) {
       held.from = [...held.fingers.values()]
-      held.image = image.current
+      held.image = latest.current
       held.since = event.timeStamp
       return
     }
     gesture.current = null
-    settle(image.current)
+    endTravel()
+    image.settle(latest.current)
 
-    const finger = positionOf(event)
+    const finger = positionOn(event.currentTarget, event)
     const wasTap = !held.hasMoved && !held.hadSeveralFingers
     if (!wasTap) taps.forget()
     if (event.type === 'pointercancel') return
@@ -160,40 +164,10 @@ export function useImageZoom(options: ImageZoomOptions) {
     if (meaning === 'previous') options.onNavigatePrev()
   }
 
-  const zoomByWheel = useLatest((event: WheelEvent) => {
-    event.preventDefault()
-    const { scale } = image.current
-    const next = clampScale(scale + (event.deltaY > 0 ? -WHEEL_STEP : WHEEL_STEP))
-    if (!isZoomed(next)) return reset()
-    setInteracting(true)
-    apply(zoomAbout(image.current, next, positionOf(event)))
-  })
-  // React's own wheel handlers can't keep the page from zooming along.
-  useEffect(() => {
-    const stage = stageRef.current
-    const onWheel = (event: WheelEvent) => zoomByWheel.current(event)
-    stage?.addEventListener('wheel', onWheel, { passive: false })
-    return () => stage?.removeEventListener('wheel', onWheel)
-  }, [zoomByWheel])
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key alone says when
-  useLayoutEffect(reset, [resetKey])
-
   return {
-    transform,
-    interacting,
     travel,
-    zoomIn: () => setScale(image.current.scale + BUTTON_STEP),
-    zoomOut: () => setScale(image.current.scale - BUTTON_STEP),
-    reset,
-    stageRef,
+    endTravel,
     stageProps: { onPointerDown, onPointerMove, onPointerUp, onPointerCancel: onPointerUp },
-    imageStyle: {
-      transform: `translate(${transform.x}px, ${transform.y}px) scale(${transform.scale})`,
-      transition: interacting ? 'none' : 'transform 0.16s ease-out',
-      touchAction: 'none',
-      userSelect: 'none',
-    } as const,
   }
 }
 
