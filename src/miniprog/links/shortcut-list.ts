@@ -1,3 +1,4 @@
+import { Listeners } from '@/foundation/state/listeners'
 import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
 import { asList, asPlainObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
 
@@ -10,13 +11,10 @@ export interface MiniprogShortcut {
 
 const storageKey = (userKey: string) => `orbel.mobile.miniprog.shortcuts.v1:${userKey}`
 
-const listeners = new Set<() => void>()
+const changes = new Listeners()
 
 /** Called after a change of any user's list. */
-export function onMiniprogShortcutsChanged(listener: () => void): () => void {
-  listeners.add(listener)
-  return () => listeners.delete(listener)
-}
+export const onMiniprogShortcutsChanged = changes.add
 
 /** `userKey` is null while nobody is signed in; then there are no shortcuts. */
 export function readMiniprogShortcuts(userKey: string | null): MiniprogShortcut[] {
@@ -38,7 +36,7 @@ function writeMiniprogShortcuts(
   if (!userKey) return []
   const kept = shortcuts.slice(0, MAX_MINIPROG_SHORTCUTS)
   writeLocal(storageKey(userKey), JSON.stringify(kept))
-  for (const listener of listeners) listener()
+  changes.notify()
   return kept
 }
 

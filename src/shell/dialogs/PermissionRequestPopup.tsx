@@ -16,7 +16,7 @@ import type {
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { usePermissionRequests } from './use-permission-requests'
-import './dialogs.css'
+import './permission-request.css'
 
 /** An agent's tool waits for this answer, so it stands above everything else. */
 export function PermissionRequestPopup() {

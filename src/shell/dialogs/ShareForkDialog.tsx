@@ -2,7 +2,6 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { Banner } from '@/foundation/widgets/Banner'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import type { ShareFork } from './use-share-fork'
-import './dialogs.css'
 
 interface ShareForkDialogProps {
   share: ShareFork

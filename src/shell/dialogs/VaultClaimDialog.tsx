@@ -4,7 +4,6 @@ import { Banner } from '@/foundation/widgets/Banner'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import type { VaultMoveProgress } from '@/vault/accounts/vault-directory-move'
 import { type ClaimChoice, useVaultClaim } from './use-vault-claim'
-import './dialogs.css'
 
 function vaultClaimPhaseLabel(
   t: Translate,

@@ -23,7 +23,7 @@ function PolicyDialogFrame({ policy, closeText, onClose, children }: PolicyDialo
         </button>
       }
     >
-      <div className="m-gate-text">
+      <div className="m-dialog-texts">
         <p>{policy.message}</p>
         <p>{t('version_policy.required_version', { version: policy.minVersion })}</p>
         {children}

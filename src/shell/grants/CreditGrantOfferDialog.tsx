@@ -81,7 +81,7 @@ function CreditGrantText({ detail, error }: { detail: CreditGrantDetail; error: 
   const { t, locale } = useI18n()
   const deadline = claimDeadlineText(detail, locale.resolved)
   return (
-    <div className="m-grant-detail">
+    <div className="m-dialog-texts">
       {detail.detail.body && <p className="m-grant-body">{detail.detail.body}</p>}
       <p className="m-grant-amount">
         {creditGrantAmountLabel(detail.amount, detail.accountType, t)}
