@@ -1,26 +1,13 @@
 import { type ReactNode, useContext } from 'react'
-import { type Action, useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { InlineButton } from '@/foundation/markdown/InlineButton'
 import { reactNodeText } from '@/foundation/markdown/react-node-text'
-import { formatDeliveryBytes } from '@/foundation/values/byte-sizes'
-import { IconButton } from '@/foundation/widgets/IconButton'
-import { IconExternalLink, IconFile } from '@/foundation/widgets/icons'
 import { isPackIndexPath } from '@/notes/packs/pack-files'
-import { deliveryFileExtension, deliveryMediaKind } from '@/vault/workspace/delivered-files'
 import { resolveDeliveryUrl } from '@/vault/workspace/delivery-resolution'
-import {
-  type DeliveredFile,
-  type DeliveredFiles,
-  DeliveryContext,
-  DeliveryPendingContext,
-} from './DeliveryContext'
+import { DeliveryContext, DeliveryPendingContext } from './DeliveryContext'
 import './delivery.css'
 import { DeliveryFileLink } from './DeliveryFolderCard'
-import { DeliveryMediaPlayer } from './DeliveryMediaPlayer'
 import { DeliveryNote } from './DeliveryNote'
-import { deliveryIconKind } from './delivery-icon-kind'
-import { FileCard } from './FileCard'
+import { FileLink } from './FileLink'
 import { PackLink } from './PackLink'
 
 interface DeliveryLinkProps {
@@ -75,107 +62,10 @@ export function DeliveryLink({ href, asCard = false, children }: DeliveryLinkPro
       }
       const file = { ...found, name: found.name || label || t('chat.delivery_file') }
       return (
-        <DeliveredFileLink ctx={ctx} file={file} label={label} asCard={asCard}>
+        <FileLink ctx={ctx} file={file} label={label} asCard={asCard}>
           {children}
-        </DeliveredFileLink>
+        </FileLink>
       )
     }
   }
-}
-
-interface DeliveredFileProps {
-  ctx: DeliveredFiles
-  file: DeliveredFile
-  label: string
-}
-
-function DeliveredFileLink({
-  ctx,
-  file,
-  label,
-  asCard,
-  children,
-}: DeliveredFileProps & { asCard: boolean; children: ReactNode }) {
-  const { t } = useI18n()
-  const { ref, name, artifact, workspaceFile } = file
-  const opening = useAction(() => ctx.openFile({ ref, name, artifact, workspaceFile }))
-  if (asCard) return <DeliveredFileCard ctx={ctx} file={file} label={label} opening={opening} />
-
-  const hasFailed = opening.error !== null
-  return (
-    <>
-      <InlineButton
-        title={hasFailed ? t('chat.delivery_open_failed') : name}
-        disabled={opening.busy}
-        onClick={() => void opening.run()}
-      >
-        {children}
-      </InlineButton>
-      {hasFailed && (
-        <span className="m-delivery-failure" role="status">
-          {` · ${t('chat.delivery_open_failed')}`}
-        </span>
-      )}
-    </>
-  )
-}
-
-function DeliveredFileCard({
-  ctx,
-  file: { ref, name, artifact },
-  label,
-  opening,
-}: DeliveredFileProps & { opening: Action<[]> }) {
-  const { t } = useI18n()
-  const details = artifact && 'bytes' in artifact ? artifact : undefined
-  const extension = deliveryFileExtension(name).toUpperCase()
-  const size = details ? formatDeliveryBytes(details.bytes) : ''
-  const hasFailed = opening.error !== null
-  const meta = opening.busy
-    ? t('chat.image_loading')
-    : hasFailed
-      ? t('chat.delivery_open_failed')
-      : [size, extension].filter(Boolean).join(' · ')
-  const mediaKind = deliveryMediaKind(name, details?.mimeType)
-
-  if (!mediaKind || !ctx.resolveMediaUrl) {
-    return (
-      <FileCard
-        icon={<IconFile size={22} kind={deliveryIconKind(name, details?.mimeType)} />}
-        name={label || name}
-        fullName={name}
-        meta={meta}
-        busy={opening.busy}
-        failed={hasFailed}
-        onOpen={() => void opening.run()}
-      />
-    )
-  }
-  return (
-    <div className="m-media-card">
-      <DeliveryMediaPlayer
-        mediaRef={ref}
-        kind={mediaKind}
-        label={label || name}
-        resolveMediaUrl={ctx.resolveMediaUrl}
-      />
-      <div className="m-file-card">
-        <span className="m-file-card-icon">
-          <IconFile size={22} kind={mediaKind} />
-        </span>
-        <span className="m-file-card-texts" title={name}>
-          <span className="m-file-card-name">{label || name}</span>
-          <span className="m-file-card-meta">{meta}</span>
-        </span>
-        <IconButton
-          label={t('chat.delivery_open')}
-          title={t('chat.delivery_open')}
-          disabled={opening.busy}
-          onClick={() => void opening.run()}
-        >
-          <IconExternalLink size={18} />
-        </IconButton>
-      </div>
-    </div>
-  )
 }
