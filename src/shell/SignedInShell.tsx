@@ -128,7 +128,7 @@ function ShellNavigationBar({ shell }: { shell: Shell }) {
   }
   if (!shell.hasSideRail) return <BottomNav {...shared} />
 
-  const hasPanel = shell.canLeaveChat && at.chatSource === 'local'
+  const hasPanel = shell.leaveChat && at.chatSource === 'local'
   return (
     <SideRail
       {...shared}

@@ -1,6 +1,5 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { runBackHandlers } from '@/foundation/layout/back-handlers'
 import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
 import { useSplitLayout } from '@/foundation/layout/split-layout'
 import { useAccountWatch } from './account/use-account-watch'
@@ -14,20 +13,10 @@ import { useAppLifecycle } from './entry/use-app-lifecycle'
 import { useIncomingLinks } from './entry/use-incoming-links'
 import { useKeyboardInset } from './layout/use-keyboard-inset'
 import { useSplitSide } from './layout/use-split-side'
-import { backStep, START } from './navigation/navigation'
-import { useBackButton } from './navigation/use-back-button'
+import { START } from './navigation/navigation'
 import { useComputerSource } from './navigation/use-computer-source'
-import { useEdgeSwipeBack } from './navigation/use-edge-swipe-back'
 import { useNavigation } from './navigation/use-navigation'
-import { SETTINGS_PARENT } from './settings/settings-screens'
-
-const CONVERSATION_LEFT = {
-  inConversation: false,
-  showChatPanel: false,
-  showSessions: false,
-  chatOrbelId: null,
-  orbelDetailsId: null,
-}
+import { useWaysBack } from './navigation/use-ways-back'
 
 /**
  * All that the shell follows and can do, signed in or not: a link that arrives on the sign-in page
@@ -56,37 +45,8 @@ export function useShell() {
   const inChat = isComputer ? computer.ui.inChat : at.inConversation
   const split = useSplitLayout() && !isComputer
   const splitSide = useSplitSide(split, at.inConversation)
-  const canLeaveChat = at.module === 'chat' && inChat && !split
-
-  const leaveChat = useCallback(() => {
-    const { inConversation, ...layers } = CONVERSATION_LEFT
-    if (isComputer) computer.back()
-    go(isComputer ? layers : { inConversation, ...layers })
-  }, [computer.back, go, isComputer])
-
-  /** The list of chats appears at once below the finger, without the animation of a tap. */
-  const [stackInstant, setStackInstant] = useState(false)
-  const openFullSessionList = useCallback(() => {
-    setStackInstant(true)
-    go({ showSessions: false, showChatPanel: false, inConversation: false })
-    requestAnimationFrame(() => requestAnimationFrame(() => setStackInstant(false)))
-  }, [go])
-
-  const step = backStep(at, { split, inComputerChat: computer.ui.inChat })
-  const asksToExit = useBackButton(
-    step && (() => (step === 'computer-back' ? computer.back() : go(step))),
-  )
-
-  useEdgeSwipeBack({
-    isDrawerOpen: () => at.showSessions,
-    closeDrawer: () => go({ showSessions: false }),
-    goBack(area) {
-      if (runBackHandlers() || area === 'viewer') return
-      if (at.module !== 'chat') go({ module: 'chat' })
-      else if (isComputer && computer.ui.inChat) computer.back()
-      else if (at.inConversation && !split) openFullSessionList()
-    },
-  })
+  const waysBack = useWaysBack(at, go, computer, split)
+  const { leaveChat, closeMiniprog } = waysBack
 
   useEffect(() => watchWebViewLife(client), [client])
   useIncomingLinks(navigation.openMiniprogTarget)
@@ -104,10 +64,6 @@ export function useShell() {
     questions.forgetAll()
   })
 
-  const settingsParent = at.module === 'settings' ? SETTINGS_PARENT[at.settingsScreen] : null
-  const closeMiniprog =
-    at.module === 'miniprog' && at.openMiniprog ? () => go({ openMiniprog: null }) : undefined
-
   return {
     account,
     navigation,
@@ -120,15 +76,9 @@ export function useShell() {
     shareFork,
     split,
     splitSide,
-    stackInstant,
-    openFullSessionList,
-    asksToExit,
-    canLeaveChat,
-    leaveChat,
-    closeMiniprog,
-    settingsBack: settingsParent ? () => go({ settingsScreen: settingsParent }) : undefined,
-    railBack: canLeaveChat ? leaveChat : (closeMiniprog ?? moduleBack[at.module]),
-    hidesBottomBar: (at.module === 'chat' && inChat && !split) || keyboard.open,
+    ...waysBack,
+    railBack: leaveChat ?? closeMiniprog ?? moduleBack[at.module],
+    hidesBottomBar: leaveChat !== undefined || keyboard.open,
   }
 }
 

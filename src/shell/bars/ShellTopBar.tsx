@@ -25,12 +25,12 @@ export function ShellTopBar({ shell }: { shell: Shell }) {
   const inLocalChat = isChat && at.chatSource === 'local' && at.inConversation
   const { chatOrbelId } = at
 
-  const chatBack = shell.canLeaveChat && !hasSideRail
-  const back = shell.settingsBack
-    ? { label: t('mobile.link_viewer.back'), onBack: shell.settingsBack }
+  const { leaveSettingsScreen, leaveChat } = shell
+  const chatBack =
+    leaveChat && !hasSideRail ? { label: t('chat.sessions'), onBack: leaveChat } : undefined
+  const back = leaveSettingsScreen
+    ? { label: t('mobile.link_viewer.back'), onBack: leaveSettingsScreen }
     : chatBack
-      ? { label: t('chat.sessions'), onBack: shell.leaveChat }
-      : undefined
 
   const togglePanel = () =>
     split
@@ -40,7 +40,7 @@ export function ShellTopBar({ shell }: { shell: Shell }) {
   return (
     <TopBar
       title={useTitle(at, computer)}
-      isInChat={shell.canLeaveChat}
+      isInChat={leaveChat !== undefined}
       isCloudSession={inLocalChat && at.isCloudSession}
       onTitleClick={
         inLocalChat && chatOrbelId

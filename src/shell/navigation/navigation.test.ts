@@ -31,7 +31,11 @@ test("a task's chat leads back to the mini programs when left", () => {
 })
 
 test.each<[string, Partial<Navigation>, ReturnType<typeof backStep>]>([
-  ['another module', { module: 'vault' }, { module: 'chat' }],
+  [
+    'another module, whatever is open in the chats',
+    { module: 'vault', showSessions: true },
+    { module: 'chat' },
+  ],
   [
     'a conversation',
     { inConversation: true, showSessions: true },

@@ -65,16 +65,29 @@ export function navigate(before: Navigation, step: Partial<Navigation>): Navigat
   return ended ? { ...after, module: before.returnTo, returnTo: null } : after
 }
 
-/** Android's Back where no screen wanted it; null when there is nowhere left to go back to. */
-export function backStep(at: Navigation, shell: { split: boolean; inComputerChat: boolean }) {
-  const closed = { inConversation: false, showChatPanel: false, showSessions: false }
-  if (at.module === 'chat' && at.chatSource === 'computer' && shell.inComputerChat) {
-    return 'computer-back'
+export const CONVERSATION_LEFT = {
+  inConversation: false,
+  showChatPanel: false,
+  showSessions: false,
+} as const satisfies Partial<Navigation>
+
+interface OpenChats {
+  /** The phone's own conversation stands beside the list of chats. */
+  split: boolean
+  inComputerChat: boolean
+}
+
+/** Whether a chat is on screen in the place of the list of chats. */
+export function coversChatList(at: Navigation, { split, inComputerChat }: OpenChats): boolean {
+  if (at.module !== 'chat') return false
+  return at.chatSource === 'computer' ? inComputerChat : at.inConversation && !split
+}
+
+/** What Back does where no screen wanted it; null when there is nowhere left to go back to. */
+export function backStep(at: Navigation, chats: OpenChats) {
+  if (at.module !== 'chat') return { module: 'chat' } as const
+  if (coversChatList(at, chats)) {
+    return at.chatSource === 'computer' ? 'computer-back' : CONVERSATION_LEFT
   }
-  if (at.module === 'chat' && at.chatSource === 'local' && at.inConversation && !shell.split) {
-    return closed
-  }
-  if (at.showSessions) return { showSessions: false }
-  if (at.module !== 'chat') return { module: 'chat' as const }
-  return null
+  return at.showSessions ? { showSessions: false } : null
 }

@@ -1,0 +1,43 @@
+import { useCallback, useState } from 'react'
+import { runBackHandlers } from '@/foundation/layout/back-handlers'
+import { SETTINGS_PARENT } from '../settings/settings-screens'
+import { backStep, CONVERSATION_LEFT, coversChatList, type Navigation } from './navigation'
+import { useBackButton } from './use-back-button'
+import type { ComputerSource } from './use-computer-source'
+import { useEdgeSwipeBack } from './use-edge-swipe-back'
+import type { Go } from './use-navigation'
+
+/** All ways back: the buttons in the bars, Back of the phone or browser, and the swipe. */
+export function useWaysBack(at: Navigation, go: Go, computer: ComputerSource, split: boolean) {
+  const chats = { split, inComputerChat: computer.ui.inChat }
+  const step = backStep(at, chats)
+  const goBack = step && (() => (step === 'computer-back' ? computer.back() : go(step)))
+  const asksToExit = useBackButton(goBack)
+  useEdgeSwipeBack({
+    isDrawerOpen: () => at.showSessions,
+    closeDrawer: () => go({ showSessions: false }),
+    goBack(area) {
+      if (!runBackHandlers() && area !== 'viewer') goBack?.()
+    },
+  })
+
+  /** The list of chats appears at once below the finger, without the animation of a tap. */
+  const [stackInstant, setStackInstant] = useState(false)
+  const openFullSessionList = useCallback(() => {
+    setStackInstant(true)
+    go(CONVERSATION_LEFT)
+    requestAnimationFrame(() => requestAnimationFrame(() => setStackInstant(false)))
+  }, [go])
+
+  const settingsParent = at.module === 'settings' ? SETTINGS_PARENT[at.settingsScreen] : null
+  const hasOpenMiniprog = at.module === 'miniprog' && at.openMiniprog !== null
+  return {
+    asksToExit,
+    stackInstant,
+    openFullSessionList,
+    /** Each of these is absent where there is nothing to leave. */
+    leaveChat: (coversChatList(at, chats) && goBack) || undefined,
+    leaveSettingsScreen: settingsParent ? () => go({ settingsScreen: settingsParent }) : undefined,
+    closeMiniprog: hasOpenMiniprog ? () => go({ openMiniprog: null }) : undefined,
+  }
+}
