@@ -1,10 +1,10 @@
 import { useEffect, useRef } from 'react'
 import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
-import { cloudActivityPollMs } from '@/engine/cloud-activity'
 import { usePolling } from '@/foundation/async/use-polling'
 import { useStore } from '@/foundation/state/store'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
+import { cloudActivityPollMs } from './cloud-activity'
 
 /**
  * Asks after the open chat of an orbel, which may write by itself. Other cloud chats are only
