@@ -16,7 +16,7 @@ export function keepHtmlWords() {
     parent.children = siblings.map((child) => {
       convert(child)
       if (child.type !== 'raw' || !child.value) return child
-      const value = isPlaceholder(child.value, siblings) ? child.value : wordsOf(child.value)
+      const value = onlyLooksLikeTag(child.value, siblings) ? child.value : wordsOf(child.value)
       const words = { type: 'text', value }
       const isBlock = parent.type === 'root' && value.trim()
       return isBlock ? { type: 'element', tagName: 'p', properties: {}, children: [words] } : words
@@ -24,11 +24,11 @@ export function keepHtmlWords() {
   }
 }
 
-/** As in "a<b and b>c". */
+/** As in "a<b and b>c", where HTML would read a bold text. */
 const IS_COMPARISON = /^<[a-z]( [a-z]+)+>$/i
 
-/** A name that HTML doesn't know, and that nothing closes. */
-function isPlaceholder(html: string, siblings: WrittenNode[]): boolean {
+/** What nothing closes, and no HTML begins with. */
+function onlyLooksLikeTag(html: string, siblings: WrittenNode[]): boolean {
   const name = /^<([a-z][a-z0-9-]*)(?![^>]*\/>)/i.exec(html)?.[1]
   if (!name || (isHtmlElement(name) && !IS_COMPARISON.test(html))) return false
   const closing = `</${name}>`

@@ -14,6 +14,7 @@ export function rawBreaksToElements() {
     parent.children = parent.children.map((child) => {
       if (child.type === 'element') convert(child)
       if (child.type !== 'raw') return child
+      // Even where HTML is shown as it was written, this was not written by anybody.
       if (child.value === UNSEEN_MARK) return { type: 'text', value: '' }
       return LINE_BREAK_TAG.test(child.value.trim())
         ? { type: 'element', tagName: 'br', properties: {}, children: [] }
