@@ -2,7 +2,7 @@ import { registerAccount } from './account/account-area'
 import { registerChats } from './chats/chats-area'
 import type { ServerCore } from './core/server-core'
 import { registerDeletion } from './deletion/deletion-area'
-import { createDemoAccounts } from './demo/demo-accounts'
+import { provideDemoAccounts } from './demo/demo-accounts'
 import { registerGrants } from './grants/grants-area'
 import { registerMcp } from './mcp/mcp-area'
 import { registerMedia } from './media/media-area'
@@ -32,5 +32,5 @@ export async function registerAreas(core: ServerCore): Promise<void> {
   registerDeletion(core)
   registerSync(core)
   registerSpeech(core)
-  await createDemoAccounts(core)
+  await provideDemoAccounts(core)
 }

@@ -6,22 +6,28 @@ import { plantDemoOrbels } from './plant-demo-orbels'
 import { plantDemoSecrets } from './plant-demo-secrets'
 import { plantDemoShares } from './plant-demo-shares'
 
-const NAMES = ['demo', 'local']
+const DEMO = 'demo'
+const LOCAL = 'local'
 
-/** The accounts that every new state folder begins with; areas plant their examples here. */
-export async function createDemoAccounts(core: ServerCore): Promise<void> {
+/** The accounts of every state folder; their password is always the one that the console names. */
+export async function provideDemoAccounts(core: ServerCore): Promise<void> {
+  if (core.accounts.all().length > 0) await renewPasswords(core)
+  else await createAccounts(core)
+}
+
+async function renewPasswords({ accounts, settings }: ServerCore): Promise<void> {
+  for (const name of [DEMO, LOCAL]) {
+    const account = accounts.find(name)
+    if (account) await accounts.changePassword(account, settings.demoPassword)
+  }
+}
+
+/** Areas plant their examples here. */
+async function createAccounts(core: ServerCore): Promise<void> {
   const { accounts, settings } = core
   const password = settings.demoPassword
-  if (accounts.all().length > 0) {
-    // The console names the password of this start.
-    for (const name of NAMES) {
-      const known = accounts.find(name)
-      if (known) await accounts.changePassword(known, password)
-    }
-    return
-  }
   const demo = await accounts.create({
-    username: 'demo',
+    username: DEMO,
     email: 'demo@orbel.test',
     phone: '13800138000',
     password,
@@ -31,6 +37,6 @@ export async function createDemoAccounts(core: ServerCore): Promise<void> {
   plantDemoSecrets(core, demo)
   plantDemoGrants(core, demo)
   plantDemoNotes(core, demo)
-  const local = await accounts.create({ username: 'local', password, mode: 'direct' })
+  const local = await accounts.create({ username: LOCAL, password, mode: 'direct' })
   plantDemoShares(core, local)
 }

@@ -3,9 +3,9 @@ import type { MobileClient } from '@/client/mobile-client'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatPrefsPatch } from '@/foundation/records/session-chat-prefs'
-import { randomNumbers } from '../random-numbers'
 import { delayAnswers, signIn, startTestClient } from '../test-client'
 import { signInTo, startTestServer } from '../test-server'
+import { randomNumbers } from './random-numbers'
 
 const server = await startTestServer({ modelPace: 0.02 })
 const otherDevice = await signInTo(server)

@@ -2,9 +2,9 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, expect, test } from 'vitest'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import { randomNumbers } from '../random-numbers'
 import { shortenWaits, signIn, startTestClient } from '../test-client'
 import { signInTo, startTestServer } from '../test-server'
+import { randomNumbers } from './random-numbers'
 
 const server = await startTestServer({ modelPace: 0.01 })
 const otherDevice = await signInTo(server, { deviceId: 'other' })
