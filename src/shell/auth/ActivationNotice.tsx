@@ -4,9 +4,9 @@ import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { asText } from '@/foundation/values/json-values'
 import { Banner } from '@/foundation/widgets/Banner'
-import { FormNotice } from './FormNotice'
-import { isRefused, type Notice } from './use-auth-form'
-import { useResendWait } from './use-resend-wait'
+import { FormNotice } from '../auth-form/FormNotice'
+import { isRefused, type Notice } from '../auth-form/use-auth-form'
+import { useResendWait } from '../auth-form/use-resend-wait'
 
 const MAX_RESENDS = 3
 

@@ -1,120 +1,38 @@
-import { useState } from 'react'
-import {
-  isMainlandMobileNumber,
-  isSmsLoginEnabled,
-  type LoginMethods,
-  PHONE_NOT_REGISTERED,
-  SMS_LOGIN_UNSUPPORTED,
-  SMS_RATE_LIMITED,
-} from '@/api/account/login-methods'
-import { isClientVersionBlocked } from '@/api/account/update-policy'
-import type { SignInFailure } from '@/client/account/sign-in'
-import { useClient } from '@/client/ClientProvider'
+import { PHONE_NOT_REGISTERED } from '@/api/account/login-methods'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { asText } from '@/foundation/values/json-values'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
-import { AuthFields } from './AuthFields'
-import { CODE_INPUT, PASSWORD_INPUT, PHONE_INPUT, USERNAME_INPUT } from './input-kinds'
-import { type LoginMethod, loadLoginPrefs, saveLoginPrefs } from './login-prefs'
-import { PlainField } from './PlainField'
-import { SendCodeButton } from './SendCodeButton'
-import { isRefused, type Notice, noticeOf, useAuthForm } from './use-auth-form'
-import { useResendWait } from './use-resend-wait'
+import { AuthFields } from '../auth-form/AuthFields'
+import { CODE_INPUT, PASSWORD_INPUT, PHONE_INPUT, USERNAME_INPUT } from '../auth-form/input-kinds'
+import { PlainField } from '../auth-form/PlainField'
+import { SendCodeButton } from '../auth-form/SendCodeButton'
+import { type LoginOptions, useLogin } from './use-login'
 
-interface LoginFormProps {
-  methods: LoginMethods
-  initialError?: string
-  ensureAgreement: () => Promise<boolean>
-  onVersionBlocked: (refusal: SignInFailure) => void
+interface LoginFormProps extends LoginOptions {
   onSwitchToRegister: (phone: string) => void
   onForgotPassword: () => void
 }
 
-/** Signs in with a code sent to the phone, or with a password. */
-export function LoginForm({
-  methods,
-  initialError,
-  ensureAgreement,
-  onVersionBlocked,
-  onSwitchToRegister,
-  onForgotPassword,
-}: LoginFormProps) {
+export function LoginForm({ onSwitchToRegister, onForgotPassword, ...options }: LoginFormProps) {
   const { t } = useI18n()
-  const client = useClient()
-  const [prefs] = useState(loadLoginPrefs)
-  const [chosenMethod, setChosenMethod] = useState(prefs.method)
-  const resendWait = useResendWait()
-  const { values, typed, change, field, busy, notice, setNotice, send } = useAuthForm(
-    { phone: prefs.phone, code: '', username: prefs.username, password: '' },
-    ensureAgreement,
-    initialError,
-  )
-  const phone = values.phone.trim()
-  const offersSms = isSmsLoginEnabled(methods)
-  const method = offersSms ? chosenMethod : 'password'
-  // The server may say late what it offers; the form that is being filled in stays.
-  if (typed && method !== chosenMethod) setChosenMethod(method)
-
-  function chooseMethod(chosen: LoginMethod) {
-    setChosenMethod(chosen)
-    saveLoginPrefs({ method: chosen })
-    setNotice(undefined)
-  }
-
-  function showRefusal(refusal: SignInFailure): Notice {
-    if (refusal.code !== SMS_LOGIN_UNSUPPORTED) return noticeOf(refusal)
-    chooseMethod('password')
-    return { text: t('auth.login.sms_unsupported'), isError: true }
-  }
-
-  const sendCode = () =>
-    send(async () => {
-      const answer = await client.sendLoginSms(phone)
-      const refused = isRefused(answer)
-      if (!refused || answer.code === SMS_RATE_LIMITED) resendWait.start()
-      if (refused) return showRefusal(answer)
-      return { text: asText(answer.message) || t('auth.register.sms_sent') }
-    })
-
-  async function signIn() {
-    if (method === 'sms' && !isMainlandMobileNumber(phone)) {
-      setNotice({ text: t('auth.register.invalid_phone'), isError: true })
-      return
-    }
-    await send(async () => {
-      const { code, username, password } = values
-      change({ password: '' })
-      const answer = await (method === 'sms'
-        ? client.loginWithSms(phone, code)
-        : client.login(username, password))
-
-      if (isRefused(answer)) {
-        if (!isClientVersionBlocked(answer)) return showRefusal(answer)
-        onVersionBlocked(answer)
-      } else if (method === 'password') {
-        saveLoginPrefs({ username: username.trim() })
-      } else {
-        saveLoginPrefs({ phone, username: client.getAuthStateSync().user?.username || username })
-      }
-    })
-  }
+  const login = useLogin(options)
+  const { method, notice, phone, field } = login
 
   return (
-    <fieldset className="m-login-form" disabled={busy}>
-      {offersSms && (
+    <fieldset className="m-login-form" disabled={login.busy}>
+      {login.offered.length > 1 && (
         <SegmentedControl
           label={t('auth.login')}
-          options={[
-            { value: 'sms', label: t('auth.login.sms_tab') },
-            { value: 'password', label: t('auth.login.password_tab') },
-          ]}
+          options={login.offered.map((name) => ({
+            value: name,
+            label: t(`auth.login.${name}_tab`),
+          }))}
           value={method}
-          onChange={chooseMethod}
+          onChange={login.chooseMethod}
         />
       )}
       <AuthFields
         key={method}
-        busy={busy}
+        busy={login.busy}
         notice={notice}
         noticeAction={
           notice?.code === PHONE_NOT_REGISTERED && (
@@ -129,7 +47,7 @@ export function LoginForm({
         }
         submitText={t('auth.login')}
         submittingText={t('auth.logging_in')}
-        onSubmit={signIn}
+        onSubmit={login.signIn}
       >
         {method === 'sms' ? (
           <>
@@ -137,9 +55,9 @@ export function LoginForm({
             <div className="m-field-line">
               <PlainField label={t('auth.register.sms_code')} {...CODE_INPUT} {...field('code')} />
               <SendCodeButton
-                secondsLeft={resendWait.secondsLeft}
-                disabled={!isMainlandMobileNumber(phone)}
-                onClick={sendCode}
+                secondsLeft={login.secondsToNextCode}
+                disabled={!login.isPhoneValid}
+                onClick={login.sendCode}
               />
             </div>
           </>

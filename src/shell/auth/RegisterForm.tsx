@@ -1,106 +1,27 @@
-import { useState } from 'react'
-import { isMainlandMobileNumber, type LoginMethods } from '@/api/account/login-methods'
-import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { asText } from '@/foundation/values/json-values'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { TextField } from '@/foundation/widgets/TextField'
-import { type Activation, ActivationNotice } from './ActivationNotice'
-import { AuthFields } from './AuthFields'
+import { AuthFields } from '../auth-form/AuthFields'
 import {
   CODE_INPUT,
   EMAIL_INPUT,
   NEW_PASSWORD_INPUT,
   PHONE_INPUT,
   USERNAME_INPUT,
-} from './input-kinds'
-import { SendCodeButton } from './SendCodeButton'
-import { isRefused, type Notice, noticeOf, useAuthForm } from './use-auth-form'
-import { useResendWait } from './use-resend-wait'
+} from '../auth-form/input-kinds'
+import { SendCodeButton } from '../auth-form/SendCodeButton'
+import { ActivationNotice } from './ActivationNotice'
+import { type RegistrationOptions, useRegistration } from './use-registration'
 
-/** The server refused with a code and no text. */
-const WORDLESS = /^HTTP \d+$/
-
-interface RegisterFormProps {
-  methods: LoginMethods['methods']
-  initialPhone: string
-  ensureAgreement: () => Promise<boolean>
+interface RegisterFormProps extends RegistrationOptions {
   onSwitchToLogin: () => void
-  onPhoneRegistered: (username: string, password: string) => Promise<void>
 }
 
-/** Creates an account for a phone number, or for an email address that a link activates. */
-export function RegisterForm({
-  methods,
-  initialPhone,
-  ensureAgreement,
-  onSwitchToLogin,
-  onPhoneRegistered,
-}: RegisterFormProps) {
+export function RegisterForm({ onSwitchToLogin, ...options }: RegisterFormProps) {
   const { t } = useI18n()
-  const client = useClient()
-  const [emailIsRefused, setEmailIsRefused] = useState(false)
-  const [chosenMethod, setChosenMethod] = useState<'phone' | 'email'>('phone')
-  const [activation, setActivation] = useState<Activation>()
-  const resendWait = useResendWait()
-  const { values, typed, field, busy, notice, setNotice, send } = useAuthForm(
-    { phone: initialPhone, code: '', username: '', email: '', password: '', confirmation: '' },
-    ensureAgreement,
-  )
-  const offered = emailIsRefused ? (['phone'] as const) : methods
-  const method = offered.find((name) => name === chosenMethod) ?? offered[0]
-  // The server may say late what it offers; the form that is being filled in stays.
-  if (typed && method && method !== chosenMethod) setChosenMethod(method)
-
-  const wrongPhone = (): Notice | undefined =>
-    isMainlandMobileNumber(values.phone)
-      ? undefined
-      : { text: t('auth.register.invalid_phone'), isError: true, field: 'phone' }
-
-  const wrongPassword = (): Notice | undefined =>
-    values.password === values.confirmation
-      ? undefined
-      : { text: t('auth.register.password_mismatch'), isError: true, field: 'confirmation' }
-
+  const registration = useRegistration(options)
+  const { offered, method, field, busy, notice, activation } = registration
   const errorOf = (name: string) => notice?.field === name && notice.text
-
-  async function sendCode() {
-    const mistake = wrongPhone()
-    if (mistake) return setNotice(mistake)
-    await send(async () => {
-      const answer = await client.sendRegisterSms(values.phone)
-      if (isRefused(answer)) return noticeOf(answer)
-      resendWait.start()
-      return { text: t('auth.register.sms_sent') }
-    })
-  }
-
-  async function registerWithPhone(): Promise<Notice | undefined> {
-    const answer = await client.registerWithPhone(values)
-    if (isRefused(answer)) return noticeOf(answer)
-    setNotice({ text: asText(answer.message) || t('auth.register.phone_success') })
-    await onPhoneRegistered(values.username.trim(), values.password)
-  }
-
-  async function registerWithEmail(): Promise<Notice | undefined> {
-    const answer = await client.registerWithEmail(values)
-    if (isRefused(answer)) {
-      if (answer.code !== 'EMAIL_REGISTRATION_DISABLED') return noticeOf(answer)
-      setEmailIsRefused(true)
-      const error = WORDLESS.test(answer.error) ? t('auth.register.email_disabled') : answer.error
-      return noticeOf({ ...answer, error })
-    }
-    setActivation({
-      email: asText(answer.email) || values.email.trim(),
-      mailSent: answer.emailSent !== false,
-    })
-  }
-
-  async function register() {
-    const mistake = (method === 'phone' && wrongPhone()) || wrongPassword()
-    if (mistake) setNotice(mistake)
-    else await send(method === 'phone' ? registerWithPhone : registerWithEmail)
-  }
 
   if (activation)
     return <ActivationNotice activation={activation} onBackToLogin={onSwitchToLogin} />
@@ -113,10 +34,7 @@ export function RegisterForm({
           label={t('auth.register.title')}
           options={offered.map((name) => ({ value: name, label: t(`auth.register.${name}_tab`) }))}
           value={method}
-          onChange={(chosen) => {
-            setChosenMethod(chosen)
-            setNotice(undefined)
-          }}
+          onChange={registration.chooseMethod}
         />
       )}
       <AuthFields
@@ -125,7 +43,7 @@ export function RegisterForm({
         notice={notice}
         submitText={t('auth.register.submit')}
         submittingText={t('auth.register.submitting')}
-        onSubmit={register}
+        onSubmit={registration.register}
       >
         {method === 'phone' && (
           <>
@@ -137,7 +55,12 @@ export function RegisterForm({
             />
             <TextField
               label={t('auth.register.sms_code')}
-              end={<SendCodeButton secondsLeft={resendWait.secondsLeft} onClick={sendCode} />}
+              end={
+                <SendCodeButton
+                  secondsLeft={registration.secondsToNextCode}
+                  onClick={registration.sendCode}
+                />
+              }
               {...CODE_INPUT}
               {...field('code')}
             />
