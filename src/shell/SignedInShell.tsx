@@ -4,17 +4,11 @@ import { SideRailBackContext } from '@/foundation/layout/side-rail-back'
 import { Toast } from '@/foundation/widgets/Toast'
 import { useStrayTapGuard } from '@/foundation/widgets/use-stray-tap-guard'
 import { MobileVault } from '@/notes/MobileVault'
-import { OrbelDetailsDialog } from '@/orbels/details/OrbelDetailsDialog'
 import { resolveMaxSyncFileBytes } from '@/vault/sync-rules/sync-rules'
-import { BottomNav } from './bars/BottomNav'
+import { ShellNavigationBar } from './bars/ShellNavigationBar'
 import { ShellTopBar } from './bars/ShellTopBar'
-import { SideRail } from './bars/SideRail'
-import { PermissionRequestPopup } from './dialogs/PermissionRequestPopup'
-import { ShareForkDialog } from './dialogs/ShareForkDialog'
-import { VaultClaimDialog } from './dialogs/VaultClaimDialog'
+import { ShellDialogs } from './dialogs/ShellDialogs'
 import { OfflineBanner } from './gates/OfflineBanner'
-import { SessionExpiredDialog } from './gates/SessionExpiredDialog'
-import { VersionPolicyNotice } from './gates/VersionPolicyDialogs'
 import { CreditGrantPrompter } from './grants/CreditGrantPrompter'
 import { ChatPane } from './panes/ChatPane'
 import { MiniprogPane } from './panes/MiniprogPane'
@@ -29,7 +23,6 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
   const { at, go, switchModule } = navigation
   const { auth } = account
   const ignoreStrayTap = useStrayTapGuard()
-  const canUseCloud = auth.mode === 'proxy' && auth.accessToken !== null
 
   const states = [
     shell.hidesBottomBar && 'hide-bottom-nav',
@@ -50,29 +43,7 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
       onClickCapture={ignoreStrayTap}
     >
       {shell.asksToExit && <Toast>{t('mobile.back_again_to_exit')}</Toast>}
-      {account.expired && <SessionExpiredDialog onStay={() => account.setExpired(false)} />}
-
-      <VersionPolicyNotice />
-      <VaultClaimDialog />
-      {/* Whoever needs another account for it changes the account in the settings. */}
-      {(canUseCloud || at.module !== 'settings') && (
-        <ShareForkDialog
-          share={shell.shareFork}
-          canUseCloud={canUseCloud}
-          onLogin={() => switchModule('settings')}
-        />
-      )}
-      {at.orbelDetailsId && (
-        <OrbelDetailsDialog
-          orbelId={at.orbelDetailsId}
-          onClose={() => go({ orbelDetailsId: null })}
-          onOpenHome={(homeSessionId, orbelId) => {
-            go({ orbelDetailsId: null })
-            navigation.openCloudHome(homeSessionId, orbelId)
-          }}
-        />
-      )}
-      {at.module === 'chat' && <PermissionRequestPopup />}
+      <ShellDialogs shell={shell} />
 
       <ShellTopBar shell={shell} />
       <OfflineBanner />
@@ -114,36 +85,5 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
       />
       <ShellNavigationBar shell={shell} />
     </div>
-  )
-}
-
-function ShellNavigationBar({ shell }: { shell: Shell }) {
-  const { account, navigation, shortcuts } = shell
-  const { at, go, openMiniprogTarget, switchModule } = navigation
-  const shared = {
-    activeModule: at.module,
-    onSelectModule: switchModule,
-    miniprogShortcuts: shortcuts.shortcuts,
-    onOpenMiniprogShortcut: (pkg: string) => openMiniprogTarget({ kind: 'open', pkg }),
-  }
-  if (!shell.hasSideRail) return <BottomNav {...shared} />
-
-  const hasPanel = shell.leaveChat && at.chatSource === 'local'
-  return (
-    <SideRail
-      {...shared}
-      onBack={shell.railBack}
-      panel={
-        hasPanel
-          ? {
-              open: at.showChatPanel,
-              onToggle: () => go({ showSessions: false, showChatPanel: !at.showChatPanel }),
-            }
-          : undefined
-      }
-      user={account.auth.user}
-      avatar={account.auth.avatar ?? null}
-      grantCount={account.auth.creditGrants?.count ?? 0}
-    />
   )
 }

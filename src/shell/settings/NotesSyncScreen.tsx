@@ -1,7 +1,5 @@
-import { useEffect } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { tell } from '@/foundation/ask'
-import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import { formatBytes } from '@/foundation/values/byte-sizes'
@@ -13,6 +11,7 @@ import { formatStorageUsage, type StorageUsage } from '@/vault/sync-status/stora
 import { ForceRestoreCard } from './ForceRestoreCard'
 import { SyncStatsCard } from './SyncStatsCard'
 import { syncDot, syncRowText } from './sync-row-text'
+import { useLocalNotes } from './use-local-notes'
 import type { SettingsData } from './use-settings-data'
 
 interface NotesSyncScreenProps {
@@ -22,39 +21,9 @@ interface NotesSyncScreenProps {
 }
 
 export function NotesSyncScreen({ data, cloudStorage, recoveryUnlocked }: NotesSyncScreenProps) {
-  const { t, locale } = useI18n()
-  const client = useClient()
+  const { t } = useI18n()
   const { vault, sync } = data
-  const settings = vault.data
-  const syncEnabled = settings?.syncEnabled ?? false
-  const isPaused = syncEnabled && sync?.state === 'paused_cellular'
-
-  // Measured anew each time, or it would contradict the number of files after a sync.
-  const usage = useLoad('usage', () => client.vaultDiskUsage(true))
-  const files = useLoad('files', async () => {
-    const entries = await client.vaultList()
-    const all = entries.filter((entry) => !entry.isDirectory)
-    return { count: all.length, empty: all.filter((file) => file.size === 0).length }
-  })
-  const { reload: reloadUsage } = usage
-  const { reload: reloadFiles } = files
-  const lastSyncAt = sync?.lastSyncAt
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a finished sync may have changed both
-  useEffect(() => {
-    void reloadUsage()
-    void reloadFiles()
-  }, [lastSyncAt, reloadFiles, reloadUsage])
-
-  /** One flag of the settings as they are now: another screen or a claim may have changed the rest. */
-  async function toggle(flag: keyof VaultSyncSettings): Promise<void> {
-    const current = await client.getVaultSettings()
-    const changed = { ...current, [flag]: !current[flag] }
-    vault.setData(changed)
-    await client.setVaultSettings(changed)
-  }
-
-  const statusText = syncRowText(syncEnabled, sync, t, locale.resolved)
-  const explainPause = () => void tell(t('settings.vault.cellular_paused_explain'))
+  const { usage, files } = useLocalNotes(sync?.lastSyncAt)
   const notesSize = usage.status === 'ready' ? formatBytes(usage.data.totalBytes) : undefined
   const localNotes = [
     notesSize ?? (usage.status === 'failed' ? 'N/A' : '…'),
@@ -63,35 +32,7 @@ export function NotesSyncScreen({ data, cloudStorage, recoveryUnlocked }: NotesS
 
   return (
     <>
-      <Section>
-        <Row
-          title={t('settings.vault.sync')}
-          checked={syncEnabled}
-          disabled={!settings}
-          onClick={() => void toggle('syncEnabled')}
-          end={
-            <SyncState
-              dot={syncDot(syncEnabled, sync)}
-              text={sync?.state === 'error' && syncEnabled ? t('settings.sync.error') : statusText}
-              onExplain={isPaused ? explainPause : undefined}
-            />
-          }
-        />
-        <Row
-          title={t('settings.vault.private_sync')}
-          detail={t('settings.vault.private_sync_desc')}
-          checked={settings?.privateSyncEnabled ?? false}
-          disabled={!syncEnabled}
-          onClick={() => void toggle('privateSyncEnabled')}
-        />
-        <Row
-          title={t('settings.vault.cellular_sync')}
-          detail={t('settings.vault.cellular_sync_desc')}
-          checked={settings?.allowCellularSync ?? false}
-          disabled={!syncEnabled}
-          onClick={() => void toggle('allowCellularSync')}
-        />
-      </Section>
+      <SyncSwitches vault={vault} sync={sync} />
 
       <Section>
         <Row
@@ -116,10 +57,61 @@ export function NotesSyncScreen({ data, cloudStorage, recoveryUnlocked }: NotesS
       <ForceRestoreCard
         emptyFiles={files.data?.empty ?? 0}
         unlocked={recoveryUnlocked}
-        disabled={!syncEnabled || sync?.state === 'syncing'}
+        disabled={!vault.data?.syncEnabled || sync?.state === 'syncing'}
         onRestored={files.reload}
       />
     </>
+  )
+}
+
+function SyncSwitches({ vault, sync }: Pick<SettingsData, 'vault' | 'sync'>) {
+  const { t, locale } = useI18n()
+  const client = useClient()
+  const settings = vault.data
+  const syncEnabled = settings?.syncEnabled ?? false
+  const isPaused = syncEnabled && sync?.state === 'paused_cellular'
+  const statusText = syncRowText(syncEnabled, sync, t, locale.resolved)
+
+  /** One flag of the settings as they are now: another screen or a claim may have changed the rest. */
+  async function toggle(flag: keyof VaultSyncSettings): Promise<void> {
+    const current = await client.getVaultSettings()
+    const changed = { ...current, [flag]: !current[flag] }
+    vault.setData(changed)
+    await client.setVaultSettings(changed)
+  }
+
+  return (
+    <Section>
+      <Row
+        title={t('settings.vault.sync')}
+        checked={syncEnabled}
+        disabled={!settings}
+        onClick={() => void toggle('syncEnabled')}
+        end={
+          <SyncState
+            dot={syncDot(syncEnabled, sync)}
+            text={sync?.state === 'error' && syncEnabled ? t('settings.sync.error') : statusText}
+            onExplain={
+              isPaused ? () => void tell(t('settings.vault.cellular_paused_explain')) : undefined
+            }
+          />
+        }
+      />
+      <Row
+        title={t('settings.vault.private_sync')}
+        detail={t('settings.vault.private_sync_desc')}
+        checked={settings?.privateSyncEnabled ?? false}
+        disabled={!syncEnabled}
+        onClick={() => void toggle('privateSyncEnabled')}
+      />
+      <Row
+        title={t('settings.vault.cellular_sync')}
+        detail={t('settings.vault.cellular_sync_desc')}
+        checked={settings?.allowCellularSync ?? false}
+        disabled={!syncEnabled}
+        onClick={() => void toggle('allowCellularSync')}
+      />
+    </Section>
   )
 }
 

@@ -1,0 +1,41 @@
+import { OrbelDetailsDialog } from '@/orbels/details/OrbelDetailsDialog'
+import { SessionExpiredDialog } from '../gates/SessionExpiredDialog'
+import { VersionPolicyNotice } from '../gates/VersionPolicyDialogs'
+import type { Shell } from '../use-shell'
+import { PermissionRequestPopup } from './PermissionRequestPopup'
+import { ShareForkDialog } from './ShareForkDialog'
+import { VaultClaimDialog } from './VaultClaimDialog'
+
+/** Whatever may have to be said or asked over any of the modules. */
+export function ShellDialogs({ shell }: { shell: Shell }) {
+  const { account, navigation, shareFork } = shell
+  const { at, go, openCloudHome, switchModule } = navigation
+  const canUseCloud = account.auth.mode === 'proxy' && account.auth.accessToken !== null
+
+  return (
+    <>
+      {account.expired && <SessionExpiredDialog onStay={() => account.setExpired(false)} />}
+      <VersionPolicyNotice />
+      <VaultClaimDialog />
+      {/* Whoever needs another account for it changes the account in the settings. */}
+      {(canUseCloud || at.module !== 'settings') && (
+        <ShareForkDialog
+          share={shareFork}
+          canUseCloud={canUseCloud}
+          onLogin={() => switchModule('settings')}
+        />
+      )}
+      {at.orbelDetailsId && (
+        <OrbelDetailsDialog
+          orbelId={at.orbelDetailsId}
+          onClose={() => go({ orbelDetailsId: null })}
+          onOpenHome={(homeSessionId, orbelId) => {
+            go({ orbelDetailsId: null })
+            openCloudHome(homeSessionId, orbelId)
+          }}
+        />
+      )}
+      {at.module === 'chat' && <PermissionRequestPopup />}
+    </>
+  )
+}
