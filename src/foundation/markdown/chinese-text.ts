@@ -33,15 +33,15 @@ function keepEmphasisBesideMarks(text: string): string {
   })
 }
 
-const BARE_ADDRESS =
-  /(\]\(|<)?(?:https?:\/\/|www\.)[^\s<>，。；：！？、（）【】《》「」『』“”‘’…]+/gi
-const CHINESE_MARK = /[，。；：！？、（）【】《》「」『』“”‘’…]/
+const CHINESE_MARKS = '，。；：！？、（）【】《》「」『』“”‘’…'
+const BARE_ADDRESS = new RegExp(`(\\]\\(|<)?(?:https?://|www\\.)[^\\s<>${CHINESE_MARKS}]+`, 'gi')
 
 /** Ends a web address where the Chinese sentence goes on, as in "见 https://a.example，谢谢". */
 function endAddressesAtChineseMarks(text: string): string {
   return replaceOutsideCode(text, BARE_ADDRESS, ({ 0: address, 1: bracket, index, input }) => {
-    const next = input[index + address.length] ?? ''
-    return !bracket && CHINESE_MARK.test(next) ? address + UNSEEN_MARK : address
+    const next = input[index + address.length]
+    const isChineseMark = next !== undefined && CHINESE_MARKS.includes(next)
+    return !bracket && isChineseMark ? address + UNSEEN_MARK : address
   })
 }
 

@@ -43,7 +43,9 @@ const IS_FOR_PROGRAMS = /^<[a-z]+-/i
 
 function wordsOf(html: string): string {
   if (IS_FOR_PROGRAMS.test(html) || !/>[^<]*[^<\s]/.test(html)) return ''
-  const page = new DOMParser().parseFromString(html.replaceAll('><', '> <'), 'text/html')
+  // Else the words of neighbouring elements would run together.
+  const spaced = html.replaceAll('><', '> <')
+  const page = new DOMParser().parseFromString(spaced, 'text/html')
   for (const program of page.querySelectorAll('script, style')) program.remove()
   return page.body.textContent ?? ''
 }
