@@ -23,24 +23,19 @@ export function BottomNav({
 
   return (
     <nav className="m-bottom-nav">
-      {NAV_MODULES.map(({ id, labelKey, Icon }) => {
-        const holds = id === 'miniprog' && longPress.enabled
-        return (
-          <button
-            key={id}
-            type="button"
-            className={`m-bottom-nav-button ${holds ? 'has-shortcuts' : ''}`}
-            aria-current={id === activeModule ? 'page' : undefined}
-            onClick={() => {
-              if (!(holds && longPress.consumeSuppressedClick())) onSelectModule(id)
-            }}
-            {...(holds && longPress.buttonHandlers)}
-          >
-            <Icon size={22} />
-            {t(labelKey)}
-          </button>
-        )
-      })}
+      {NAV_MODULES.map(({ id, labelKey, Icon }) => (
+        <button
+          key={id}
+          type="button"
+          className="m-bottom-nav-button"
+          aria-current={id === activeModule ? 'page' : undefined}
+          onClick={() => onSelectModule(id)}
+          {...(id === 'miniprog' && longPress.buttonProps)}
+        >
+          <Icon size={22} />
+          {t(labelKey)}
+        </button>
+      ))}
       {longPress.popover}
     </nav>
   )

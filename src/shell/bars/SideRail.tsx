@@ -57,24 +57,18 @@ export function SideRail({
       )}
       {(onBack || panel) && <hr className="m-side-rail-separator" />}
 
-      {NAV_MODULES.filter(({ id }) => id !== 'settings').map(({ id, labelKey, Icon }) => {
-        const holds = id === 'miniprog' && longPress.enabled
-        return (
-          <IconButton
-            key={id}
-            className={holds ? 'has-shortcuts' : ''}
-            title={t(labelKey)}
-            label={t(labelKey)}
-            aria-current={id === activeModule ? 'page' : undefined}
-            onClick={() => {
-              if (!(holds && longPress.consumeSuppressedClick())) onSelectModule(id)
-            }}
-            {...(holds && longPress.buttonHandlers)}
-          >
-            <Icon size={22} />
-          </IconButton>
-        )
-      })}
+      {NAV_MODULES.filter(({ id }) => id !== 'settings').map(({ id, labelKey, Icon }) => (
+        <IconButton
+          key={id}
+          title={t(labelKey)}
+          label={t(labelKey)}
+          aria-current={id === activeModule ? 'page' : undefined}
+          onClick={() => onSelectModule(id)}
+          {...(id === 'miniprog' && longPress.buttonProps)}
+        >
+          <Icon size={22} />
+        </IconButton>
+      ))}
 
       <IconButton
         className="m-side-rail-avatar"

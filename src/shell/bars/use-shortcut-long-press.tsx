@@ -51,7 +51,10 @@ export function useShortcutLongPress(
     return null
   }
 
-  const buttonHandlers = {
+  const buttonProps = {
+    // Else the browser takes the finger that slides onto a shortcut for one that scrolls.
+    style: { touchAction: 'none' },
+
     onPointerDown(event: PointerEvent<HTMLButtonElement>) {
       if (event.pointerType === 'mouse' && event.button !== 0) return
       const button = event.currentTarget
@@ -85,15 +88,14 @@ export function useShortcutLongPress(
     },
 
     onPointerCancel: close,
+    onClickCapture(event: React.MouseEvent) {
+      if (swallowClick.current) event.stopPropagation()
+    },
     onContextMenu: (event: React.MouseEvent) => event.preventDefault(),
   }
 
-  const enabled = shortcuts.length > 0
   return {
-    enabled,
-    buttonHandlers: enabled ? buttonHandlers : {},
-    /** True for the click that ended a long press. */
-    consumeSuppressedClick: () => swallowClick.current,
+    buttonProps: shortcuts.length > 0 ? buttonProps : {},
     popover: position && (
       <ShortcutPopover
         shortcuts={shortcuts}
