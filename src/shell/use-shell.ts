@@ -28,7 +28,7 @@ export function useShell() {
   const navigation = useNavigation()
   const { at, go } = navigation
   const computer = useComputerSource(go)
-  const shortcuts = useMiniprogShortcuts(account.auth)
+  const shortcuts = useMiniprogShortcuts(account.auth.user)
   const keyboard = useKeyboardInset()
   const { hasSideRail, moduleBack, sideRailBack } = useSideRail()
   const showChats = useCallback(() => go({ module: 'chat' }), [go])

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
-import type { AuthState } from '@/client/account/auth-records'
+import type { UserRecord } from '@/client/account/auth-records'
+import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { pinMiniprogToHomeScreen, syncNativeShortcuts } from '@/miniprog/links/native-shortcuts'
 import {
@@ -11,16 +12,12 @@ import {
 import type { MiniprogShortcutsApi } from '@/miniprog/MiniprogPage'
 import { IS_ANDROID } from '@/platform/platform-name'
 
-/** Whose shortcuts these are; null for an account without mini programs. */
-function shortcutUserKey({ mode, accessToken, user }: AuthState): string | null {
-  if (mode !== 'proxy' || !accessToken) return null
-  return String(user?.id || user?.username || 'signed-in')
-}
-
 /** The user's mini programs at hand: in the navigation, the list and the phone's launcher. */
-export function useMiniprogShortcuts(auth: AuthState) {
+export function useMiniprogShortcuts(user: UserRecord | null) {
   const { t } = useI18n()
-  const userKey = shortcutUserKey(auth)
+  // Accounts without cloud chats have no mini programs either.
+  const hasMiniprogs = useClient().canUseCloudChat()
+  const userKey = hasMiniprogs ? String(user?.id || user?.username || 'signed-in') : null
   const [shortcuts, setShortcuts] = useState(() => readMiniprogShortcuts(userKey))
   const listTitle = t('nav.miniprog')
 

@@ -1,3 +1,4 @@
+import { useClient } from '@/client/ClientProvider'
 import { OrbelDetailsDialog } from '@/orbels/details/OrbelDetailsDialog'
 import { SessionExpiredDialog } from '../gates/SessionExpiredDialog'
 import { VersionPolicyNotice } from '../gates/VersionPolicyDialogs'
@@ -10,7 +11,7 @@ import { VaultClaimDialog } from './VaultClaimDialog'
 export function ShellDialogs({ shell }: { shell: Shell }) {
   const { account, navigation, shareFork } = shell
   const { at, go, openCloudHome, switchModule } = navigation
-  const canUseCloud = account.auth.mode === 'proxy' && account.auth.accessToken !== null
+  const canUseCloud = useClient().canUseCloudChat()
 
   return (
     <>
