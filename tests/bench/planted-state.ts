@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Account } from '../../server/account/accounts'
 import { createCore } from '../../server/core/create-core'
 import type { ServerCore } from '../../server/core/server-core'
-import { createDemoAccounts } from '../../server/demo/demo-accounts'
+import { provideDemoAccounts } from '../../server/demo/demo-accounts'
 import { DEMO_PASSWORD } from '../../server/test-server'
 
 export const SHORT_CHAT = 'A short chat'
@@ -34,7 +34,7 @@ export async function plantState(
     modelPace: 0,
     faults: false,
   })
-  await createDemoAccounts(core)
+  await provideDemoAccounts(core)
   const account = core.accounts.find('demo')
   if (!account) throw new Error('There is no demo account.')
   fill(core, account)
