@@ -33,12 +33,13 @@ export function findFreeChatReplyDebt(messages: readonly ChatMessage[]): string[
     .map((message) => message.id)
 }
 
-/**
- * The oldest message that still waits for an answer, after a turn has ended well or was given up
- * for a newer message. Where a reply stayed empty because the user stopped it or the model had
- * nothing to say, nobody waits any more: else it would begin anew at once, and for ever. Nor
- * after two failures: one message that always fails must not keep later ones from their answer.
- */
+/** One message that always fails must not keep later ones from their answer. */
+const MAX_FAILURES = 2
+
+const hasEndedWell = ({ turnOutcome }: ChatMessage) =>
+  turnOutcome === 'complete' || turnOutcome === 'stopped'
+
+/** The oldest message that still waits, once a turn ended well or was given up for a newer message. */
 export function nextMessageToAnswer(
   messages: readonly ChatMessage[],
   { wasGivenUp }: { wasGivenUp: boolean },
@@ -46,13 +47,11 @@ export function nextMessageToAnswer(
   const replies = messages.filter((message) => message.role === 'assistant')
   const lastReply = replies.at(-1)
   if (!wasGivenUp && !(lastReply && hasEndedWell(lastReply))) return undefined
-  const isSettled = (messageId: string) => {
-    const tries = replies.filter((reply) => reply.replyToMessageIds?.includes(messageId))
-    const failures = tries.filter(({ turnOutcome }) => turnOutcome === 'error')
-    return tries.some(hasEndedWell) || failures.length > 1
-  }
-  return findFreeChatReplyDebt(messages).find((messageId) => !isSettled(messageId))
-}
 
-const hasEndedWell = ({ turnOutcome }: ChatMessage) =>
-  turnOutcome === 'complete' || turnOutcome === 'stopped'
+  return findFreeChatReplyDebt(messages).find((messageId) => {
+    const tries = replies.filter((reply) => reply.replyToMessageIds?.includes(messageId))
+    // Even when it is empty: the user stopped it, or the model would have nothing to say for ever.
+    if (tries.some(hasEndedWell)) return false
+    return tries.filter(({ turnOutcome }) => turnOutcome === 'error').length < MAX_FAILURES
+  })
+}

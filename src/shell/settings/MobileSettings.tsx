@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import type { AvatarState } from '@/api/media/avatar-state'
 import type { UserRecord } from '@/client/account/auth-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -11,6 +11,7 @@ import { HostedScreen } from './HostedScreen'
 import { NotesSyncScreen } from './NotesSyncScreen'
 import { SettingsRoot } from './SettingsRoot'
 import { SETTINGS_PARENT, SETTINGS_TITLE_KEYS, type SettingsScreenId } from './settings-screens'
+import { useReturnToRoot } from './use-return-to-root'
 import { useSettingsData } from './use-settings-data'
 import './settings.css'
 
@@ -31,23 +32,11 @@ export function MobileSettings(props: MobileSettingsProps) {
   const { active, screen, onScreenChange, cloudStorage } = props
   const { t } = useI18n()
   const data = useSettingsData(active)
+  const { page, cameFrom, rememberScroll } = useReturnToRoot(screen)
   const [versionTaps, setVersionTaps] = useState(0)
 
   const parent = SETTINGS_PARENT[screen]
   useBackHandler(parent ? () => onScreenChange(parent) : undefined)
-
-  const [cameFrom, setCameFrom] = useState<SettingsScreenId | null>(null)
-  useEffect(() => {
-    if (screen !== 'root') setCameFrom(screen)
-  }, [screen])
-
-  const page = useRef<HTMLElement>(null)
-  const rootScroll = useRef(0)
-  useLayoutEffect(() => {
-    if (screen === 'root' && page.current) page.current.scrollTop = rootScroll.current
-    // What led here is gone, and the focus with it: keys and screen readers go on from the new screen.
-    if (document.activeElement === document.body) page.current?.focus({ preventScroll: true })
-  }, [screen])
 
   return (
     <section
@@ -56,9 +45,7 @@ export function MobileSettings(props: MobileSettingsProps) {
       tabIndex={-1}
       aria-label={t(SETTINGS_TITLE_KEYS[screen])}
       className="m-page m-settings"
-      onScroll={({ currentTarget }) => {
-        if (screen === 'root') rootScroll.current = currentTarget.scrollTop
-      }}
+      onScroll={rememberScroll}
     >
       {screen === 'root' && (
         <SettingsRoot
