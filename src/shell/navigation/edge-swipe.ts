@@ -1,4 +1,4 @@
-/** Marks what reads horizontal swipes itself: the lightbox wholly, the desktop viewer but its edge. */
+/** Marks what reads sideways swipes itself; the desktop viewer leaves those from its edge. */
 const SWIPE_OWNER_ATTRIBUTE = 'data-swipe-owner'
 
 const MIN_TRAVEL_PX = 30
