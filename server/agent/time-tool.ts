@@ -2,7 +2,7 @@ import {
   TIME_NOW_TOOL_DESCRIPTION,
   TIME_NOW_TOOL_NAME,
   timeNowResult,
-} from '@/foundation/time/zoned-time'
+} from '@/foundation/models/time-for-model'
 import type { AgentTool } from './agent-tool'
 
 export const timeTool: AgentTool = {

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import type { ChatNotifySessionUpdate } from '@/api/chat/chat-notify-client'
 import { ChatNotifyClient } from '@/api/chat/chat-notify-client'
+import type { ChatNotifySessionUpdate } from '@/api/chat/chat-notify-messages'
 import {
   createCloudSession,
   deleteCloudSession,

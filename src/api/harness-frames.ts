@@ -1,6 +1,5 @@
-import { isRecord } from '@/foundation/values/json-values'
+import { isRecord, parseJson } from '@/foundation/values/json-values'
 import { jitteredBackoffMs } from './http/backoff'
-import { parseJson } from './http/http-result'
 import { serverSocketUrl } from './http/server-url'
 
 const FRAME_VERSION = 1

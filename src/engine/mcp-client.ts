@@ -1,8 +1,8 @@
 import { withClientHeaders } from '@/api/http/client-headers'
-import { type AuthFailure, extractAuthFailure, parseJson } from '@/api/http/http-result'
+import { type AuthFailure, extractAuthFailure } from '@/api/http/http-result'
 import type { NativeFetchOptions, NativeFetchResponse } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
-import { isRecord, type JsonObject } from '@/foundation/values/json-values'
+import { isRecord, type JsonObject, parseJson } from '@/foundation/values/json-values'
 import { readMcpReply } from './mcp-replies'
 
 const PROTOCOL_VERSION = '2024-11-05'

@@ -1,5 +1,4 @@
-import { parseJson } from '@/api/http/http-result'
-import { isRecord } from '@/foundation/values/json-values'
+import { isRecord, parseJson } from '@/foundation/values/json-values'
 
 function readMessage(message: unknown): unknown {
   if (!isRecord(message)) return message

@@ -7,8 +7,6 @@ import {
   parseChatNotifyMessage,
 } from './chat-notify-messages'
 
-export type { ChatNotifySessionUpdate } from './chat-notify-messages'
-
 export type ChatNotifyStatus =
   'idle' | 'connecting' | 'ready' | 'offline' | 'replaced' | 'auth-rejected'
 

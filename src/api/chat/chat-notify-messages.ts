@@ -1,5 +1,10 @@
-import { asText, finiteNumber, isRecord, type JsonObject } from '@/foundation/values/json-values'
-import { parseJson } from '../http/http-result'
+import {
+  asText,
+  finiteNumber,
+  isRecord,
+  type JsonObject,
+  parseJson,
+} from '@/foundation/values/json-values'
 
 /** A cloud chat changed, here or on another device. */
 export interface ChatNotifySessionUpdate {

@@ -1,4 +1,4 @@
-import { isRecord } from '@/foundation/values/json-values'
+import { isRecord, parseJson } from '@/foundation/values/json-values'
 
 const AUTH_FAILURE_CODES = [
   'AUTH_MISSING',
@@ -56,15 +56,6 @@ export function resultOfBody(
   const isAllowedEmpty = emptyBody === 'allowed' && typeof body === 'string' && !body.trim()
   if (ok && !isUsable && !isAllowedEmpty) return noAnswer(NOT_JSON_ERROR)
   return makeHttpResult(status, ok, data)
-}
-
-/** Undefined when the text is not JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
 }
 
 /** The server's own words about a failure, when it sent any. */

@@ -1,7 +1,8 @@
+import { parseJson } from '@/foundation/values/json-values'
 import { getHost } from '@/platform/host'
 import type { NativeHttp, NativeHttpAnswer } from '@/platform/native-http'
 import { errorMessageOrNetworkError } from './fetch-errors'
-import { type HttpResult, isSuccessStatus, noAnswer, parseJson, resultOfBody } from './http-result'
+import { type HttpResult, isSuccessStatus, noAnswer, resultOfBody } from './http-result'
 import { readBody, withJsonContentType } from './json-requests'
 import { headerIn, type PlainHeaders } from './plain-headers'
 

@@ -1,3 +1,4 @@
+import { parseJson } from '@/foundation/values/json-values'
 import { getHost } from '@/platform/host'
 import type { NativeHttp } from '@/platform/native-http'
 import { errorMessageOrNetworkError } from './fetch-errors'
@@ -7,7 +8,6 @@ import {
   makeHttpResult,
   NOT_JSON_ERROR,
   noAnswer,
-  parseJson,
 } from './http-result'
 import { type JsonTransport, setJsonTransport, withJsonContentType } from './json-requests'
 import { requestNatively } from './native-http'

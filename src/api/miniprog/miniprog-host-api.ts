@@ -1,12 +1,7 @@
-import { asPlainObject, asText } from '@/foundation/values/json-values'
+import { asPlainObject, asText, parseJson } from '@/foundation/values/json-values'
 import { toBase64 } from '@/platform/files/base64'
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
-import {
-  type AuthFailure,
-  extractAuthFailure,
-  isSuccessStatus,
-  parseJson,
-} from '../http/http-result'
+import { type AuthFailure, extractAuthFailure, isSuccessStatus } from '../http/http-result'
 import { joinServerUrl } from '../http/server-url'
 import {
   invalidArgument,

@@ -1,5 +1,9 @@
-import { asPlainObject, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
-import { parseJson } from '../http/http-result'
+import {
+  asPlainObject,
+  isRecord,
+  nonEmptyTrimmed,
+  parseJson,
+} from '@/foundation/values/json-values'
 
 /** What else is known of a failed model call. */
 export interface ModelErrorContext {

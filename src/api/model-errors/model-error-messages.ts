@@ -23,8 +23,6 @@ import {
   SERVICE_UNAVAILABLE_MESSAGE,
 } from './model-error-texts'
 
-export { CONTENT_FILTERED_MESSAGE } from './model-error-texts'
-
 /** What the user reads of a failed turn. */
 export function turnFailureMessage(text = '', context: ModelErrorContext = {}): string {
   const facts = gatherModelErrorFacts(undefined, text, context)

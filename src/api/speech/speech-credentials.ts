@@ -3,10 +3,11 @@ import {
   finiteNumber,
   isRecord,
   type JsonObject,
+  parseJson,
   wholeCount,
 } from '@/foundation/values/json-values'
 import { getHost } from '@/platform/host'
-import { isSuccessStatus, parseJson } from '../http/http-result'
+import { isSuccessStatus } from '../http/http-result'
 import { requestNatively } from '../http/native-http'
 import { joinServerUrl } from '../http/server-url'
 

@@ -1,5 +1,4 @@
-import { isRecord, type JsonObject } from '@/foundation/values/json-values'
-import { parseJson } from '../http/http-result'
+import { isRecord, type JsonObject, parseJson } from '@/foundation/values/json-values'
 import { canonicalTurnEventType } from './turn-events'
 
 /** An event as the server sent it; only its type is certain. */

@@ -4,8 +4,6 @@ import { tell } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
 import {
   isAutoModelId,
-  loadModelMemory,
-  recordModelPick,
   resolveModelChoice,
   resolveSessionModel,
 } from '@/foundation/models/model-choice'
@@ -14,6 +12,7 @@ import {
   type ModelEntry,
   modelLacksVision,
 } from '@/foundation/models/model-entries'
+import { loadModelMemory, recordModelPick } from '@/foundation/models/model-pick-memory'
 import {
   reasoningOptionsFor,
   resolveReasoningEffort,

@@ -1,10 +1,9 @@
-import { parseJson } from '@/api/http/http-result'
 import {
   type AsrAuth,
   type AsrQuota,
   fetchAsrCredentialNative,
 } from '@/api/speech/speech-credentials'
-import { isRecord, type JsonObject } from '@/foundation/values/json-values'
+import { isRecord, type JsonObject, parseJson } from '@/foundation/values/json-values'
 import { openMicrophone } from './microphone-audio'
 import { ASR_FRAME_MS, floatToPcm16, PcmQueue, resampleTo16k } from './pcm-audio'
 

@@ -1,4 +1,4 @@
-import type { ChatNotifySessionUpdate } from '@/api/chat/chat-notify-client'
+import type { ChatNotifySessionUpdate } from '@/api/chat/chat-notify-messages'
 import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
 import type { MobileClient } from '../mobile-client'
 

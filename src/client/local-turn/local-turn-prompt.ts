@@ -1,6 +1,6 @@
 import type { McpTool } from '@/engine/mcp-client'
 import { intlRegionPromptSuffix } from '@/engine/region-prompt'
-import { TIME_PROMPT_SECTION } from '@/foundation/time/zoned-time'
+import { TIME_PROMPT_SECTION } from '@/foundation/models/time-for-model'
 
 const storagePrompt = (workingDirectory: string) =>
   `You are Orbel, an expert AI assistant with dual storage domain capabilities on mobile:

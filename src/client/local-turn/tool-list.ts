@@ -1,5 +1,5 @@
 import type { McpTool } from '@/engine/mcp-client'
-import { TIME_NOW_TOOL_DESCRIPTION, TIME_NOW_TOOL_NAME } from '@/foundation/time/zoned-time'
+import { TIME_NOW_TOOL_DESCRIPTION, TIME_NOW_TOOL_NAME } from '@/foundation/models/time-for-model'
 import type { ModelTool } from './turn-records'
 
 const text = (description?: string) => ({ type: 'string', ...(description && { description }) })

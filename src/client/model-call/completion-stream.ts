@@ -1,6 +1,5 @@
 import { isAbort } from '@/api/http/fetch-errors'
-import { parseJson } from '@/api/http/http-result'
-import { CONTENT_FILTERED_MESSAGE } from '@/api/model-errors/model-error-messages'
+import { CONTENT_FILTERED_MESSAGE } from '@/api/model-errors/model-error-texts'
 import type { ToolCallFragment } from '@/engine/turn/tool-call-chunks'
 import {
   asList,
@@ -8,6 +7,7 @@ import {
   asText,
   isRecord,
   type JsonObject,
+  parseJson,
 } from '@/foundation/values/json-values'
 import { ModelCallError } from './model-call-error'
 

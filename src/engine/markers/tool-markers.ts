@@ -1,6 +1,5 @@
-import { parseJson } from '@/api/http/http-result'
 import type { ToolExecution } from '@/foundation/records/chat-records'
-import { isRecord, type JsonObject } from '@/foundation/values/json-values'
+import { isRecord, type JsonObject, parseJson } from '@/foundation/values/json-values'
 
 /** A tool call that a model wrote into its text. */
 export interface MarkerCall {

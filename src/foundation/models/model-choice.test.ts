@@ -1,10 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest'
-import { setAccountScope } from '../records/account-scope'
-import { stubLocalStorage } from '../state/local-store.stub'
+import { expect, test } from 'vitest'
 import {
-  loadModelMemory,
-  pickDefaultModel,
-  recordModelPick,
   resolveModelChoice,
   resolveSessionModel,
   toCloudTurnModelId,
@@ -53,24 +48,4 @@ test.each([
 ])('model %s of a chat is %s for a turn, %s from the server', (id, turnModel, onlineModel) => {
   expect(toCloudTurnModelId(id)).toBe(turnModel)
   expect(toOnlineModelId(id)).toBe(onlineModel)
-})
-
-beforeEach(() => {
-  stubLocalStorage()
-  setAccountScope('u1')
-})
-
-test('three picks in a row make a model the remembered one of this account', () => {
-  for (const id of ['a', 'b', 'a']) recordModelPick(id)
-  expect(loadModelMemory()).toEqual({ recentHistory: ['a', 'b', 'a'] })
-  for (const id of ['a', 'a', 'b']) recordModelPick(id)
-  expect(loadModelMemory()).toEqual({ savedModelId: 'a', recentHistory: ['a', 'a', 'b'] })
-  expect(pickDefaultModel(choices('auto', 'a'), loadModelMemory())).toBe('a')
-  setAccountScope('u2')
-  expect(loadModelMemory()).toEqual({})
-})
-
-test('without storage a pick counts for itself', () => {
-  vi.stubGlobal('localStorage', undefined)
-  expect(recordModelPick('a')).toEqual({ recentHistory: ['a'] })
 })

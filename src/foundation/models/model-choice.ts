@@ -1,6 +1,4 @@
-import { accountScopedKey } from '../records/account-scope'
 import type { ChatMessage, ChatSession } from '../records/chat-records'
-import { readLocal, readLocalJson, writeLocal } from '../state/local-store'
 
 const AUTO = 'auto'
 const ONLINE = 'online:'
@@ -42,10 +40,10 @@ function findAutoModelId(choices: readonly ModelChoice[]): string | undefined {
   return choices.find((choice) => isAutoModelId(choice.id))?.id
 }
 
-const MODEL_PICK_HISTORY_LENGTH = 3
+export const MODEL_PICK_HISTORY_LENGTH = 3
 
 /** The model that the last picks agree on. */
-function repeatedPick(history: readonly string[] = []): string | undefined {
+export function repeatedPick(history: readonly string[] = []): string | undefined {
   const last = history.slice(-MODEL_PICK_HISTORY_LENGTH)
   return last.length === MODEL_PICK_HISTORY_LENGTH && new Set(last).size === 1 ? last[0] : undefined
 }
@@ -123,27 +121,4 @@ export function toOnlineModelId(serverModelId: string | null | undefined): strin
 /** A chat's model id as the server's turns take it. */
 export function toCloudTurnModelId(localModelId: string | null | undefined): string {
   return localModelId?.startsWith(ONLINE) ? withoutOnlinePrefix(localModelId) : AUTO
-}
-
-const rememberedKey = () => accountScopedKey('orbel_remembered_model_id')
-const historyKey = () => accountScopedKey('orbel_recent_model_history')
-
-export function loadModelMemory(): ModelPickMemory {
-  const savedModelId = readLocal(rememberedKey())
-  const history = readLocalJson(historyKey())
-  return {
-    ...(savedModelId && { savedModelId }),
-    ...(Array.isArray(history) && { recentHistory: history }),
-  }
-}
-
-/** Three picks of one model in a row make it the remembered one. */
-export function recordModelPick(id: string): ModelPickMemory {
-  const recentHistory = [...(loadModelMemory().recentHistory ?? []), id].slice(
-    -MODEL_PICK_HISTORY_LENGTH,
-  )
-  if (!writeLocal(historyKey(), JSON.stringify(recentHistory))) return { recentHistory: [id] }
-  if (repeatedPick(recentHistory) !== id) return { recentHistory }
-  writeLocal(rememberedKey(), id)
-  return { savedModelId: id, recentHistory }
 }

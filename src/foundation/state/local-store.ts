@@ -1,3 +1,4 @@
+import { parseJson } from '../values/json-values'
 import { Listeners } from './listeners'
 
 /** The browser's local storage, which may be missing, full or forbidden: none of these calls fails. */
@@ -16,12 +17,7 @@ export function readLocal(key: string): string | null {
 /** The parsed JSON value; undefined when there is none or it cannot be read. */
 export function readLocalJson(key: string): unknown {
   const text = readLocal(key)
-  if (text === null) return undefined
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
+  return text === null ? undefined : parseJson(text)
 }
 
 /** Says whether the value is now stored. */

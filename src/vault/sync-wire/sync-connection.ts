@@ -1,15 +1,11 @@
 import { withCurrentDeviceHeaders } from '@/api/account/device-identity'
 import { environmentServerUrl } from '@/api/account/server-environments'
-import {
-  type AuthFailure,
-  extractAuthFailure,
-  isSuccessStatus,
-  parseJson,
-} from '@/api/http/http-result'
+import { type AuthFailure, extractAuthFailure, isSuccessStatus } from '@/api/http/http-result'
 import { NATIVE_TIME_LIMITS } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
 import { untilAborted } from '@/foundation/async/until-aborted'
 import { SYNC_COMPRESSION, SYNC_KEY_LABEL } from '@/foundation/build-config'
+import { parseJson } from '@/foundation/values/json-values'
 import type { SyncHost } from '../sync/sync-host'
 import { SyncClientTooOldError, SyncRequestError } from '../sync-rules/sync-errors'
 import type { StorageUsage } from '../sync-status/storage-usage'

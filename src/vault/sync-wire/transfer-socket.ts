@@ -1,5 +1,4 @@
-import { parseJson } from '@/api/http/http-result'
-import { isRecord } from '@/foundation/values/json-values'
+import { isRecord, parseJson } from '@/foundation/values/json-values'
 import type { SyncRun } from '../sync/sync-run'
 import type { FileTransferOrder } from './transfer-channel'
 
