@@ -49,11 +49,20 @@ export async function rewriteLinks(
   rewrite: (text: string, path: string) => LinkRewriteResult,
 ): Promise<UpdatedNote[]> {
   async function rewriteNote({ path, text }: NoteText): Promise<UpdatedNote[]> {
-    const { content, count } = rewrite(text, path)
-    const isWhole = !text.includes(UNREADABLE_CHARACTER)
-    if (!count || !isWhole) return []
-    await vaultFS.writeFileText(path, content)
-    return [{ path, updatedCount: count }]
+    if (!rewrite(text, path).count) return []
+    // Held like a note in an editor, it is not replaced by the sync until it is written.
+    const release = vaultFS.unsavedTexts.hold(path, { save: async () => {}, drop() {} })
+    try {
+      // Something else may have been written since it was read with the others.
+      const current = await vaultFS.readFileText(path)
+      const { content, count } = rewrite(current, path)
+      const isWhole = !current.includes(UNREADABLE_CHARACTER)
+      if (!count || !isWhole) return []
+      await vaultFS.writeFileText(path, content)
+      return [{ path, updatedCount: count }]
+    } finally {
+      release()
+    }
   }
 
   const updated: UpdatedNote[] = []

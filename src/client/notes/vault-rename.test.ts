@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
 import { openTestVault, readTestVault } from './test-vault'
 
@@ -92,4 +92,17 @@ it.each([
   const client = await openTestVault({ 'folder/a.md': 'a', 'folder.sync-conflict-x': 'copy' })
   await expect(client.vaultPromoteConflictCopy(path)).rejects.toThrow(message)
   expect(await readTestVault(client)).toMatchObject({ 'folder/a.md': 'a' })
+})
+
+it('keeps what arrives in a note while the links in it are being renamed', async () => {
+  const client = await openTestVault({ 'a.md': '', 'b.md': '[[a]]' })
+  const { vaultFS } = client.syncManager
+  const readAll = vaultFS.readFileTexts.bind(vaultFS)
+  vi.spyOn(vaultFS, 'readFileTexts').mockImplementation(async (paths) => {
+    const texts = await readAll(paths)
+    await vaultFS.writeFileText('b.md', '[[a]] and news')
+    return texts
+  })
+  await client.vaultRename('a.md', 'c.md')
+  expect(await readTestVault(client)).toMatchObject({ 'b.md': '[[c]] and news' })
 })
