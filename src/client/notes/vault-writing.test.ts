@@ -2,6 +2,8 @@ import { expect, it, vi } from 'vitest'
 import { createMemoryFiles } from '@/platform/files/files.memory'
 import { createMemoryHost } from '@/platform/host.memory'
 import { VaultClaimPendingError } from '@/vault/accounts/vault-errors'
+import { SyncMetadataStore } from '@/vault/sync-records/sync-metadata-store'
+import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
 import { openTestVault, readTestVault } from './test-vault'
 
 it('names a new note or folder after what is there, in any letter case', async () => {
@@ -67,4 +69,18 @@ it('reports a deletion to the sync only when the file is gone', async () => {
   await client._agentDeleteFile(syncManager.vaultFS, 'a.md', true)
   expect(report).toHaveBeenCalledWith('a.md', false)
   expect(lastWords.drop).toHaveBeenCalled()
+})
+
+it('knows of a deletion even when the app is killed right after it', async () => {
+  const files = createMemoryFiles()
+  const client = await openTestVault({ 'a.md': 'a' }, createMemoryHost({ files }))
+  const { metadata } = client.syncManager
+  await metadata.whenReady()
+  metadata.updateFileState(DEFAULT_VAULT_ID, 'a.md', { hash: 'h', size: 1, mtimeMs: 1 })
+  await metadata.whenSaved()
+  await client.vaultDelete('a.md')
+
+  const nextStart = new SyncMetadataStore('prod', files)
+  await nextStart.whenReady()
+  expect(nextStart.getFileState(DEFAULT_VAULT_ID, 'a.md')).toMatchObject({ deleted: true })
 })

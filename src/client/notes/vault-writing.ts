@@ -69,6 +69,8 @@ export function vaultWritingMembers(
     await vaultFS.deleteFile(path)
     vaultFS.unsavedTexts.drop(path)
     syncManager.noteLocalPathRemoved(path, entry.isDirectory)
+    // An emptied vault that nobody is known to have emptied would be filled again.
+    await syncManager.metadata.whenSaved()
     syncManager.syncNowAfterLocalDelete()
   }
 
