@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import { getHost } from '@/platform/host'
@@ -96,3 +97,26 @@ test('nothing of an account reaches the next one, whatever was under way', async
   const unsent = { content: MARK, clientDelivery: 'failed' }
   expect((await client.getSession(waiting.id)).messages).toMatchObject([unsent])
 }, 30_000)
+
+test('changes to notes end in the vault of the account that makes them', async () => {
+  const { files } = getHost()
+  const first = client._profileStorageId()
+  await client.vaultWrite('diary.md', '[[plan]]')
+  await client.vaultWrite('plan.md', 'A plan')
+  const { rename } = files
+  const slowDisk = vi.spyOn(files, 'rename').mockImplementation(async (from, to) => {
+    await delay(200)
+    await rename(from, to)
+  })
+  void client.vaultRename('plan.md', 'idea.md')
+  await client.logout()
+  slowDisk.mockRestore()
+  expect(await files.readText(`users/${first}/vault/diary.md`)).toBe('[[idea]]')
+
+  await files.write('vault/old.md', 'From the time before accounts')
+  const writing = new Promise((resolve) => {
+    client.onAuthStateChanged(() => client.vaultWrite('new.md', 'Mine').then(resolve, resolve))
+  })
+  await signIn(client, server, 'local')
+  expect(await writing).toMatchObject({ code: 'VAULT_CLAIM_PENDING' })
+})

@@ -27,6 +27,7 @@ import { type AuthState, SIGNED_OUT } from './account/auth-records'
 import type { ReminderOpenRequest } from './agents/reminders'
 import type { RegistrySyncResult } from './cloud-chat/cloud-registry'
 import type { MobileClient } from './mobile-client'
+import { NoteChanges } from './notes/note-changes'
 import type { MeasuredDiskUsage } from './notes/vault-listing'
 import type { SessionDetail, SessionStorageDiagnostics } from './sessions/session-records'
 import type { ShareForkRequest } from './sessions/share-forks'
@@ -73,6 +74,7 @@ export interface ClientFields {
   vaultAccount: VaultAccountManager
   vaultClaim: VaultClaimState
   vaultClaimListeners: Listeners<VaultClaimState>
+  noteChanges: NoteChanges
   vaultDiskUsageCache: MeasuredDiskUsage | null
   vaultDiskUsageInflight: Promise<VaultDirUsage> | null
 
@@ -176,6 +178,7 @@ export function createClientFields(client: MobileClient, credentials: Credential
       pendingClaim: null,
     },
     vaultClaimListeners: new Listeners<VaultClaimState>(),
+    noteChanges: new NoteChanges(),
     vaultDiskUsageCache: null,
     vaultDiskUsageInflight: null,
 

@@ -3,7 +3,6 @@ import { registerMediaAuthProvider } from '@/api/media/media-resolver'
 import { onReminderNotificationTap } from '@/api/orbels/reminder-notifications'
 import { readLocal, readLocalJson, removeLocal } from '@/foundation/state/local-store'
 import { asPlainObject, asText } from '@/foundation/values/json-values'
-import { accountIdOfUser } from '@/vault/accounts/account-storage-layout'
 import { normalizeStorageUsage } from '@/vault/sync-status/storage-usage'
 import { setTrafficReportAuth, trafficCounter } from '@/vault/sync-status/traffic-counter'
 import { restoredAuthState } from './account/auth-answers'
@@ -20,17 +19,10 @@ export interface StartUpMembers {
 }
 
 export function startUpMembers(
-  client: Pick<MobileClient, 'authState' | 'syncManager' | 'vaultAccount' | '_bindAccountProfile'>,
+  client: Pick<MobileClient, 'authState' | '_bindAccountProfile'>,
 ): StartUpMembers {
   return {
     _initSync() {
-      const account = accountIdOfUser(client.authState.user)
-      client.syncManager.metadata.setAccount(account)
-      client.syncManager.vaultFS.setRootDir(
-        account
-          ? client.vaultAccount.accountRoot(account)
-          : client.vaultAccount.anonymousVaultRoot(),
-      )
       void client._bindAccountProfile().then(() => {
         if (client.authState.accessToken) trafficCounter.start()
       })

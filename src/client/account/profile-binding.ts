@@ -50,6 +50,7 @@ export function profileBindingMembers(
     | 'accountEpoch'
     | 'authState'
     | 'currentEnv'
+    | 'noteChanges'
     | 'permissionStore'
     | 'syncManager'
     | 'vaultAccount'
@@ -69,6 +70,15 @@ export function profileBindingMembers(
   function configureSync(): void {
     const { accessToken, webUrl = null, litellmUrl } = client.authState
     client.syncManager.configure({ accessToken, webUrl, litellmUrl, env: client.currentEnv })
+  }
+
+  /** At once: what is read or written from now on is the new account's. */
+  function changeVault(account: string | null): void {
+    const { metadata, vaultFS } = client.syncManager
+    metadata.setAccount(account)
+    vaultFS.setRootDir(
+      account ? client.vaultAccount.accountRoot(account) : client.vaultAccount.anonymousVaultRoot(),
+    )
   }
 
   async function bindVaultAccount(): Promise<void> {
@@ -98,11 +108,12 @@ export function profileBindingMembers(
     }
   }
 
-  async function bindAccountProfile(): Promise<void> {
+  async function bindEverything(): Promise<void> {
     client.accountEpoch += 1
     const epoch = client.accountEpoch
     const account = accountId()
     setAccountScope(account)
+    changeVault(account)
     await client._reloadSessions(async () => {
       if (account) await adoptLeftoverProfile(account)
       if (epoch !== client.accountEpoch) return
@@ -119,6 +130,12 @@ export function profileBindingMembers(
     if (epoch !== client.accountEpoch) return
     client._notifySessionsListChanged()
     await bindVaultAccount()
+  }
+
+  function bindAccountProfile(): Promise<void> {
+    const binding = bindEverything()
+    client.noteChanges.beginAfter(binding)
+    return binding
   }
 
   return {

@@ -50,10 +50,12 @@ export function signInMembers(
     | 'accountEpoch'
     | 'authState'
     | 'mcpClient'
+    | 'noteChanges'
     | 'syncManager'
     | '_applySyncFileSizeLimit'
     | '_bindAccountProfile'
     | '_endAccountWork'
+    | '_finishWriting'
     | '_notifyAuth'
     | '_resolveServerUrl'
     | '_resumeCloudTurnsOnStartup'
@@ -120,6 +122,9 @@ export function signInMembers(
       trafficCounter.stop()
       // What could not be reported belongs to nobody else's account.
       trafficCounter.discard()
+      // What the user did to notes in the meantime belongs to this account too.
+      await client._finishWriting()
+      await client.noteChanges.ended()
 
       const { avatar } = client.authState
       client.authState = {
