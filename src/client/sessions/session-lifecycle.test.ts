@@ -25,6 +25,7 @@ function makeClient() {
       reconcileSession: vi.fn(async () => Promise.reject(new Error('offline'))),
     } as unknown as MobileClient['cloudWorkspaceMirror'],
     getAvailableModels: () => [],
+    pollCloudSession: vi.fn(async () => null),
     workspaceFS: {
       mkdir: vi.fn(async () => {}),
       deleteDirectory: vi.fn(async () => Promise.reject(new Error('no such folder'))),
@@ -126,6 +127,15 @@ it('opens a chat from the device when that is enough', async () => {
 
   client._ensureCloudRegistryFresh.mockImplementation(async () => client._sessions.clear())
   await expect(chats.getSession('a')).rejects.toThrow('Chat session not found')
+})
+
+it('asks what runs in the background of a stored chat, once after each start', async () => {
+  hold({ cloudChat: true, serverSessionId: 's1', messages: [row] })
+  await chats.getSession('a')
+  expect(client.pollCloudSession).toHaveBeenCalledExactlyOnceWith('a')
+  client._cloudAgentActivity.set('a', { state: 'idle' })
+  await chats.getSession('a')
+  expect(client.pollCloudSession).toHaveBeenCalledOnce()
 })
 
 it('loads a chat that is not on the device without waiting for the list of all', async () => {

@@ -35,7 +35,9 @@ export function sessionLifecycleMembers(
     | 'accountEpoch'
     | 'cloudWorkspaceMirror'
     | 'getAgentBootstrap'
+    | 'pollCloudSession'
     | 'workspaceFS'
+    | '_cloudAgentActivity'
     | '_cloudSessionNeedsServerRefresh'
     | '_cutOffLocalTurn'
     | '_deleteCloudSessionOnServer'
@@ -118,6 +120,8 @@ export function sessionLifecycleMembers(
     const session = client._sessions.get(id)
     if (!session) throw chatGone()
     if (client._cloudSessionNeedsServerRefresh(id, session)) return refresh(session)
+    // The messages are stored; what runs in the background, or waits for a review, is not.
+    if (!client._cloudAgentActivity.has(id)) client.pollCloudSession(id).catch(() => undefined)
     await client.cloudWorkspaceMirror
       .reconcileSession({ localSessionId: id, serverSessionId })
       .catch((error) => console.warn('[CloudChat] workspace reconcile on open failed:', error))
