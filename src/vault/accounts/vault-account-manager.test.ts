@@ -88,6 +88,14 @@ describe('old notes', () => {
     // Else the sync would take the other notes for deleted.
     expect(metadata.getAllFiles(DEFAULT_VAULT_ID)).toEqual({})
   })
+
+  it('do not make those of an emptied vault look deleted when the account claims them', async () => {
+    const { accounts, metadata } = start()
+    await accounts.applyAccount('u1')
+    metadata.updateFileState(DEFAULT_VAULT_ID, 'other.md', synced)
+    await accounts.resolve('u1', 'claim')
+    expect(metadata.getAllFiles(DEFAULT_VAULT_ID)).toEqual({})
+  })
 })
 
 describe('binding', () => {

@@ -145,7 +145,11 @@ export class VaultAccountManager {
     account: string,
     onProgress: (progress: VaultMoveProgress) => void,
   ): Promise<void> {
-    // First: a sync that finds the notes must know that another account may have synced them.
+    // The account's own vault is empty: what is known of notes in it would let the sync delete them.
+    this.metadata.setAccount(account)
+    await this.metadata.whenReady()
+    this.forgetSyncedFiles()
+    // Before the move: a sync that finds the notes must know that another account may have synced them.
     this.metadata.adoptLegacyMetadata(account)
     await this.metadata.whenReady()
     await moveVaultDirectory(this.vaultLeaf(), this.accountRoot(account), onProgress, this.files)
