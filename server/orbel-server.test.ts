@@ -75,8 +75,10 @@ test('faults hit as many requests as asked, then the route answers again', async
   const answers = []
   for (let i = 0; i < 3; i++) answers.push((await send('GET', '/api/client/me')).status)
   expect(answers).toEqual([503, 503, 200])
-  server.faults.add({ path: '/api/client/me', dropAfterBytes: 1 })
-  await expect(send('GET', '/api/client/me')).rejects.toThrow()
+  for (const dropAfterBytes of [0, 1]) {
+    server.faults.add({ path: '/api/client/me', dropAfterBytes })
+    await expect(send('GET', '/api/client/me')).rejects.toThrow(/terminated|fetch failed/)
+  }
 })
 
 test('a broken state file is named and left alone', async () => {

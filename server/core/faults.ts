@@ -57,13 +57,17 @@ export class Faults {
 
 function cutAfter(bytes: number, cut: () => void): TransformStream<Uint8Array, Uint8Array> {
   let left = bytes
+  let isCut = false
   return new TransformStream({
-    transform(chunk, controller) {
-      if (left <= 0) return
+    async transform(chunk, controller) {
+      if (isCut) return
       controller.enqueue(chunk.subarray(0, left))
       left -= chunk.length
-      // The bytes before the cut have to leave first.
-      if (left <= 0) setTimeout(cut, 10)
+      isCut = left <= 0
+      if (!isCut) return
+      // The bytes before the cut have to leave first, and a short answer must not end before it.
+      await delay(10)
+      cut()
     },
   })
 }
