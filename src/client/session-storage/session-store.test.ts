@@ -111,7 +111,13 @@ it('puts stored chats right', async () => {
   const stored = [
     chat('cloud', { cloudChat: true, messages: rows, cloudTranscript: cursor }),
     { title: 'without an id' },
-    chat('sending', { messages: [row('m', { clientDelivery: 'sending' })] }),
+    chat('sending', {
+      cloudChat: true,
+      messages: [
+        row('m', { clientDelivery: 'sending' }),
+        row('awaited', { role: 'assistant', content: '' }),
+      ],
+    }),
     { ...chat('broken'), cloudTranscript: { revision: 'x' }, messages: [null, row('m')] },
     { ...chat('broken too'), messages: undefined, cloudTranscript: cursor },
   ]
@@ -121,7 +127,9 @@ it('puts stored chats right', async () => {
   const cloud = client._sessions.get('cloud')
   expect(cloud?.messages).toHaveLength(194)
   expect(cloud?.cloudTranscript).toEqual({ ...cursor, firstOrdinal: 306, hasOlder: true })
-  expect(client._sessions.get('sending')?.messages[0]?.clientDelivery).toBe('failed')
+  expect(client._sessions.get('sending')?.messages).toEqual([
+    row('m', { clientDelivery: 'failed' }),
+  ])
   expect(client._sessions.get('broken')).toEqual(chat('broken'))
   expect(client._sessions.get('broken too')).toEqual(chat('broken too', { messages: [] }))
   expect(client._sessions.size).toBe(4)

@@ -27,11 +27,23 @@ function restoreSession(session: ChatSession): ChatSession {
   } else {
     delete session.cloudTranscript
   }
-  for (const message of session.messages) {
-    if (message.clientDelivery === 'sending') message.clientDelivery = 'failed'
-  }
+  session.messages = failUnsentMessages(session.messages)
   if (!session.cloudChat) endCutOffReply(session)
   return session
+}
+
+/** Whoever sends a message shows an empty reply to it at once. No such reply is to come now. */
+function failUnsentMessages(messages: ChatMessage[]): ChatMessage[] {
+  const isAwaitedReply = ({ role, content, ordinal }: ChatMessage, index: number) =>
+    role === 'assistant' &&
+    !content &&
+    ordinal === undefined &&
+    messages[index - 1]?.clientDelivery === 'sending'
+  const kept = messages.filter((message, index) => !isAwaitedReply(message, index))
+  for (const message of kept) {
+    if (message.clientDelivery === 'sending') message.clientDelivery = 'failed'
+  }
+  return kept
 }
 
 /** Nobody writes on in a reply that was being written here, but the user may have it go on. */
