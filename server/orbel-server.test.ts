@@ -1,9 +1,10 @@
 import { once } from 'node:events'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { get, type IncomingMessage } from 'node:http'
+import { get, type IncomingMessage, request } from 'node:http'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
+import { setTimeout } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { OrbelServer } from './orbel-server'
 import { signInTo, startTestServer } from './test-server'
@@ -79,6 +80,21 @@ test('faults hit as many requests as asked, then the route answers again', async
     server.faults.add({ path: '/api/client/me', dropAfterBytes })
     await expect(send('GET', '/api/client/me')).rejects.toThrow(/terminated|fetch failed/)
   }
+})
+
+test('a request that its client cuts short is not reported as a fault', async () => {
+  const report = vi.spyOn(console, 'error').mockReturnValue()
+  onTestFinished(() => report.mockRestore())
+  const half = request(`${server.url}/api/client/login`, {
+    method: 'POST',
+    headers: { 'content-length': 100 },
+  })
+  half.on('error', () => {})
+  half.write('{"username":')
+  await setTimeout(50)
+  half.destroy()
+  await setTimeout(50)
+  expect(report).not.toHaveBeenCalled()
 })
 
 test('a broken state file is named and left alone', async () => {

@@ -19,7 +19,11 @@ export function answerError(error: Error, c: Context): Response {
     return c.json({ error: message, code, ...details }, status)
   }
   // Work for a client that has left is given up, and nobody waits for an answer.
-  if (error.name === 'AbortError' && c.req.raw.signal.aborted) return c.body(null)
+  if (isCutOff(error) && c.req.raw.signal.aborted) return c.body(null)
   console.error(`${c.req.method} ${c.req.path} failed:`, error)
   return c.json({ error: 'The server made a mistake; its console says more.' }, 500)
 }
+
+/** Also the end of a request that was still coming in. */
+const isCutOff = (error: Error) =>
+  error.name === 'AbortError' || ('code' in error && error.code === 'ECONNRESET')
