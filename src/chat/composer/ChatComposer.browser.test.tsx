@@ -121,6 +121,20 @@ test('a draft of blanks shows the hint, and the keyboard opens the field', async
   expect(onOpenEdit).toHaveBeenCalledOnce()
 })
 
+test('the closed field takes over the focus of who writes by key, not by mouse', async () => {
+  const view = await render(<Composer draft="x" />)
+  const closeAfter = async (act: () => Promise<void>) => {
+    await view.rerender(<Composer draft="x" />)
+    await field().click()
+    await act()
+    await view.rerender(<Composer draft="x" mode="idle" />)
+  }
+  await closeAfter(() => userEvent.keyboard('{Control>}{Enter}{/Control}'))
+  await expect.element(button('x')).toHaveFocus()
+  await closeAfter(() => button('Send').click())
+  await expect.element(button('x')).not.toHaveFocus()
+})
+
 test('a tap on the chat closes the field, one on the composer or a sheet does not', async () => {
   await render(<Composer draft="x" imagePreview={<span>Photo</span>} />)
   const sheet = document.body.appendChild(document.createElement('div'))
