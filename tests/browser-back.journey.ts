@@ -8,11 +8,13 @@ test("the browser's Back closes what is open, then leaves the app", async ({ pag
   await signIn(page)
 
   await listed.tap()
-  await button(page, 'Chat details').tap()
-  await expect(details).toBeVisible()
-  await page.goBack()
-  await expect(details).toBeHidden()
-  await expect(title).toContainText('Lisbon')
+  for (let time = 1; time <= 3; time++) {
+    await button(page, 'Chat details').tap()
+    await expect(details).toBeVisible()
+    await page.goBack()
+    await expect(details).toBeHidden()
+    await expect(title).toContainText('Lisbon')
+  }
   await page.goBack()
   await expect(title).toHaveText('Chat')
 

@@ -21,6 +21,6 @@ export function useChatBack(
     panel.isOpen && !split && panel.close,
     isEditing && editing.cancelEdit,
     inChat && !split && (() => setInChat(false)),
-  ]
-  useBackHandler(closings.find((closing) => closing !== false))
+  ].filter((closing) => closing !== false)
+  useBackHandler(closings[0], closings.length)
 }

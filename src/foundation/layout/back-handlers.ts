@@ -36,15 +36,22 @@ export const runBackHandlers = (): boolean =>
 /** The shell tells each pane whether it is the active one. */
 export const ActivePaneContext = createContext(true)
 
-/** What Back does in a screen, while there is something to do and its pane is the active one. */
-export function useBackHandler(goBack: (() => void) | undefined): void {
+/**
+ * What Back does in a screen, while there is something to do and its pane is the active one.
+ * `steps` says how many times in a row.
+ */
+export function useBackHandler(goBack: (() => void) | undefined, steps = 1): void {
   const latest = useLatest(goBack)
   const holds = useContext(ActivePaneContext) && goBack !== undefined
   useEffect(() => {
     if (!holds) return
-    return pushBackHandler(() => {
+    const goBackOnce = () => {
       latest.current?.()
       return true
-    })
-  }, [holds, latest])
+    }
+    const removers = Array.from({ length: steps }, () => pushBackHandler(goBackOnce))
+    return () => {
+      for (const remove of removers) remove()
+    }
+  }, [holds, steps, latest])
 }

@@ -36,7 +36,8 @@ export function MobileSettings(props: MobileSettingsProps) {
   const [versionTaps, setVersionTaps] = useState(0)
 
   const parent = SETTINGS_PARENT[screen]
-  useBackHandler(parent ? () => onScreenChange(parent) : undefined)
+  const stepsToRoot = parent && SETTINGS_PARENT[parent] ? 2 : 1
+  useBackHandler(parent ? () => onScreenChange(parent) : undefined, stepsToRoot)
 
   return (
     <section
