@@ -2,6 +2,7 @@
 // those folders only.
 
 import { relative } from 'node:path'
+import { wrongImports } from './folder-order.mjs'
 import { installBrowser } from './install-browser.mjs'
 import { installPackages } from './install-packages.mjs'
 import { run, runQuietly } from './run.mjs'
@@ -36,9 +37,20 @@ const lintAndFormat = async () =>
     ...(folders.length > 0 ? folders : ['.']),
   ])) === 0
 
+function folderOrder() {
+  const wrong = wrongImports().filter(isAskedFor)
+  for (const line of wrong) console.error(line)
+  return wrong.length === 0
+}
+
 const unitTests = async () => (await run('vitest', ['run', '--passWithNoTests', ...folders])) === 0
 
-const steps = { Types: checkTypes, 'Lint and format': lintAndFormat, 'Unit tests': unitTests }
+const steps = {
+  Types: checkTypes,
+  'Order of the folders': folderOrder,
+  'Lint and format': lintAndFormat,
+  'Unit tests': unitTests,
+}
 const failed = []
 for (const [name, step] of Object.entries(steps)) {
   console.log(`${name} …`)

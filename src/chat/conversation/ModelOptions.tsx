@@ -4,7 +4,7 @@ import { findModelByName, formatMultiplier } from '@/foundation/models/model-ent
 import { reasoningEffortLabel, reasoningOptionsFor } from '@/foundation/models/reasoning-effort'
 import { useStore } from '@/foundation/state/store'
 import { IconCheck } from '@/foundation/widgets/icons'
-import type { Composer } from '../composer/use-composer'
+import type { Composer } from '@/talk/composer/use-composer'
 
 /** The models, and how hard the chosen one is to think where that can be said. */
 export function ModelOptions({ composer }: { composer: Composer }) {

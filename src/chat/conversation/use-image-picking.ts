@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
 import { platformName } from '@/platform/platform-name'
-import type { Composer } from '../composer/use-composer'
+import type { Composer } from '@/talk/composer/use-composer'
 import { type FileSource, useFileInputs } from './use-file-inputs'
 
 interface ImagePicking {

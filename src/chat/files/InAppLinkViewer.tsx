@@ -5,7 +5,7 @@ import { hostNameOf } from '@/foundation/values/host-name'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconArrowLeft, IconChevronLeft, IconClose, IconExpand } from '@/foundation/widgets/icons'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
-import '../artifact/artifact-frame.css'
+import '@/talk/artifact/artifact-frame.css'
 import './files.css'
 import type { LinkViewerState } from './preview-states'
 

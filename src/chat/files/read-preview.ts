@@ -1,7 +1,7 @@
 import type { MobileClient } from '@/client/mobile-client'
 import { fileKindForPath, looksBinaryText, mimeTypeForPath } from '@/foundation/values/file-kinds'
 import { IS_NATIVE } from '@/platform/platform-name'
-import { isHtmlFile, isImagePath, isSvgFile } from './file-types'
+import { isHtmlFile, isImagePath, isSvgFile } from '@/talk/files/file-types'
 import type { ArtifactPreviewState } from './preview-states'
 
 const UNKNOWN_BINARY = 'application/octet-stream'

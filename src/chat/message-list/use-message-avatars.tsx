@@ -2,9 +2,9 @@ import { type ReactNode, useMemo } from 'react'
 import type { SessionDetail } from '@/client/sessions/session-records'
 import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
 import { AvatarMarkById } from '@/orbels/avatar/OrbelAvatarMark'
+import { MessageUserAvatar } from '@/talk/user-avatar/UserAvatar'
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel } from '../state/chat-orbel'
-import { MessageUserAvatar } from '../user-avatar/UserAvatar'
 
 const SIZE = 28
 

@@ -1,9 +1,9 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
-import { isPackIndexPath } from '@/notes/packs/pack-files'
+import { canOpenCloudFile, cloudFileStateText, isOnItsWay } from '@/talk/files/cloud-file-state'
+import { FileKindIcon } from '@/talk/files/FileKindIcon'
+import { isPackIndexPath } from '@/talk/pack/pack-files'
 import { workspaceFileName } from '@/vault/workspace/artifact-mirror-manifest'
-import { canOpenCloudFile, cloudFileStateText, isOnItsWay } from '../files/cloud-file-state'
-import { FileKindIcon } from '../tools/FileKindIcon'
 import { PanelItem, PanelNote, PanelSection } from './PanelSection'
 
 interface CloudFilesSectionProps {

@@ -1,9 +1,9 @@
 import type { WorkspaceListEntry } from '@/client/sessions/session-workspace'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconFolder } from '@/foundation/widgets/icons'
-import { localFileKind } from '../files/local-file-kind'
-import { FileKindIcon } from '../tools/FileKindIcon'
-import type { WrittenFile } from '../tools/written-files'
+import { FileKindIcon } from '@/talk/files/FileKindIcon'
+import { localFileKind } from '@/talk/files/local-file-kind'
+import type { WrittenFile } from '@/talk/files/written-files'
 import { PanelItem, PanelNote, PanelSection } from './PanelSection'
 
 type OpenFile = (path: string, isVault: boolean) => void

@@ -1,8 +1,8 @@
 import { useCallback } from 'react'
 import { useClient } from '@/client/ClientProvider'
+import { useSecretPasteGuard } from '@/talk/paste-guard/use-secret-paste-guard'
 import { ConversationView } from '../conversation/ConversationView'
 import { ChatStack } from '../home/ChatStack'
-import { useSecretPasteGuard } from '../paste-guard/use-secret-paste-guard'
 import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 import { useChatScreen } from './use-chat-screen'
 

@@ -1,4 +1,4 @@
-import type { Composer } from '../composer/use-composer'
+import type { Composer } from '@/talk/composer/use-composer'
 import type { ChatHome } from '../home/use-chat-home'
 import type { FailedSends } from '../sending/use-failed-sends'
 import type { MessageEditing } from '../sending/use-message-edit'

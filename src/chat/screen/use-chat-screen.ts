@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useStore } from '@/foundation/state/store'
-import { useComposer } from '../composer/use-composer'
+import { useComposer } from '@/talk/composer/use-composer'
 import { useButlerAsk } from '../home/use-butler-ask'
 import { useChatHome } from '../home/use-chat-home'
 import { useCloudHomeOpen } from '../home/use-cloud-home-open'

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { networkStatus } from '@/foundation/network/network-status'
 import { useStore } from '@/foundation/state/store'
-import { trimDisplayUrlCache } from '../images/display-url-cache'
+import { trimDisplayUrlCache } from '@/talk/images/display-url-cache'
 import { flushChatOpenMetric } from '../open-timing/chat-open-metrics'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 

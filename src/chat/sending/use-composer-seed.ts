@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import type { Composer } from '../composer/use-composer'
+import type { Composer } from '@/talk/composer/use-composer'
 import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 
 /** Puts the text that another part of the app has for a new chat into its composer. */

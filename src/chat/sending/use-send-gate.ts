@@ -4,7 +4,7 @@ import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import type { MessageImage } from '@/foundation/records/chat-records'
-import type { Composer } from '../composer/use-composer'
+import type { Composer } from '@/talk/composer/use-composer'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import type { QuoteTarget } from '../state/chat-screen-state'
 

@@ -2,7 +2,7 @@ import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '@/client/sessions/cloud-chat-access
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageImage } from '@/foundation/records/chat-records'
-import type { Composer } from '../composer/use-composer'
+import type { Composer } from '@/talk/composer/use-composer'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { type QuoteTarget, quotedMessage } from '../state/chat-screen-state'
 import { readChatSettings } from '../state/chat-settings'

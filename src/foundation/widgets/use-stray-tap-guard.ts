@@ -18,6 +18,8 @@ interface Tap {
 export function useStrayTapGuard(): (event: MouseEvent) => void {
   const last = useRef<Tap | null>(null)
   return (event) => {
+    // Made with Enter or by a screen reader: all such clicks have one position, and none is a slip.
+    if (event.detail === 0) return
     const { target, timeStamp: at, clientX: x, clientY: y } = event
     if (last.current && isStray(last.current, { at, x, y })) {
       event.preventDefault()

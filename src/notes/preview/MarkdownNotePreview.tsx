@@ -9,7 +9,7 @@ import {
 import { toMarkdown } from '@/foundation/markdown/markdown-text'
 import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
 import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
-import { parseFrontMatter } from '../text/front-matter'
+import { parseFrontMatter } from '@/vault/text/front-matter'
 import './note-preview.css'
 import { LongPressImage, type MediaResolver, ResolvedMediaElement } from './NoteMedia'
 import { calloutBlockquoteRenderer } from './VaultCallout'

@@ -5,7 +5,7 @@ import {
   type CalloutHeader,
   calloutIcon,
   parseCalloutHeader,
-} from '../text/callouts'
+} from '@/vault/text/callouts'
 
 interface VaultCalloutProps {
   type: string

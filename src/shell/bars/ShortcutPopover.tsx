@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import { createPortal } from 'react-dom'
-import { avatarInitial } from '@/chat/user-avatar/UserAvatar'
 import type { MiniprogShortcut } from '@/miniprog/links/shortcut-list'
+import { avatarInitial } from '@/talk/user-avatar/UserAvatar'
 
 const WIDTH = 208
 const MARGIN = 12

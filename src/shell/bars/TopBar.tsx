@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-import { UserAvatar } from '@/chat/user-avatar/UserAvatar'
 import type { AuthState } from '@/client/account/auth-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
@@ -9,6 +8,7 @@ import {
   IconSidebarLeft,
   IconSidebarRight,
 } from '@/foundation/widgets/icons'
+import { UserAvatar } from '@/talk/user-avatar/UserAvatar'
 import { GrantBadge } from '../grants/GrantBadge'
 import './bars.css'
 

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
+import { isMiniprogListLink, parseMiniprogDeepLink } from '@/api/miniprog/app-links'
 import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
-import { isMiniprogListLink, parseMiniprogDeepLink } from '@/miniprog/links/app-links'
 import type { ShortcutTarget } from '@/platform/app/shortcuts'
 import { getHost } from '@/platform/host'
 

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
+import { ASK_BUTLER_EVENT, REQUEST_OPEN_MINIPROG_EVENT } from '@/api/miniprog/app-links'
 import { useClient } from '@/client/ClientProvider'
-import { ASK_BUTLER_EVENT, REQUEST_OPEN_MINIPROG_EVENT } from '@/miniprog/links/app-links'
 import type { Go } from './use-navigation'
 
 /** Sent on the document by the reminders' list. */

@@ -1,9 +1,9 @@
 import type { SecretFinding, SecretLeak, SecretOrigin } from '@/api/secrets/secret-records'
 import type { SecretsFailure } from '@/api/secrets/secrets-request'
-import { secretKindLabel } from '@/chat/paste-guard/secret-kinds'
 import type { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import { formatDateTime } from '@/foundation/time/time-format'
+import { secretKindLabel } from '@/talk/paste-guard/secret-kinds'
 
 type Texts = Pick<ReturnType<typeof useI18n>, 't' | 'locale'>
 

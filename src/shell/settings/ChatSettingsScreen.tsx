@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { ImageReplaySettings } from '@/chat/images/ImageReplaySettings'
 import { useClient } from '@/client/ClientProvider'
 import { ask, tell } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
@@ -9,6 +8,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { formatBytes } from '@/foundation/values/byte-sizes'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
+import { ImageReplaySettings } from '@/talk/images/ImageReplaySettings'
 import type { SettingsData } from './use-settings-data'
 
 export function ChatSettingsScreen({ data }: { data: SettingsData }) {

@@ -1,0 +1,151 @@
+import { createContext, memo, useContext, useMemo, useState } from 'react'
+import { defaultUrlTransform } from 'react-markdown'
+import {
+  parseButlerAskLink,
+  parseMiniprogDeepLink,
+  requestAskButler,
+  requestOpenMiniprog,
+} from '@/api/miniprog/app-links'
+import { useLatest } from '@/foundation/async/use-latest'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import {
+  CodeBlock,
+  codeBlockOf,
+  type ElementProps,
+  PlainLink,
+  SHARED_ELEMENTS,
+  WikilinkButton,
+} from '@/foundation/markdown/markdown-elements'
+import { toMarkdown } from '@/foundation/markdown/markdown-text'
+import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
+import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
+import { isDeliveryHref } from '@/vault/workspace/delivery-links'
+import { DeliveryImage } from '../delivery/DeliveryImage'
+import { DeliveryLink } from '../delivery/DeliveryLink'
+import { InlineArtifactPreview } from '../delivery/InlineArtifactPreview'
+import { groupDeliveryParagraph } from './delivery-paragraphs'
+
+interface ChatMarkdownProps {
+  content: string
+  /** The user has followed how it was written. */
+  isRead?: boolean
+  onWikilinkClick?: (target: string) => void
+  /** Opens a piece of web page or drawing from the text on the whole screen. */
+  onOpenArtifact?: (artifact: { path: string; content: string }) => void
+}
+
+type ChatMarkdownActions = Omit<ChatMarkdownProps, 'content' | 'isRead'>
+
+const ActionsContext = createContext<ChatMarkdownActions>({})
+
+/** The text of a message, once it is complete. */
+export const ChatMarkdown = memo(function ChatMarkdown({
+  content,
+  isRead,
+  onWikilinkClick,
+  onOpenArtifact,
+}: ChatMarkdownProps) {
+  const text = useMemo(() => toMarkdown(content), [content])
+  const latest = useLatest({ onWikilinkClick, onOpenArtifact })
+  const canOpenArtifact = onOpenArtifact !== undefined
+  const actions = useMemo<ChatMarkdownActions>(
+    () => ({
+      onWikilinkClick: (target) => latest.current.onWikilinkClick?.(target),
+      onOpenArtifact: canOpenArtifact
+        ? (artifact) => latest.current.onOpenArtifact?.(artifact)
+        : undefined,
+    }),
+    [canOpenArtifact, latest],
+  )
+
+  return (
+    <ActionsContext value={actions}>
+      <PiecewiseMarkdown
+        text={text}
+        rules={CHAT_RULES}
+        className="m-chat-markdown"
+        isRead={isRead}
+      />
+    </ActionsContext>
+  )
+})
+
+const isAppLink = (url: string) =>
+  parseMiniprogDeepLink(url) !== undefined || parseButlerAskLink(url) !== undefined
+
+const chatMarkdownHref = (url: string): string =>
+  isDeliveryHref(url) || isAppLink(url) ? url : defaultUrlTransform(url)
+
+function ChatLink(props: ElementProps<'a'>) {
+  const { href, children } = props
+  const { onWikilinkClick } = useContext(ActionsContext)
+  if (href && isDeliveryHref(href)) {
+    return (
+      <DeliveryLink href={href} asCard={props.node?.properties.dataDeliveryCard === true}>
+        {children}
+      </DeliveryLink>
+    )
+  }
+
+  const target = wikilinkTargetOf(href)
+  if (target !== null) {
+    return (
+      <WikilinkButton target={target} onOpen={onWikilinkClick}>
+        {children}
+      </WikilinkButton>
+    )
+  }
+  const openInApp = appLinkAction(href)
+  if (!openInApp) return <PlainLink {...props} />
+  return (
+    <a
+      href={href}
+      onClick={(event) => {
+        event.preventDefault()
+        openInApp()
+      }}
+    >
+      {children}
+    </a>
+  )
+}
+
+function appLinkAction(href: string | undefined): (() => void) | null {
+  const pkg = parseMiniprogDeepLink(href)
+  if (pkg) return () => requestOpenMiniprog(pkg)
+  const butlerAsk = parseButlerAskLink(href)
+  return butlerAsk ? () => requestAskButler(butlerAsk.question) : null
+}
+
+function ChatPicture({ src, alt }: ElementProps<'img'>) {
+  if (typeof src === 'string' && isDeliveryHref(src)) return <DeliveryImage src={src} alt={alt} />
+  return <WebPicture src={typeof src === 'string' ? src : undefined} alt={alt ?? ''} />
+}
+
+function WebPicture({ src, alt }: { src?: string; alt: string }) {
+  const { t } = useI18n()
+  const [hasFailed, setHasFailed] = useState(false)
+  if (hasFailed) return <span className="m-delivery-note">{alt || t('chat.image_failed')}</span>
+  return <img src={src || undefined} alt={alt} onError={() => setHasFailed(true)} />
+}
+
+/** Web pages and drawings can be tried out where they stand. */
+function ChatCode(props: ElementProps<'pre'>) {
+  const { onOpenArtifact } = useContext(ActionsContext)
+  const { language, code } = codeBlockOf(props.node)
+  if (language !== 'svg' && language !== 'html') return <CodeBlock {...props} />
+  return (
+    <InlineArtifactPreview
+      language={language}
+      codeStr={code.replace(/\n$/, '')}
+      onOpenArtifact={onOpenArtifact}
+    />
+  )
+}
+
+const CHAT_RULES: MarkdownRules = {
+  math: true,
+  urlTransform: chatMarkdownHref,
+  components: { ...SHARED_ELEMENTS, a: ChatLink, img: ChatPicture, pre: ChatCode },
+  lastSteps: [groupDeliveryParagraph],
+}

@@ -1,0 +1,81 @@
+import { useState } from 'react'
+import { splitThinking } from '@/engine/reply/thinking-text'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { PlainText } from '@/foundation/markdown/PlainText'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { ToolImageGallery } from '../images/ToolImageGallery'
+import { ChatMarkdown } from '../markdown/ChatMarkdown'
+import type { MessageActions } from './message-actions'
+import { ThinkingBox } from './ThinkingBox'
+
+interface MessageBodyProps {
+  msg: ChatMessage
+  isStreaming: boolean
+  isPreparing: boolean
+  showThinking: boolean
+  /** In place of the tools at work, which the chat hides. */
+  processingOnly: boolean
+  actions: MessageActions
+}
+
+export const MessageBody = (props: MessageBodyProps) =>
+  props.msg.role === 'user' ? <UserBody {...props} /> : <ReplyBody {...props} />
+
+function UserBody({ msg, actions }: MessageBodyProps) {
+  return (
+    <>
+      {msg.images && <ToolImageGallery images={msg.images} />}
+      {msg.content.trim() && (
+        <div className="m-message-bubble">
+          <ChatMarkdown content={msg.content} onWikilinkClick={actions.openWikilink} />
+        </div>
+      )}
+    </>
+  )
+}
+
+function ReplyBody({
+  msg,
+  isStreaming,
+  isPreparing,
+  showThinking,
+  processingOnly,
+  actions,
+}: MessageBodyProps) {
+  const { t } = useI18n()
+  const [wasStreaming] = useState(isStreaming)
+  const { thinking, partial, body } = splitThinking(msg.content)
+  const showsThinking = showThinking && Boolean(thinking || partial)
+  const waitsFor = processingOnly
+    ? t('mobile.chat.processing')
+    : isPreparing
+      ? t('mobile.chat.preparing')
+      : ''
+
+  return (
+    <>
+      {showsThinking && (
+        <ThinkingBox thinking={thinking} partial={partial} isStreaming={isStreaming && !body} />
+      )}
+      {body && isStreaming && (
+        <div className="m-message-growing">
+          <PlainText text={body} />
+        </div>
+      )}
+      {body && !isStreaming && (
+        <ChatMarkdown
+          content={body}
+          isRead={wasStreaming}
+          onWikilinkClick={actions.openWikilink}
+          onOpenArtifact={({ path, content }) => actions.openArtifact(path, false, content)}
+        />
+      )}
+      {!body && isStreaming && !(showsThinking && partial) && (
+        <p className="m-message-waiting m-beside-face" role="status">
+          {waitsFor}
+          <span className="m-typing-dots" />
+        </p>
+      )}
+    </>
+  )
+}

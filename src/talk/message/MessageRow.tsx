@@ -1,0 +1,155 @@
+import { memo, type ReactNode } from 'react'
+import type { ModelEntry } from '@/foundation/models/model-entries'
+import type {
+  ArtifactMirrorItem,
+  ChatMessage,
+  ToolExecution,
+} from '@/foundation/records/chat-records'
+import { DeliveryPendingProvider } from '../delivery/DeliveryContext'
+import { MessageInteractions } from '../interactions/MessageInteractions'
+import type { MessageActions } from './message-actions'
+import './message.css'
+import { TurnFiles } from '../files/TurnFiles'
+import { changedVaultPaths } from '../tools/changed-vault-paths'
+import { ToolExecutionBlock } from '../tools/ToolExecutionBlock'
+import { CloudVaultNotice } from './CloudVaultNotice'
+import { MessageBody } from './MessageBody'
+import { MessageFooter } from './MessageFooter'
+import { MessageSendStatus } from './MessageSendStatus'
+import { QuoteIcon } from './QuoteIcon'
+import { ReactionChips } from './ReactionChips'
+
+export interface MessageRowProps {
+  msg: ChatMessage
+  isStreamingMsg: boolean
+  /** Also for the earlier messages of a reply that comes in several. */
+  isTurnRunning: boolean
+  isPreparing: boolean
+  /** The files of a reply are listed once it is complete. */
+  hideTurnArtifacts: boolean
+  showProcess: boolean
+  showThinking: boolean
+  processingOnly: boolean
+  isCloudSession: boolean
+  /** The files in the cloud workspace that came with this message. */
+  cloudArts: ArtifactMirrorItem[]
+  freeChatEnabled: boolean
+  canEdit: boolean
+  userAvatar: ReactNode
+  assistantAvatar: ReactNode
+  models: ModelEntry[]
+  actions: MessageActions
+  reactable?: boolean
+  quoteLabel?: string
+  quoteTargetId?: string
+  latestUserReplyAt?: number
+}
+
+/**
+ * One message. It is drawn again only when a property changes, so all of them must keep their
+ * identity while another message is being written.
+ */
+export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
+  const { msg, isStreamingMsg, isCloudSession, reactable = false, actions } = props
+  const isUser = msg.role === 'user'
+  const isFinishedReply = !isUser && !isStreamingMsg
+  const { toolExecutions = [] } = msg
+  return (
+    <article
+      className={`m-message is-${msg.role}${isStreamingMsg ? ' is-streaming' : ''}`}
+      data-message-id={msg.id}
+    >
+      <div className="m-message-avatar">{isUser ? props.userAvatar : props.assistantAvatar}</div>
+      <div className="m-message-content">
+        {props.quoteLabel && (
+          <QuoteHint
+            label={props.quoteLabel}
+            targetId={props.quoteTargetId}
+            onJump={actions.jumpToMessage}
+          />
+        )}
+        <DeliveryPendingProvider pending={props.isTurnRunning}>
+          <MessageBody
+            msg={msg}
+            isStreaming={isStreamingMsg}
+            isPreparing={props.isPreparing}
+            showThinking={props.showThinking}
+            processingOnly={props.processingOnly}
+            actions={actions}
+          />
+        </DeliveryPendingProvider>
+        {props.showProcess && (
+          <ToolExecutionBlock executions={toolExecutions} onOpenFile={actions.openFile} />
+        )}
+        {isFinishedReply && isCloudSession && <VaultWritesNotice executions={toolExecutions} />}
+        {!isUser && msg.interactions && (
+          <MessageInteractions
+            interactions={msg.interactions}
+            latestUserReplyAt={props.latestUserReplyAt}
+            onRespond={(...answer) => actions.respondInteraction(msg, ...answer)}
+            onSaveSecret={(...secret) => actions.saveSecret(msg, ...secret)}
+            onConfirmSecretImport={
+              isCloudSession
+                ? (...consent) => actions.confirmSecretImport(msg, ...consent)
+                : undefined
+            }
+          />
+        )}
+        {!isUser && !props.hideTurnArtifacts && (
+          <TurnFiles
+            msg={msg}
+            isCloudSession={isCloudSession}
+            cloudArts={props.cloudArts}
+            actions={actions}
+          />
+        )}
+        {isCloudSession && (
+          <ReactionChips
+            reactions={msg.reactions}
+            onToggle={reactable ? (emoji, on) => actions.react(msg, emoji, on) : undefined}
+          />
+        )}
+        {isUser && (
+          <MessageSendStatus
+            status={msg.clientDelivery}
+            onResend={() => actions.resendFailed(msg)}
+            onDelete={() => actions.deleteFailed(msg)}
+          />
+        )}
+        <MessageFooter
+          msg={msg}
+          isStreaming={isStreamingMsg}
+          freeChatEnabled={props.freeChatEnabled}
+          canEdit={props.canEdit && !msg.clientDelivery}
+          canReact={reactable && !msg.clientDelivery}
+          models={props.models}
+          actions={actions}
+        />
+      </div>
+    </article>
+  )
+})
+
+interface QuoteHintProps {
+  label: string
+  targetId?: string
+  onJump: (messageId: string) => void
+}
+
+/** Names the message that this one answers. */
+const QuoteHint = ({ label, targetId, onJump }: QuoteHintProps) => (
+  <button
+    type="button"
+    className="m-quote-hint"
+    disabled={!targetId}
+    onClick={() => targetId && onJump(targetId)}
+  >
+    <QuoteIcon size={13} />
+    <span>{label}</span>
+  </button>
+)
+
+function VaultWritesNotice({ executions }: { executions: ToolExecution[] }) {
+  const paths = changedVaultPaths(executions)
+  return paths.length > 0 && <CloudVaultNotice paths={paths} />
+}
