@@ -1,11 +1,16 @@
 import { registerAccount } from './account/account-area'
 import { registerChats } from './chats/chats-area'
+import { registerCloudDesktop } from './cloud-desktop/cloud-desktop-area'
+import { registerComputer } from './computer/computer-area'
+import { registerConnectors } from './connectors/connectors-area'
 import type { ServerCore } from './core/server-core'
 import { registerDeletion } from './deletion/deletion-area'
 import { provideDemoAccounts } from './demo/demo-accounts'
 import { registerGrants } from './grants/grants-area'
 import { registerMcp } from './mcp/mcp-area'
 import { registerMedia } from './media/media-area'
+import { registerMemory } from './memory/memory-area'
+import { registerMiniprog } from './miniprog/miniprog-area'
 import { registerModel } from './model/model-area'
 import { registerOrbels } from './orbels/orbels-area'
 import { registerSecrets } from './secrets/secrets-area'
@@ -28,9 +33,14 @@ export async function registerAreas(core: ServerCore): Promise<void> {
   registerGrants(core)
   registerShares(core)
   registerOrbels(core)
+  registerMemory(core)
+  registerConnectors(core)
   registerUsage(core)
   registerDeletion(core)
   registerSync(core)
   registerSpeech(core)
+  registerComputer(core)
+  registerCloudDesktop(core)
+  registerMiniprog(core)
   await provideDemoAccounts(core)
 }
