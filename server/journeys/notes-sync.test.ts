@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest'
-import type { SyncManager } from '@/vault/sync/sync-manager'
+import type { SyncManager } from '@/vault/sync/manager'
 import { startSyncDevice } from '../sync/test-device'
 import { startTestServer } from '../test-server'
 

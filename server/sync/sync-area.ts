@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
-import { SyncFrameCodec } from '@/vault/sync-wire/sync-frame-codec'
+import { SyncFrameCodec } from '@/vault/wire/frame-codec'
 import { ApiError } from '../core/api-error'
 import { bearerToken } from '../core/bearer-token'
 import type { ServerCore } from '../core/server-core'

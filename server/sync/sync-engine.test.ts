@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
+import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
 import type { SimulatedDevice } from './simulation/simulated-device'
 import { SimulatedWorld } from './simulation/simulated-world'
 

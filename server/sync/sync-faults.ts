@@ -1,5 +1,5 @@
 import type { JsonObject } from '@/foundation/values/json-values'
-import type { SyncReply } from '@/vault/sync-wire/sync-messages'
+import type { SyncReply } from '@/vault/wire/messages'
 
 /** What goes wrong with the next requests of one kind. */
 export interface SyncFault {

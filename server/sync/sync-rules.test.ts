@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { beforeEach, describe, expect, it } from 'vitest'
-import { canonicalPathFromConflictPath } from '@/vault/sync-rules/sync-path-rules'
-import type { SyncOp } from '@/vault/sync-wire/sync-messages'
-import { type AnySyncReply, readSyncReply } from '@/vault/sync-wire/sync-replies'
+import { canonicalPathFromConflictPath } from '@/vault/cycle/path-rules'
+import type { SyncOp } from '@/vault/wire/messages'
+import { type AnySyncReply, readSyncReply } from '@/vault/wire/replies'
 import { Vault } from './vault'
 import { newVaultRecord } from './vault-record'
 

@@ -3,8 +3,8 @@ import {
   canonicalPathFromConflictPath,
   isSyncablePath,
   SYNC_CONFLICT_MARKER,
-} from '@/vault/sync-rules/sync-path-rules'
-import type { StorageUsage } from '@/vault/sync-status/storage-usage'
+} from '@/vault/cycle/path-rules'
+import type { StorageUsage } from '@/vault/status/storage-usage'
 import type {
   BeginDownloadReply,
   BeginUploadReply,
@@ -14,7 +14,7 @@ import type {
   SyncReply,
   SyncStateReply,
   TransferTicket,
-} from '@/vault/sync-wire/sync-messages'
+} from '@/vault/wire/messages'
 import {
   changeRow,
   liveRows,

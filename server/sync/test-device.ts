@@ -1,7 +1,7 @@
 import { WebSocket } from 'ws'
 import { createMemoryHost } from '@/platform/host.memory'
-import { currentSyncHost } from '@/vault/sync/sync-host'
-import { SyncManager } from '@/vault/sync/sync-manager'
+import { SyncManager } from '@/vault/sync/manager'
+import { currentSyncHost } from '@/vault/wire/host'
 import type { OrbelServer } from '../orbel-server'
 import { signInTo } from '../test-server'
 

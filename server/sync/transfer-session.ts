@@ -1,5 +1,5 @@
 import { isRecord, type JsonObject } from '@/foundation/values/json-values'
-import { type SyncFrameCodec, SyncPayloadType } from '@/vault/sync-wire/sync-frame-codec'
+import { type SyncFrameCodec, SyncPayloadType } from '@/vault/wire/frame-codec'
 import type { Vault } from './vault'
 
 const DONE = 1000

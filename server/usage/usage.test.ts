@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
-import { setTrafficReportAuth, trafficCounter } from '@/vault/sync-status/traffic-counter'
+import { setTrafficReportAuth, trafficCounter } from '@/vault/status/traffic-counter'
 import { signInTo, startTestServer } from '../test-server'
 
 afterEach(() => vi.unstubAllGlobals())

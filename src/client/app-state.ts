@@ -1,6 +1,6 @@
 import { getHost } from '@/platform/host'
 import { IS_NATIVE } from '@/platform/platform-name'
-import { trafficCounter } from '@/vault/sync-status/traffic-counter'
+import { trafficCounter } from '@/vault/status/traffic-counter'
 import type { MobileClient } from './mobile-client'
 
 /** What a phone's app does when it leaves the screen and when it comes back. */

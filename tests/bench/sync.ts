@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import type { SyncManager } from '@/vault/sync/sync-manager'
-import type { SyncStatus } from '@/vault/sync-status/sync-status'
+import type { SyncStatus } from '@/vault/status/facts'
+import type { SyncManager } from '@/vault/sync/manager'
 import type { OrbelServer } from '../../server/orbel-server'
 import { startSyncDevice } from '../../server/sync/test-device'
 import { startTestServer } from '../../server/test-server'

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import type { Browser, JSHandle, Page } from '@playwright/test'
-import type { SyncManager } from '@/vault/sync/sync-manager'
+import type { SyncManager } from '@/vault/sync/manager'
 import type { Account } from '../../server/account/accounts'
 import type { ServerCore } from '../../server/core/server-core'
 import { changeRow } from '../../server/sync/vault-record'

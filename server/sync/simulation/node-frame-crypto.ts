@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, hkdfSync } from 'node:crypto'
-import type { FrameCrypto } from '@/vault/sync-wire/sync-frame-codec'
+import type { FrameCrypto } from '@/vault/wire/frame-codec'
 import type { SeededRandom } from './seeded-random'
 
 const TAG_BYTES = 16

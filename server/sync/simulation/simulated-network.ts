@@ -1,4 +1,4 @@
-import { SyncFrameCodec } from '@/vault/sync-wire/sync-frame-codec'
+import { SyncFrameCodec } from '@/vault/wire/frame-codec'
 import { SyncFaults } from '../sync-faults'
 import { TransferSession } from '../transfer-session'
 import { Vault } from '../vault'

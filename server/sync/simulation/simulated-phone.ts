@@ -1,6 +1,6 @@
 import { downloadRefused } from '@/platform/files/file-transfer'
 import type { DataFiles } from '@/platform/files/files'
-import type { SyncHost } from '@/vault/sync/sync-host'
+import type { SyncHost } from '@/vault/wire/host'
 
 /** Requests and transfers by the phone's system, over the same connections. */
 export function phoneAbilities(

@@ -1,9 +1,6 @@
+import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/cycle/path-rules'
 import { joinVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
-import {
-  canonicalPathFromConflictPath,
-  isSyncConflictPath,
-} from '@/vault/sync-rules/sync-path-rules'
-import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
+import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
 import type { SeededRandom } from './seeded-random'
 import { type SimulatedDevice, VAULT_ROOT } from './simulated-device'
 import type { VirtualTime } from './virtual-time'

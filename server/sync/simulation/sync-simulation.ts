@@ -1,4 +1,4 @@
-import { isSyncConflictPath } from '@/vault/sync-rules/sync-path-rules'
+import { isSyncConflictPath } from '@/vault/cycle/path-rules'
 import { SeededRandom } from './seeded-random'
 import { SimulatedDevice } from './simulated-device'
 import { FINE_WEATHER, SimulatedNetwork } from './simulated-network'

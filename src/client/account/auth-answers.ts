@@ -13,7 +13,7 @@ import {
   type JsonObject,
   oneOf,
 } from '@/foundation/values/json-values'
-import { normalizeStorageUsage } from '@/vault/sync-status/storage-usage'
+import { normalizeStorageUsage } from '@/vault/status/storage-usage'
 import type { AuthState, Credits, LlmMode, UserRecord } from './auth-records'
 
 const LLM_MODES: readonly LlmMode[] = ['proxy', 'direct']

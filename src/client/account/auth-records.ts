@@ -4,7 +4,7 @@ import type { CreditGrantList } from '@/api/grants/credit-grant-records'
 import type { CloudAuth } from '@/api/http/client-headers'
 import type { AvatarState } from '@/api/media/avatar-state'
 import type { AsrQuota } from '@/api/speech/speech-credentials'
-import type { StorageUsage } from '@/vault/sync-status/storage-usage'
+import type { StorageUsage } from '@/vault/status/storage-usage'
 
 export interface Credits {
   total: number

@@ -4,7 +4,7 @@ import { accountIdOfUser } from '@/vault/accounts/account-storage-layout'
 import type { VaultClaimState } from '@/vault/accounts/vault-account-manager'
 import type { VaultSyncSettings } from '@/vault/accounts/vault-account-records'
 import type { VaultMoveProgress } from '@/vault/accounts/vault-directory-move'
-import { trafficCounter } from '@/vault/sync-status/traffic-counter'
+import { trafficCounter } from '@/vault/status/traffic-counter'
 import type { MobileClient } from '../mobile-client'
 import {
   COLOR_PALETTE_KEY,

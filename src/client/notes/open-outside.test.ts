@@ -4,7 +4,7 @@ import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { VaultFileSystem } from '@/vault/files/vault-file-system'
-import { SyncManager } from '@/vault/sync/sync-manager'
+import { SyncManager } from '@/vault/sync/manager'
 import type { MobileClient } from '../mobile-client'
 import { openOutsideMembers } from './open-outside'
 

@@ -1,7 +1,7 @@
 import { vi } from 'vitest'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
-import { SyncManager } from '@/vault/sync/sync-manager'
+import { SyncManager } from '@/vault/sync/manager'
 import type { MobileClient } from '../mobile-client'
 import { openOutsideMembers } from './open-outside'
 import { vaultListingMembers } from './vault-listing'

@@ -1,7 +1,7 @@
 import { VaultLoginRequiredError } from '@/vault/accounts/vault-errors'
 import type { VaultDirUsage } from '@/vault/files/vault-file-system'
 import { vaultBasename, vaultDisplayName } from '@/vault/files/vault-paths'
-import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
+import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
 import type { MobileClient } from '../mobile-client'
 import { assertClaimSettled } from './vault-gate'
 

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
+import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
 import { openTestVault, readTestVault } from './test-vault'
 
 it('renames a note in all links to it, whatever their form', async () => {

@@ -1,10 +1,7 @@
+import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/cycle/path-rules'
 import { rewriteWikilinksToRenamedNote } from '@/vault/files/note-links'
 import { normalizeVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
-import {
-  canonicalPathFromConflictPath,
-  isSyncConflictPath,
-} from '@/vault/sync-rules/sync-path-rules'
-import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
+import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
 import type { MobileClient } from '../mobile-client'
 import { rewriteLinksAfterMove } from './moved-links'
 import { isNote, listFilePaths, listNotes, rewriteLinks, type UpdatedNote } from './note-texts'

@@ -1,6 +1,6 @@
 import type { Unsubscribe } from '@/foundation/state/listeners'
-import type { ForceRestoreResult } from '@/vault/sync/sync-force-restore'
-import type { SyncStatus } from '@/vault/sync-status/sync-status'
+import type { SyncStatus } from '@/vault/status/facts'
+import type { ForceRestoreResult } from '@/vault/sync/force-restore'
 import type { MobileClient } from '../mobile-client'
 
 export interface VaultSyncMembers {

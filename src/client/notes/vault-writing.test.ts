@@ -2,8 +2,8 @@ import { expect, it, vi } from 'vitest'
 import { createMemoryFiles } from '@/platform/files/files.memory'
 import { createMemoryHost } from '@/platform/host.memory'
 import { VaultClaimPendingError } from '@/vault/accounts/vault-errors'
-import { SyncMetadataStore } from '@/vault/sync-records/sync-metadata-store'
-import { DEFAULT_VAULT_ID } from '@/vault/sync-wire/sync-messages'
+import { SyncMetadataStore } from '@/vault/records/metadata-store'
+import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
 import { openTestVault, readTestVault } from './test-vault'
 
 it('names a new note or folder after what is there, in any letter case', async () => {

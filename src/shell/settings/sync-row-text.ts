@@ -2,7 +2,7 @@ import type { Locale } from '@/foundation/i18n/locale'
 import type { Translate } from '@/foundation/i18n/translate'
 import { failureText } from '@/foundation/network/failure-text'
 import { formatClock } from '@/foundation/time/time-format'
-import type { SyncStatus } from '@/vault/sync-status/sync-status'
+import type { SyncStatus } from '@/vault/status/facts'
 
 /** How the notes sync is doing, in a word or two. */
 export function syncRowText(

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import type { SyncStatus } from '@/vault/sync-status/sync-status'
+import type { SyncStatus } from '@/vault/status/facts'
 
 /** Undefined until it is known. */
 export function useSyncStatus(): SyncStatus | undefined {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import type { SyncStatus } from '@/vault/sync-status/sync-status'
+import type { SyncStatus } from '@/vault/status/facts'
 
 const NAMED_PATHS = 3
 

@@ -5,7 +5,7 @@ import { ClientProvider } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
-import type { SyncStatus } from '@/vault/sync-status/sync-status'
+import type { SyncStatus } from '@/vault/status/facts'
 import { MessageRow, type MessageRowProps } from './MessageRow'
 import type { MessageActions } from './message-actions'
 

@@ -3,8 +3,8 @@ import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import type { DataFiles } from '@/platform/files/files'
 import { createMemoryFiles } from '@/platform/files/files.memory'
 import { VaultFileSystem } from '../files/vault-file-system'
-import { SyncMetadataStore } from '../sync-records/sync-metadata-store'
-import { DEFAULT_VAULT_ID } from '../sync-wire/sync-messages'
+import { SyncMetadataStore } from '../records/metadata-store'
+import { DEFAULT_VAULT_ID } from '../wire/messages'
 import { VaultAccountManager } from './vault-account-manager'
 
 let files: DataFiles

@@ -1,8 +1,8 @@
 import type { DataFiles } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
 import type { VaultFileSystem } from '../files/vault-file-system'
-import type { SyncMetadataStore } from '../sync-records/sync-metadata-store'
-import { DEFAULT_VAULT_ID } from '../sync-wire/sync-messages'
+import type { SyncMetadataStore } from '../records/metadata-store'
+import { DEFAULT_VAULT_ID } from '../wire/messages'
 import {
   profileRoot,
   sanitizeAccountId,

@@ -1,7 +1,7 @@
 import type { Unsubscribe } from '@/platform/app/app-lifecycle'
 import type { NetworkState } from '@/platform/app/network'
-import { CellularSyncPausedError } from '../sync-rules/sync-errors'
-import type { SyncHost } from './sync-host'
+import { CellularSyncPausedError } from '../wire/errors'
+import type { SyncHost } from '../wire/host'
 
 const isCellular = ({ connected, connectionType }: NetworkState) =>
   connected && connectionType === 'cellular'

@@ -1,0 +1,93 @@
+import type { DataEntry, DataFiles } from '@/platform/files/files'
+import { LocalFileChangedError } from '../wire/errors'
+import type { StagedFile } from './download'
+import { isLocalFsRaceError, type LocalFileState } from './rules'
+import type { SyncRun } from './run'
+
+/**
+ * The file on which a change was decided; undefined when there was none. The change is refused
+ * with a `LocalFileChangedError` when the user has written something else there since.
+ */
+type SeenFile = Pick<LocalFileState, 'size' | 'mtimeMs'> | undefined
+
+/** Puts a download in its place. */
+export async function placeDownload(
+  run: SyncRun,
+  path: string,
+  { path: stagingPath, hash }: StagedFile,
+  seen: SeenFile,
+): Promise<LocalFileState> {
+  const [from, to] = [run.vaultFS.vaultPath(stagingPath), run.vaultFS.vaultPath(path)]
+  return changeUnlessEdited(run, path, seen, async (files) => {
+    await files.rename(from, to)
+    return contentAt(files, to, hash)
+  })
+}
+
+export async function deleteLocalFile(run: SyncRun, path: string, seen: SeenFile): Promise<void> {
+  const target = run.vaultFS.vaultPath(path)
+  await changeUnlessEdited(run, path, seen, (files) => files.removeFile(target))
+  await run.vaultFS.removeEmptyParentDirs(path)
+}
+
+/**
+ * Moves our text to the conflict copy that the server made of it, and puts the server's text, if
+ * it still has one, in its place. Returns what lies where now.
+ */
+export async function splitConflict(
+  run: SyncRun,
+  path: string,
+  { conflictPath, hash, seen }: { conflictPath: string; hash: string; seen: SeenFile },
+  canonical: StagedFile | undefined,
+): Promise<{ copy?: LocalFileState; original?: LocalFileState }> {
+  const [from, to] = [run.vaultFS.vaultPath(path), run.vaultFS.vaultPath(conflictPath)]
+  return changeUnlessEdited(run, path, seen, async (files) => {
+    // The user may have edited the copy of an earlier attempt; the server has this text anyway.
+    const isFree = !(await entryAt(files, to))
+    if (isFree) await files.rename(from, to)
+    else if (!canonical) await files.removeFile(from)
+    if (canonical) await files.rename(run.vaultFS.vaultPath(canonical.path), from)
+    return {
+      copy: isFree ? await contentAt(files, to, hash) : undefined,
+      original: canonical && (await contentAt(files, from, canonical.hash)),
+    }
+  })
+}
+
+async function changeUnlessEdited<Result>(
+  { lock, vaultFS, signal }: SyncRun,
+  path: string,
+  seen: SeenFile,
+  change: (files: DataFiles) => Promise<Result>,
+): Promise<Result> {
+  const checkUnsavedText = () => {
+    if (vaultFS.unsavedTexts.has(path)) throw new LocalFileChangedError(path)
+  }
+  return lock.exclusively(async (files) => {
+    signal.throwIfAborted()
+    const entry = await entryAt(files, vaultFS.vaultPath(path))
+    if (entry?.isDirectory) throw new Error(`A folder is in the way: ${path}`)
+    if (entry?.size !== seen?.size || entry?.mtimeMs !== seen?.mtimeMs) {
+      throw new LocalFileChangedError(path)
+    }
+    checkUnsavedText()
+    const result = await change(files)
+    // Text typed meanwhile builds on what was there before: it must not count as an edit of this.
+    checkUnsavedText()
+    return result
+  })
+}
+
+async function entryAt(files: DataFiles, path: string): Promise<DataEntry | undefined> {
+  try {
+    return await files.stat(path)
+  } catch (error) {
+    if (isLocalFsRaceError(error)) return undefined
+    throw error
+  }
+}
+
+async function contentAt(files: DataFiles, path: string, hash: string): Promise<LocalFileState> {
+  const { size, mtimeMs } = await files.stat(path)
+  return { hash, size, mtimeMs }
+}

@@ -1,0 +1,221 @@
+import { MissingPathError } from '@/platform/files/files'
+import {
+  CellularSyncPausedError,
+  ConflictRestoreError,
+  LocalFileChangedError,
+  SyncClientTooOldError,
+} from '../wire/errors'
+import { DEFAULT_VAULT_ID } from '../wire/messages'
+import type { FullPullMemory } from './full-pull-memory'
+import { planSyncCycle, type StepOf, type SyncStep, stepsOfKind } from './plan'
+import { learnRemoteChanges, pathsWithoutMetadata, type RemoteKnowledge } from './remote-knowledge'
+import {
+  countCachedLiveSyncFiles,
+  prioritizeByPath,
+  shouldResetStaleMetadataForEmptyLocalVault,
+} from './rules'
+import type { SyncRun } from './run'
+import { scanVault, type VaultScan } from './scan'
+import {
+  deleteLocalStep,
+  deleteRemoteStep,
+  downloadStep,
+  noteDeletions,
+  noteSynced,
+  uploadStep,
+  verifyStep,
+} from './steps'
+
+export interface CycleResult {
+  /** The last failure; the other files were synced all the same. */
+  failure?: string
+  /** Local files that are too large to be synced. */
+  tooLarge: string[]
+}
+
+const PHASE_NAMES = {
+  verifying: 'Verify',
+  deleting: 'Delete',
+  uploading: 'Upload',
+  downloading: 'Download',
+} as const
+
+type TransferPhase = keyof typeof PHASE_NAMES
+
+/**
+ * Notes are small: what takes long is waiting for answers. More at once would keep a browser, which
+ * sends few requests at a time, from those of the chats.
+ */
+const DOWNLOADS_AT_ONCE = 4
+
+const WRITING_PHASES: readonly TransferPhase[] = ['deleting', 'uploading']
+
+/** One two-way comparison of the notes here with those on the server, carried out to its end. */
+export class SyncCycle {
+  private failure: string | undefined
+  /** Something changed under our hands, so that the next cycle has to see the same changes again. */
+  private isPostponed = false
+  private hasMissedDownload = false
+
+  constructor(
+    private readonly run: SyncRun,
+    private readonly memory: FullPullMemory,
+    private readonly priorityPath: () => string | undefined,
+  ) {}
+
+  async perform(): Promise<CycleResult> {
+    const { run, memory } = this
+    const startedAt = run.host.now()
+    run.board.activity.report({ phase: 'scanning', index: 0, total: 0 }, true)
+    const scan = await scanVault(run)
+    this.forgetEmptiedVault(scan)
+
+    const since = run.metadata.getSyncSeq(DEFAULT_VAULT_ID)
+    const remote = await learnRemoteChanges(run, scan.local, since, memory)
+    this.settleOrigin(remote)
+    this.isPostponed = [...scan.busy].some((path) => remote.changes.has(path))
+    await this.carryOut(this.plan(scan, since, remote), remote)
+
+    if (!this.hasMissedDownload) memory.noteArrival()
+    if (!this.failure && !this.isPostponed) {
+      if (remote.cursor > since) run.metadata.setSyncSeq(DEFAULT_VAULT_ID, remote.cursor)
+      memory.noteCycle(startedAt, pathsWithoutMetadata(run, scan.local))
+    }
+    return { failure: this.failure, tooLarge: [...scan.tooLarge] }
+  }
+
+  /** Notes that all vanished at once were not deleted by the user: they come back. */
+  private forgetEmptiedVault({ local, tooLarge, busy }: VaultScan): void {
+    const { metadata } = this.run
+    const localFileCount = local.size + tooLarge.size + busy.size
+    const cachedLiveFileCount = countCachedLiveSyncFiles(metadata.getAllFiles(DEFAULT_VAULT_ID))
+    if (!shouldResetStaleMetadataForEmptyLocalVault({ localFileCount, cachedLiveFileCount })) return
+    const since = metadata.getSyncSeq(DEFAULT_VAULT_ID)
+    console.warn(
+      `[sync] Empty local vault with ${cachedLiveFileCount} cached live file(s) (seq=${since}); resetting metadata instead of deleting remote.`,
+    )
+    metadata.resetVault(DEFAULT_VAULT_ID)
+  }
+
+  /**
+   * The versions of another account's server say nothing here. Notes that have them would seem to
+   * be deleted on this server, or older than what it holds under the same names.
+   */
+  private settleOrigin({ changes }: RemoteKnowledge): void {
+    const { metadata } = this.run
+    if (!metadata.isOriginOpen(DEFAULT_VAULT_ID)) return
+    const isFromHere = Object.entries(metadata.getAllFiles(DEFAULT_VAULT_ID)).some(
+      ([path, { versionId }]) => versionId && versionId === changes.get(path)?.versionId,
+    )
+    if (isFromHere) metadata.confirmOrigin(DEFAULT_VAULT_ID)
+    else metadata.resetVault(DEFAULT_VAULT_ID)
+  }
+
+  private plan(
+    { local, tooLarge, busy }: VaultScan,
+    since: number,
+    remote: RemoteKnowledge,
+  ): SyncStep[] {
+    const { metadata, channel, maxFileBytes } = this.run
+    return planSyncCycle({
+      local,
+      leftOut: new Set([...tooLarge, ...busy]),
+      cached: metadata.getAllFiles(DEFAULT_VAULT_ID),
+      changes: remote.changes,
+      liveRemotePaths: remote.liveRemotePaths,
+      hasSyncedBefore: since > 0,
+      isPrivate: channel.dataProtocol === 'ws',
+      maxFileBytes,
+    })
+  }
+
+  private async carryOut(steps: SyncStep[], { changes }: RemoteKnowledge): Promise<void> {
+    const { run } = this
+    for (const { path, local, versionId } of stepsOfKind(steps, 'bind'))
+      noteSynced(run, path, local, versionId)
+    for (const { path, versionId } of stepsOfKind(steps, 'note-deletion')) {
+      run.metadata.markFileDeleted(DEFAULT_VAULT_ID, path, versionId)
+    }
+    for (const { path, size } of stepsOfKind(steps, 'skip-large')) {
+      console.info(`[sync] skip oversized remote file: ${path} (${size} > ${run.maxFileBytes})`)
+    }
+
+    await this.forEach('verifying', stepsOfKind(steps, 'verify'), (step) => verifyStep(run, step))
+
+    const [removals, uploads] = [stepsOfKind(steps, 'delete-remote'), stepsOfKind(steps, 'upload')]
+    if (!run.board.allowsWrites() && removals.length + uploads.length > 0) {
+      const waiting = { deletes: removals.length, uploads: uploads.length }
+      console.warn('[sync] writes blocked by server policy', waiting)
+    }
+    await noteDeletions(run, removals)
+    const restored: StepOf<'download'>[] = []
+    await this.forEach('deleting', removals, async (step) => {
+      const newer = await deleteRemoteStep(run, step)
+      if (newer) restored.push({ kind: 'download', path: step.path, ...newer })
+    })
+    await this.forEach('uploading', uploads, (step) => uploadStep(run, step, changes))
+
+    const incoming = [...stepsOfKind(steps, 'download', 'delete-local'), ...restored]
+    await this.forEach(
+      'downloading',
+      incoming,
+      (step) => (step.kind === 'download' ? downloadStep(run, step) : deleteLocalStep(run, step)),
+      DOWNLOADS_AT_ONCE,
+    )
+  }
+
+  /** Begins the steps in their order, so many at once; returns when none runs any more. */
+  private async forEach<Step extends SyncStep>(
+    phase: TransferPhase,
+    steps: Step[],
+    work: (step: Step) => Promise<void>,
+    atOnce = 1,
+  ): Promise<void> {
+    const ordered = prioritizeByPath(steps, this.priorityPath())
+    const waiting = ordered.entries()
+    // What ends one row of steps, such as the user's leaving, ends the others at their next step.
+    const rows = Array.from({ length: atOnce }, () =>
+      this.workOff(phase, waiting, ordered.length, work),
+    )
+    const ended = await Promise.allSettled(rows)
+    const broken = ended.find((row) => row.status === 'rejected')
+    if (broken) throw broken.reason
+  }
+
+  private async workOff<Step extends SyncStep>(
+    phase: TransferPhase,
+    waiting: Iterable<[number, Step]>,
+    total: number,
+    work: (step: Step) => Promise<void>,
+  ): Promise<void> {
+    const { signal, board } = this.run
+    for (const [done, step] of waiting) {
+      const { path } = step
+      signal.throwIfAborted()
+      // Any answer may have forbidden it.
+      if (WRITING_PHASES.includes(phase) && !board.allowsWrites()) return
+      await this.run.ensureCellularTransferAllowed()
+      board.activity.report({ phase, file: path, index: done + 1, total }, done === 0)
+      await work(step).catch((error) => this.noteFailure(phase, path, error))
+    }
+  }
+
+  /** One file that fails does not stop the others, unless the reason concerns them all. */
+  private noteFailure(phase: TransferPhase, path: string, error: unknown): void {
+    if (this.run.signal.aborted || error instanceof CellularSyncPausedError) throw error
+    if (error instanceof SyncClientTooOldError) {
+      if (WRITING_PHASES.includes(phase) && error.policy.level !== 'blocked') return
+      throw error
+    }
+    this.hasMissedDownload ||= phase === 'downloading'
+    if (error instanceof LocalFileChangedError || error instanceof MissingPathError) {
+      this.isPostponed = true
+      return
+    }
+    const what = PHASE_NAMES[phase]
+    const reason = error instanceof Error ? error.message : String(error)
+    this.failure =
+      error instanceof ConflictRestoreError ? reason : `[${what} failed: ${path}] ${reason}`
+    console.error(`[sync] ${what.toLowerCase()} error`, path, error)
+  }
+}

@@ -1,0 +1,167 @@
+import { describe, expect, it } from 'vitest'
+import type { SyncFileState } from '../records/metadata-store'
+import type { RemoteChange } from '../wire/messages'
+import { planSyncCycle, type SyncKnowledge, type SyncStep } from './plan'
+import { EMPTY_CONTENT_SHA256, type LocalFileState } from './rules'
+
+const local = (hash: string): LocalFileState => ({ hash, size: 3, mtimeMs: 1 })
+const empty: LocalFileState = { hash: EMPTY_CONTENT_SHA256, size: 0, mtimeMs: 1 }
+
+const synced = (hash: string, changes: Partial<SyncFileState> = {}): SyncFileState => ({
+  ...local(hash),
+  versionId: 'v1',
+  deleted: false,
+  remoteMissing: false,
+  blobVerified: true,
+  ...changes,
+})
+
+const remote = (hash: string, changes: Partial<RemoteChange> = {}): RemoteChange => ({
+  path: '',
+  versionId: 'v2',
+  hash,
+  size: 3,
+  deleted: false,
+  ...changes,
+})
+
+interface Known extends Partial<Omit<SyncKnowledge, 'local' | 'cached' | 'changes'>> {
+  path?: string
+  here?: LocalFileState
+  cached?: SyncFileState
+  change?: RemoteChange
+}
+
+function plan({ path = 'a.md', here, cached, change, ...known }: Known): SyncStep[] {
+  return planSyncCycle({
+    local: new Map(here ? [[path, here]] : []),
+    cached: cached ? { [path]: cached } : {},
+    changes: new Map(change ? [[path, { ...change, path }]] : []),
+    leftOut: new Set(),
+    hasSyncedBefore: true,
+    isPrivate: false,
+    maxFileBytes: 1000,
+    ...known,
+  })
+}
+
+const deletion = { deleted: true }
+const COPY = 'a.sync-conflict-x.md'
+
+describe('one path gets one step', () => {
+  it.each<[string, Known, string | undefined]>([
+    ['nothing has changed', { here: local('A'), cached: synced('A') }, undefined],
+    ['a new note', { here: local('A') }, 'upload'],
+    ['an edited note', { here: local('B'), cached: synced('A') }, 'upload'],
+    ['the same text on both sides', { here: local('A'), change: remote('A') }, 'bind'],
+    [
+      'a newer text on the server',
+      { here: local('A'), cached: synced('A'), change: remote('B') },
+      'download',
+    ],
+    ['a note that only the server has', { change: remote('A') }, 'download'],
+    [
+      'two texts that know nothing of each other',
+      { here: local('A'), change: remote('B') },
+      'upload',
+    ],
+    [
+      'edits on both sides',
+      { here: local('B'), cached: synced('A'), change: remote('C') },
+      'upload',
+    ],
+    [
+      'an emptied file over a text',
+      { here: empty, cached: synced('A'), change: remote('B') },
+      'download',
+    ],
+    ['a file too large for this device', { change: remote('A', { size: 1001 }) }, 'skip-large'],
+
+    ['deleted here', { cached: synced('A') }, 'delete-remote'],
+    ['deleted here, newer on the server', { cached: synced('A'), change: remote('B') }, 'download'],
+    [
+      'deleted there',
+      { here: local('A'), cached: synced('A'), change: remote('A', deletion) },
+      'delete-local',
+    ],
+    [
+      'deleted there, edited here',
+      { here: local('B'), cached: synced('A'), change: remote('A', deletion) },
+      'upload',
+    ],
+    ['deleted there, never here', { change: remote('A', deletion) }, 'note-deletion'],
+    [
+      'deleted there, put back here',
+      { here: local('A'), cached: synced('A', deletion), change: remote('A', deletion) },
+      'upload',
+    ],
+    [
+      'a new note where one was deleted',
+      { here: local('A'), change: remote('A', deletion) },
+      'upload',
+    ],
+    [
+      'the same in a first sync',
+      { here: local('A'), change: remote('A', deletion), hasSyncedBefore: false },
+      'delete-local',
+    ],
+    [
+      'a new empty note where one was deleted',
+      { here: empty, change: remote(EMPTY_CONTENT_SHA256, deletion), hasSyncedBefore: false },
+      'upload',
+    ],
+    [
+      'missing in the whole list of the server',
+      { here: local('A'), cached: synced('A'), liveRemotePaths: new Set() },
+      'delete-local',
+    ],
+
+    [
+      'an empty note under a new name',
+      { here: empty, cached: synced(EMPTY_CONTENT_SHA256, { versionId: '', ...deletion }) },
+      'upload',
+    ],
+    [
+      'a conflict copy, edited',
+      { path: COPY, here: local('B'), cached: synced('A', { blobVerified: false }) },
+      undefined,
+    ],
+    [
+      'a conflict copy, moved',
+      { path: COPY, here: local('A'), cached: synced('A', { versionId: '', ...deletion }) },
+      'upload',
+    ],
+    ['a conflict copy, settled', { path: COPY, cached: synced('A') }, 'delete-remote'],
+
+    [
+      'a text that the server may lack',
+      { here: local('A'), cached: synced('A', { blobVerified: false }) },
+      'verify',
+    ],
+    [
+      'the same in private mode',
+      { here: local('A'), cached: synced('A', { blobVerified: false }), isPrivate: true },
+      'download',
+    ],
+    [
+      'a text that the server has lost',
+      { here: local('A'), cached: synced('A', { blobVerified: false, remoteMissing: true }) },
+      undefined,
+    ],
+    ['unreadable here', { cached: synced('A'), leftOut: new Set(['a.md']) }, undefined],
+  ])('%s', (_, known, expected) => {
+    expect(plan(known).map(({ kind }) => kind)).toEqual(expected ? [expected] : [])
+  })
+})
+
+it('bases an upload on the version that the text stems from', () => {
+  const edited = { here: local('B'), cached: synced('A', { replaceCanonical: true }) }
+  expect(plan({ ...edited, change: remote('C') })).toMatchObject([
+    { baseVersionId: 'v1', intent: 'replace_canonical' },
+  ])
+  const putBack = { here: local('B'), cached: synced('A', deletion) }
+  expect(plan({ ...putBack, change: remote('C') })).toMatchObject([{ baseVersionId: 'v1' }])
+  expect(plan({ ...putBack, change: remote('C', deletion) })).toMatchObject([
+    { baseVersionId: 'v2' },
+  ])
+})

@@ -1,0 +1,201 @@
+import type { SyncFileState } from '../records/metadata-store'
+import type { RemoteChange } from '../wire/messages'
+import {
+  canonicalPathFromConflictPath,
+  isAutoSyncableFileSize,
+  isEmptyContentHash,
+  type LocalFileState,
+  type RemoteVersion,
+  resolveMissingLocalDownload,
+  resolveUploadBaseVersionId,
+  shouldBindLocalToRemote,
+  shouldDeleteRemoteAfterLocalRemoval,
+  shouldDownloadInsteadOfUploadingEmptyLocal,
+  shouldEnqueueDiffUpload,
+  shouldFetchRemoteFileLocally,
+  shouldFollowRemoteTombstone,
+  shouldReconcileLocalAsRemoteDeleted,
+} from './rules'
+
+/** What a cycle knows before it decides anything. */
+export interface SyncKnowledge {
+  local: ReadonlyMap<string, LocalFileState>
+  /** Local files that take no part: left alone on both sides. */
+  leftOut: ReadonlySet<string>
+  cached: Readonly<Record<string, SyncFileState>>
+  /** The newest change of each path. */
+  changes: ReadonlyMap<string, RemoteChange>
+  /** All that the server holds, when a whole list of it was pulled. */
+  liveRemotePaths?: ReadonlySet<string>
+  hasSyncedBefore: boolean
+  isPrivate: boolean
+  maxFileBytes: number
+}
+
+interface StepDetails {
+  /** Both sides hold the same text already. */
+  bind: { versionId: string; local: LocalFileState }
+  /** The server should hold this text: find out. */
+  verify: { versionId: string; local: LocalFileState }
+  upload: { baseVersionId?: string; intent?: 'replace_canonical' }
+  download: RemoteVersion
+  'delete-remote': { versionId: string }
+  /** `wasMissed`: nobody told of the deletion, but the server's list lacks the file. */
+  'delete-local': { versionId?: string; wasMissed?: boolean }
+  /** Deleted on the server, and not here either. */
+  'note-deletion': { versionId?: string }
+  'skip-large': { size: number }
+}
+
+export type StepOf<Kind extends keyof StepDetails> = {
+  [K in Kind]: { kind: K; path: string; local?: LocalFileState } & StepDetails[K]
+}[Kind]
+
+/** One thing to do about one path. */
+export type SyncStep = StepOf<keyof StepDetails>
+
+export function stepsOfKind<Kind extends keyof StepDetails>(
+  steps: readonly SyncStep[],
+  ...kinds: Kind[]
+): StepOf<Kind>[] {
+  const wanted: readonly string[] = kinds
+  return steps.filter((step): step is SyncStep & StepOf<Kind> => wanted.includes(step.kind))
+}
+
+/** Decides about every path, each once: no step of a cycle can undo another. */
+export function planSyncCycle(known: SyncKnowledge): SyncStep[] {
+  const paths = new Set([
+    ...known.local.keys(),
+    ...known.changes.keys(),
+    ...Object.keys(known.cached),
+  ])
+  return [...paths].flatMap((path) => {
+    if (known.leftOut.has(path)) return []
+    const local = known.local.get(path)
+    return (local ? planPresentFile(path, local, known) : planAbsentFile(path, known)) ?? []
+  })
+}
+
+function planPresentFile(
+  path: string,
+  local: LocalFileState,
+  known: SyncKnowledge,
+): SyncStep | undefined {
+  const cached = known.cached[path]
+  const change = known.changes.get(path)
+  const remote = change?.deleted ? undefined : change
+
+  if (change?.deleted && isDeletionFollowed(local, cached, change, known)) {
+    return { kind: 'delete-local', path, local, versionId: change.versionId }
+  }
+  // Put back in time, yet the server may still hear of the deletion: it must find a newer version.
+  const isDeletionUnderWay =
+    cached?.pendingRemoteDelete === true && cached.versionId === remote?.versionId
+  if (
+    remote?.versionId &&
+    !isDeletionUnderWay &&
+    shouldBindLocalToRemote({ localState: local, cached, remoteChange: remote })
+  ) {
+    return { kind: 'bind', path, local, versionId: remote.versionId }
+  }
+  if (remote && shouldDownloadInsteadOfUploadingEmptyLocal(local.size, remote.size)) {
+    return planDownload(path, remote, known, local)
+  }
+  if (isDeletionUnderWay || isToUpload(path, local, cached, remote, known)) {
+    // A note written anew after its deletion builds on whatever was deleted last.
+    const deletedVersionId = cached?.deleted && change?.deleted ? change.versionId : undefined
+    return {
+      kind: 'upload',
+      path,
+      local,
+      baseVersionId: deletedVersionId || resolveUploadBaseVersionId({ cached }),
+      intent: cached?.replaceCanonical ? 'replace_canonical' : undefined,
+    }
+  }
+  // A text that is neither uploaded nor known to the server exists nowhere else.
+  if (!cached || cached.deleted || cached.hash !== local.hash) return undefined
+  return planSyncedFile(path, local, cached, remote, known)
+}
+
+/** The file is as it was when it was last synced. */
+function planSyncedFile(
+  path: string,
+  local: LocalFileState,
+  cached: SyncFileState,
+  remote: RemoteChange | undefined,
+  known: SyncKnowledge,
+): SyncStep | undefined {
+  const file = { path, localPresent: true, locallyModified: false, cached }
+  if (remote && shouldFetchRemoteFileLocally({ ...file, remoteChange: remote })) {
+    return planDownload(path, remote, known, local)
+  }
+  const { liveRemotePaths } = known
+  const snapshotComplete = liveRemotePaths !== undefined
+  const inLiveRemoteSnapshot = liveRemotePaths?.has(path) ?? false
+  if (shouldReconcileLocalAsRemoteDeleted({ ...file, snapshotComplete, inLiveRemoteSnapshot })) {
+    return { kind: 'delete-local', path, local, versionId: cached.versionId, wasMissed: true }
+  }
+  const { versionId, remoteMissing, blobVerified } = cached
+  if (!versionId || remoteMissing || blobVerified) return undefined
+  if (known.isPrivate) return planDownload(path, cached, known, local)
+  return { kind: 'verify', path, local, versionId }
+}
+
+function isDeletionFollowed(
+  local: LocalFileState,
+  cached: SyncFileState | undefined,
+  deletion: RemoteChange,
+  { hasSyncedBefore }: SyncKnowledge,
+): boolean {
+  // The user has put the file back since.
+  if (cached?.deleted) return false
+  // After the first sync, an unknown file is a new one, whatever was deleted there before.
+  if (!cached && (hasSyncedBefore || isEmptyContentHash(local.hash))) return false
+  return shouldFollowRemoteTombstone({ localState: local, cached, remoteTombstone: deletion })
+}
+
+function isToUpload(
+  path: string,
+  localState: LocalFileState,
+  cached: SyncFileState | undefined,
+  remoteChange: RemoteChange | undefined,
+  { hasSyncedBefore }: SyncKnowledge,
+): boolean {
+  const isSynced = cached !== undefined && !cached.deleted
+  // What the user moved to the name of a conflict copy is a note like any other.
+  const notePath = isSynced ? path : (canonicalPathFromConflictPath(path) ?? path)
+  const file = { path: notePath, localState, cached, remoteChange, hasSyncedBefore }
+  if (shouldEnqueueDiffUpload(file)) return true
+  // The change may be our own upload, after which the user went back to the text before it.
+  if (remoteChange) return isSynced && cached.uploadStarted === true
+  // Even an empty note is worth it when the user renamed it or put it back.
+  return cached?.deleted === true
+}
+
+function planAbsentFile(path: string, known: SyncKnowledge): SyncStep | undefined {
+  const cached = known.cached[path]
+  const change = known.changes.get(path)
+  if (change?.deleted) {
+    const isNoted = cached?.deleted && cached.versionId === change.versionId
+    if (isNoted && !cached.pendingRemoteDelete) return undefined
+    return { kind: 'note-deletion', path, versionId: change.versionId }
+  }
+  const file = { path, localPresent: false, locallyModified: false, cached, remoteChange: change }
+  if (cached && shouldDeleteRemoteAfterLocalRemoval(file)) {
+    return { kind: 'delete-remote', path, versionId: cached.versionId }
+  }
+  if (change && shouldFetchRemoteFileLocally(file)) return planDownload(path, change, known)
+  const again = resolveMissingLocalDownload(file)
+  return again && planDownload(path, again, known)
+}
+
+function planDownload(
+  path: string,
+  { versionId, size, hash }: Partial<RemoteVersion>,
+  { maxFileBytes }: SyncKnowledge,
+  local?: LocalFileState,
+): SyncStep | undefined {
+  if (!versionId) return undefined
+  if (size && !isAutoSyncableFileSize(size, maxFileBytes)) return { kind: 'skip-large', path, size }
+  return { kind: 'download', path, local, versionId, size, hash }
+}

@@ -1,0 +1,52 @@
+import { DEFAULT_VAULT_ID } from '../wire/messages'
+import { isAutoSyncableFileSize, isSyncablePath, type LocalFileState } from './rules'
+import type { SyncRun } from './run'
+
+export interface VaultScan {
+  local: Map<string, LocalFileState>
+  /** Files that never take part, here or on the server. */
+  tooLarge: Set<string>
+  /** Files that cannot take part this time: unreadable, or being written in an open editor. */
+  busy: Set<string>
+}
+
+/** Looks at every note. Only those that changed since the last sync are read. */
+export async function scanVault({
+  vaultFS,
+  metadata,
+  maxFileBytes,
+  signal,
+}: SyncRun): Promise<VaultScan> {
+  const scan: VaultScan = { local: new Map(), tooLarge: new Set(), busy: new Set() }
+  await vaultFS.ensureRoot()
+  for (const { path, size, mtimeMs, isDirectory } of await vaultFS.listAllFiles()) {
+    if (isDirectory || !isSyncablePath(path)) continue
+    if (!isAutoSyncableFileSize(size, maxFileBytes)) {
+      console.info(`[sync] skip oversized local file: ${path} (${size} > ${maxFileBytes})`)
+      scan.tooLarge.add(path)
+      continue
+    }
+    if (vaultFS.unsavedTexts.has(path)) {
+      scan.busy.add(path)
+      continue
+    }
+    const cached = metadata.getFileState(DEFAULT_VAULT_ID, path)
+    if (cached?.size === size && cached.mtimeMs === mtimeMs && cached.hash) {
+      scan.local.set(path, { hash: cached.hash, size, mtimeMs })
+      continue
+    }
+    try {
+      const hash = await vaultFS.hashFile(path)
+      scan.local.set(path, { hash, size, mtimeMs })
+      // The same text, saved again: the next scan need not read it.
+      if (cached && cached.hash === hash) {
+        metadata.updateFileState(DEFAULT_VAULT_ID, path, { ...cached, size, mtimeMs })
+      }
+    } catch (error) {
+      console.warn('[sync] skip unreadable local file', path, error)
+      scan.busy.add(path)
+    }
+    signal.throwIfAborted()
+  }
+  return scan
+}

@@ -1,0 +1,200 @@
+import { trafficCounter } from '../status/traffic-counter'
+import {
+  ConflictRestoreError,
+  isRemoteBlobNotFoundError,
+  refusalText,
+  SyncDeleteConflictError,
+} from '../wire/errors'
+import { DEFAULT_VAULT_ID, type RemoteChange } from '../wire/messages'
+import { downloadVersion, type StagedFile } from './download'
+import { deleteLocalFile, placeDownload, splitConflict } from './local-files'
+import type { StepOf } from './plan'
+import { probeRemoteBlob } from './probe'
+import { type LocalFileState, planConflictCanonicalRestore, type RemoteVersion } from './rules'
+import type { SyncRun } from './run'
+import { type SyncUploadResult, uploadWithCommitRetry } from './upload'
+
+/** Local file and server version are the same from now on. */
+export function noteSynced(
+  { metadata }: SyncRun,
+  path: string,
+  content: LocalFileState,
+  versionId: string,
+): void {
+  metadata.updateFileState(DEFAULT_VAULT_ID, path, { ...content, versionId, blobVerified: true })
+}
+
+export async function verifyStep(
+  run: SyncRun,
+  { path, local, versionId }: StepOf<'verify'>,
+): Promise<void> {
+  const result = await probeRemoteBlob(run, path, versionId)
+  if (result === 'ok') noteSynced(run, path, local, versionId)
+  else if (result === 'missing') {
+    console.info('[sync] remote blob missing (probe)', path)
+    reconcileMissingRemoteBlob(run, path, versionId, local)
+  } else console.warn('[sync] remote blob probe inconclusive', path)
+}
+
+/** The server has lost a content. It is not asked for again until the file changes. */
+function reconcileMissingRemoteBlob(
+  { metadata }: SyncRun,
+  path: string,
+  versionId: string,
+  local: LocalFileState | undefined,
+): void {
+  if (local) metadata.markRemoteMissing(DEFAULT_VAULT_ID, path, versionId, local)
+  else metadata.markRemoteGhost(DEFAULT_VAULT_ID, path, versionId)
+}
+
+/**
+ * Writes down what is to be deleted before the server hears of it. Otherwise its deletions, when
+ * their answers are lost, would seem to be those of another device and reach files put back here.
+ */
+export async function noteDeletions(
+  { metadata }: SyncRun,
+  steps: readonly StepOf<'delete-remote'>[],
+): Promise<void> {
+  for (const { path, versionId } of steps) {
+    metadata.markFileDeleted(DEFAULT_VAULT_ID, path, versionId, { pendingRemoteDelete: true })
+  }
+  if (steps.length) await metadata.whenSaved()
+}
+
+/** Deletes on the server what was deleted here; gives the newer version it has, to be restored. */
+export async function deleteRemoteStep(
+  run: SyncRun,
+  { path, versionId }: StepOf<'delete-remote'>,
+): Promise<RemoteVersion | undefined> {
+  // The user may have put it back.
+  if (await run.vaultFS.exists(path)) return undefined
+  try {
+    await performDelete(run, path, versionId)
+  } catch (error) {
+    if (!(error instanceof SyncDeleteConflictError)) throw error
+    console.warn('[sync] delete conflict; restoring remote version', path)
+    return error.currentVersionId ? { versionId: error.currentVersionId } : undefined
+  }
+  run.metadata.markFileDeleted(DEFAULT_VAULT_ID, path, versionId)
+  run.board.stats.filesDeletedLocal += 1
+  return undefined
+}
+
+async function performDelete(
+  { connection, signal }: SyncRun,
+  path: string,
+  baseVersionId: string,
+): Promise<void> {
+  const request = { path, vaultId: DEFAULT_VAULT_ID, baseVersionId }
+  const reply = await connection.syncPost('delete', request, signal)
+  if (reply.status === 409) throw new SyncDeleteConflictError(reply.currentVersionId)
+  if (reply.status !== 200) throw new Error(refusalText('delete status', reply))
+}
+
+export async function uploadStep(
+  run: SyncRun,
+  { path, baseVersionId, intent }: StepOf<'upload'>,
+  changes: ReadonlyMap<string, RemoteChange>,
+): Promise<void> {
+  await noteUploadStart(run, path)
+  const result = await uploadWithCommitRetry(run, { path, baseVersionId, intent })
+  const { uploaded, versionId } = result
+  run.board.stats.bytesUploaded += uploaded.size
+  run.board.stats.filesUploaded += 1
+  trafficCounter.recordUpload(uploaded.size)
+  if (result.finalPath === path) noteSynced(run, path, uploaded, versionId)
+  else await settleConflict(run, path, result, changes.get(path))
+}
+
+/**
+ * When the answer is lost and the user goes back to the old text, that text must not seem untouched
+ * since the last sync: the upload would come back as a change and replace it.
+ */
+async function noteUploadStart({ metadata }: SyncRun, path: string): Promise<void> {
+  const synced = metadata.getFileState(DEFAULT_VAULT_ID, path)
+  if (!synced || synced.deleted) return
+  metadata.noteUploadStart(DEFAULT_VAULT_ID, path)
+  await metadata.whenSaved()
+}
+
+/** Our text has become a conflict copy; the note takes the state that it has on the server. */
+async function settleConflict(
+  run: SyncRun,
+  path: string,
+  { finalPath: conflictPath, beginUploadResponse, uploaded, versionId }: SyncUploadResult,
+  change: RemoteChange | undefined,
+): Promise<void> {
+  const { metadata, board } = run
+  const remoteChanges = change ? [change] : []
+  const restore = planConflictCanonicalRestore({ path, beginUploadResponse, remoteChanges })
+  const canonical =
+    restore.kind === 'download' ? await fetchCanonical(run, path, restore.versionId) : undefined
+
+  const conflict = { conflictPath, hash: uploaded.hash, seen: uploaded }
+  const { copy, original } = await splitConflict(run, path, conflict, canonical)
+  if (copy) noteSynced(run, conflictPath, copy, versionId)
+  board.noteConflict(path, conflictPath, beginUploadResponse.conflictReason)
+
+  if (restore.kind === 'canonical_deleted') {
+    console.info('[sync] conflict canonical deleted on server; keeping conflict copy only', path)
+    metadata.markFileDeleted(DEFAULT_VAULT_ID, path, change?.deleted ? change.versionId : undefined)
+  } else if (restore.kind === 'missing_version') {
+    console.error('[sync] conflict restore missing remote versionId', path)
+    metadata.removeFileState(DEFAULT_VAULT_ID, path)
+    throw new ConflictRestoreError(path)
+  } else if (original) {
+    noteSynced(run, path, original, restore.versionId)
+    countDownload(run, original.size)
+  } else {
+    reconcileMissingRemoteBlob(run, path, restore.versionId, undefined)
+  }
+}
+
+/** Undefined when the server has lost the text that won. */
+async function fetchCanonical(
+  run: SyncRun,
+  path: string,
+  versionId: string,
+): Promise<StagedFile | undefined> {
+  await run.ensureCellularTransferAllowed()
+  try {
+    return await downloadVersion(run, path, { versionId })
+  } catch (error) {
+    if (isRemoteBlobNotFoundError(error)) return undefined
+    throw error
+  }
+}
+
+export async function downloadStep(
+  run: SyncRun,
+  { path, local, ...version }: StepOf<'download'>,
+): Promise<void> {
+  let staged: StagedFile
+  try {
+    staged = await downloadVersion(run, path, version)
+  } catch (error) {
+    if (!isRemoteBlobNotFoundError(error)) throw error
+    console.info('[sync] remote blob missing (download)', path)
+    reconcileMissingRemoteBlob(run, path, version.versionId, local)
+    return
+  }
+  const placed = await placeDownload(run, path, staged, local)
+  noteSynced(run, path, placed, version.versionId)
+  countDownload(run, placed.size)
+}
+
+export async function deleteLocalStep(
+  run: SyncRun,
+  { path, local, versionId, wasMissed }: StepOf<'delete-local'>,
+): Promise<void> {
+  if (wasMissed) console.info('[sync] reconcile missed remote delete', path)
+  await deleteLocalFile(run, path, local)
+  run.metadata.markFileDeleted(DEFAULT_VAULT_ID, path, versionId)
+  run.board.stats.filesDeletedRemote += 1
+}
+
+export function countDownload({ board }: SyncRun, size: number): void {
+  board.stats.bytesDownloaded += size
+  board.stats.filesDownloaded += 1
+  trafficCounter.recordDownload(size)
+}

@@ -1,0 +1,128 @@
+import { currentDeviceId } from '@/api/account/device-identity'
+import { refusalText, SyncCommitConflictError } from '../wire/errors'
+import { type BeginUploadReply, type CommitReply, DEFAULT_VAULT_ID } from '../wire/messages'
+import { isSyncablePath } from './rules'
+import type { SyncRun } from './run'
+
+const MAX_ATTEMPTS = 3
+/** The upload was right when it began; another attempt finds out what has changed. */
+const RETRYABLE_CODES = [
+  'COMMIT_CONFLICT',
+  'UPLOAD_TICKET_INVALID',
+  'UPLOAD_TICKET_EXPIRED',
+  'BLOB_MISSING',
+]
+
+interface UploadRequest {
+  path: string
+  /** The version that the local text is based on. */
+  baseVersionId?: string
+  intent?: 'replace_canonical'
+}
+
+interface UploadSnapshot {
+  path: string
+  hash: string
+  size: number
+  /** The time of the original when the copy was made, or earlier. */
+  mtimeMs: number
+}
+
+export interface SyncUploadResult {
+  versionId: string
+  /** Differs from the path when the server made the upload a conflict copy. */
+  finalPath: string
+  beginUploadResponse: BeginUploadReply
+  uploaded: UploadSnapshot
+}
+
+export async function uploadWithCommitRetry(
+  run: SyncRun,
+  request: UploadRequest,
+): Promise<SyncUploadResult> {
+  for (let attempt = 1; ; attempt += 1) {
+    try {
+      return await performUpload(run, request)
+    } catch (error) {
+      if (!(error instanceof SyncCommitConflictError) || attempt === MAX_ATTEMPTS) throw error
+      const { path } = request
+      const { code } = error
+      console.warn('[sync] commit conflict; retrying begin_upload', { path, code, attempt })
+    }
+  }
+}
+
+async function performUpload(run: SyncRun, request: UploadRequest): Promise<SyncUploadResult> {
+  const snapshot = await prepareUploadSnapshot(run, request.path)
+  try {
+    const begun = await beginUpload(run, request, snapshot)
+    const { hash, size } = snapshot
+    const { versionId = '', uploadUrl: url } = begun
+    const finalPath = finalPathOf(request.path, begun)
+    if (!url) throw new Error('No uploadUrl from server')
+    const order = { url, path: finalPath, versionId, filePath: snapshot.path, size, ticket: begun }
+    await run.channel.upload(run, order)
+
+    const deviceId = currentDeviceId()
+    const commit = { path: finalPath, versionId, hash, size, deviceId, vaultId: DEFAULT_VAULT_ID }
+    checkCommit(await run.connection.syncPost('commit', commit, run.signal))
+    return { versionId, finalPath, beginUploadResponse: begun, uploaded: snapshot }
+  } finally {
+    await run.vaultFS.deleteFile(snapshot.path).catch(() => undefined)
+  }
+}
+
+/** A copy stands still while the user goes on writing. */
+async function prepareUploadSnapshot(
+  { host, vaultFS }: SyncRun,
+  path: string,
+): Promise<UploadSnapshot> {
+  const snapshotPath = `${path}.sync-upload-tmp`
+  const { mtimeMs } = await vaultFS.stat(path)
+  await host.files.copy(vaultFS.vaultPath(path), vaultFS.vaultPath(snapshotPath))
+  const hash = await vaultFS.hashFile(snapshotPath)
+  const { size } = await vaultFS.stat(snapshotPath)
+  return { path: snapshotPath, hash, size, mtimeMs }
+}
+
+async function beginUpload(
+  { connection, channel, signal }: SyncRun,
+  { path, baseVersionId, intent }: UploadRequest,
+  { hash, size }: UploadSnapshot,
+): Promise<BeginUploadReply> {
+  const { dataProtocol } = channel
+  const reply = await connection.syncPost(
+    'begin_upload',
+    {
+      path,
+      baseHash: hash,
+      size,
+      privacy: dataProtocol === 'ws',
+      vaultId: DEFAULT_VAULT_ID,
+      dataProtocol,
+      baseVersionId,
+      intent,
+    },
+    signal,
+  )
+  if (reply.status === 413) throw new Error('Cloud storage quota exceeded')
+  if (reply.status !== 200 && reply.status !== 409) {
+    throw new Error(refusalText('begin_upload status', reply))
+  }
+  return reply
+}
+
+/** A conflict copy that the next look at the vault would pass over would be lost to the user. */
+function finalPathOf(path: string, { conflict, conflictPath = '' }: BeginUploadReply): string {
+  if (!conflict) return path
+  if (!isSyncablePath(conflictPath)) throw new Error(`Unusable conflict path: "${conflictPath}"`)
+  return conflictPath
+}
+
+function checkCommit(reply: CommitReply): void {
+  const { status, code } = reply
+  if (status === 409 && (!code || RETRYABLE_CODES.includes(code))) {
+    throw new SyncCommitConflictError(code)
+  }
+  if (status !== 200) throw new Error(refusalText('commit status', reply))
+}

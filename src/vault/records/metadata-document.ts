@@ -1,0 +1,76 @@
+import { finiteNumber, isRecord } from '@/foundation/values/json-values'
+import { DEFAULT_VAULT_ID } from '../wire/messages'
+import type { PrivateSyncFailure, SyncFileState } from './metadata-store'
+
+export interface SyncMetadataDocument {
+  vaults: Record<string, VaultSyncMetadata>
+}
+
+export interface VaultSyncMetadata {
+  /** Up to where the server's change feed has been carried out here. */
+  syncSeq: number
+  files: Record<string, SyncFileState>
+  /** The account took these notes over: another one may have synced them. */
+  isOriginOpen?: boolean
+  privateFailure?: PrivateSyncFailure
+}
+
+export function newVaultMetadata(): VaultSyncMetadata {
+  return { syncSeq: 0, files: asPathMap({}) }
+}
+
+/** What is damaged in it counts as unknown: the sync finds it out again. */
+export function parseMetadataDocument(text: string | null): SyncMetadataDocument | undefined {
+  const document = parseObject(text)
+  if (!isRecord(document?.vaults)) return undefined
+  const vaults: SyncMetadataDocument['vaults'] = {}
+  for (const [id, vault] of Object.entries(document.vaults)) {
+    if (isRecord(vault)) vaults[id] = readVaultMetadata(vault)
+  }
+  return { vaults }
+}
+
+function readVaultMetadata(vault: Partial<VaultSyncMetadata>): VaultSyncMetadata {
+  const files = asPathMap(vault.files ?? {})
+  for (const path in files) if (!isRecord(files[path])) delete files[path]
+  return { ...vault, syncSeq: finiteNumber(vault.syncSeq) ?? 0, files }
+}
+
+export function countFileEntries(text: string | null): number {
+  return Object.keys(defaultVaultOf(text)?.files ?? {}).length
+}
+
+/** Of two documents that earlier builds left behind, the one that knows more. */
+export function pickRicherMetadataPayload(
+  first: string | null,
+  second: string | null,
+): string | null {
+  if (first === null || second === null) return first ?? second
+  const [firstVault, secondVault] = [defaultVaultOf(first), defaultVaultOf(second)]
+  if (!firstVault || !secondVault) return firstVault ? first : second
+  const [firstCount, secondCount] = [countFileEntries(first), countFileEntries(second)]
+  const isSecondAhead = (secondVault.syncSeq ?? 0) > (firstVault.syncSeq ?? 0)
+  return secondCount > firstCount || (firstCount === 0 && isSecondAhead) ? second : first
+}
+
+/** Without a prototype, a note may be called "constructor". */
+function asPathMap(files: Record<string, SyncFileState>): Record<string, SyncFileState> {
+  return Object.assign(Object.create(null), files)
+}
+
+/** Undefined when the text is no JSON object. */
+function defaultVaultOf(text: string | null): Partial<VaultSyncMetadata> | undefined {
+  const document = parseObject(text)
+  if (!document) return undefined
+  const vault = isRecord(document.vaults) ? document.vaults[DEFAULT_VAULT_ID] : undefined
+  return isRecord(vault) ? vault : {}
+}
+
+function parseObject(text: string | null): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(text ?? '')
+    return isRecord(value) ? value : undefined
+  } catch {
+    return undefined
+  }
+}

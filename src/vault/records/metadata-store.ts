@@ -1,0 +1,301 @@
+import type { DataFiles } from '@/platform/files/files'
+import { getHost } from '@/platform/host'
+import { type Clock, systemClock } from '../clock'
+import { writeDataTextFile } from '../files/data-text-files'
+import { WritePace } from '../write-pace'
+import {
+  newVaultMetadata,
+  parseMetadataDocument,
+  type SyncMetadataDocument,
+  type VaultSyncMetadata,
+} from './metadata-document'
+import { readMetadataSources } from './metadata-sources'
+
+/** The state in which a path was last synced. */
+export interface SyncFileState {
+  /** SHA-256 of the content; empty when the entry was made without content. */
+  hash: string
+  size: number
+  /** The local file's time when it held that content. */
+  mtimeMs: number
+  /** The server's version of that content; empty when there is none. */
+  versionId: string
+  /** The path is gone, or is to be uploaded afresh. */
+  deleted: boolean
+  /** The server has lost the content of this version. */
+  remoteMissing: boolean
+  remoteMissingAt?: number
+  /** The server is known to hold the content of this version. */
+  blobVerified: boolean
+  /** The server has not been told of the deletion yet. */
+  pendingRemoteDelete?: boolean
+  /** The user chose this text over the server's: the next upload says so. */
+  replaceCanonical?: boolean
+  /** An upload of a later text has begun. Whether the server has it shows in its next change. */
+  uploadStarted?: boolean
+}
+
+/** A run of failures in private mode. */
+export interface PrivateSyncFailure {
+  failedAt: number
+  lastAttemptAt: number
+}
+
+type LocalContent = Pick<SyncFileState, 'hash' | 'size' | 'mtimeMs'>
+
+const NO_CONTENT: LocalContent = { hash: '', size: 0, mtimeMs: 0 }
+
+/**
+ * The document can be megabytes long, and every note that arrives changes it: written for each of
+ * them, it would take longer than they do.
+ */
+const SHORTEST_REST_MS = 1000
+
+/** What the sync knows about every path between cycles and starts, in one file for each account. */
+export class SyncMetadataStore {
+  private db: SyncMetadataDocument = { vaults: {} }
+  /** Where `db` is kept; unknown until it has been read. */
+  private filePath: string | undefined
+  private accountId: string | null = null
+  private hydrateGeneration = 0
+  private readyPromise: Promise<void>
+  private writeQueue: Promise<void> = Promise.resolve()
+  /** The document whose newest state the next write in the queue will take. */
+  private awaitingWrite: SyncMetadataDocument | undefined
+  private readonly pace: WritePace
+
+  constructor(
+    private env = 'dev',
+    private readonly files: DataFiles = getHost().files,
+    private readonly clock: Clock = systemClock,
+  ) {
+    this.pace = new WritePace(SHORTEST_REST_MS, clock)
+    this.readyPromise = this.hydrate()
+  }
+
+  /** Resolves once the metadata of the current account are in memory. */
+  async whenReady(): Promise<void> {
+    let latest: Promise<void>
+    do {
+      latest = this.readyPromise
+      await latest
+    } while (latest !== this.readyPromise)
+  }
+
+  setEnv(env: string): void {
+    if (env === this.env) return
+    this.env = env
+    this.readyPromise = this.hydrate()
+  }
+
+  setAccount(accountId: string | null): void {
+    if (accountId === this.accountId) return
+    this.accountId = accountId
+    this.readyPromise = this.hydrate()
+  }
+
+  /** The account takes over the notes of an earlier build, and so what was known about them. */
+  adoptLegacyMetadata(accountId: string): void {
+    this.accountId = accountId
+    this.readyPromise = this.hydrate({ adoptLeftovers: true })
+  }
+
+  getSyncSeq(vaultId: string): number {
+    return this.vault(vaultId).syncSeq
+  }
+
+  setSyncSeq(vaultId: string, syncSeq: number): void {
+    this.vault(vaultId).syncSeq = syncSeq
+    this.save()
+  }
+
+  getFileState(vaultId: string, path: string): SyncFileState | undefined {
+    return this.vault(vaultId).files[path]
+  }
+
+  /** By path; the live record, not a copy. */
+  getAllFiles(vaultId: string): Readonly<Record<string, SyncFileState>> {
+    return this.vault(vaultId).files
+  }
+
+  /** Replaces the whole entry: marks that are not given are gone. */
+  updateFileState(
+    vaultId: string,
+    path: string,
+    state: LocalContent & Partial<SyncFileState>,
+  ): void {
+    const { remoteMissing = false, blobVerified = false } = state
+    this.vault(vaultId).files[path] = {
+      versionId: '',
+      deleted: false,
+      ...state,
+      remoteMissing,
+      remoteMissingAt: remoteMissing ? (state.remoteMissingAt ?? this.clock.now()) : undefined,
+      blobVerified: blobVerified && !remoteMissing,
+    }
+    this.save()
+  }
+
+  removeFileState(vaultId: string, path: string): void {
+    delete this.vault(vaultId).files[path]
+    this.save()
+  }
+
+  markFileDeleted(
+    vaultId: string,
+    path: string,
+    versionId?: string,
+    { pendingRemoteDelete = false } = {},
+  ): void {
+    const { files } = this.vault(vaultId)
+    const known = files[path] ?? newEntry()
+    files[path] = {
+      ...known,
+      versionId: versionId ?? known.versionId,
+      deleted: true,
+      pendingRemoteDelete: pendingRemoteDelete || undefined,
+    }
+    this.save()
+  }
+
+  /** The server has lost what it held of a file that is still here. */
+  markRemoteMissing(vaultId: string, path: string, versionId: string, content: LocalContent): void {
+    this.updateFileState(vaultId, path, { ...content, versionId, remoteMissing: true })
+  }
+
+  /** The server has lost a file that is not here either. */
+  markRemoteGhost(vaultId: string, path: string, versionId: string): void {
+    this.markRemoteMissing(vaultId, path, versionId, NO_CONTENT)
+  }
+
+  noteUploadStart(vaultId: string, path: string): void {
+    this.change(vaultId, path, { uploadStarted: true })
+  }
+
+  /** The next cycle uploads the local file again or, when it is gone by then, deletes the server's. */
+  markForReupload(vaultId: string, path: string): void {
+    this.change(vaultId, path, {
+      deleted: true,
+      pendingRemoteDelete: true,
+      remoteMissing: false,
+      remoteMissingAt: undefined,
+    })
+  }
+
+  /** Whether it has to be found out which account's server the versions are from. */
+  isOriginOpen(vaultId: string): boolean {
+    return this.vault(vaultId).isOriginOpen === true
+  }
+
+  confirmOrigin(vaultId: string): void {
+    this.vault(vaultId).isOriginOpen = undefined
+    this.save()
+  }
+
+  getPrivateFailure(vaultId: string): PrivateSyncFailure | undefined {
+    return this.vault(vaultId).privateFailure
+  }
+
+  setPrivateFailure(vaultId: string, failure: PrivateSyncFailure | undefined): void {
+    this.vault(vaultId).privateFailure = failure
+    this.save()
+  }
+
+  resetVault(vaultId: string): void {
+    this.db.vaults[vaultId] = newVaultMetadata()
+    this.save()
+  }
+
+  /** One write serves all changes made before it begins. */
+  save(): void {
+    const { db, filePath } = this
+    if (!filePath || this.awaitingWrite === db) return
+    this.awaitingWrite = db
+    void this.write(filePath, db)
+  }
+
+  /** Resolves once all changes up to now are on the disk. */
+  whenSaved(): Promise<void> {
+    return this.pace.hurry(this.writeQueue)
+  }
+
+  /** Writes land in the order of asking. Resolves to whether this one did. */
+  private write(filePath: string, db: SyncMetadataDocument): Promise<boolean> {
+    const writeNewest = async () => {
+      if (this.awaitingWrite === db) this.awaitingWrite = undefined
+      try {
+        await writeDataTextFile(filePath, JSON.stringify(db), this.files)
+        return true
+      } catch (error) {
+        console.warn('[sync-metadata] save failed:', error)
+        return false
+      }
+    }
+    const written = this.writeQueue.then(() => this.pace.write(writeNewest))
+    this.writeQueue = written.then(() => undefined)
+    return written
+  }
+
+  /** Reads the metadata of the current account; a later call makes this one void. */
+  private async hydrate({ adoptLeftovers = false } = {}): Promise<void> {
+    const generation = ++this.hydrateGeneration
+    const isStale = () => generation !== this.hydrateGeneration
+    const { accountId, env } = this
+    const about = { accountId, env, adoptLeftovers, generation }
+    console.info('[sync-metadata:migrate] hydrate begin', about)
+    this.db = { vaults: {} }
+    this.filePath = undefined
+
+    await this.whenSaved()
+    const sources = await readMetadataSources({ accountId, env, adoptLeftovers }, this.files)
+    if (isStale()) {
+      console.warn('[sync-metadata:migrate] hydrate aborted (stale generation)', about)
+      return
+    }
+    const document = parseMetadataDocument(sources.merged)
+    this.filePath = sources.filePath
+    if (!document) {
+      if (sources.merged === null) {
+        console.info('[sync-metadata:migrate] hydrate empty (no sources)', about)
+      } else {
+        console.warn('[sync-metadata:migrate] ignoring corrupt metadata payload', about)
+      }
+      return
+    }
+    this.db = document
+    if (adoptLeftovers) {
+      for (const vault of Object.values(document.vaults)) {
+        Object.assign(vault, { syncSeq: 0, isOriginOpen: true })
+      }
+    }
+    const isNews = adoptLeftovers || sources.merged !== sources.current
+    const isSafe = !isNews || (await this.write(sources.filePath, document))
+    if (isStale()) {
+      console.warn('[sync-metadata:migrate] write done but generation stale; skip LS cleanup')
+      return
+    }
+    if (isSafe) await sources.removeLegacy()
+    console.info('[sync-metadata:migrate] hydrate ok', about)
+  }
+
+  private vault(vaultId: string): VaultSyncMetadata {
+    this.db.vaults[vaultId] ??= newVaultMetadata()
+    return this.db.vaults[vaultId]
+  }
+
+  private change(vaultId: string, path: string, changes: Partial<SyncFileState>): void {
+    const { files } = this.vault(vaultId)
+    if (files[path]) files[path] = { ...files[path], ...changes }
+    this.save()
+  }
+}
+
+function newEntry(): SyncFileState {
+  return {
+    ...NO_CONTENT,
+    versionId: '',
+    deleted: false,
+    remoteMissing: false,
+    blobVerified: false,
+  }
+}

@@ -1,0 +1,51 @@
+import type { Translate } from '@/foundation/i18n/translate'
+import { vaultBasename } from '../files/vault-paths'
+import type { SyncActivity, SyncConflict, SyncPolicy } from './facts'
+
+const SYNC_PHASE_LABEL_KEYS = {
+  scanning: 'vault.sync.scanning',
+  pulling: 'vault.sync.pulling',
+  deleting: 'vault.sync.deleting',
+  uploading: 'vault.sync.uploading',
+  downloading: 'vault.sync.downloading',
+  verifying: 'vault.sync.verifying',
+} as const
+
+export function formatSyncActivity(
+  { phase, file = '', index, total }: SyncActivity,
+  t: Translate,
+): string {
+  if (phase === 'pulling' && total > 0) return t('vault.sync.pulling_page', { index, total })
+  if (phase === 'scanning' || phase === 'pulling') return t(SYNC_PHASE_LABEL_KEYS[phase])
+  return t(SYNC_PHASE_LABEL_KEYS[phase], { file: vaultBasename(file), index, total })
+}
+
+export function formatSyncProgressHint({ index, total }: SyncActivity): string {
+  return total > 0 ? `${index}/${total}` : ''
+}
+
+/** Tells notices apart, so that a dismissed one stays hidden until the server says something new. */
+export function syncPolicyKey(policy: SyncPolicy | undefined): string {
+  if (!policy || policy.level === 'ok') return ''
+  return `${policy.level}|${policy.title ?? ''}|${policy.message ?? ''}`
+}
+
+/** Only recommendations can be dismissed: the other policies stop something. */
+export function visibleSyncNotices({
+  policy,
+  conflicts,
+  dismissedPolicyKey,
+  conflictsDismissedAt = 0,
+}: {
+  policy?: SyncPolicy
+  conflicts: readonly SyncConflict[]
+  dismissedPolicyKey: string
+  conflictsDismissedAt?: number
+}): { policy?: SyncPolicy; conflicts: SyncConflict[] } {
+  const key = syncPolicyKey(policy)
+  const isDismissed = policy?.level === 'recommended' && key === dismissedPolicyKey
+  return {
+    policy: key && !isDismissed ? policy : undefined,
+    conflicts: conflicts.filter(({ at }) => at > conflictsDismissedAt),
+  }
+}

@@ -1,0 +1,56 @@
+import {
+  EMPTY_CONTENT_SHA256,
+  isConflictPromoteToCanonical,
+  isPathAffectedByVaultDelete,
+  planRenameDestinationState,
+} from '../cycle/rules'
+import type { SyncMetadataStore } from '../records/metadata-store'
+import { DEFAULT_VAULT_ID } from '../wire/messages'
+
+/** What the user did to files, noted for the next cycle to carry to the server. */
+
+export function noteRemoval(metadata: SyncMetadataStore, path: string, isFolder: boolean): void {
+  const files = metadata.getAllFiles(DEFAULT_VAULT_ID)
+  const affected = Object.keys(files).filter((known) =>
+    isPathAffectedByVaultDelete(known, path, isFolder),
+  )
+  if (!isFolder && !affected.length) affected.push(path)
+  for (const removed of affected) {
+    if (!files[removed]?.deleted) markRemoved(metadata, removed)
+  }
+}
+
+export function noteRename(metadata: SyncMetadataStore, oldPath: string, newPath: string): void {
+  const promoteCanonical = isConflictPromoteToCanonical(oldPath, newPath)
+  const source = metadata.getFileState(DEFAULT_VAULT_ID, oldPath)
+  const destination = metadata.getFileState(DEFAULT_VAULT_ID, newPath)
+  markRemoved(metadata, oldPath)
+  if (source && !source.deleted) {
+    const moved = planRenameDestinationState({ source, destination, promoteCanonical })
+    metadata.updateFileState(DEFAULT_VAULT_ID, newPath, moved)
+    metadata.markForReupload(DEFAULT_VAULT_ID, newPath)
+  } else if (destination && promoteCanonical) {
+    noteChoice(metadata, newPath, undefined)
+  }
+}
+
+/** The user chose the text at this path over the server's. */
+export function noteChoice(
+  metadata: SyncMetadataStore,
+  path: string,
+  versionId: string | undefined,
+): void {
+  const known = metadata.getFileState(DEFAULT_VAULT_ID, path)
+  metadata.updateFileState(DEFAULT_VAULT_ID, path, {
+    ...(known ?? { hash: EMPTY_CONTENT_SHA256, size: 0, mtimeMs: 0 }),
+    versionId: versionId ?? known?.versionId ?? '',
+    replaceCanonical: true,
+    blobVerified: false,
+  })
+  metadata.markForReupload(DEFAULT_VAULT_ID, path)
+}
+
+function markRemoved(metadata: SyncMetadataStore, path: string): void {
+  const versionId = metadata.getFileState(DEFAULT_VAULT_ID, path)?.versionId
+  metadata.markFileDeleted(DEFAULT_VAULT_ID, path, versionId, { pendingRemoteDelete: true })
+}

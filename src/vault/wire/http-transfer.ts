@@ -1,0 +1,48 @@
+import { isSuccessStatus } from '@/api/http/http-result'
+import { untilAborted } from '@/foundation/async/until-aborted'
+import type { UploadAnswer } from '@/platform/files/file-transfer'
+import type { SyncRun } from '../cycle/run'
+import type { FileTransferOrder, TransferChannel } from './transfer-channel'
+
+const EMPTY_CONTENT_MD5 = 'd41d8cd98f00b204e9800998ecf8427e'
+
+/** Whole files to and from URLs that are themselves the right to the transfer. */
+export const httpChannel: TransferChannel = {
+  dataProtocol: 'http',
+  upload: performHttpUpload,
+  download: performHttpDownload,
+}
+
+async function performHttpUpload(
+  { vaultFS, signal }: SyncRun,
+  { url, filePath, size, ticket }: FileTransferOrder,
+): Promise<void> {
+  const sent = vaultFS.uploadFileToUrl(filePath, url, ticket.requiredHeaders)
+  assertUploadStored(await untilAborted(sent, signal), size)
+}
+
+/** Some stores answer well although no byte of the body has reached them. */
+function assertUploadStored({ status, headers }: UploadAnswer, size: number | undefined): void {
+  if (!isSuccessStatus(status)) throw new Error(`HTTP upload failed: ${status}`)
+  const [, etag = ''] = Object.entries(headers).find(([name]) => /^etag$/i.test(name)) ?? []
+  const isEmptyStored = etag.replaceAll('"', '').trim().toLowerCase() === EMPTY_CONTENT_MD5
+  if (size && isEmptyStored) {
+    throw new Error(
+      'HTTP upload failed: object store stored an empty body (ETag is empty MD5). Not committing version.',
+    )
+  }
+  console.info(`[sync] native/disk PUT ok status=${status} etag=${etag} bytes=${size}`)
+}
+
+async function performHttpDownload(
+  { vaultFS, signal }: SyncRun,
+  { url, path, filePath, ticket }: FileTransferOrder,
+): Promise<void> {
+  try {
+    const received = vaultFS.downloadUrlToFile(filePath, url, ticket.requiredHeaders)
+    await untilAborted(received, signal)
+  } catch (error) {
+    console.error(`[sync] disk download failed for ${path}:`, error)
+    throw error
+  }
+}

@@ -1,0 +1,101 @@
+import { isRecord, parseJson } from '@/foundation/values/json-values'
+import type { SyncRun } from '../cycle/run'
+import type { FileTransferOrder } from './transfer-channel'
+
+const NORMAL_CLOSURE = 1000
+/** Web pages may not close with the codes below 3000, the good one excepted. */
+const FAILED_CLOSURE = 4011
+
+type Bytes = Uint8Array<ArrayBuffer>
+
+interface SocketWork {
+  op: 'auth_put' | 'auth_get'
+  /** What the server hears when something goes wrong here. */
+  failureReason: string
+  /** The server has let us in. `finish` ends the transfer as done. */
+  onAccepted?(socket: WebSocket, finish: () => void): Promise<void>
+  onFrame?(frame: Bytes): Promise<void>
+}
+
+/**
+ * Opens a socket for the content of one file and says who asks for it. Resolves when the server
+ * closes the socket in good order, which is how it says that all is done.
+ */
+export function transferOverSocket(
+  run: SyncRun,
+  order: FileTransferOrder,
+  { op, failureReason, onAccepted, onFrame }: SocketWork,
+): Promise<void> {
+  return new Promise((resolve, reject) => {
+    run.signal.throwIfAborted()
+    const socket = run.host.openSocket(order.url)
+    socket.binaryType = 'arraybuffer'
+    let isAccepted = false
+
+    const release = () => run.signal.removeEventListener('abort', abort)
+    const finish = () => {
+      release()
+      resolve()
+    }
+    const fail = (error: unknown) => {
+      release()
+      reject(error)
+      socket.close(FAILED_CLOSURE, failureReason)
+    }
+    const abort = () => fail(run.signal.reason)
+    run.signal.addEventListener('abort', abort)
+
+    socket.onopen = () => socket.send(JSON.stringify(buildWsAuthBootstrap(run, order, op)))
+    socket.onerror = () => fail(new Error('WebSocket error'))
+    socket.onclose = ({ code, reason }) => {
+      if (code === NORMAL_CLOSURE) finish()
+      else fail(new Error(`WS close ${code} - ${reason}`))
+    }
+    socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
+      if (isAccepted) {
+        if (typeof data !== 'string') onFrame?.(new Uint8Array(data)).catch(fail)
+        return
+      }
+      const text = readControlText(data)
+      if (text === undefined) return
+      try {
+        handleWsControlMessage(run, text)
+        isAccepted = true
+        onAccepted?.(socket, finish).catch(fail)
+      } catch (error) {
+        fail(error)
+      }
+    }
+  })
+}
+
+function buildWsAuthBootstrap(
+  { connection }: SyncRun,
+  { path, versionId, ticket }: FileTransferOrder,
+  op: SocketWork['op'],
+) {
+  const { tokenPayload } = ticket
+  const vaultDbId =
+    ticket.vaultDbId ?? (isRecord(tokenPayload) ? tokenPayload.vaultDbId : undefined)
+  return { path, versionId, vaultDbId, tokenPayload, op, userToken: connection.accessToken }
+}
+
+/** Some servers send their first answers as bytes. */
+function readControlText(data: string | ArrayBuffer): string | undefined {
+  if (typeof data === 'string') return data
+  const text = new TextDecoder().decode(data)
+  return text.trimStart().startsWith('{') ? text : undefined
+}
+
+/** Throws unless the server accepts us. */
+function handleWsControlMessage({ connection }: SyncRun, text: string): void {
+  const message = parseJson(text)
+  if (!isRecord(message)) throw new Error(`Invalid WS control message: ${text}`)
+  if (message.op === 'auth_ok') return
+  if (message.op !== 'error') {
+    throw new Error(`Unexpected WS control op: ${message.op || 'unknown'}`)
+  }
+  connection.maybeNotifyAuthFailure(message)
+  const reason = message.msg || message.error || message.code
+  throw new Error(reason ? String(reason) : 'Private sync auth failed')
+}
