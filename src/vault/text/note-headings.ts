@@ -13,7 +13,7 @@ interface NoteHeading {
 export const normalizeHeadingText = (text: string): string =>
   text.trim().replace(/\s+/g, ' ').toLowerCase()
 
-const HEADING = /^(#{1,6})\s+(\S.*)$/
+const HEADING = /^(#{1,6})\s+(\S.*)$/s
 
 export function listHeadings(text: string): NoteHeading[] {
   const headings: NoteHeading[] = []
