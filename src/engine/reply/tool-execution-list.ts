@@ -1,21 +1,22 @@
 import type { ToolExecution } from '@/foundation/records/chat-records'
 
-/** The tool in the place of the entry with its id, else at the end. */
+/** The tool in the place of the entry with its id, else at the end. Every run that was shown stays. */
 export function upsertToolExecution(
   list: readonly ToolExecution[],
   kind: 'tool-input' | 'tool-start' | 'tool-complete',
   tool: ToolExecution,
 ): ToolExecution[] {
-  // A started call replaces the preview that had no id of its own yet.
-  const tools =
-    kind === 'tool-start'
-      ? list.filter((entry) => !(entry.preparing && entry.id.startsWith('pending-')))
-      : [...list]
-  const current = tools.find((entry) => entry.id === tool.id)
+  const tools = list.filter(({ id, preparing }) => {
+    // Both stand for calls that had no ids of their own yet.
+    const isNowStarted = kind === 'tool-start' && preparing && id.startsWith('pending-')
+    const isNowRun = kind !== 'tool-input' && id.startsWith('live-')
+    return !isNowStarted && !isNowRun
+  })
+  const index = tools.findIndex((entry) => entry.id === tool.id)
+  const current = tools[index]
   if (!current) return [...tools, tool]
   // Late news of its input must not turn a running tool back into a preview.
-  if (kind === 'tool-input' && !current.preparing) return tools
-  return tools.map((entry) => (entry === current ? tool : entry))
+  return kind === 'tool-input' && !current.preparing ? tools : tools.with(index, tool)
 }
 
 /** The same list when nothing is being prepared. */

@@ -282,40 +282,41 @@ export interface ArtifactMirrorItem extends TurnArtifact {
   messageId?: string
 }
 
-interface StreamEventBase {
-  /** The local id of the chat. */
-  sessionId: string
+/** What happens to the messages of a running turn, whoever runs it. */
+export type ReplyEvent = {
   messageId: string
   streamId?: string
   turnId?: string
-}
+} & (
+  | { type: 'session-preparing' }
+  | { type: 'response-started' }
+  | { type: 'delta'; delta: string; toolExecutions?: ToolExecution[] }
+  | { type: 'content-snapshot'; content: string }
+  | { type: 'assistant-chunk'; previousMessageId: string; chunkIndex: number; content: string }
+  | { type: 'tool-input' | 'tool-start' | 'tool-complete'; tool: ToolExecution }
+  | {
+      type: 'workspace-artifact'
+      workspaceArtifactOp: 'upsert' | 'delete'
+      workspaceArtifacts: ArtifactMirrorItem[]
+      workspaceArtifact?: ArtifactMirrorItem
+    }
+  | { type: 'turn-slot-wait'; content: string }
+  | {
+      type: 'done'
+      turnOutcome?: TurnOutcome
+      consumedCredits?: number
+      modelId?: string
+      finishTime?: string
+      desktopEnv?: 'used' | 'available'
+    }
+  | { type: 'error'; error: string; streamErrorCode?: string }
+  | { type: 'stopped'; turnOutcome?: 'stopped' | 'interrupted' }
+  | { type: 'send-failed'; error: string }
+  | { type: 'update'; message: ChatMessage }
+)
 
 /** What happens in a running turn, local or cloud, as the screens receive it. */
-export type ChatStreamEvent = StreamEventBase &
-  (
-    | { type: 'session-preparing' }
-    | { type: 'response-started' }
-    | { type: 'delta'; delta: string; toolExecutions?: ToolExecution[] }
-    | { type: 'content-snapshot'; content: string }
-    | { type: 'assistant-chunk'; previousMessageId: string; chunkIndex: number; content: string }
-    | { type: 'tool-input' | 'tool-start' | 'tool-complete'; tool: ToolExecution }
-    | {
-        type: 'workspace-artifact'
-        workspaceArtifactOp: 'upsert' | 'delete'
-        workspaceArtifacts: ArtifactMirrorItem[]
-        workspaceArtifact?: ArtifactMirrorItem
-      }
-    | { type: 'turn-slot-wait'; content: string }
-    | {
-        type: 'done'
-        turnOutcome?: TurnOutcome
-        consumedCredits?: number
-        modelId?: string
-        finishTime?: string
-        desktopEnv?: 'used' | 'available'
-      }
-    | { type: 'error'; error: string; streamErrorCode?: string }
-    | { type: 'stopped'; turnOutcome?: 'stopped' | 'interrupted' }
-    | { type: 'send-failed'; error: string }
-    | { type: 'update'; message: ChatMessage }
-  )
+export type ChatStreamEvent = ReplyEvent & {
+  /** The local id of the chat. */
+  sessionId: string
+}
