@@ -1,0 +1,90 @@
+import { linkTargetCandidates } from '@/vault/files/note-links'
+import { joinVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
+import { parseWikilink } from '@/vault/text/wikilinks'
+
+interface Reader {
+  /** The note that holds the link; empty for a link from elsewhere, such as a chat. */
+  notePath: string
+  /** The folder that the list of files shows. */
+  listedFolder: string
+}
+
+/**
+ * What links and pictures of notes name. Everything that draws or opens them asks here, so that a
+ * link that looks good leads somewhere. Letter case counts only where two names differ in nothing
+ * else.
+ */
+export class LinkedFiles {
+  readonly notes: readonly string[]
+  private readonly paths: ReadonlySet<string>
+  private readonly byLowerPath = new Map<string, string>()
+  private readonly byLowerName = new Map<string, string[]>()
+
+  /** Takes the paths of all files, without the folders. */
+  constructor(paths: readonly string[]) {
+    this.paths = new Set(paths)
+    this.notes = paths.filter((path) => path.endsWith('.md'))
+    for (const path of paths) {
+      this.byLowerPath.set(path.toLowerCase(), path)
+      const name = vaultBasename(path).toLowerCase()
+      const named = this.byLowerName.get(name)
+      if (named) named.push(path)
+      else this.byLowerName.set(name, [path])
+    }
+  }
+
+  hasSamePaths(paths: readonly string[]): boolean {
+    return paths.length === this.paths.size && paths.every((path) => this.paths.has(path))
+  }
+
+  /** The file at the path, as it is written in the vault. */
+  at(path: string): string | undefined {
+    return this.paths.has(path) ? path : this.byLowerPath.get(path.toLowerCase())
+  }
+
+  /** The file that a wikilink opens; several when only their name fits; none when there is none. */
+  linked(target: string, { notePath, listedFolder }: Reader): readonly string[] {
+    const note = parseWikilink(target).note.replaceAll('\\', '/')
+    if (!note) return []
+    const places = [
+      ...linkTargetCandidates(vaultDirname(notePath), note),
+      ...linkTargetCandidates(listedFolder, note),
+    ]
+    const found = this.firstOf(places)
+    if (found !== undefined) return [found]
+    const name = vaultBasename(note).toLowerCase()
+    return this.byLowerName.get(name.endsWith('.md') ? name : `${name}.md`) ?? []
+  }
+
+  /** The file that a picture, film or sound of a note shows. */
+  embedded(source: string, notePath: string): string | undefined {
+    // Markdown writes a blank as "%20"; an embed in double brackets as it is.
+    const names = [...new Set([source.trim(), decoded(source.trim())])].filter(Boolean)
+    const folder = vaultDirname(notePath)
+    const places = names.flatMap((name) =>
+      name.startsWith('/')
+        ? [joinVaultPath(name)]
+        : [joinVaultPath(folder, name), joinVaultPath(name)],
+    )
+    const byName = names.flatMap(
+      (name) => this.byLowerName.get(vaultBasename(name).toLowerCase()) ?? [],
+    )
+    return this.firstOf(places) ?? byName[0]
+  }
+
+  private firstOf(places: readonly string[]): string | undefined {
+    for (const place of places) {
+      const found = this.at(place)
+      if (found !== undefined) return found
+    }
+    return undefined
+  }
+}
+
+function decoded(source: string): string {
+  try {
+    return decodeURIComponent(source)
+  } catch {
+    return source
+  }
+}

@@ -1,0 +1,151 @@
+import type { MobileClient } from '@/client/mobile-client'
+import { SYNC_CONFLICT_MARKER } from '@/vault/cycle/path-rules'
+import { mergeTexts } from './text-merge'
+
+export type NoteClient = Pick<MobileClient, 'vaultRead' | 'vaultWrite' | 'syncManager'>
+
+/** Quiet time after the last key before a note is written. */
+export const AUTOSAVE_DELAY_MS = 800
+
+interface DraftOwner {
+  /** The user's pause has come. */
+  onPause(): void
+  /** The text was replaced, or is saved or unsaved now. */
+  onChange(): void
+  /** Shows a text that came from the file. False while the user is in the middle of a word. */
+  show(text: string): boolean
+}
+
+const LINE_ENDS = /\r\n?/g
+
+/**
+ * One note's text on its way between the reader's eyes and the file. Inside, lines end in "\n";
+ * the file keeps the line ends that it has.
+ */
+export class NoteDraft {
+  text: string
+  /** The text on which the user's builds. The file may hold more already. */
+  private base: string
+  private lineEnd: string
+  private typedChanges = 0
+  private savedChanges = 0
+  private lastWrite: Promise<void> = Promise.resolve()
+  private pause: ReturnType<typeof setTimeout> | undefined
+  private release: (() => void) | undefined
+
+  constructor(
+    private readonly client: NoteClient,
+    private readonly owner: DraftOwner,
+    public path: string,
+    content: string,
+  ) {
+    this.text = this.base = content.replace(LINE_ENDS, '\n')
+    this.lineEnd = lineEndOf(content)
+  }
+
+  get isSaved(): boolean {
+    return this.savedChanges === this.typedChanges
+  }
+
+  typed(text: string): void {
+    this.text = text
+    this.typedChanges++
+    this.hold()
+    clearTimeout(this.pause)
+    this.pause = setTimeout(() => this.owner.onPause(), AUTOSAVE_DELAY_MS)
+    this.owner.onChange()
+  }
+
+  /** Ends when the file holds all that was typed before the call. */
+  save(): Promise<void> {
+    clearTimeout(this.pause)
+    // One after the other, so that an older text never arrives last.
+    const writing = this.lastWrite.then(() => this.writeNewest())
+    this.lastWrite = writing.catch(() => undefined)
+    return writing
+  }
+
+  /** What was typed and not written is given up. */
+  discard(): void {
+    clearTimeout(this.pause)
+    this.settle(this.typedChanges)
+  }
+
+  follow(path: string): void {
+    this.path = path
+    if (this.release) this.hold()
+  }
+
+  /** Shows what the file holds by now, unless the user has typed since. */
+  async readAgain(): Promise<void> {
+    const { path, typedChanges } = this
+    if (!this.isSaved) return
+    const content = await this.read()
+    const isCurrent = this.path === path && this.typedChanges === typedChanges
+    if (content === null || !isCurrent) return
+    this.lineEnd = lineEndOf(content)
+    this.take(content.replace(LINE_ENDS, '\n'))
+  }
+
+  private async writeNewest(): Promise<void> {
+    if (this.isSaved) return
+    const { path, text, typedChanges } = this
+    const found = await this.read()
+    const merged = await this.withFound(found)
+    await this.client.vaultWrite(path, merged.replaceAll('\n', this.lineEnd))
+    this.base = text
+    if (this.typedChanges === typedChanges && merged !== text) this.take(merged)
+    this.settle(typedChanges)
+  }
+
+  /** Somebody else may have written to the file since it was read: a sync, or an agent. */
+  private async withFound(found: string | null): Promise<string> {
+    const { path, text, base } = this
+    if (found === null) return text
+    this.lineEnd = lineEndOf(found)
+    const merged = mergeTexts(base, text, found.replace(LINE_ENDS, '\n'))
+    if (merged !== null) return merged
+    await this.client.vaultWrite(conflictCopyOf(path), found)
+    return text
+  }
+
+  private read(): Promise<string | null> {
+    return this.client.vaultRead(this.path).then(
+      ({ content }) => content,
+      () => null,
+    )
+  }
+
+  private take(text: string): void {
+    if (text === this.text || !this.owner.show(text)) return
+    this.text = this.base = text
+    this.owner.onChange()
+  }
+
+  /** Until it is written, the sync leaves the file alone, and whoever moves or deletes it asks. */
+  private hold(): void {
+    const { unsavedTexts } = this.client.syncManager.vaultFS
+    this.release?.()
+    this.release = unsavedTexts.hold(this.path, {
+      save: () => this.save(),
+      drop: () => this.discard(),
+    })
+  }
+
+  private settle(savedChanges: number): void {
+    this.savedChanges = savedChanges
+    if (!this.isSaved) return
+    this.release?.()
+    this.release = undefined
+    this.owner.onChange()
+  }
+}
+
+const lineEndOf = (content: string): string => /\r\n?|\n/.exec(content)?.[0] ?? '\n'
+
+function conflictCopyOf(path: string): string {
+  const time = new Date().toISOString().replace(/\D/g, '').slice(0, 14)
+  const dot = path.lastIndexOf('.')
+  const end = dot > path.lastIndexOf('/') + 1 ? dot : path.length
+  return `${path.slice(0, end)}${SYNC_CONFLICT_MARKER}${time}${path.slice(end)}`
+}

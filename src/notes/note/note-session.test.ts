@@ -1,0 +1,134 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openTestVault, readTestVault } from '@/client/notes/test-vault'
+import { AUTOSAVE_DELAY_MS } from './note-draft'
+import { NoteSession } from './note-session'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+const nextPause = () => vi.advanceTimersByTimeAsync(AUTOSAVE_DELAY_MS)
+
+async function openNote(texts: Record<string, string>, path = Object.keys(texts)[0] ?? '') {
+  const client = await openTestVault(texts)
+  const onSaveFailed = vi.fn()
+  const session = new NoteSession(client, onSaveFailed)
+  await session.open(path)
+  const writeAtOnce = client.vaultWrite
+  const write = vi.spyOn(client, 'vaultWrite')
+  const { vaultFS } = client.syncManager
+  const files = () => readTestVault(client)
+  return { client, session, write, writeAtOnce, onSaveFailed, vaultFS, files }
+}
+
+test('writes once after the last key, and again what was typed during a slow write', async () => {
+  const { session, write, writeAtOnce, files } = await openNote({ 'a.md': '' })
+  for (let key = 1; key <= 10; key++) {
+    session.typed('x'.repeat(key))
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  expect(write).not.toHaveBeenCalled()
+  expect(session.get()?.isSaved).toBe(false)
+
+  let finish = () => {}
+  write.mockImplementationOnce(async (path, text) => {
+    await new Promise<void>((resolve) => {
+      finish = resolve
+    })
+    return writeAtOnce(path, text)
+  })
+  await nextPause()
+  session.typed('newest')
+  finish()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(session.get()?.isSaved).toBe(false)
+  await nextPause()
+  expect(session.get()?.isSaved).toBe(true)
+  expect(await files()).toEqual({ 'a.md': 'newest' })
+  expect(write).toHaveBeenCalledTimes(2)
+})
+
+test('a note that is only read again shows what came, unless the user has typed since', async () => {
+  const { session, vaultFS } = await openNote({ 'a.md': 'old' })
+  await vaultFS.writeFileText('a.md', 'from afar')
+  await session.readAgain()
+  expect(session.get()).toMatchObject({ text: 'from afar', isSaved: true })
+
+  await vaultFS.writeFileText('a.md', 'later')
+  const answer = session.readAgain()
+  session.typed('from afar, mine')
+  await answer
+  await session.saveNow()
+  expect(session.get()?.text).toContain('mine')
+})
+
+test.each([
+  ['in another place', 'one\ntwo\nthree', 'one!\ntwo\nthree', { 'a.md': 'one!\ntwo\nthree, four' }],
+  [
+    'in the same place',
+    'one\ntwo\nthree',
+    'one\ntwo\nthree, 3',
+    { 'a.md': 'one\ntwo\nthree, four' },
+  ],
+])('keeps what somebody else wrote %s', async (_where, old, theirs, kept) => {
+  const { session, vaultFS, files } = await openNote({ 'a.md': old })
+  session.typed('one\ntwo\nthree, four')
+  await vaultFS.writeFileText('a.md', theirs)
+  await session.saveNow()
+  const { 'a.md': note, ...others } = await files()
+  expect({ 'a.md': note }).toEqual(kept)
+  const [copy] = Object.entries(others)
+  if (copy) expect(copy).toEqual([expect.stringMatching(/^a\.sync-conflict-\d+\.md$/), theirs])
+  expect(`${note}${copy?.[1]}`).toContain(theirs.includes('!') ? 'one!' : 'three, 3')
+  expect(session.get()?.text).toBe(note)
+})
+
+test('keeps words that could not be written, and shows them when their note opens again', async () => {
+  const { session, write, onSaveFailed, files } = await openNote({ 'a.md': 'old', 'b.md': 'b' })
+  write.mockRejectedValueOnce(new Error('No space')).mockRejectedValueOnce(new Error('No space'))
+  session.typed('new words')
+  await session.open('b.md')
+  expect(onSaveFailed).toHaveBeenCalledOnce()
+  await session.open('a.md')
+  expect(session.get()).toMatchObject({ path: 'a.md', text: 'new words', isSaved: false })
+  await session.open('b.md')
+  expect(await files()).toEqual({ 'a.md': 'new words', 'b.md': 'b' })
+  expect(session.get()).toMatchObject({ path: 'b.md', isSaved: true })
+})
+
+test('writes to where its folder has gone, and nothing for a deleted note', async () => {
+  const { client, session, vaultFS, files } = await openNote({ 'work/a.md': 'a', 'b.md': 'b' })
+  session.typed('a, more')
+  expect(vaultFS.unsavedTexts.has('work')).toBe(true)
+  await client.vaultRename('work', 'done')
+  session.follow('work', 'done')
+  session.typed('a, even more')
+  expect(vaultFS.unsavedTexts.has('done')).toBe(true)
+  await nextPause()
+  expect(await files()).toEqual({ 'done/a.md': 'a, even more', 'b.md': 'b' })
+
+  session.typed('not wanted')
+  await client.vaultDelete('done/a.md')
+  session.forget('done/a.md')
+  await nextPause()
+  expect(session.get()).toBeNull()
+  expect(await files()).toEqual({ 'b.md': 'b' })
+})
+
+test('keeps the line ends of a file, and all of one that is not in UTF-8', async () => {
+  const { session, vaultFS, files } = await openNote({ 'a.md': 'one\r\ntwo', 'b.md': '' })
+  session.typed('one\ntwo\nthree')
+  await session.saveNow()
+  expect((await files())['a.md']).toBe('one\r\ntwo\r\nthree')
+
+  const latin = new Uint8Array([0x63, 0x61, 0x66, 0xe9])
+  await vaultFS.writeFile('b.md', latin)
+  await session.open('b.md')
+  expect(session.get()?.isReadOnly).toBe(true)
+  session.typed('garbled')
+  await session.saveNow()
+  expect(await vaultFS.readFile('b.md')).toEqual(latin)
+})

@@ -1,0 +1,169 @@
+import { Listeners } from '@/foundation/state/listeners'
+import { hasSameFields } from '@/foundation/values/same-fields'
+import { type NoteClient, NoteDraft } from './note-draft'
+
+/** The open note as the screen shows it. It is not told of each key: the editor has that text. */
+export interface OpenNote {
+  path: string
+  text: string
+  isSaved: boolean
+  /** The file is not in UTF-8: written back, its words would be lost. */
+  isReadOnly: boolean
+  /** Tells one opening from the next, also of the same note. */
+  opening: number
+}
+
+/** What the session needs of the editor, as long as there is one. */
+export interface SessionEditor {
+  /** False while the user is in the middle of a word. */
+  replaceDocument(text: string): boolean
+  commitOpenCell(): void
+}
+
+/** Which note is open, and how its text gets into its file. At most one is open. */
+export class NoteSession {
+  editor: SessionEditor | null = null
+  private note: OpenNote | null = null
+  private draft: NoteDraft | null = null
+  /** Closed notes whose last words could not be written yet. */
+  private readonly unwritten = new Set<NoteDraft>()
+  private openings = 0
+  private readonly listeners = new Listeners()
+
+  constructor(
+    private readonly client: NoteClient,
+    private readonly onSaveFailed: (error: unknown) => void,
+  ) {}
+
+  readonly subscribe = this.listeners.add
+  readonly get = (): OpenNote | null => this.note
+
+  /** Saves the note that is open, then opens this one. Fails, and keeps the old one, if it can't be read. */
+  async open(path: string): Promise<void> {
+    const opening = ++this.openings
+    await this.saveNow()
+    const { content, isReadOnly } = await this.read(path)
+    if (opening !== this.openings) return
+    // Words that could not be written are still the newest of their note.
+    const kept = [...this.unwritten].find((draft) => draft.path === path)
+    this.show(kept ?? this.draftOf(path, content), isReadOnly)
+  }
+
+  typed(text: string): void {
+    if (!this.note?.isReadOnly) this.draft?.typed(text)
+  }
+
+  /**
+   * Ends when all typed words are in their files, or the user has been told why they aren't. What
+   * the screen shows is up to date at once.
+   */
+  async saveNow(): Promise<void> {
+    this.editor?.commitOpenCell()
+    this.tell()
+    await Promise.all(this.drafts().map((draft) => this.save(draft)))
+  }
+
+  async close(): Promise<void> {
+    const opening = this.openings
+    await this.saveNow()
+    if (opening === this.openings) this.show(null)
+  }
+
+  /** The note, or a folder above it, has a new path. */
+  follow(oldPath: string, newPath: string): void {
+    for (const draft of this.drafts()) {
+      const isInside = draft.path.startsWith(`${oldPath}/`)
+      if (!isInside && draft.path !== oldPath) continue
+      draft.follow(newPath + draft.path.slice(oldPath.length))
+    }
+    this.tell()
+  }
+
+  /** The note was deleted: nothing of it is written any more. */
+  forget(path: string): void {
+    if (this.draft?.path !== path) return
+    this.draft.discard()
+    this.show(null)
+  }
+
+  /** Something else may have written to the note. */
+  async readAgain(): Promise<void> {
+    await this.draft?.readAgain()
+  }
+
+  /** The account's notes are out of reach from now on. */
+  end(): void {
+    for (const draft of this.drafts()) draft.discard()
+    this.unwritten.clear()
+    this.show(null)
+  }
+
+  private drafts(): NoteDraft[] {
+    return [...new Set([...this.unwritten, ...(this.draft ? [this.draft] : [])])]
+  }
+
+  private show(draft: NoteDraft | null, isReadOnly = false): void {
+    this.openings++
+    // A word may still have come while the others were being written.
+    if (this.draft && !this.draft.isSaved) this.unwritten.add(this.draft)
+    this.draft = draft
+    this.note = draft && { ...shown(draft), isReadOnly, opening: this.openings }
+    this.listeners.notify()
+  }
+
+  private tell(): void {
+    if (!this.draft || !this.note) return
+    const note = { ...this.note, ...shown(this.draft) }
+    if (hasSameFields(note, this.note)) return
+    this.note = note
+    this.listeners.notify()
+  }
+
+  private draftOf(path: string, content: string): NoteDraft {
+    const draft = new NoteDraft(
+      this.client,
+      {
+        onPause: () => void this.saveNow(),
+        onChange: () => this.onDraftChange(draft),
+        show: (text) => draft !== this.draft || (this.editor?.replaceDocument(text) ?? true),
+      },
+      path,
+      content,
+    )
+    return draft
+  }
+
+  private onDraftChange(draft: NoteDraft): void {
+    if (draft !== this.draft) return
+    const { note } = this
+    if (note?.isSaved !== draft.isSaved || draft.isSaved) this.tell()
+  }
+
+  private async save(draft: NoteDraft): Promise<void> {
+    try {
+      await draft.save()
+      this.unwritten.delete(draft)
+    } catch (error) {
+      this.unwritten.add(draft)
+      this.onSaveFailed(error)
+    }
+  }
+
+  private async read(path: string): Promise<{ content: string; isReadOnly: boolean }> {
+    const { content } = await this.client.vaultRead(path)
+    if (!content.includes('\ufffd')) return { content, isReadOnly: false }
+    const bytes = await this.client.syncManager.vaultFS.readFile(path)
+    return { content, isReadOnly: !isUtf8(bytes) }
+  }
+}
+
+const shown = ({ path, text, isSaved }: NoteDraft) => ({ path, text, isSaved })
+
+function isUtf8(bytes: Uint8Array): boolean {
+  try {
+    new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+    return true
+  } catch {
+    return false
+  }
+}
