@@ -14,4 +14,8 @@ test.each([
     'Name taken',
   ],
   [new CloudOrbelApiError(' ', 400), 'orbels.cloud.list_failed'],
+  [
+    Object.assign(new Error('云端奥贝需要登录 Orbel 账号。'), { code: 'CLOUD_SIGN_IN_REQUIRED' }),
+    'orbels.cloud.unavailable',
+  ],
 ])('%s', (error, text) => expect(cloudOrbelErrorText(error, t)).toBe(text))

@@ -17,6 +17,7 @@ export function cloudOrbelErrorText(
   t: Translate,
   fallback: TextKey = 'orbels.cloud.list_failed',
 ): string {
+  if (codeOf(error) === 'CLOUD_SIGN_IN_REQUIRED') return t('orbels.cloud.unavailable')
   const text = TECHNICAL_PREFIXES.reduce(
     (rest, prefix) => rest.replace(prefix, ''),
     errorText(error),
@@ -27,3 +28,19 @@ export function cloudOrbelErrorText(
   if (isOffline || isNetworkErrorText(text)) return t('network.offline_banner')
   return text || t(fallback)
 }
+
+/** For the end of a call: lets it fail with a text that the user can read. */
+export const failReadably =
+  (t: Translate, fallback?: TextKey) =>
+  (error: unknown): never => {
+    throw new Error(cloudOrbelErrorText(error, t, fallback))
+  }
+
+const INVALID_AVATAR_ID = /invalid avatarid|INVALID_AVATAR_ID/i
+
+/** Whether the server knows no avatar of the id that it was given. */
+export const isRefusedAvatarId = (error: unknown): boolean =>
+  INVALID_AVATAR_ID.test(String(codeOf(error))) || INVALID_AVATAR_ID.test(errorText(error))
+
+const codeOf = (error: unknown) =>
+  error instanceof Error && 'code' in error ? error.code : undefined

@@ -16,6 +16,8 @@ interface ModalDialogProps {
   /** While something runs that must not be left alone, nothing closes the dialog. */
   busy?: boolean
   ignoreBackdrop?: boolean
+  /** Before the title of a sheet, such as a portrait. */
+  titleStart?: ReactNode
   /** Beside the title of a sheet, such as a close button. */
   titleEnd?: ReactNode
   /** The buttons at its foot. */
@@ -33,6 +35,7 @@ export function ModalDialog({
   onClose,
   busy = false,
   ignoreBackdrop = false,
+  titleStart,
   titleEnd,
   actions,
   level = 'dialog',
@@ -77,6 +80,7 @@ export function ModalDialog({
       >
         {title && (
           <div className="m-dialog-header" {...(draggable && dragHandlers)}>
+            {titleStart}
             <h2 id={titleId} className="m-dialog-title">
               {title}
             </h2>

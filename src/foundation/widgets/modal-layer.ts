@@ -3,7 +3,7 @@ import { useLatest } from '../async/use-latest'
 import { pushOverlayBackHandler } from '../layout/back-handlers'
 
 /** From the lowest to the highest. */
-const LEVELS = ['viewer', 'dialog', 'grant', 'permission'] as const
+const LEVELS = ['viewer', 'dialog', 'grant', 'crop', 'permission'] as const
 
 export type ModalLevel = (typeof LEVELS)[number]
 

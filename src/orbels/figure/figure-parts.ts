@@ -3,7 +3,7 @@ import type { LocalizedText } from '@/api/orbels/cloud-orbel-catalog'
 const text = (en: string, zh: string): LocalizedText => ({ en, zh })
 
 /** What a figure can be made of, in the order in which its editor offers it. */
-const FIGURE_PART_LABELS = {
+export const FIGURE_PART_LABELS = {
   shape: {
     circle: text('Circle', '圆'),
     squircle: text('Squircle', '方圆'),
