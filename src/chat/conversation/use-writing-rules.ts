@@ -1,8 +1,8 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
+import { isFreeChat } from '@/talk/message/display-rules'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
-import { isFreeChat } from '../state/display-rules'
 
 interface WritingRules {
   /** A reply is being written. */

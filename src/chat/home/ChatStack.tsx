@@ -8,6 +8,7 @@ import { OrbelCreatorDialog } from '@/orbels/creator/OrbelCreatorDialog'
 import type { ChatScreen } from '../screen/chat-screen'
 import { ChatHomePage } from './ChatHomePage'
 import { SlidingLayer } from './SlidingLayer'
+import '@/talk/chat-list/chat-list.css'
 import './home.css'
 
 /** The chat home, and above it the conversation while one is open; side by side where they fit. */

@@ -11,9 +11,9 @@ import {
   IconWarning,
 } from '@/foundation/widgets/icons'
 import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
+import { type OrbelsLayout, useOrbelsLayout } from '@/talk/chat-list/use-orbels-layout'
 import type { ChatHome } from './use-chat-home'
-import { type OrbelsLayout, useOrbelsLayout } from './use-orbels-layout'
-import './catalog.css'
+import '@/talk/chat-list/orbel-catalog.css'
 
 interface OrbelCatalogProps {
   home: ChatHome
@@ -32,7 +32,7 @@ const LAYOUTS = [
 /** The account's orbels, the butler first. */
 export function OrbelCatalog({ home, selectedId, list, isCollapsed, onToggle }: OrbelCatalogProps) {
   const { t } = useI18n()
-  const [layout, setLayout] = useOrbelsLayout()
+  const [layout, setLayout] = useOrbelsLayout('orbel.mobile.own.orbelsLayout')
   const { roster, orbelChats, orbelCreator, hasUnreadHome } = home
   const { orbels, butler, error } = roster
   const count = orbels.length + (butler ? 1 : 0)

@@ -1,6 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
+import '@/talk/message-list/message-list.css'
 import './message-list.css'
 import { positionIn } from './list-positions'
 import { useRowWindow } from './row-window'

@@ -2,10 +2,10 @@ import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { useLatest } from '@/foundation/async/use-latest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { ListScroll } from '@/talk/message-list/list-scroll'
+import { rowOf } from '@/talk/message-list/reading-anchor'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { type ListPosition, rememberPosition } from './list-positions'
-import { ListScroll } from './list-scroll'
-import { rowOf } from './reading-anchor'
 
 /** Older messages are fetched while the user is still so far from the oldest. */
 const NEAR_OLDEST_PX = 480

@@ -5,12 +5,16 @@ import { latestUserMessageTime } from '@/foundation/records/chat-interactions'
 import type { ArtifactMirrorItem, ChatMessage } from '@/foundation/records/chat-records'
 import { useStore } from '@/foundation/state/store'
 import { ChatPeerTip } from '@/talk/message/ChatPeerTip'
+import {
+  isFreeChat,
+  shouldShowProcess,
+  shouldShowProcessDetails,
+} from '@/talk/message/display-rules'
 import { MessageRow } from '@/talk/message/MessageRow'
 import type { MessageActions } from '@/talk/message/message-actions'
 import { isPeerOrigin, parsePeerTip } from '@/talk/message/peer-tip'
 import type { ChatScreen } from '../screen/chat-screen'
 import { knownOrbel } from '../state/chat-orbel'
-import { isFreeChat, shouldShowProcess, shouldShowProcessDetails } from '../state/display-rules'
 import { MessageEditForm } from './MessageEditForm'
 import { quoteOf } from './quoted-message'
 import { useMessageAvatars } from './use-message-avatars'

@@ -4,7 +4,7 @@ import { isBlankAssistantReply } from '@/engine/free-chat/reply-debt'
 import { stripThinking } from '@/engine/reply/thinking-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatSettings } from '@/foundation/records/client-settings'
-import { isFreeChat } from './display-rules'
+import { isFreeChat } from '@/talk/message/display-rules'
 import type { ChatTurnUiState } from './turn-state'
 
 /** The reply being written; none while the chat is idle or the reply has no row yet. */

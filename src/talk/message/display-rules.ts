@@ -1,11 +1,15 @@
-import type { SessionDetail } from '@/client/sessions/session-records'
 import type { SessionChatPrefs } from '@/foundation/records/chat-records'
 import type { ChatSettings } from '@/foundation/records/client-settings'
 import { resolveResponseMode } from '@/foundation/records/session-chat-prefs'
 
-type ChatKind = SessionChatPrefs & Pick<SessionDetail, 'groupHub' | 'orbelRole' | 'orbelId'>
+/** As much of a chat, of any host, as the rules ask for. */
+interface ChatKind extends Pick<SessionChatPrefs, 'showProcess' | 'responseMode'> {
+  groupHub?: unknown
+  orbelRole?: string
+  orbelId?: string
+}
 
-const isInstant = (chat: SessionChatPrefs) => resolveResponseMode(chat) === 'high-responsiveness'
+const isInstant = (chat: ChatKind) => resolveResponseMode(chat) === 'high-responsiveness'
 
 /** Whether the rows show the tools at work. Without a chat: as a new one will. */
 export function shouldShowProcess(chat?: ChatKind | null): boolean {
