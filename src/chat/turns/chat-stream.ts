@@ -1,7 +1,8 @@
+import type { SessionDetail } from '@/client/sessions/session-records'
+import { writeReplies } from '@/engine/reply/reply-writing'
 import type { ChatStreamEvent } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { followTurn } from '../state/turn-state'
-import { applyStreamEvent } from './apply-stream-event'
 import type { ChatErrors } from './chat-error-notice'
 import { TextQueue } from './text-queue'
 
@@ -72,4 +73,20 @@ function showEnd(
     core.setSessionAttention(sessionId, core.isViewingSession(sessionId) ? null : type)
   }
   void core.props().onRefresh()
+}
+
+/** How a turn ended is not told here: the client's own record then holds the whole reply. */
+function applyStreamEvent(chat: SessionDetail, event: ChatStreamEvent): SessionDetail {
+  switch (event.type) {
+    case 'workspace-artifact':
+      return { ...chat, workspaceArtifacts: event.workspaceArtifacts }
+    case 'done':
+    case 'error':
+    case 'stopped':
+      return chat
+    default: {
+      const messages = writeReplies(chat.messages, event)
+      return messages === chat.messages ? chat : { ...chat, messages }
+    }
+  }
 }

@@ -1,5 +1,5 @@
 import { postPackComments } from '@/api/chat/cloud-sessions'
-import { type EngineTurnEvent, normalizeEngineTurnEvent } from '@/api/turn-events/turn-events'
+import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
 import type { ArtifactMirrorItem, ChatSession } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 
@@ -21,7 +21,7 @@ export interface CloudArtifactMembers {
   readCloudWorkspaceText(sessionId: string, ref: string): Promise<string>
   refreshCloudWorkspace(sessionId: string): Promise<void>
   /** Copies the files that a turn delivers into the chat's workspace. */
-  _handleCloudArtifactEvent(sessionId: string, event: unknown): Promise<void>
+  _handleCloudArtifactEvent(sessionId: string, event: EngineTurnEvent): Promise<void>
   _emitWorkspaceArtifactEvent(
     sessionId: string,
     messageId: string,
@@ -92,10 +92,9 @@ export function cloudArtifactMembers(
       await mirror.reconcileSession({ localSessionId: sessionId, serverSessionId })
     },
 
-    async _handleCloudArtifactEvent(sessionId, raw) {
-      const event = normalizeEngineTurnEvent(raw)
+    async _handleCloudArtifactEvent(sessionId, event) {
       const session = client._sessions.get(sessionId)
-      if (!event || !session || !client._isCloudSessionRecord(session)) return
+      if (!session || !client._isCloudSessionRecord(session)) return
       const streamId = session.activeCloudTurn?.streamId || event.streamId || event.turnId
       const change = await mirrorChange(session, event).catch(() => null)
       if (!change || client._sessions.get(sessionId) !== session) return

@@ -1,14 +1,10 @@
-import { normalizeEngineTurnEvent } from '@/api/turn-events/turn-events'
-import {
-  classifyEngineTurnEvent,
-  type EngineHostAction,
-  mapEngineHostActionToUiStream,
-} from '@/api/turn-events/turn-host-actions'
+import { toChatStreamEvent } from '@/api/turn-events/chat-stream-event'
+import { type EngineTurnEvent, isTerminalEngineTurnEvent } from '@/api/turn-events/turn-events'
+import { writeReplies } from '@/engine/reply/reply-writing'
 import type { ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
 import type { MobileClient } from '../mobile-client'
 import { keepAndShow } from '../sessions/keep-and-show'
 import { rebindMessageId } from './message-id-rebind'
-import { beginNextMessage, changeReply, errorKindOf } from './reply-changes'
 
 interface ReboundMessageIds {
   sessionId: string
@@ -19,10 +15,11 @@ interface ReboundMessageIds {
 }
 
 export interface CloudTurnApplyMembers {
-  /** Takes an event of a running turn over into the chat's record. */
-  _applyCloudTurnEvent(sessionId: string, event: unknown): void
-  /** The event as the screens receive it; null for what concerns only the client. */
-  _mapCloudTurnEvent(sessionId: string, event: unknown): ChatStreamEvent | null
+  /**
+   * Takes an event of a running turn over into the chat's record. Gives what the screens are to be
+   * told; null for what concerns only the client.
+   */
+  _applyCloudTurnEvent(sessionId: string, event: EngineTurnEvent): ChatStreamEvent | null
   /** Gives the messages of an accepted send the server's ids. */
   _rebindCloudTurnMessageIds(ids: ReboundMessageIds): void
 }
@@ -42,21 +39,12 @@ export function cloudTurnApplyMembers(
     | '_toSessionDetail'
   >,
 ): CloudTurnApplyMembers {
-  function changeMessages(session: ChatSession, action: EngineHostAction): void {
-    if (action.action === 'ui-assistant-chunk') {
-      beginNextMessage(session, action)
-      return
-    }
-    const reply = session.messages.findLast(({ id }) => id === action.messageId)
-    if (reply) changeReply(reply, action)
-  }
-
-  function followQuestions(session: ChatSession, action: EngineHostAction): void {
-    if (action.action === 'ask-user') {
-      const turnId = action.turnId || session.activeCloudTurn?.turnId || ''
-      client._adoptCloudAskUser(session.id, turnId, action.request)
-    } else if (action.action === 'ask-user-resolved') {
-      client.askUserStore.clearCloudRequest(action.requestId)
+  function followQuestions(session: ChatSession, event: EngineTurnEvent): void {
+    if (event.type === 'ask-user') {
+      const turnId = event.turnId || session.activeCloudTurn?.turnId || ''
+      client._adoptCloudAskUser(session.id, turnId, event.request)
+    } else if (event.type === 'ask-user-resolved') {
+      client.askUserStore.clearCloudRequest(event.requestId)
     }
   }
 
@@ -76,28 +64,19 @@ export function cloudTurnApplyMembers(
   }
 
   return {
-    _applyCloudTurnEvent(sessionId, raw) {
-      const event = normalizeEngineTurnEvent(raw)
+    _applyCloudTurnEvent(sessionId, event) {
+      const told = toChatStreamEvent(event, sessionId)
       const session = client._sessions.get(sessionId)
-      if (!event || !session) return
-      const action = classifyEngineTurnEvent(event)
-      changeMessages(session, action)
-      followQuestions(session, action)
-      if (action.action === 'turn-done' || action.action === 'turn-error') endTurn(session)
-      else if (session.activeCloudTurn && event.seq !== undefined) {
-        session.activeCloudTurn.lastSeq = event.seq
+      if (!session) return told
+      if (told) session.messages = writeReplies(session.messages, told)
+      followQuestions(session, event)
+      const turn = session.activeCloudTurn
+      if (isTerminalEngineTurnEvent(event)) endTurn(session)
+      else if (turn) {
+        if (event.type === 'assistant-chunk') turn.assistantMessageId = event.messageId
+        turn.lastSeq = event.seq ?? turn.lastSeq
       }
-    },
-
-    _mapCloudTurnEvent(sessionId, raw) {
-      const event = normalizeEngineTurnEvent(raw)
-      if (!event) return null
-      const action = classifyEngineTurnEvent(event)
-      const { messageId, streamId, turnId } = event
-      const told = mapEngineHostActionToUiStream(action, { sessionId, messageId, streamId, turnId })
-      return told?.type === 'error' && told.error && action.action === 'turn-error'
-        ? { ...told, streamErrorCode: errorKindOf(action) }
-        : told
+      return told
     },
 
     _rebindCloudTurnMessageIds(ids) {

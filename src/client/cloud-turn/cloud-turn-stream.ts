@@ -1,4 +1,5 @@
 import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/turn-events/turn-event-stream'
+import { normalizeEngineTurnEvent } from '@/api/turn-events/turn-events'
 import { errorText } from '@/foundation/async/error-text'
 import type { MobileClient } from '../mobile-client'
 
@@ -49,7 +50,6 @@ export function cloudTurnStreamMembers(
     | '_enterCloudTurn'
     | '_getCloudAuth'
     | '_handleCloudArtifactEvent'
-    | '_mapCloudTurnEvent'
     | '_persistSessions'
     | '_refreshCloudSession'
     | '_sessions'
@@ -73,9 +73,10 @@ export function cloudTurnStreamMembers(
     client._cloudTurnGoneAt.delete(sessionId)
   }
 
-  function receive(sessionId: string, event: CloudTurnEvent): void {
-    client._applyCloudTurnEvent(sessionId, event)
-    const told = client._mapCloudTurnEvent(sessionId, event)
+  function receive(sessionId: string, raw: CloudTurnEvent): void {
+    const event = normalizeEngineTurnEvent(raw)
+    if (!event) return
+    const told = client._applyCloudTurnEvent(sessionId, event)
     if (told) client._emitChatStream(told)
     void client._handleCloudArtifactEvent(sessionId, event)
   }
