@@ -28,7 +28,7 @@ test('the secrets of an account stay in the safe place, and end with it', async 
   await signIn(client, server)
   const { accessToken, liteLlmKey, user } = client.authState
   const secrets = [accessToken, liteLlmKey].map(String)
-  await client.credentials.stored()
+  await client.account.whenStored()
   expect(await getHost().credentials.read('access-token')).toBe(accessToken)
   expect([...storage.values()].filter((text) => secrets.some((s) => text.includes(s)))).toEqual([])
 
@@ -37,7 +37,7 @@ test('the secrets of an account stay in the safe place, and end with it', async 
   expect(client.getAvailableModels()).not.toEqual([])
 
   await client.logout()
-  await client.credentials.stored()
+  await client.account.whenStored()
   expect(await getHost().credentials.read('access-token')).toBeNull()
   expect(await getHost().credentials.read('llm-proxy-key')).toBeNull()
   expect([storage.has('orbel_auth_state'), storage.has('orbel_available_models')]).toEqual([
@@ -54,14 +54,14 @@ test('the record of another environment counts for nothing', async () => {
   storage.set('orbel_auth_state', JSON.stringify({ ...record, env: 'dev' }))
   client = await restartTestClient()
   expect(client.authState.user).toBeNull()
-  await client.credentials.stored()
+  await client.account.whenStored()
   expect(await getHost().credentials.read('access-token')).toBeNull()
   expect(storage.has('orbel_auth_state')).toBe(false)
 })
 
 test('a user whose secret is lost is told once to sign in again', async () => {
   await signIn(client, server)
-  await client.credentials.stored()
+  await client.account.whenStored()
   await getHost().credentials.remove('access-token')
   client = new MobileClient(await loadCredentials())
   const failed = vi.fn()
@@ -84,11 +84,11 @@ test('a refused sign-in changes nothing', async () => {
 test('each account finds its own chats, however quickly they change', async () => {
   await client.createSession({ title: 'of nobody' })
   await signIn(client, server)
-  const first = client._profileStorageId()
+  const first = client.account.profileId
   await client.createSession({ title: 'of the first' })
   void client.logout()
   await signIn(client, server, 'local')
-  const second = client._profileStorageId()
+  const second = client.account.profileId
   await client.createSession({ title: 'of the second' })
   const titles = async () => (await client.getAgentBootstrap()).sessions.map(({ title }) => title)
   expect(await titles()).toEqual(['of the second'])
@@ -104,7 +104,7 @@ test('each account finds its own chats, however quickly they change', async () =
 
 test('signing out saves what is being written, whatever the screens do', async () => {
   await signIn(client, server)
-  const profile = client._profileStorageId()
+  const profile = client.account.profileId
   const save = () => client.syncManager.vaultFS.writeFileText('note.md', 'typed')
   client.syncManager.vaultFS.unsavedTexts.hold('note.md', { save, drop: () => {} })
   const fail = () => {

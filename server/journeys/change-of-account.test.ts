@@ -19,7 +19,7 @@ afterAll(async () => {
 
 /** Signs in with an account of its own; the console tells the code that a phone would get. */
 async function signInAsSecond(): Promise<void> {
-  client._resolveServerUrl(server.url)
+  client.account.signInServerUrl(server.url)
   const phone = '13912345678'
   const log = vi.mocked(console.log).mockClear()
   await client.sendRegisterSms(phone)
@@ -42,7 +42,7 @@ async function filesWith(text: string, folder: string): Promise<string[]> {
 
 test('nothing of an account reaches the next one, whatever was under way', async () => {
   await signIn(client, server)
-  const first = client._profileStorageId()
+  const first = client.account.profileId
   const otherDevice = await signInTo(server, { deviceId: 'other' })
   const restoreWaits = shortenWaits(5000, 300)
   const answerAtOnce = delayAnswers('/api/chat/sessions', () => 150)
@@ -80,7 +80,7 @@ test('nothing of an account reaches the next one, whatever was under way', async
 
   expect(JSON.stringify([...client._sessions.values()])).not.toContain(MARK)
   expect(events.mock.calls.filter(([event]) => event.sessionId !== own.id)).toEqual([])
-  expect(await filesWith(MARK, `users/${client._profileStorageId()}`)).toEqual([])
+  expect(await filesWith(MARK, `users/${client.account.profileId}`)).toEqual([])
   expect(await filesWith(MARK, 'anonymous')).toEqual([])
   expect(await filesWith(MARK, `users/${first}`)).toEqual([`users/${first}/sessions.json`])
 
@@ -100,7 +100,7 @@ test('nothing of an account reaches the next one, whatever was under way', async
 
 test('changes to notes end in the vault of the account that makes them', async () => {
   const { files } = getHost()
-  const first = client._profileStorageId()
+  const first = client.account.profileId
   await client.vaultWrite('diary.md', '[[plan]]')
   await client.vaultWrite('plan.md', 'A plan')
   const { rename } = files

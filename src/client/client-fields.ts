@@ -1,8 +1,6 @@
-import { environmentServerUrl } from '@/api/account/server-environments'
 import { ChatNotifyClient } from '@/api/chat/chat-notify-client'
 import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
 import { createImConnectorsFacade, type ImConnectorsFacade } from '@/api/connectors/im-connectors'
-import type { AuthFailure } from '@/api/http/http-result'
 import { nativeFetch } from '@/api/http/native-http'
 import { MiniprogHostApi } from '@/api/miniprog/miniprog-host-api'
 import { ReminderDeduper } from '@/api/orbels/reminder-notifications'
@@ -20,11 +18,12 @@ import type { ThemeState } from '@/foundation/theme/theme'
 import type { Credentials } from '@/platform/credentials/credentials'
 import { VaultAccountManager, type VaultClaimState } from '@/vault/accounts/vault-account-manager'
 import { type VaultDirUsage, VaultFileSystem } from '@/vault/files/vault-file-system'
-import { SessionPersistence } from '@/vault/session-persistence'
 import { SyncManager } from '@/vault/sync/manager'
 import { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
-import { type AuthState, SIGNED_OUT } from './account/auth-records'
+import { Account } from './account/account'
+import type { AuthState } from './account/auth-records'
 import type { ReminderOpenRequest } from './agents/reminders'
+import { ChatBook } from './chats/chat-book'
 import type { RegistrySyncResult } from './cloud-chat/cloud-registry'
 import type { MobileClient } from './mobile-client'
 import { NoteChanges } from './notes/note-changes'
@@ -38,20 +37,14 @@ type Timer = ReturnType<typeof setTimeout>
 
 /** The client's state and the services it owns. Each field that changes has one owner among the modules. */
 export interface ClientFields {
-  credentials: Credentials
-  currentEnv: string
-  baseUrl: string
-
-  /**
-   * Goes up with every change of account. Background work notes it at its start and stops when it
-   * finds another number after a wait.
-   */
-  accountEpoch: number
-  authState: AuthState
-  authListeners: Listeners<AuthState>
-  authFailureListeners: Listeners<AuthFailure>
+  account: Account
+  chats: ChatBook
+  readonly currentEnv: string
+  readonly baseUrl: string
+  readonly accountEpoch: number
+  readonly authState: AuthState
+  readonly _availableModels: ModelEntry[]
   avatarPollTimer: Timer | null
-  _availableModels: ModelEntry[]
 
   theme: ThemeState
   themeListeners: Listeners<ThemeState>
@@ -82,11 +75,11 @@ export interface ClientFields {
   workspaceFS: VaultFileSystem
   cloudWorkspaceMirror: CloudWorkspaceMirror
 
-  sessionPersistence: SessionPersistence
-  /** Every chat of the profile by its local id. The records are changed in place. */
   _sessions: Map<string, ChatSession>
-  _sessionsHydrated: boolean
-  _sessionStorageDiagnostics: SessionStorageDiagnostics
+  _sessionStorageDiagnostics: Pick<
+    SessionStorageDiagnostics,
+    'recoveredFromServerAt' | 'lastRecoveredCount'
+  >
   _sessionUpdatedListeners: Listeners<SessionDetail>
   _sessionsListListeners: Listeners
   _chatStreamListeners: Listeners<ChatStreamEvent>
@@ -129,22 +122,31 @@ export interface ClientFields {
 }
 
 /** As they are before start-up runs. */
-export function createClientFields(client: MobileClient, credentials: Credentials): ClientFields {
+export function createClientFields(
+  client: MobileClient,
+  credentials: Credentials,
+): Omit<
+  ClientFields,
+  'currentEnv' | 'baseUrl' | 'accountEpoch' | 'authState' | '_availableModels'
+> {
+  const account = new Account(credentials)
+  const chats = new ChatBook(() => account.profileId)
   const syncManager = new SyncManager(APP_ENV)
   const workspaceFS = new VaultFileSystem(APP_ENV, 'workspace')
-  const baseUrl = environmentServerUrl(APP_ENV)
+
+  const ofAccount: PropertyDescriptorMap = {
+    currentEnv: { get: () => account.environment },
+    baseUrl: { get: () => account.signInServerUrl() },
+    accountEpoch: { get: () => account.epoch },
+    authState: { get: () => account.state },
+    _availableModels: { get: () => account.models },
+  }
+  Object.defineProperties(client, ofAccount)
 
   return {
-    credentials,
-    currentEnv: APP_ENV,
-    baseUrl,
-
-    accountEpoch: 0,
-    authState: SIGNED_OUT,
-    authListeners: new Listeners<AuthState>(),
-    authFailureListeners: new Listeners<AuthFailure>(),
+    account,
+    chats,
     avatarPollTimer: null,
-    _availableModels: [],
 
     theme: {
       preference: 'auto',
@@ -159,7 +161,7 @@ export function createClientFields(client: MobileClient, credentials: Credential
 
     permissionStore: new PermissionStore(),
     askUserStore: new AskUserStore(),
-    mcpClient: new McpClient(baseUrl, '', nativeFetch),
+    mcpClient: new McpClient(account.signInServerUrl(), '', nativeFetch),
     diagnosticLog: new DiagnosticLog(APP_ENV),
     diagnosticLogReady: undefined,
     imConnectors: createImConnectorsFacade(() => client._requireCloudAuth()),
@@ -193,14 +195,8 @@ export function createClientFields(client: MobileClient, credentials: Credential
       },
     }),
 
-    sessionPersistence: new SessionPersistence(),
-    _sessions: new Map<string, ChatSession>(),
-    _sessionsHydrated: false,
+    _sessions: chats.records,
     _sessionStorageDiagnostics: {
-      lastPersistError: null,
-      lastPersistAt: null,
-      lastLoadError: null,
-      lastPersistBytes: 0,
       recoveredFromServerAt: null,
       lastRecoveredCount: 0,
     },

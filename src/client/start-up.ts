@@ -1,18 +1,14 @@
 import { currentDeviceId } from '@/api/account/device-identity'
 import { registerMediaAuthProvider } from '@/api/media/media-resolver'
 import { onReminderNotificationTap } from '@/api/orbels/reminder-notifications'
-import { readLocal, readLocalJson, removeLocal } from '@/foundation/state/local-store'
-import { asPlainObject, asText } from '@/foundation/values/json-values'
+import { readLocal, removeLocal } from '@/foundation/state/local-store'
 import { normalizeStorageUsage } from '@/vault/status/storage-usage'
 import { setTrafficReportAuth, trafficCounter } from '@/vault/status/traffic-counter'
-import { restoredAuthState } from './account/auth-answers'
-import { AUTH_STATE_KEY, AVAILABLE_MODELS_KEY } from './account/auth-state'
 import { followAppState } from './app-state'
 import type { MobileClient } from './mobile-client'
 
 const USER_REFRESH_MS = 60_000
 const LEGACY_CREDENTIALS_KEY = 'orbel_saved_creds'
-const LEGACY_SYNC_METADATA_KEY = 'orbel_sync_metadata'
 
 export interface StartUpMembers {
   _initSync(): void
@@ -28,33 +24,6 @@ export function startUpMembers(
       })
     },
   }
-}
-
-/** What the last run left behind; a record of another environment is thrown away. */
-function restoreAuth(client: MobileClient): void {
-  const record = asPlainObject(readLocalJson(AUTH_STATE_KEY))
-  if (!record) return
-  if (record.env !== client.currentEnv) {
-    console.info(
-      `[Auth] Env changed (${record.env} → ${client.currentEnv}), clearing cached auth state and credentials`,
-    )
-    for (const key of [AUTH_STATE_KEY, AVAILABLE_MODELS_KEY, LEGACY_SYNC_METADATA_KEY]) {
-      removeLocal(key)
-    }
-    client.credentials.set('access-token', null)
-    client.credentials.set('llm-proxy-key', null)
-    return
-  }
-  client.authState = restoredAuthState(record, {
-    accessToken: client.credentials.get('access-token'),
-    liteLlmKey: client.credentials.get('llm-proxy-key'),
-  })
-  const withoutSlashes = (url?: string | null) => url?.replace(/\/+$/, '')
-  if (withoutSlashes(client.authState.webUrl) !== withoutSlashes(asText(record.webUrl))) {
-    client._persistAuth()
-  }
-  const models = readLocalJson(AVAILABLE_MODELS_KEY)
-  if (Array.isArray(models)) client._availableModels = client._normalizeAvailableModels(models)
 }
 
 function connectServices(client: MobileClient): void {
@@ -98,7 +67,6 @@ function greetServer(client: MobileClient): void {
 export function startClient(client: MobileClient): void {
   onReminderNotificationTap((homeSessionId) => client._openReminder(homeSessionId))
   if (readLocal(LEGACY_CREDENTIALS_KEY) !== null) removeLocal(LEGACY_CREDENTIALS_KEY)
-  restoreAuth(client)
   client._loadLocale()
   client._loadTheme()
   connectServices(client)
@@ -107,6 +75,10 @@ export function startClient(client: MobileClient): void {
   setInterval(() => void client.refreshUserData(), USER_REFRESH_MS)
   void client.refreshUserData()
   client._syncAvatarPendingPoll()
+  client.account.onChange(() => {
+    client._syncAvatarPendingPoll()
+    client._chatNotify.sync()
+  })
   followAppState(client)
   client._chatNotify.start()
   void client._resumeCloudTurnsOnStartup()

@@ -3,28 +3,25 @@ import { nativeGetJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
 import { avatarStateChanged } from '@/api/media/avatar-state'
 import { invalidateAvatarCaches } from '@/api/media/media-url-cache'
-import { type ModelEntry, normalizeAvailableModel } from '@/foundation/models/model-entries'
-import { writeLocal } from '@/foundation/state/local-store'
-import { asPlainObject, isRecord, type JsonObject } from '@/foundation/values/json-values'
+import type { ModelEntry } from '@/foundation/models/model-entries'
+import { asPlainObject, type JsonObject } from '@/foundation/values/json-values'
 import { resolveMaxSyncFileBytes } from '@/vault/cycle/rules'
 import type { MobileClient } from '../mobile-client'
 import { authChangesOfRefresh } from './auth-answers'
 import type { AuthState } from './auth-records'
-import { AVAILABLE_MODELS_KEY } from './auth-state'
 
 export interface AccountRefreshMembers {
   /** The account as the server has it now; nothing when it could not be asked. */
   refreshUserData(): Promise<AuthState | undefined>
   refreshAvailableModels(): Promise<void>
   getAvailableModels(): ModelEntry[]
-  _normalizeAvailableModels(models: unknown[]): ModelEntry[]
-  _setAvailableModels(models: unknown[]): void
   _applySyncFileSizeLimit(): void
 }
 
 export function accountRefreshMembers(
   client: Pick<
     MobileClient,
+    | 'account'
     | 'accountEpoch'
     | 'authState'
     | 'getServerUrl'
@@ -36,16 +33,6 @@ export function accountRefreshMembers(
     | '_resumeCloudTurnsOnStartup'
   >,
 ): AccountRefreshMembers {
-  const normalizeModels = (models: unknown[]) =>
-    models.filter(isRecord).map(normalizeAvailableModel)
-
-  function setAvailableModels(models: unknown[]): void {
-    client._availableModels = normalizeModels(models)
-    if (client.authState.user) {
-      writeLocal(AVAILABLE_MODELS_KEY, JSON.stringify(client._availableModels))
-    }
-  }
-
   /** The answer, or nothing when it is no use: signed out, failed, or for an account that has left. */
   async function ask(path: string): Promise<JsonObject | undefined> {
     const headers = client._accountApiHeaders()
@@ -60,7 +47,7 @@ export function accountRefreshMembers(
 
   async function refreshAvailableModels(): Promise<void> {
     const answer = await ask('/api/client/models')
-    if (Array.isArray(answer?.models)) setAvailableModels(answer.models)
+    if (Array.isArray(answer?.models)) client.account.offerModels(answer.models)
     if (Array.isArray(answer?.searchProviders)) {
       client._changeAuth({ searchProviders: answer.searchProviders })
     }
@@ -99,8 +86,6 @@ export function accountRefreshMembers(
       ),
 
     getAvailableModels: () => client._availableModels,
-    _normalizeAvailableModels: normalizeModels,
-    _setAvailableModels: setAvailableModels,
 
     _applySyncFileSizeLimit() {
       client.syncManager.setMaxSyncFileBytes(resolveMaxSyncFileBytes(client.authState.storage))

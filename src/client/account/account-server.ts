@@ -1,4 +1,3 @@
-import { withCurrentDeviceHeaders } from '@/api/account/device-identity'
 import { SERVER_ENVIRONMENTS } from '@/api/account/server-environments'
 import { buildHealthUrl, readServerVersionHeader } from '@/api/account/server-version'
 import { withTimezoneHeader } from '@/api/http/client-headers'
@@ -35,24 +34,11 @@ export interface AccountServerMembers {
   _authApiPost(path: string, body: unknown, serverUrl?: string): Promise<AuthApiAnswer>
 }
 
-export function accountServerMembers(
-  client: Pick<MobileClient, 'authState' | 'baseUrl' | 'currentEnv'>,
-): AccountServerMembers {
-  const serverUrl = () => client.authState.webUrl || client.baseUrl
-
-  function resolveServerUrl(url?: string): string {
-    if (url) client.baseUrl = url
-    return client.baseUrl
-  }
-
-  function accountHeaders(): Record<string, string> | null {
-    const { accessToken } = client.authState
-    if (!accessToken) return null
-    return withCurrentDeviceHeaders({ Authorization: `Bearer ${accessToken}` })
-  }
-
+export function accountServerMembers({
+  account,
+}: Pick<MobileClient, 'account'>): AccountServerMembers {
   async function healthHeaders() {
-    const request = { url: buildHealthUrl(serverUrl()), headers: accountHeaders() ?? {} }
+    const request = { url: buildHealthUrl(account.serverUrl), headers: account.headers() ?? {} }
     const http = getHost().http
     if (!http) {
       const signal = AbortSignal.timeout(VERSION_TIME_LIMIT_MS)
@@ -68,10 +54,10 @@ export function accountServerMembers(
   }
 
   return {
-    getServerUrl: serverUrl,
+    getServerUrl: () => account.serverUrl,
 
     getEnvConfig: async () => ({
-      currentEnvironment: client.currentEnv,
+      currentEnvironment: account.environment,
       environments: Object.fromEntries(
         Object.values(SERVER_ENVIRONMENTS).map(({ name, serverUrl }) => [name, { serverUrl }]),
       ),
@@ -89,12 +75,12 @@ export function accountServerMembers(
       }
     },
 
-    _accountApiBase: () => serverUrl().replace(/\/$/, ''),
-    _accountApiHeaders: accountHeaders,
-    _resolveServerUrl: resolveServerUrl,
+    _accountApiBase: () => account.serverUrl.replace(/\/$/, ''),
+    _accountApiHeaders: () => account.headers(),
+    _resolveServerUrl: (url) => account.signInServerUrl(url),
 
     async _authApiPost(path, body, url) {
-      const target = joinServerUrl(resolveServerUrl(url), path)
+      const target = joinServerUrl(account.signInServerUrl(url), path)
       const result = await nativePostJson(target, body, withTimezoneHeader({}))
       return { ...result, data: asPlainObject(result.data) ?? {} }
     },

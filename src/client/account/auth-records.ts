@@ -54,6 +54,9 @@ export const SIGNED_OUT: AuthState = {
   litellmUrl: null,
 }
 
+/** The code of an error that says that only a signed-in account with cloud chats may do this. */
+export const CLOUD_SIGN_IN_REQUIRED = 'CLOUD_SIGN_IN_REQUIRED'
+
 /** An answer that comes after a change of account says nothing of the next one. */
 export const isSignedInWith = ({ accessToken }: AuthState, auth: CloudAuth) =>
   accessToken === auth.accessToken

@@ -47,8 +47,10 @@ export interface ProfileBindingMembers {
 export function profileBindingMembers(
   client: Pick<
     MobileClient,
+    | 'account'
     | 'accountEpoch'
     | 'authState'
+    | 'chats'
     | 'currentEnv'
     | 'noteChanges'
     | 'permissionStore'
@@ -61,7 +63,6 @@ export function profileBindingMembers(
     | '_loadLocale'
     | '_loadTheme'
     | '_notifySessionsListChanged'
-    | '_reloadSessions'
   >,
 ): ProfileBindingMembers {
   const accountId = () => accountIdOfUser(client.authState.user)
@@ -109,12 +110,11 @@ export function profileBindingMembers(
   }
 
   async function bindEverything(): Promise<void> {
-    client.accountEpoch += 1
-    const epoch = client.accountEpoch
+    const epoch = client.account.beginEpoch()
     const account = accountId()
     setAccountScope(account)
     changeVault(account)
-    await client._reloadSessions(async () => {
+    await client.chats.load(async () => {
       if (account) await adoptLeftoverProfile(account)
       if (epoch !== client.accountEpoch) return
       client.workspaceFS.setRootDir(

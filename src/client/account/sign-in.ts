@@ -7,7 +7,7 @@ import { nativePostJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
 import { invalidateAvatarCaches } from '@/api/media/media-url-cache'
 import { APP_VERSION } from '@/foundation/build-config'
-import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
+import { asList, asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import { trafficCounter } from '@/vault/status/traffic-counter'
 import type { MobileClient } from '../mobile-client'
 import { authStateOfSignIn, normalizeUser } from './auth-answers'
@@ -47,7 +47,7 @@ function failureOf(result: HttpResult): SignInFailure {
 export function signInMembers(
   client: Pick<
     MobileClient,
-    | 'accountEpoch'
+    | 'account'
     | 'authState'
     | 'mcpClient'
     | 'noteChanges'
@@ -56,24 +56,20 @@ export function signInMembers(
     | '_bindAccountProfile'
     | '_endAccountWork'
     | '_finishWriting'
-    | '_notifyAuth'
     | '_resolveServerUrl'
     | '_resumeCloudTurnsOnStartup'
-    | '_setAvailableModels'
   >,
 ): SignInMembers {
   async function applyLoginResponse(answer: JsonObject): Promise<void> {
-    client.authState = authStateOfSignIn(answer)
-    const { accessToken, webUrl } = client.authState
+    const state = authStateOfSignIn(answer)
+    const { accessToken, webUrl } = state
     if (accessToken && webUrl) {
       client.mcpClient.updateCredentials(webUrl, accessToken, currentDeviceId())
     } else {
       client.mcpClient.disconnect()
     }
-    if (Array.isArray(answer.availableModels) && answer.availableModels.length > 0) {
-      client._setAvailableModels(answer.availableModels)
-    }
-    client._notifyAuth()
+    const models = asList(answer.availableModels)
+    client.account.replace(state, models.length > 0 ? models : undefined)
     await client._bindAccountProfile()
     client._applySyncFileSizeLimit()
     trafficCounter.start()
@@ -112,7 +108,7 @@ export function signInMembers(
     },
 
     async logout() {
-      client.accountEpoch += 1
+      client.account.beginEpoch()
       await client._endAccountWork()
       await client.syncManager.stop()
       await Promise.race([
@@ -127,23 +123,9 @@ export function signInMembers(
       await client.noteChanges.ended()
 
       const { avatar } = client.authState
-      client.authState = {
-        ...SIGNED_OUT,
-        searchProviders: [],
-        skills: [],
-        avatar: null,
-        storage: null,
-        creditGrants: null,
-        feedback: null,
-        asr: null,
-      }
-      client._setAvailableModels([])
       invalidateAvatarCaches(avatar)
-      try {
-        client._notifyAuth()
-      } catch (error) {
-        console.error('[Auth] A listener failed during sign-out:', error)
-      }
+      const nothing = { avatar: null, storage: null, creditGrants: null, feedback: null, asr: null }
+      client.account.replace({ ...SIGNED_OUT, ...nothing, searchProviders: [], skills: [] }, [])
       client.mcpClient.disconnect()
       await client._bindAccountProfile()
     },

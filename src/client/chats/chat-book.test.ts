@@ -1,21 +1,15 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
-import { Listeners } from '@/foundation/state/listeners'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import type { DataFiles } from '@/platform/files/files'
 import { createMemoryFiles } from '@/platform/files/files.memory'
-import { UnsavedTexts } from '@/vault/files/unsaved-texts'
 import { SessionPersistence } from '@/vault/session-persistence'
-import type { MobileClient } from '../mobile-client'
 import { newChatSession } from '../sessions/new-session'
-import type { LocalTurnToken } from '../turns/turn-registry'
-import { type SessionStoreMembers, sessionStoreMembers } from './session-store'
+import { ChatBook, type ChatChange } from './chat-book'
 
 let files: DataFiles
 let profile: string
-let client: Pick<MobileClient, '_localTurns' | '_sessions' | '_sessionsHydrated'>
-let store: SessionStoreMembers
-const unsavedTexts = new UnsavedTexts()
+let chats: ChatBook
 
 beforeEach(() => {
   for (const level of ['debug', 'info', 'warn', 'error'] as const) {
@@ -32,29 +26,7 @@ afterEach(() => {
 })
 
 function start(): void {
-  const made = {
-    sessionPersistence: new SessionPersistence(files),
-    syncManager: { vaultFS: { unsavedTexts } } as MobileClient['syncManager'],
-    releaseMemoryPressure: () => {},
-    _resetTranscriptLrus: () => {},
-    _dedupeLocalCloudSessions: () => 0,
-    _localTurns: new Map(),
-    _profileStorageId: () => profile,
-    _sessionStorageDiagnostics: {
-      lastPersistError: null,
-      lastPersistAt: null,
-      lastLoadError: null,
-      lastPersistBytes: 0,
-      recoveredFromServerAt: null,
-      lastRecoveredCount: 0,
-    },
-    _sessionUpdatedListeners: new Listeners(),
-    _sessionsListListeners: new Listeners(),
-    _sessions: new Map<string, ChatSession>(),
-    _sessionsHydrated: false,
-  } satisfies Partial<MobileClient>
-  client = made
-  store = sessionStoreMembers(made)
+  chats = new ChatBook(() => profile, new SessionPersistence(files))
 }
 
 const time = '2026-01-01T00:00:00Z'
@@ -71,36 +43,61 @@ const chat = (id: string, fields: Partial<ChatSession> = {}) =>
 async function storedIn(path: string): Promise<unknown> {
   return JSON.parse(await files.readText(path))
 }
+const idsOf = () => chats.all().map(({ id }) => id)
 
 it('writes the chats as they are in the end, and finds them again', async () => {
-  await store._hydrateSessions()
+  await chats.whenLoaded()
   const talk = chat('talk', { freeChat: undefined })
-  client._sessions.set('talk', talk)
-  expect(store._persistSessions()).toBe(true)
-  talk.messages.push(row('m2'))
-  client._sessions.set('empty', chat('empty', { messages: [] }))
-  store._persistSessions()
-  await store._finishWriting()
-  expect(store.getSessionStorageDiagnostics()).toMatchObject({
-    sessionCount: 2,
+  chats.add(talk)
+  chats.change(talk, { messages: [...talk.messages, row('m2')] })
+  chats.add(chat('empty', { messages: [] }))
+  await chats.whenSaved()
+  expect(chats.diagnostics).toMatchObject({
     lastPersistError: null,
     lastPersistBytes: (await files.stat('users/u1/sessions.json')).size,
   })
   start()
-  await store._hydrateSessions()
-  expect([...client._sessions.values()]).toEqual([talk, chat('empty', { messages: [] })])
+  await chats.whenLoaded()
+  expect(chats.all()).toEqual([talk, chat('empty', { messages: [] })])
 })
 
-it('stores that the last chat was deleted', async () => {
+it('tells of each change, also when a listener fails, and of nothing that changed nothing', async () => {
+  await chats.whenLoaded()
+  const told: ChatChange[] = []
+  chats.onChange(() => {
+    throw new Error('a faulty screen')
+  })
+  const stop = chats.onChange((change) => told.push(change))
+  const talk = chat('talk')
+  const tell = (kind: ChatChange['kind']) => ({ kind, chat: talk })
+  chats.add(talk)
+  chats.change(talk, (it) => {
+    it.title = 'Trip'
+  })
+  chats.change(talk, () => false)
+  chats.announce(talk)
+  chats.remove('talk')
+  chats.remove('talk')
+  chats.change(talk, { title: 'of a chat that is gone' })
+  expect(told).toEqual([tell('added'), tell('changed'), tell('changed'), tell('removed')])
+  expect(talk.title).toBe('Trip')
+  stop()
+  chats.add(talk)
+  expect(told).toHaveLength(4)
+  expect(() => chats.require('other')).toThrow('Session not found')
+})
+
+it('stores that the last chat was deleted, and never an empty list without that', async () => {
   await files.write('users/u1/sessions.json', JSON.stringify([chat('a')]))
-  await store._hydrateSessions()
-  client._sessions.clear()
-  store._persistSessions()
-  await store._finishWriting()
-  expect(await storedIn('users/u1/sessions.json')).toHaveLength(1)
-  store._persistSessions({ mayBeEmpty: true })
-  await store._finishWriting()
+  await chats.whenLoaded()
+  chats.remove('a')
+  await chats.whenSaved()
   expect(await storedIn('users/u1/sessions.json')).toEqual([])
+
+  await files.write('users/u1/sessions.json', JSON.stringify([chat('a')]))
+  chats.save()
+  await chats.whenSaved()
+  expect(await storedIn('users/u1/sessions.json')).toHaveLength(1)
 })
 
 it('puts stored chats right', async () => {
@@ -122,33 +119,30 @@ it('puts stored chats right', async () => {
     { ...chat('broken too'), messages: undefined, cloudTranscript: cursor },
   ]
   await files.write('users/u1/sessions.json', JSON.stringify(stored))
-  await store._hydrateSessions()
+  await chats.whenLoaded()
 
-  const cloud = client._sessions.get('cloud')
+  const cloud = chats.get('cloud')
   expect(cloud?.messages).toHaveLength(194)
   expect(cloud?.cloudTranscript).toEqual({ ...cursor, firstOrdinal: 306, hasOlder: true })
-  expect(client._sessions.get('sending')?.messages).toEqual([
-    row('m', { clientDelivery: 'failed' }),
-  ])
-  expect(client._sessions.get('broken')).toEqual(chat('broken'))
-  expect(client._sessions.get('broken too')).toEqual(chat('broken too', { messages: [] }))
-  expect(client._sessions.size).toBe(4)
+  expect(chats.get('sending')?.messages).toEqual([row('m', { clientDelivery: 'failed' })])
+  expect(chats.get('broken')).toEqual(chat('broken'))
+  expect(chats.get('broken too')).toEqual(chat('broken too', { messages: [] }))
+  expect(chats.all()).toHaveLength(4)
 })
 
 it('ends a reply that the last run was still writing, as far as it had come', async () => {
-  await store._hydrateSessions()
+  await chats.whenLoaded()
   const reply = row('r', { role: 'assistant', content: 'Once upon' })
-  client._sessions.set('talk', chat('talk', { messages: [row('m'), reply] }))
-  store._persistSessions()
-  await store._whenPersisted()
+  chats.add(chat('talk', { messages: [row('m'), reply] }))
+  await chats.whenSaved()
   reply.content += ' a time'
   reply.toolExecutions = [{ id: 't', toolName: 'x', status: 'running' }]
-  client._localTurns.set('talk', {} as LocalTurnToken)
-  await store._finishWriting()
+  chats.save()
+  await chats.whenSaved()
 
   start()
-  await store._hydrateSessions()
-  expect(client._sessions.get('talk')?.messages.at(-1)).toMatchObject({
+  await chats.whenLoaded()
+  expect(chats.get('talk')?.messages.at(-1)).toMatchObject({
     content: 'Once upon a time',
     turnOutcome: 'stopped',
     toolExecutions: [{ status: 'error' }],
@@ -157,51 +151,46 @@ it('ends a reply that the last run was still writing, as far as it had come', as
 
 it('goes on without chats when the file is unreadable, and sets it aside', async () => {
   await files.write('users/u1/sessions.json', '{"a":1}')
-  await store._hydrateSessions()
-  expect(store.getSessionStorageDiagnostics().lastLoadError).toBe(
-    'Error: sessions.json is not an array',
-  )
-  client._sessions.set('a', chat('a'))
-  store._persistSessions()
-  await store._finishWriting()
+  await chats.whenLoaded()
+  expect(chats.diagnostics.lastLoadError).toBe('Error: sessions.json is not an array')
+  chats.add(chat('a'))
+  await chats.whenSaved()
   expect(await storedIn('users/u1/sessions.json')).toEqual([chat('a')])
   expect(await storedIn('users/u1/sessions.json.bad')).toEqual({ a: 1 })
 })
 
 it('keeps what a chat was when the account changes before it is written', async () => {
   await files.write('users/u2/sessions.json', JSON.stringify([chat('of u2')]))
-  await store._hydrateSessions()
-  client._sessions.set('of u1', chat('of u1'))
-  store._persistSessions()
+  await chats.whenLoaded()
+  chats.add(chat('of u1'))
   profile = 'u2'
-  const bound = store._reloadSessions()
+  const bound = chats.load()
   profile = 'u3'
-  await Promise.all([bound, store._reloadSessions()])
-  expect([...client._sessions.keys()]).toEqual([])
+  await Promise.all([bound, chats.load()])
+  expect(idsOf()).toEqual([])
   profile = 'u2'
-  void store._reloadSessions()
-  await store._hydrateSessions()
-  expect([...client._sessions.keys()]).toEqual(['of u2'])
+  void chats.load()
+  await chats.whenLoaded()
+  expect(idsOf()).toEqual(['of u2'])
   expect(await storedIn('users/u1/sessions.json')).toEqual([chat('of u1')])
 })
 
 it('loads the chats before it writes any', async () => {
   await files.write('users/u1/sessions.json', JSON.stringify([chat('a')]))
-  expect(store._persistSessions()).toBe(false)
-  await store._finishWriting()
-  expect([...client._sessions.keys()]).toEqual(['a'])
+  const loaded = vi.fn(() => idsOf())
+  chats.onLoaded(loaded)
+  chats.save()
+  await chats.whenSaved()
+  expect(loaded).toHaveReturnedWith(['a'])
   expect(await storedIn('users/u1/sessions.json')).toEqual([chat('a')])
 })
 
-it('saves open notes, and tells once of a write that failed', async () => {
-  await store._hydrateSessions()
-  const save = vi.fn(async () => {})
-  unsavedTexts.hold('note.md', { save, drop: () => {} })
+it('tells once of a write that failed', async () => {
+  await chats.whenLoaded()
   files.write = () => Promise.reject(new DOMException('full', 'QuotaExceededError'))
-  store._persistSessions()
-  store._persistSessions()
-  await store._finishWriting()
-  expect(save).toHaveBeenCalled()
-  expect(store.getSessionStorageDiagnostics().lastPersistError).toBe('QuotaExceededError: full')
+  chats.save()
+  chats.save()
+  await chats.whenSaved()
+  expect(chats.diagnostics.lastPersistError).toBe('QuotaExceededError: full')
   expect(console.error).toHaveBeenCalledTimes(1)
 })
