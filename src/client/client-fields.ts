@@ -39,11 +39,11 @@ type Timer = ReturnType<typeof setTimeout>
 export interface ClientFields {
   account: Account
   chats: ChatBook
-  readonly currentEnv: string
-  readonly baseUrl: string
-  readonly accountEpoch: number
-  readonly authState: AuthState
-  readonly _availableModels: ModelEntry[]
+  currentEnv: string
+  baseUrl: string
+  accountEpoch: number
+  authState: AuthState
+  _availableModels: ModelEntry[]
   avatarPollTimer: Timer | null
 
   theme: ThemeState
