@@ -92,6 +92,7 @@ export function profileBindingMembers(
     } catch (error) {
       console.error('[vault] A listener failed while the account changed:', error)
     }
+    client.syncManager.noteVaultReplaced()
     if (!client.authState.accessToken || claim.pendingClaim) {
       await client.syncManager.stop()
       return

@@ -84,3 +84,23 @@ it('knows of a deletion even when the app is killed right after it', async () =>
   await nextStart.whenReady()
   expect(nextStart.getFileState(DEFAULT_VAULT_ID, 'a.md')).toMatchObject({ deleted: true })
 })
+
+it('tells of every change, an agent’s too, and of a move before the links are rewritten', async () => {
+  const client = await openTestVault({ 'a.md': 'a', 'b.md': '[[a]]' })
+  const { syncManager } = client
+  const told: unknown[] = []
+  syncManager.onFilesChanged((change) => told.push(change))
+  await client.vaultMkdir('new')
+  await client._agentWriteFile(syncManager.vaultFS, 'new/c.md', 'c', true)
+  await client.vaultRename('a.md', 'd.md')
+  await client.vaultDuplicate('d.md')
+  await client.vaultDelete('new', true)
+  expect(told).toEqual([
+    { type: 'written', path: 'new' },
+    { type: 'written', path: 'new/c.md' },
+    { type: 'moved', path: 'a.md', newPath: 'd.md' },
+    { type: 'written', path: 'b.md' },
+    { type: 'written', path: 'd copy.md' },
+    { type: 'removed', path: 'new' },
+  ])
+})

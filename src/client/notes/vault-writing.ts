@@ -1,5 +1,4 @@
 import { fromBase64 } from '@/platform/files/base64'
-import { getHost } from '@/platform/host'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
 import {
   joinVaultPath,
@@ -114,8 +113,7 @@ export function vaultWritingMembers(
         source,
       )
       await vaultFS.unsavedTexts.save(source)
-      // The system copies by itself: a film would not fit into the page.
-      await getHost().files.copy(vaultFS.vaultPath(source), vaultFS.vaultPath(copy))
+      await vaultFS.copy(source, copy)
       syncManager.triggerSync()
       return copy
     },

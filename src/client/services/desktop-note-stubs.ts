@@ -28,6 +28,5 @@ export function desktopNoteStubMembers(client: Pick<VaultListingMembers, 'vaultN
     vaultReveal: nothing,
     revealPath: nothing,
     onVaultMoveProgress: neverTells,
-    onVaultFilesChanged: neverTells,
   }
 }

@@ -208,6 +208,11 @@ export class VaultFileSystem {
     }
   }
 
+  /** The system copies by itself: a film would not fit into the page. */
+  async copy(from: string, to: string): Promise<void> {
+    return this.files.copy(this.vaultPath(from), this.vaultPath(to))
+  }
+
   /** Removes the folders above a path that hold nothing at all; gives them, the deepest first. */
   async removeEmptyParentDirs(path: string): Promise<string[]> {
     const removed: string[] = []
@@ -232,7 +237,7 @@ export class VaultFileSystem {
 }
 
 /** The sync's unfinished downloads and uploads lie beside the notes they belong to. */
-function isSkippedName(name: string): boolean {
+export function isSkippedName(name: string): boolean {
   return name.startsWith('.') || name.endsWith('.sync-tmp') || name.endsWith('.sync-upload-tmp')
 }
 

@@ -1,4 +1,5 @@
 import type { DataFiles } from '@/platform/files/files'
+import { type FileChange, tellingFiles } from './file-changes'
 
 /**
  * Lets the sync look at a file and replace it without a gap in which the user's save could fall.
@@ -11,7 +12,11 @@ export class WriteLock {
   /** Ends with the last of the sync's changes that are asked for. */
   private turn: Promise<void> | undefined
 
-  constructor(private readonly unlocked: DataFiles) {
+  private readonly unlocked: DataFiles
+
+  constructor(files: DataFiles, tell: (change: FileChange) => void = () => undefined) {
+    const unlocked = tellingFiles(files, tell)
+    this.unlocked = unlocked
     this.files = {
       ...unlocked,
       write: (...args) => this.share(() => unlocked.write(...args)),

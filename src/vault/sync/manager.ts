@@ -1,7 +1,8 @@
 import type { AuthFailure } from '@/api/http/http-result'
-import type { Unsubscribe } from '@/foundation/state/listeners'
+import { Listeners, type Unsubscribe } from '@/foundation/state/listeners'
 import type { VaultSyncSettings } from '../accounts/vault-account-records'
 import { DEFAULT_MAX_SYNC_FILE_SIZE_BYTES } from '../cycle/rules'
+import { changeInVault, type FileChange } from '../files/file-changes'
 import { VaultFileSystem } from '../files/vault-file-system'
 import { normalizeVaultPath } from '../files/vault-paths'
 import { WriteLock } from '../files/write-lock'
@@ -27,6 +28,7 @@ const SIGN_IN_REQUIRED = 'Sign in required to sync.'
 export class SyncManager {
   readonly vaultFS: VaultFileSystem
   readonly metadata: SyncMetadataStore
+  private readonly fileListeners = new Listeners<FileChange>()
   private readonly board: SyncStatusBoard
   private readonly cellular: CellularGuard
   private readonly schedule: SyncSchedule
@@ -45,7 +47,10 @@ export class SyncManager {
     private env = 'dev',
     private readonly host: SyncHost = currentSyncHost(),
   ) {
-    const lock = new WriteLock(host.files)
+    const lock = new WriteLock(host.files, (change) => {
+      const seen = changeInVault(change, this.vaultFS.getRootDir())
+      if (seen) this.tellFilesChanged(seen)
+    })
     this.vaultFS = new VaultFileSystem(env, 'vault', { ...host, files: lock.files })
     this.metadata = new SyncMetadataStore(env, host.files, host)
     this.board = new SyncStatusBoard(host)
@@ -65,6 +70,20 @@ export class SyncManager {
       isActive: () => this.priorityPath !== undefined,
       startCycle: () => void this.performSyncCycle(),
     })
+  }
+
+  /** Hears of every change of the notes, whoever makes it: the user, an agent or the sync. */
+  readonly onFilesChanged = this.fileListeners.add
+
+  private tellFilesChanged(change: FileChange): void {
+    this.fileListeners.notifyEach(change, (error) =>
+      console.error('[vault] A listener failed after a change of files:', error),
+    )
+  }
+
+  /** The vault is another one, as after a change of account. */
+  noteVaultReplaced(): void {
+    this.tellFilesChanged({ type: 'written', path: '' })
   }
 
   private get mode(): SyncMode {
