@@ -4,8 +4,11 @@ import type { WikilinkOpenHandler } from '@/vault/text/wikilinks'
 
 export interface VaultEditorHandle {
   deleteRange(from: number, to: number): void
-  /** Shows another text and keeps the reader's place. Not reported as a change. */
-  replaceDocument(text: string): void
+  /**
+   * Shows another text and keeps the reader's place. Not reported as a change. False, and nothing
+   * is done, while the user is in the middle of a word.
+   */
+  replaceDocument(text: string): boolean
   /** False when the note has no such heading. */
   scrollToHeading(heading: string): boolean
   /** Ends what is being typed into a table cell: before the text is saved, or the editor goes. */
@@ -43,7 +46,10 @@ export function VaultEditor({ ref, content, onChange }: VaultEditorProps) {
   }
   useImperativeHandle(ref, () => ({
     deleteRange: (from, to) => change(shown.text.slice(0, from) + shown.text.slice(to)),
-    replaceDocument: show,
+    replaceDocument(text) {
+      show(text)
+      return true
+    },
     scrollToHeading(heading) {
       const offset = findHeadingOffset(shown.text, heading)
       if (offset === null) return false
