@@ -6,6 +6,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { networkStatus } from '@/foundation/network/network-status'
 import { useStore } from '@/foundation/state/store'
 import { cloudOrbelErrorText } from '@/orbels/cloud-orbel-error-text'
+import { onOrbelChange } from '@/orbels/orbel-changes'
 import type { KnownOrbels } from '../state/chat-orbel'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
@@ -75,19 +76,20 @@ export function useCloudRoster(
     [client, t, take],
   )
 
-  const [visits, setVisits] = useState(0)
+  const [occasions, setOccasions] = useState(0)
   const inChat = useStore(store, (state) => state.inChat)
   useEffect(() => {
-    if (inChat) return () => setVisits((count) => count + 1)
+    if (inChat) return () => setOccasions((count) => count + 1)
   }, [inChat])
+  useEffect(() => onOrbelChange(() => setOccasions((count) => count + 1)), [])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each visit is an occasion to look again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after each visit to a chat and each change of an orbel it looks again
   useEffect(() => {
     if (!cacheKey) return
     const owner = new AbortController()
     void load(owner.signal)
     return () => owner.abort()
-  }, [cacheKey, load, visits])
+  }, [cacheKey, load, occasions])
 
   const sessionCount = bootstrap?.sessions.length
   useEffect(() => {

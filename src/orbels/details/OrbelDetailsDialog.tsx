@@ -1,61 +1,121 @@
-import { useClient } from '@/client/ClientProvider'
-import { useLoad } from '@/foundation/async/use-load'
+import { useState } from 'react'
+import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
+import { isCloudButlerSummary } from '@/api/orbels/cloud-orbel-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { formatDate } from '@/foundation/time/time-format'
 import { Banner } from '@/foundation/widgets/Banner'
+import { IconButton } from '@/foundation/widgets/IconButton'
+import { IconClose, IconPencil, IconRefresh } from '@/foundation/widgets/icons'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { OrbelAvatar } from '../avatar/OrbelAvatar'
-import { cloudOrbelErrorText } from '../cloud-orbel-error-text'
+import { OrbelAvatarEditDialog } from '../avatar-editor/OrbelAvatarEditDialog'
+import { LoadFailure } from '../LoadFailure'
+import { DreamingTab } from './DreamingTab'
+import { MemoryFilesTab } from './MemoryFilesTab'
+import { OverviewTab } from './OverviewTab'
+import { TabStrip } from './TabStrip'
+import { useOrbelDetails } from './use-orbel-details'
 import './details.css'
+
+const TABS = ['overview', 'memory', 'dreaming'] as const
 
 interface OrbelDetailsDialogProps {
   orbelId: string
   onClose: () => void
-  onOpenHome: (homeSessionId: string, orbelId: string) => void
+  /** Called after every change, so that the lists of the caller can follow. */
+  onUpdated: () => Promise<unknown>
+  /** Shows a chat of the orbel, by its id on this device. */
+  onOpenSession: (sessionId: string) => void
 }
 
-/** Who an orbel is. For now without its memory, its dreams and what it may do. */
-export function OrbelDetailsDialog({ orbelId, onClose, onOpenHome }: OrbelDetailsDialogProps) {
-  const { t, locale } = useI18n()
-  const client = useClient()
-  const { status, data, error } = useLoad(orbelId, () => client.getCloudOrbelDetails(orbelId))
-  const orbel = data?.orbel
+/** Who an orbel is, what it remembers, when it dreams and where else it can be reached. */
+export function OrbelDetailsDialog({
+  orbelId,
+  onClose,
+  onUpdated,
+  onOpenSession,
+}: OrbelDetailsDialogProps) {
+  const { t } = useI18n()
+  const details = useOrbelDetails(orbelId, onUpdated)
+  const { data, status, error } = details
+  const [tab, setTab] = useState<(typeof TABS)[number]>('overview')
+  const [isEditingAvatar, setIsEditingAvatar] = useState(false)
+  const activity = data?.memory.activity
 
   return (
     <ModalDialog
       kind="sheet"
-      title={t('orbels.details.title')}
+      className="m-orbel-dialog"
+      ignoreBackdrop
       onClose={onClose}
-      actions={
+      titleStart={data && <Face orbel={data.orbel} onEdit={() => setIsEditingAvatar(true)} />}
+      title={
         <>
-          <button type="button" className="m-button" onClick={onClose}>
-            {t('orbels.details.close')}
-          </button>
-          {orbel?.homeSessionId && (
-            <button
-              type="button"
-              className="m-button is-primary"
-              onClick={() => onOpenHome(orbel.homeSessionId, orbel.id)}
-            >
-              {t('nav.chat')}
-            </button>
-          )}
+          <span className="m-orbel-eyebrow">{t('orbels.cloud.details.eyebrow')}</span>
+          {data?.orbel.name ?? t('orbels.details.title')}
+        </>
+      }
+      titleEnd={
+        <>
+          <IconButton
+            label={t('orbels.details.refresh')}
+            disabled={details.loading || details.busy}
+            onClick={() => void details.reload()}
+          >
+            <IconRefresh size={20} />
+          </IconButton>
+          <IconButton label={t('orbels.details.close')} onClick={onClose}>
+            <IconClose size={20} />
+          </IconButton>
         </>
       }
     >
-      {error && <Banner tone="danger">{cloudOrbelErrorText(error, t)}</Banner>}
-      {status === 'unknown' && <Placeholder>{t('orbels.details.loading')}</Placeholder>}
-      {data && orbel && (
-        <article className="m-orbel-details">
-          <OrbelAvatar orbel={orbel} size={72} />
-          <h3>{orbel.name}</h3>
-          <small>
-            {`${t('panel.overview.known_since')} ${formatDate(orbel.createdAt, locale.resolved)}`}
-          </small>
-          <p>{data.soul || t('orbels.details.soul_empty')}</p>
-        </article>
+      <TabStrip
+        tabs={TABS.map((id) => ({ id, label: t(`orbels.details.tab.${id}`) }))}
+        tab={tab}
+        onChange={setTab}
+      />
+      {/* Each tab scrolls by itself, from its top. */}
+      <div key={tab} role="tabpanel" className="m-orbel-tab">
+        {activity && <Banner>{t(`orbels.details.merging_${activity}`)}</Banner>}
+        {data && error && <Banner tone="danger">{error}</Banner>}
+        {status === 'unknown' && <Placeholder>{t('orbels.details.loading')}</Placeholder>}
+        {status === 'failed' && (
+          <LoadFailure
+            error={error ?? ''}
+            retrying={details.loading}
+            onRetry={() => void details.reload()}
+          />
+        )}
+        {data && tab === 'overview' && <OverviewTab details={data} onOpenSession={onOpenSession} />}
+        {data && tab === 'memory' && <MemoryFilesTab orbelId={orbelId} files={data.memory.files} />}
+        {data && tab === 'dreaming' && <DreamingTab details={details} loaded={data} />}
+      </div>
+      {data && isEditingAvatar && (
+        <OrbelAvatarEditDialog
+          orbel={data.orbel}
+          onClose={() => setIsEditingAvatar(false)}
+          onSaved={details.tellAll}
+        />
       )}
     </ModalDialog>
+  )
+}
+
+/** The butler keeps the face that the service gave it. */
+function Face({ orbel, onEdit }: { orbel: CloudOrbelRecord; onEdit: () => void }) {
+  const { t } = useI18n()
+  const avatar = <OrbelAvatar orbel={orbel} size={40} />
+  if (isCloudButlerSummary(orbel)) return avatar
+  return (
+    <button
+      type="button"
+      className="m-orbel-face"
+      aria-label={t('orbels.avatar_edit.title')}
+      onClick={onEdit}
+    >
+      {avatar}
+      <IconPencil size={11} />
+    </button>
   )
 }

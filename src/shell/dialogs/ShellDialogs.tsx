@@ -1,4 +1,5 @@
 import { useClient } from '@/client/ClientProvider'
+import { AvatarEditorDialog } from '@/orbels/avatar-editor/AvatarEditorDialog'
 import { OrbelDetailsDialog } from '@/orbels/details/OrbelDetailsDialog'
 import { SessionExpiredDialog } from '../gates/SessionExpiredDialog'
 import { VersionPolicyNotice } from '../gates/VersionPolicyDialogs'
@@ -10,7 +11,7 @@ import { VaultClaimDialog } from './VaultClaimDialog'
 /** Whatever may have to be said or asked over any of the modules. */
 export function ShellDialogs({ shell }: { shell: Shell }) {
   const { account, navigation, shareFork } = shell
-  const { at, go, openCloudHome, switchModule } = navigation
+  const { at, go, openConversation, switchModule } = navigation
   const canUseCloud = useClient().canUseCloudChat()
 
   return (
@@ -30,12 +31,15 @@ export function ShellDialogs({ shell }: { shell: Shell }) {
         <OrbelDetailsDialog
           orbelId={at.orbelDetailsId}
           onClose={() => go({ orbelDetailsId: null })}
-          onOpenHome={(homeSessionId, orbelId) => {
+          onUpdated={account.reloadBootstrap}
+          onOpenSession={async (sessionId) => {
             go({ orbelDetailsId: null })
-            openCloudHome(homeSessionId, orbelId)
+            await account.reloadBootstrap()
+            openConversation(sessionId)
           }}
         />
       )}
+      <AvatarEditorDialog />
       {at.module === 'chat' && <PermissionRequestPopup />}
     </>
   )

@@ -1,10 +1,9 @@
 import type { CSSProperties, MouseEvent } from 'react'
 import { type AvatarState, isAvatarPending } from '@/api/media/avatar-state'
-import { useClient } from '@/client/ClientProvider'
 import { useAvatarUrl } from '@/client/use-avatar-url'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { openUserAvatarEditor } from '@/orbels/avatar-editor/avatar-editor-requests'
 import './user-avatar.css'
-import { openUserAvatarEditor } from './user-avatar-editor'
 
 export const avatarInitial = (name: string) => ([...name.trim()][0] ?? 'U').toUpperCase()
 
@@ -35,7 +34,6 @@ export function UserAvatar({
   onClick,
 }: UserAvatarProps) {
   const { t } = useI18n()
-  const client = useClient()
   const url = useAvatarUrl(avatar)
   const style = { '--m-avatar-size': `${size}px`, borderRadius: radius } as CSSProperties
   const face = (
@@ -50,7 +48,7 @@ export function UserAvatar({
   )
   const edit = (event: MouseEvent) => {
     event.stopPropagation()
-    void openUserAvatarEditor(client, t)
+    openUserAvatarEditor()
   }
   const onPress = editable ? edit : onClick
   const name = editable ? t('avatar.edit') : title

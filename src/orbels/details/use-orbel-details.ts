@@ -1,0 +1,56 @@
+import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
+import { useClient } from '@/client/ClientProvider'
+import { useAction } from '@/foundation/async/use-action'
+import { useLoad } from '@/foundation/async/use-load'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failReadably } from '../cloud-orbel-error-text'
+import { announceOrbelChange } from '../orbel-changes'
+
+export type OrbelDetails = ReturnType<typeof useOrbelDetails>
+
+/** All that is known of one orbel. `onUpdated` hears of each change, so that lists can follow. */
+export function useOrbelDetails(orbelId: string, onUpdated: () => Promise<unknown>) {
+  const { t } = useI18n()
+  const client = useClient()
+  const { data, status, error, loading, reload, setData } = useLoad(orbelId, () =>
+    client.getCloudOrbelDetails(orbelId).catch(failReadably(t, 'orbels.details.load_failed')),
+  )
+
+  /** Brings the change to all who show the orbel, this dialog included. */
+  async function tellAll(): Promise<void> {
+    announceOrbelChange()
+    await onUpdated()
+    await reload()
+  }
+
+  const action = useAction(async (act: () => Promise<unknown>) => {
+    await act()
+    await tellAll()
+  })
+
+  return {
+    data,
+    status,
+    error: action.error ?? error,
+    loading,
+    busy: action.busy,
+    reload() {
+      action.reset()
+      return reload()
+    },
+    tellAll,
+    /** Does something to the orbel, then loads it anew. Resolves to whether it succeeded. */
+    act: action.run,
+    /** Takes what a change has brought into the record shown. */
+    takeRecord(changes: Partial<CloudOrbelRecord>) {
+      if (data) setData({ ...data, orbel: { ...data.orbel, ...changes } })
+    },
+    async save(patch: Partial<CloudOrbelRecord>): Promise<void> {
+      const orbel = await client
+        .updateCloudOrbel(orbelId, patch)
+        .catch(failReadably(t, 'orbels.details.save_failed'))
+      if (data) setData({ ...data, orbel })
+      await tellAll()
+    },
+  }
+}
