@@ -1,6 +1,7 @@
 import type { Account } from '../account/accounts'
 import type { ServerCore } from '../core/server-core'
 import { OrbelStore } from '../orbels/orbel-store'
+import { plantDemoMemory } from './plant-demo-memory'
 
 interface DemoOrbel {
   name: string
@@ -54,6 +55,7 @@ export function plantDemoOrbels(core: ServerCore, account: Account): void {
       avatarId,
       styleTraits,
       skillIds,
+      timersEnabled: true,
     })
     const home = chats.get(account.id, homeSessionId)
     talk.forEach((content, index) => {
@@ -67,4 +69,5 @@ export function plantDemoOrbels(core: ServerCore, account: Account): void {
     home.lastReadOrdinal = home.nextOrdinal - 1
     chats.save(home)
   }
+  plantDemoMemory(core, account)
 }

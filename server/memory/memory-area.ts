@@ -1,4 +1,29 @@
 import type { ServerCore } from '../core/server-core'
+import { OrbelStore } from '../orbels/orbel-store'
+import { registerCards } from './card-routes'
+import { cardTool } from './card-tool'
+import { CardStore } from './cards'
+import { Minds } from './mind'
+import { registerMinds } from './mind-routes'
+
+const LOOK_MS = 60_000
 
 /** What orbels remember: their files, cards and dreams. */
-export function registerMemory(_core: ServerCore): void {}
+export function registerMemory(core: ServerCore): void {
+  const { accounts, chats, state, tools, toolRules } = core
+  const orbels = new OrbelStore(core)
+  const minds = new Minds(core, orbels)
+  const cards = new CardStore(state)
+  chats.onNotice((notice) => minds.noteTalk(notice))
+  registerMinds(core, orbels, minds)
+  registerCards(core, orbels, cards)
+  tools.push(cardTool(cards))
+  toolRules.push((toolName, chat) => !toolName.startsWith('memory.') || chat.orbelId !== undefined)
+
+  for (const account of accounts.all()) minds.endActivities(account)
+  setInterval(() => {
+    for (const account of accounts.all()) {
+      for (const orbel of orbels.all(account)) minds.dreamIfDue(account, orbel)
+    }
+  }, LOOK_MS).unref()
+}

@@ -7,6 +7,7 @@ import { CATALOG_SKILLS } from './skills'
 
 export const MAX_ORBELS = 20
 
+const HERE = { supported: true }
 const NOT_HERE = { supported: false, note: { en: 'Not on this server', zh: '本服务器暂不提供' } }
 
 /** What a new orbel can be made of. */
@@ -21,13 +22,13 @@ export const CATALOG: CloudOrbelCatalog = {
     zh: '它是谁，看重什么，又绝不会做什么？',
   },
   capabilities: {
-    timers: NOT_HERE,
-    nap: NOT_HERE,
-    dreaming: NOT_HERE,
+    timers: HERE,
+    nap: HERE,
+    dreaming: HERE,
     clones: NOT_HERE,
-    customAvatarUpload: { supported: true },
-    memoryBrowse: NOT_HERE,
-    memoryWrite: NOT_HERE,
+    customAvatarUpload: HERE,
+    memoryBrowse: HERE,
+    memoryWrite: HERE,
     cloudButler: { supported: true, modelSelection: true },
   },
   limits: { maxActiveUserOrbels: MAX_ORBELS, cloudButlerDailyTurnLimit: 0 },

@@ -1,19 +1,10 @@
-import type { CloudOrbelMemory } from '@/api/orbels/cloud-orbel-mind'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { replacePicture } from '../media/pictures'
-import { type OrbelStore, orbelAnswer, type StoredOrbel } from './orbel-store'
+import { type OrbelStore, orbelAnswer } from './orbel-store'
 
-/** The orbels of this server remember nothing beyond their chats. */
-const memoryOf = ({ id }: StoredOrbel): CloudOrbelMemory => ({ orbelId: id, files: [] })
-
-/** The soul, the memory and the picture of an orbel. */
+/** The soul and the picture of an orbel. */
 export function registerOrbelDetails({ signedIn, media }: ServerCore, orbels: OrbelStore): void {
-  signedIn.get('/api/client/orbels/:id/details', (c) => {
-    const orbel = orbels.get(c.var.account, c.req.param('id'))
-    return c.json({ orbel: orbelAnswer(orbel), soul: orbel.soul, memory: memoryOf(orbel) })
-  })
-
   signedIn.get('/api/client/orbels/:id/soul', (c) => {
     return c.json({ soul: orbels.get(c.var.account, c.req.param('id')).soul })
   })
@@ -24,17 +15,6 @@ export function registerOrbelDetails({ signedIn, media }: ServerCore, orbels: Or
     orbels.touch(c.var.account, orbel)
     return c.json({ soul: orbel.soul, orbel: orbelAnswer(orbel) })
   })
-
-  signedIn.get('/api/client/orbels/:id/memory', (c) => {
-    return c.json(memoryOf(orbels.get(c.var.account, c.req.param('id'))))
-  })
-
-  for (const run of ['nap', 'dreaming']) {
-    signedIn.post(`/api/client/orbels/:id/${run}`, (c) => {
-      orbels.get(c.var.account, c.req.param('id'))
-      return c.json({ started: false, reason: 'nothing-to-merge' })
-    })
-  }
 
   signedIn.post('/api/client/orbels/:id/avatar', async (c) => {
     const { account } = c.var

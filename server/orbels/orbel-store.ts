@@ -11,6 +11,7 @@ import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
 import type { StateRecord } from '../core/state-folder'
 import { isAvatarId, MAX_ORBELS } from './catalog'
+import { orbelFolder } from './orbel-records'
 
 export interface StoredOrbel extends Omit<CloudOrbelRecord, 'display'> {
   /** Tells the orbel who it is. */
@@ -118,6 +119,7 @@ export class OrbelStore {
     const record = this.recordOf(account.id)
     record.value.splice(record.value.indexOf(orbel), 1)
     record.save()
+    this.core.state.remove(orbelFolder(account.id, orbel.id))
     if (orbel.avatar?.ref) this.core.media.remove(account.id, orbel.avatar.ref)
     const home = this.homeOf(orbel, account)
     if (home) {

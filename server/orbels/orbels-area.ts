@@ -5,6 +5,10 @@ import { OrbelStore } from './orbel-store'
 import { voiceOf } from './orbel-voice'
 import { registerOwnOrbels } from './own-orbel-routes'
 import { hasSkillFor } from './skills'
+import { registerTimers } from './timer-routes'
+import { Timers } from './timers'
+
+const LOOK_MS = 5000
 
 /** The agents of a user, each with a soul and a home chat. */
 export function registerOrbels(core: ServerCore): void {
@@ -21,4 +25,16 @@ export function registerOrbels(core: ServerCore): void {
   registerButler(core, orbels)
   registerOwnOrbels(core, orbels)
   registerOrbelDetails(core, orbels)
+
+  const timers = new Timers(core, orbels)
+  registerTimers(core, orbels, timers)
+  core.tools.push(timers.tool)
+  core.toolRules.push(
+    (toolName, chat) => toolName !== timers.tool.name || orbels.of(chat)?.timersEnabled === true,
+  )
+  setInterval(() => {
+    for (const account of core.accounts.all()) {
+      for (const orbel of orbels.all(account)) timers.runDue(account, orbel)
+    }
+  }, LOOK_MS).unref()
 }

@@ -127,8 +127,8 @@ test('the butler observes as much as it may', async () => {
 })
 
 test('there is nothing to merge in a memory that is empty', async () => {
-  const [orbel] = await fetchAllCloudOrbels(phone)
-  expect(await postCloudOrbelNap(phone, orbel!.id, { force: true })).toEqual({
+  const { orbel } = await summon('Blank')
+  expect(await postCloudOrbelNap(phone, orbel.id, { force: true })).toEqual({
     started: false,
     reason: 'nothing-to-merge',
   })

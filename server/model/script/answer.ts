@@ -5,13 +5,15 @@ import type { Step } from './steps'
 
 const COMMAND = /^\/play\b\s*(\S*)/i
 
-const playList = (isChinese: boolean) =>
+const playList = ({ isChinese, has }: Scene) =>
   Object.entries(PLAYS)
+    .filter(([, { needs }]) => !needs || has(needs))
     .map(([name, { about }]) => `- \`/play ${name}\` – ${about[isChinese ? 1 : 0]}`)
     .join('\n')
 
-function listPlays({ isChinese }: Scene): Step[] {
-  const list = playList(isChinese)
+function listPlays(scene: Scene): Step[] {
+  const list = playList(scene)
+  const { isChinese } = scene
   const text = isChinese
     ? `我可以演示这些内容，后面加上 \`slow\` 会放慢：\n\n${list}`
     : `I can play these; add \`slow\` to watch one at leisure:\n\n${list}`

@@ -1,3 +1,5 @@
+import { away, changed, files, full, permission } from './play-computer'
+import { remember, remind } from './play-memory'
 import { secret } from './play-secrets'
 import { cut, long, markdown, math, preview, think } from './play-texts'
 import { artifact, ask, job, note, pack, tools } from './play-tools'
@@ -8,6 +10,8 @@ interface Play {
   about: [english: string, chinese: string]
   /** The steps of one answer; asked again after each tool call. */
   play(scene: Scene): Step[]
+  /** Listed only where the agent has this tool. */
+  needs?: string
 }
 
 const FAILURES: Record<string, Step> = {
@@ -40,6 +44,11 @@ export const PLAYS: Record<string, Play> = {
   pack: { about: ['a folder to look through', '可以翻看的文件夹'], play: pack },
   note: { about: ['a note, after your permission', '经你同意后写一篇笔记'], play: note },
   job: { about: ['work in the background', '后台任务'], play: job },
+  remember: {
+    about: ['a fact that an orbel notes about you', '奥贝记下一件关于你的事'],
+    play: remember,
+  },
+  remind: { about: ['a reminder for later', '稍后提醒你'], play: remind },
   long: {
     about: ['much text; `/play long 40` sets how much', '长文；`/play long 40` 指定段数'],
     play: long,
@@ -51,5 +60,26 @@ export const PLAYS: Record<string, Play> = {
       '出错；还可加 credit、quota、rate、filter',
     ],
     play: fail,
+  },
+  permission: {
+    about: ['one request for permission after another', '依次请求各种许可'],
+    play: permission,
+    needs: 'shell.run',
+  },
+  files: { about: ['a file of every kind', '每种文件一个'], play: files, needs: 'desk.sample' },
+  full: {
+    about: ['the computer is busy for a while', '电脑忙碌一会儿'],
+    play: full,
+    needs: 'desk.occupy',
+  },
+  away: {
+    about: ['the computer is offline for a while', '电脑离线一会儿'],
+    play: away,
+    needs: 'desk.leave',
+  },
+  changed: {
+    about: ['somebody writes at the computer itself', '有人直接在电脑上写'],
+    play: changed,
+    needs: 'desk.write',
   },
 }

@@ -1,0 +1,44 @@
+import { asText, oneOf } from '@/foundation/values/json-values'
+import type { AgentTool } from '../agent/agent-tool'
+import { requiredText } from '../core/request-body'
+import type { CardStore } from './cards'
+
+/** How an orbel notes, changes and takes back what it knows of the user. */
+export const cardTool = (cards: CardStore): AgentTool => ({
+  name: 'memory.card.edit',
+  description:
+    'Remember a short fact about the user or an agreement with them, change one, or take it back.',
+  parameters: {
+    type: 'object',
+    required: ['content'],
+    properties: {
+      content: { type: 'string', description: 'The fact in a few words; empty takes it back' },
+      id: { type: 'string', description: 'The card to change; a new one without it' },
+      block: { type: 'string', enum: ['peer', 'agreement'] },
+      key: { type: 'string', description: 'Such as name, language, location or occupation' },
+    },
+  },
+  run(args, { account, chat }) {
+    const sessionId = chat.id
+    const item = cards.all(account).find(({ id }) => id === args.id)
+    if (item?.lockedByUser) throw new Error('The user edited this card: it stays as it is.')
+    if (item && !args.content) {
+      cards.remove(account, item, { action: 'retract', sessionId })
+      return { text: `Took back card ${item.id}`, summary: item.content }
+    }
+    const content = requiredText(args, 'content')
+    const card = item
+      ? cards.change(account, item, { content }, { action: 'update', sessionId })
+      : cards.add(
+          account,
+          {
+            content,
+            orbelId: chat.orbelId,
+            key: asText(args.key),
+            block: oneOf(args.block, ['peer', 'agreement']) ?? 'peer',
+          },
+          { action: 'add', sessionId },
+        )
+    return { text: `Saved card ${card.id}`, summary: content }
+  },
+})

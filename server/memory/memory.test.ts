@@ -1,0 +1,116 @@
+import { afterAll, expect, test } from 'vitest'
+import { submitCloudTurn } from '@/api/chat/cloud-turns'
+import {
+  fetchMemoryCardItemEvents,
+  fetchMemoryCardItems,
+  fetchMemoryCardSuggestions,
+  fetchMemoryEvents,
+  patchMemoryCardItem,
+  postMemoryCardItem,
+  postMemoryEventUndo,
+  removeMemoryCardItem,
+} from '@/api/memory/memory-cards'
+import {
+  fetchCloudOrbelDetails,
+  fetchCloudOrbelMemoryFile,
+  postCloudOrbelDreaming,
+  postCloudOrbelNap,
+  removeCloudOrbelNap,
+} from '@/api/orbels/cloud-orbel-mind'
+import { patchCloudOrbel, postCloudOrbel } from '@/api/orbels/cloud-orbels'
+import { followTurn } from '../chats/chat-test-device'
+import { signInTo, startTestServer } from '../test-server'
+
+const server = await startTestServer()
+const phone = await signInTo(server)
+afterAll(() => server.stop())
+
+async function summon(device = phone) {
+  const { orbel } = await postCloudOrbel(device, { name: 'Theo', avatarId: 'kai', soul: 'Calm.' })
+  return orbel
+}
+
+async function say(homeSessionId: string, text: string, device = phone) {
+  const { turnId } = await submitCloudTurn(device, homeSessionId, text)
+  await followTurn(device, turnId)
+}
+
+test('a nap takes what was said into the memory, once', async () => {
+  const { id, homeSessionId } = await summon()
+  await say(homeSessionId, '/play think')
+  const memory = async () => (await fetchCloudOrbelDetails(phone, id)).memory
+  await expect.poll(async () => (await memory()).files).toMatchObject([{ merged: false }])
+  expect(await postCloudOrbelNap(phone, id)).toMatchObject({ reason: 'below-threshold' })
+
+  expect(await postCloudOrbelNap(phone, id, { force: true })).toMatchObject({ started: true })
+  await expect.poll(async () => (await memory()).lastNapAt).toBeTruthy()
+  expect((await memory()).files[0]).toMatchObject({ merged: true })
+  const { content } = await fetchCloudOrbelMemoryFile(phone, id, 'MEMORY.md')
+  expect(content).toContain('/play think')
+  expect(await postCloudOrbelNap(phone, id, { force: true })).toMatchObject({
+    reason: 'nothing-to-merge',
+  })
+})
+
+test('an orbel dreams only when it may, and naps one at a time', async () => {
+  const slow = await startTestServer({ modelPace: 10 })
+  const device = await signInTo(slow)
+  const { id, homeSessionId } = await summon(device)
+  const dreaming = async () => (await postCloudOrbelDreaming(device, id)).reason
+
+  await submitCloudTurn(device, homeSessionId, '/play long 40')
+  expect(await dreaming()).toBe('session-busy')
+  await device.send('DELETE', `/api/chat/sessions/${homeSessionId}`)
+  await expect
+    .poll(async () => (await fetchCloudOrbelDetails(device, id)).memory.files.length)
+    .toBe(1)
+
+  const hour = new Date().getHours()
+  const time = (hours: number) => `${String((hour + hours) % 24).padStart(2, '0')}:00`
+  const window = { dreamingWindowStart: time(2), dreamingWindowEnd: time(3) }
+  await patchCloudOrbel(device, id, window)
+  expect(await dreaming()).toBe('outside-window')
+  await patchCloudOrbel(device, id, { dreamingEnabled: false })
+  expect(await dreaming()).toBe('disabled')
+
+  expect(await postCloudOrbelNap(device, id, { force: true })).toMatchObject({ started: true })
+  expect(await postCloudOrbelNap(device, id, { force: true })).toMatchObject({ reason: 'busy' })
+  expect((await fetchCloudOrbelDetails(device, id)).orbel.memoryActivity).toBe('nap')
+  expect(await removeCloudOrbelNap(device, id)).toEqual({ cancelled: true })
+  expect(await removeCloudOrbelNap(device, id)).toEqual({ cancelled: false })
+  await slow.stop()
+})
+
+test('what an orbel noted can be taken back, unless the card has changed since', async () => {
+  const { id, homeSessionId } = await summon()
+  await say(homeSessionId, '/play remember')
+  const cards = () => fetchMemoryCardItems(phone, { orbelId: id })
+  expect(await cards()).toMatchObject([{ block: 'peer' }, { block: 'agreement' }])
+  const [agreed, noted] = await fetchMemoryEvents(phone, { sessionId: homeSessionId })
+  expect(noted).toMatchObject({ action: 'add', undoable: true })
+
+  const [peer] = await cards()
+  const edited = await patchMemoryCardItem(phone, peer!.id, { content: 'Hikes on Sundays' })
+  expect(edited).toMatchObject({ lockedByUser: true, authorName: 'Theo' })
+  await expect(postMemoryEventUndo(phone, noted!.id)).rejects.toMatchObject({ status: 409 })
+  await postMemoryEventUndo(phone, agreed!.id)
+  expect(await cards()).toEqual([edited])
+  expect(await fetchMemoryCardItemEvents(phone, peer!.id)).toMatchObject([
+    { action: 'user_edit', after: { content: 'Hikes on Sundays' } },
+    { action: 'add', undoable: false },
+  ])
+})
+
+test('there is one card about the user for each question', async () => {
+  const about = () => fetchMemoryCardItems(phone, { orbelId: 'user' })
+  await postMemoryCardItem(phone, { key: 'location', content: 'Porto' })
+  const item = await postMemoryCardItem(phone, { key: 'location', content: 'Lisbon' })
+  expect((await about()).filter(({ key }) => key === 'location')).toEqual([item])
+  await removeMemoryCardItem(phone, item.id)
+  expect((await about()).map(({ key }) => key)).toEqual(['name'])
+})
+
+test('the planted cards leave something of each kind to tidy', async () => {
+  const types = (await fetchMemoryCardSuggestions(phone)).map(({ type }) => type)
+  expect([...new Set(types)]).toEqual(['full', 'conflict', 'duplicate', 'stale'])
+})

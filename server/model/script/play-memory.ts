@@ -1,0 +1,33 @@
+import type { Scene } from './scene'
+import type { Step } from './steps'
+
+const onlyInOrbelChats = (zh: boolean): Step[] => [
+  { say: zh ? '只有奥贝的对话才有这个。' : 'Only the chats of Orbels have this.' },
+]
+
+/** Notes two things; the reply offers to take them back. */
+export function remember(scene: Scene): Step[] {
+  const zh = scene.isChinese
+  if (!scene.has('memory.card.edit')) return onlyInOrbelChats(zh)
+  const notes = [
+    { block: 'peer', content: zh ? '周六早上去爬山' : 'Goes hiking on Saturday mornings' },
+    { block: 'agreement', content: zh ? '每周五提醒看天气' : 'Look at the weather every Friday' },
+  ]
+  const next = notes[scene.round]
+  if (next) return [{ call: 'memory.card.edit', with: next }]
+  return [{ say: zh ? '记下了。' : 'Noted.' }]
+}
+
+export function remind(scene: Scene): Step[] {
+  const zh = scene.isChinese
+  if (!scene.has('reminder.set')) return onlyInOrbelChats(zh)
+  if (scene.round === 0) {
+    const reminder = {
+      name: zh ? '喝水' : 'Drink some water',
+      text: zh ? '该喝水了。' : 'Time for a glass of water.',
+      schedule: { type: 'interval', everyMinutes: 60 },
+    }
+    return [{ call: 'reminder.set', with: reminder }]
+  }
+  return [{ say: zh ? '好的，我每小时提醒你一次。' : 'All right, I will remind you every hour.' }]
+}

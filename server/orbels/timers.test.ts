@@ -1,0 +1,33 @@
+import { afterAll, expect, test } from 'vitest'
+import type { TimerSchedule } from '@/api/orbels/cloud-timers'
+import { fetchCloudTimers, patchCloudTimer, removeCloudTimer } from '@/api/orbels/cloud-timers'
+import { signInTo, startTestServer } from '../test-server'
+import { nextRunOf } from './timer-schedule'
+
+const server = await startTestServer()
+afterAll(() => server.stop())
+
+const thursday = new Date('2026-05-14T10:00:00Z')
+
+test.each<[TimerSchedule, string | undefined]>([
+  [{ type: 'once', runAt: '2026-05-14T12:00:00+02:00' }, undefined],
+  [{ type: 'once', runAt: '2026-05-14T13:00:00+02:00' }, '2026-05-14T11:00:00.000Z'],
+  [{ type: 'daily' }, '2026-05-15T01:00:00.000Z'],
+  [{ type: 'weekly', dayOfWeek: 0, timeOfDay: '08:30' }, '2026-05-17T00:30:00.000Z'],
+  [{ type: 'monthly', dayOfMonth: 31, timeOfDay: '23:00' }, '2026-05-31T15:00:00.000Z'],
+  [{ type: 'interval', everyMinutes: 90 }, '2026-05-14T11:30:00.000Z'],
+])('%j runs next at %s in Shanghai', (schedule, next) => {
+  expect(nextRunOf(schedule, thursday, 'Asia/Shanghai')?.toISOString()).toBe(next)
+})
+
+test('a reminder rests, goes on and goes', async () => {
+  const phone = await signInTo(server)
+  const [timer, , finished] = await fetchCloudTimers(phone)
+  expect(finished).toMatchObject({ enabled: false, schedule: { type: 'once' } })
+  const { id, orbel } = timer!
+  expect(await patchCloudTimer(phone, orbel.id, id, false)).toMatchObject({ enabled: false })
+  const resumed = await patchCloudTimer(phone, orbel.id, id, true)
+  expect(Date.parse(resumed.nextRunAt!)).toBeGreaterThan(Date.now())
+  expect(await removeCloudTimer(phone, orbel.id, id)).toEqual({ cancelled: true })
+  expect((await fetchCloudTimers(phone)).map((left) => left.id)).not.toContain(id)
+})
