@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { OUTPUT_LIMIT_NOTICE, toolRoundsNotice } from '@/engine/reply/cut-off-notice'
+import { outputLimitNotice, toolRoundsNotice } from '@/engine/reply/cut-off-notice'
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import { isRecord, type JsonObject } from '@/foundation/values/json-values'
 import type {
@@ -10,25 +10,33 @@ import type {
   ToolCall,
 } from '../model/completion'
 import { ToolCallCollector } from '../model/tool-call-collector'
-import type { AgentTool, ToolContext } from './agent-tool'
-import { QuestionDeferred } from './questions'
+import type { AgentTool } from './agent-tool'
+import type { AgentVoice } from './agent-voice'
 
 export const MAX_ROUNDS = 25
 
 const STOPPED = 'Interrupted before completion.'
 
-interface AgentTask {
+/** What the loop itself needs; tools may ask for more. */
+interface LoopContext {
+  voice: AgentVoice
+  signal: AbortSignal
+}
+
+interface AgentTask<Context extends LoopContext> {
   model: LanguageModel
   request: CompletionRequest
-  tools: AgentTool[]
-  context: ToolContext
+  tools: AgentTool<Context>[]
+  context: Context
   language?: CompletionOptions['language']
   /** Called between two rounds; a background task may be held here. */
   betweenRounds?: () => Promise<void>
 }
 
 /** Asks the model, runs the tools it calls and asks again, until it calls none. */
-export async function runAgent(task: AgentTask): Promise<void> {
+export async function runAgent<Context extends LoopContext>(
+  task: AgentTask<Context>,
+): Promise<void> {
   const { request, context } = task
   const { voice } = context
   const messages = [...request.messages]
@@ -44,7 +52,10 @@ export async function runAgent(task: AgentTask): Promise<void> {
   voice.say(`\n\n${toolRoundsNotice(MAX_ROUNDS)}`)
 }
 
-async function readAnswer(task: AgentTask, messages: ModelMessage[]) {
+async function readAnswer<Context extends LoopContext>(
+  task: AgentTask<Context>,
+  messages: ModelMessage[],
+) {
   const { model, request, tools, context, language } = task
   const { voice, signal } = context
   voice.beginRound()
@@ -72,20 +83,17 @@ async function readAnswer(task: AgentTask, messages: ModelMessage[]) {
     }
     if (choice.finish_reason !== 'length') continue
     // A tool call that was cut off must not run.
-    voice.say(`\n\n${OUTPUT_LIMIT_NOTICE}`)
+    voice.say(`\n\n${outputLimitNotice(text)}`)
     return { text, calls: [] }
   }
   return { text, calls: collector.inOrder() }
 }
 
-/** What ended with the turn or with the server. */
-export const closeRunningTools = (tools: ToolExecution[] = []): ToolExecution[] =>
-  tools.map((tool) =>
-    tool.status === 'running' ? { ...tool, status: 'error', error: STOPPED } : tool,
-  )
-
 /** A failure is the tool's answer: the model reads it and may try something else. */
-async function runTool({ tools, context }: AgentTask, call: ToolCall): Promise<ModelMessage> {
+async function runTool<Context extends LoopContext>(
+  { tools, context }: AgentTask<Context>,
+  call: ToolCall,
+): Promise<ModelMessage> {
   const { voice, signal } = context
   const { name, arguments: input } = call.function
   signal.throwIfAborted()
@@ -107,10 +115,6 @@ async function runTool({ tools, context }: AgentTask, call: ToolCall): Promise<M
     end({ status: 'success', summary })
     return { role: 'tool', tool_call_id: call.id, name, content: text }
   } catch (error) {
-    if (error instanceof QuestionDeferred) {
-      end({ status: 'success' })
-      throw error
-    }
     const message = signal.aborted ? STOPPED : (error as Error).message
     end({ status: 'error', error: message })
     signal.throwIfAborted()
@@ -119,7 +123,7 @@ async function runTool({ tools, context }: AgentTask, call: ToolCall): Promise<M
 }
 
 /** Arguments that are wrong are for the model to hear of, once the tool runs. */
-function announcement(tool: AgentTool, input: string): string | undefined {
+function announcement(tool: Pick<AgentTool, 'announce'>, input: string): string | undefined {
   try {
     return tool.announce?.(readArguments(input))
   } catch {

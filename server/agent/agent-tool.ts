@@ -1,8 +1,9 @@
+import type { TurnEventFields } from '@/api/turn-events/turn-events'
+import type { ToolOutcome } from '@/engine/turn/turn-host'
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
 import type { Chat } from '../chats/chat-record'
 import type { ServerCore } from '../core/server-core'
-import type { AgentVoice } from './agent-voice'
 import type { Turn } from './turn'
 
 export interface ToolContext {
@@ -10,16 +11,13 @@ export interface ToolContext {
   chat: Chat
   /** The reply that the tool was called in; background tasks have none. */
   turn?: Turn
-  voice: AgentVoice
+  /** For what the agent does beside its answer, such as delivering a file. */
+  tell(event: TurnEventFields): void
   signal: AbortSignal
 }
 
-export interface ToolAnswer {
-  /** What the model reads. */
-  text: string
-  /** One line for the user. */
-  summary?: string
-}
+/** `text` is what the model reads, `summary` one line for the user. */
+export type ToolAnswer = Pick<ToolOutcome, 'text' | 'summary' | 'error' | 'endsTurn'>
 
 /** The tools that the agent of this chat may use. */
 export function toolsFor(
@@ -29,13 +27,13 @@ export function toolsFor(
   return tools.filter(({ name }) => toolRules.every((allows) => allows(name, chat)))
 }
 
-/** Something the agent of a cloud chat can do. An error it throws is told to the model. */
-export interface AgentTool {
+/** Something an agent can do, usually that of a cloud chat. An error it throws is told to the model. */
+export interface AgentTool<Context = ToolContext> {
   name: string
   description: string
   /** JSON schema of an object. */
   parameters: JsonObject
   /** One line for the user from the start on; without one they read the tool's name. */
   announce?(args: JsonObject): string | undefined
-  run(args: JsonObject, context: ToolContext): ToolAnswer | Promise<ToolAnswer>
+  run(args: JsonObject, context: Context): ToolAnswer | Promise<ToolAnswer>
 }

@@ -1,14 +1,15 @@
 import { randomUUID } from 'node:crypto'
 import type { CloudAgentActivity, CloudJob } from '@/api/chat/cloud-chat-records'
+import { stripThinking } from '@/engine/reply/thinking-text'
 import type { Account } from '../account/accounts'
 import type { Chat } from '../chats/chat-record'
 import { ApiError } from '../core/api-error'
 import { requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
-import { MAX_ROUNDS, runAgent } from './agent-loop'
 import { type AgentTool, toolsFor } from './agent-tool'
+import { runAgent } from './run-agent'
 import { systemPrompt } from './system-prompt'
-import { TaskVoice } from './task-voice'
+import { TaskProgress } from './task-progress'
 
 /** A task as its chat keeps it. */
 export interface BackgroundTask extends CloudJob {
@@ -122,44 +123,56 @@ export class BackgroundTasks {
     const run: Run = { abort: new AbortController() }
     this.runs.set(task.id, run)
     this.change(chat, task, { status: 'running', startedAt: now() })
+    const progress = new TaskProgress(task)
     try {
-      const voice = await this.work(account, chat, task, run)
-      this.deliver(chat, task, voice, voice.packs.length > 0 && !isReviewed)
+      const result = await this.work(account, chat, task, run, progress)
+      if (result !== undefined) this.deliver(chat, task, result, progress, isReviewed)
     } catch (error) {
-      if (!run.abort.signal.aborted) {
-        const errorLabel = (error as Error).message
-        this.change(chat, task, { status: 'failed', errorLabel, finishedAt: now() })
-      }
+      const errorLabel = (error as Error).message
+      this.change(chat, task, { status: 'failed', errorLabel, finishedAt: now() })
     } finally {
       this.runs.delete(task.id)
     }
   }
 
-  private async work(account: Account, chat: Chat, task: BackgroundTask, run: Run) {
+  /** What the agent says in the end; nothing when the task was cancelled. */
+  private async work(
+    account: Account,
+    chat: Chat,
+    task: BackgroundTask,
+    run: Run,
+    progress: TaskProgress,
+  ): Promise<string | undefined> {
     const { model, instructions } = this.core
-    const voice = new TaskVoice((step, round) => {
-      task.progress = { round, maxRounds: MAX_ROUNDS, step }
-    })
-    await runAgent({
+    const { outcome, error, content } = await runAgent({
       model,
+      messages: [
+        { role: 'system', content: systemPrompt(chat, instructions) },
+        { role: 'user', content: task.instructions },
+      ],
       tools: toolsFor(chat, this.core).filter((tool) => tool !== this.tool),
-      context: { account, chat, voice, signal: run.abort.signal },
-      betweenRounds: () => this.pauseIfAsked(chat, task, run),
-      request: {
-        messages: [
-          { role: 'system', content: systemPrompt(chat, instructions) },
-          { role: 'user', content: task.instructions },
-        ],
-      },
+      context: { account, chat, tell: progress.follow, signal: run.abort.signal },
+      ids: { turnId: task.id, streamId: task.id, sessionId: chat.id, messageId: '' },
+      // Nobody reads along: only what it says last is the result.
+      narrationPolicy: 'discard',
+      beforeAnswer: () => this.pauseIfAsked(chat, task, run),
     })
-    return voice
+    if (outcome === 'error') throw new Error(error)
+    return outcome === 'complete' ? stripThinking(content) : undefined
   }
 
   /** Posts the result as a message; packs wait for the user to look through them. */
-  private deliver(chat: Chat, task: BackgroundTask, voice: TaskVoice, needsReview: boolean): void {
+  private deliver(
+    chat: Chat,
+    task: BackgroundTask,
+    content: string,
+    { packs, rounds }: TaskProgress,
+    isReviewed: boolean,
+  ): void {
+    const needsReview = packs.length > 0 && !isReviewed
     const result = this.core.chats.add(chat, {
       role: 'assistant',
-      content: voice.result,
+      content,
       origin: 'background-task',
       turnOutcome: 'complete',
       finishTime: now(),
@@ -167,8 +180,8 @@ export class BackgroundTasks {
     this.change(chat, task, {
       status: needsReview ? 'review' : 'ok',
       canResume: needsReview,
-      reviewPacks: needsReview ? voice.packs : undefined,
-      totalRounds: voice.rounds,
+      reviewPacks: needsReview ? packs : undefined,
+      totalRounds: rounds,
       resultMessageId: result.id,
       finishedAt: now(),
     })

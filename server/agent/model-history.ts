@@ -1,16 +1,27 @@
 import { stripThinking } from '@/engine/reply/thinking-text'
 import { applyImageReplayStrategy } from '@/foundation/models/image-replay'
-import { toOpenAiMessages } from '@/foundation/models/model-messages'
-import type { Chat, StoredMessage } from '../chats/chat-record'
+import { type ModelMessage, toOpenAiMessages } from '@/foundation/models/model-messages'
+import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { MediaStore } from '../core/media-store'
-import type { ModelMessage } from '../model/completion'
 
 /** Older messages beyond this are left out; it fits into the context of today's models. */
 const MAX_LETTERS = 120_000
 
+interface Transcript {
+  accountId: string
+  messages: ChatMessage[]
+}
+
 /** The chat as the model reads it, up to the reply that is being written. */
-export function modelHistory(chat: Chat, reply: StoredMessage, media: MediaStore): ModelMessage[] {
-  const before = chat.messages.slice(0, chat.messages.indexOf(reply))
+export function modelHistory(
+  chat: Transcript,
+  reply: { id: string },
+  media: MediaStore,
+): ModelMessage[] {
+  const before = chat.messages.slice(
+    0,
+    chat.messages.findIndex(({ id }) => id === reply.id),
+  )
   const spoken = before
     .map((message) => ({ ...message, content: textFor(chat, message) }))
     .filter(({ content, images }) => content || images?.length)
@@ -24,7 +35,7 @@ export function modelHistory(chat: Chat, reply: StoredMessage, media: MediaStore
   return toOpenAiMessages(messages)
 }
 
-function textFor(chat: Chat, message: StoredMessage): string {
+function textFor(chat: Transcript, message: ChatMessage): string {
   if (message.role === 'assistant') return stripThinking(message.content)
   const quoted = chat.messages.find(({ id }) => id === message.quoteMessageId)
   if (!quoted) return message.content

@@ -9,9 +9,6 @@ import type { Chat, StoredMessage } from '../chats/chat-record'
 import type { ChatStore } from '../chats/chat-store'
 import type { AgentTool, ToolAnswer } from './agent-tool'
 
-/** A turn ends with this when the user puts a question off. */
-export class QuestionDeferred extends Error {}
-
 type Answer = { answers: AskUserAnswer[] } | { cancelled: true } | { deferred: true }
 
 /** Questions of agents: each is kept with its message, and some have a turn waiting for them. */
@@ -84,7 +81,8 @@ export class Questions {
       turn.emit({ type: 'ask-user', request: turn.question })
       try {
         const answer = await this.waitFor(id, signal)
-        if ('deferred' in answer) throw new QuestionDeferred()
+        // The answer will come as a message of its own.
+        if ('deferred' in answer) return { text: '', endsTurn: true }
         if ('cancelled' in answer) throw new Error('User cancelled the question.')
         return { text: formatAskAnswersForModel(answer.answers) }
       } finally {

@@ -1,13 +1,14 @@
 import { randomUUID } from 'node:crypto'
-import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
+import { toChatStreamEvent } from '@/api/turn-events/chat-stream-event'
+import {
+  type EngineTurnEvent,
+  isTerminalEngineTurnEvent,
+  type TurnEventFields,
+} from '@/api/turn-events/turn-events'
+import { writeReplies } from '@/engine/reply/reply-writing'
 import type { AskUserRequest } from '@/foundation/records/chat-records'
 import type { Chat, StoredMessage } from '../chats/chat-record'
-
-type Identity = 'turnId' | 'streamId' | 'sessionId' | 'messageId' | 'seq'
-type FieldsOf<Event> = Event extends unknown ? Omit<Event, Identity> : never
-
-/** An event as the agent tells it; its turn adds who, where and which number. */
-export type TurnEventFields = FieldsOf<EngineTurnEvent>
+import type { ChatStore } from '../chats/chat-store'
 
 type TurnEvent = EngineTurnEvent & { seq: number }
 
@@ -27,6 +28,7 @@ export class Turn {
     readonly chat: Chat,
     /** The message being written; a long reply may go on in another one. */
     public reply: StoredMessage,
+    private readonly chats: ChatStore,
   ) {}
 
   get signal(): AbortSignal {
@@ -38,24 +40,34 @@ export class Turn {
   }
 
   get hasEnded(): boolean {
-    const type = this.events.at(-1)?.type
-    return type === 'done' || type === 'error'
+    return isTerminalEngineTurnEvent(this.events.at(-1))
   }
 
   stop(outcome: 'stopped' | 'interrupted'): void {
     this.stopping.abort(outcome)
   }
 
-  emit(fields: TurnEventFields): void {
-    this.events.push({
+  readonly emit = (fields: TurnEventFields): void => {
+    const event: TurnEvent = {
       turnId: this.id,
       streamId: this.streamId,
       sessionId: this.chat.id,
       messageId: this.reply.id,
       seq: this.events.length + 1,
       ...fields,
-    } as TurnEvent)
+    }
+    this.write(event)
+    this.events.push(event)
     for (const wake of [...this.followers]) wake()
+  }
+
+  /** The stored reply and the events always agree, so that a device may begin with either. */
+  private write(event: TurnEvent): void {
+    const { chat, chats, reply } = this
+    const told = toChatStreamEvent(event, chat.id)
+    const [written = reply, next] = told ? writeReplies([reply], told) : []
+    if (written !== reply) chats.changed(chat, Object.assign(reply, written))
+    if (next) this.reply = chats.add(chat, next)
   }
 
   /** All events after the given one, as they come, until the turn ends. */

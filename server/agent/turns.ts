@@ -1,17 +1,15 @@
+import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import { stripThinking } from '@/engine/reply/thinking-text'
 import type { Account } from '../account/accounts'
 import type { Chat, StoredMessage } from '../chats/chat-record'
 import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
-import { type CompletionOptions, ModelError } from '../model/completion'
+import type { CompletionOptions } from '../model/completion'
 import { creditsFor } from '../model/credits'
 import { modelName } from '../model/model-list'
-import { runAgent } from './agent-loop'
 import { toolsFor } from './agent-tool'
-import type { AgentVoice } from './agent-voice'
 import { modelHistory } from './model-history'
-import { QuestionDeferred } from './questions'
-import { ReplyWriter } from './reply-writer'
+import { REPLY_FAILED, runAgent } from './run-agent'
 import { systemPrompt } from './system-prompt'
 import { Turn } from './turn'
 
@@ -30,6 +28,8 @@ interface TurnOptions {
   /** The language of the app. */
   language?: CompletionOptions['language']
 }
+
+type DoneEvent = Extract<TurnEventFields, { type: 'done' }>
 
 /** The running replies of all cloud chats: at most one for each chat. */
 export class Turns {
@@ -68,7 +68,7 @@ export class Turns {
       content: '',
       ...(chat.freeChat && { replyToMessageIds: [question.id] }),
     })
-    const turn = new Turn(chat, reply)
+    const turn = new Turn(chat, reply, chats)
     this.turns.set(turn.id, turn)
     chats.announce({ chat, reason: 'turn-started' })
     turn.finished = this.run(account, turn, options)
@@ -83,47 +83,49 @@ export class Turns {
   }
 
   private async run(account: Account, turn: Turn, options: TurnOptions): Promise<void> {
-    const { accounts, chats, settings } = this.core
-    const voice = new ReplyWriter(turn, chats)
-    const finish = (outcome: 'complete' | 'stopped' | 'interrupted') => {
-      const credits = creditsFor(options.question.content, turn.reply.content)
-      accounts.spendCredits(account, credits)
-      voice.finish(outcome, modelName(settings), credits)
-    }
-    turn.emit({ type: 'session-preparing' })
     try {
-      await this.reply(account, turn, voice, options)
-      finish('complete')
+      await this.reply(account, turn, options)
     } catch (error) {
-      if (turn.signal.aborted) finish(turn.signal.reason)
-      else if (error instanceof QuestionDeferred) finish('complete')
-      else if (error instanceof ModelError) voice.fail(error.message, error.code)
-      else {
-        console.error('A reply failed:', error)
-        voice.fail("The reply failed. The server's console says more.")
-      }
+      console.error('A reply failed:', error)
+      turn.emit({ type: 'error', error: REPLY_FAILED })
     }
     this.afterEnd(account, turn)
   }
 
-  private reply(
+  private async reply(
     account: Account,
     turn: Turn,
-    voice: AgentVoice,
-    { reasoningEffort, language }: TurnOptions,
+    { question, reasoningEffort, language }: TurnOptions,
   ): Promise<void> {
-    const { media, model, instructions } = this.core
-    const { chat, signal } = turn
-    const request = {
-      messages: [
-        { role: 'system' as const, content: systemPrompt(chat, instructions) },
-        ...modelHistory(chat, turn.reply, media),
-      ],
-      ...(reasoningEffort && { reasoning_effort: reasoningEffort }),
+    const { accounts, media, model, instructions, settings } = this.core
+    const { chat, reply, signal } = turn
+    const end = (event: DoneEvent): DoneEvent => {
+      const consumedCredits = creditsFor(question.content, turn.reply.content)
+      accounts.spendCredits(account, consumedCredits)
+      const turnOutcome = signal.aborted ? signal.reason : event.turnOutcome
+      return { ...event, turnOutcome, consumedCredits, modelId: modelName(settings) }
     }
-    const context = { account, chat, turn, voice, signal }
-    const tools = toolsFor(chat, this.core)
-    return runAgent({ model, request, tools, context, language })
+    const tell = (event: TurnEventFields) => turn.emit(event.type === 'done' ? end(event) : event)
+    await runAgent({
+      model,
+      messages: [
+        { role: 'system', content: systemPrompt(chat, instructions) },
+        ...modelHistory(chat, reply, media),
+      ],
+      tools: toolsFor(chat, this.core),
+      context: { account, chat, turn, tell, signal },
+      ids: {
+        turnId: turn.id,
+        streamId: turn.streamId,
+        sessionId: chat.id,
+        messageId: reply.id,
+      },
+      reasoningEffort,
+      language,
+      narrationPolicy: chat.narrationPolicy,
+      // In a quick chat, each thought is a message.
+      deliveryMode: chat.responseMode === 'high-responsiveness' ? 'flush-chunks' : 'stream-live',
+    })
   }
 
   private afterEnd(account: Account, turn: Turn): void {

@@ -18,10 +18,10 @@ export function workspaceTools(workspace: Workspace): AgentTool[] {
       name: 'workspace.write',
       description: 'Write a text file into the workspace of this chat and deliver it to the user.',
       parameters: schema({ path, content: { type: 'string' } }),
-      run(args, { chat, voice }) {
+      run(args, { chat, tell }) {
         const content = typeof args.content === 'string' ? args.content : ''
         const file = workspace.write(chat, requiredText(args, 'path'), content)
-        voice.deliver(file)
+        tell({ type: 'artifact-upsert', artifact: file })
         return { text: `Saved ${file.path} (${file.bytes} bytes)`, summary: file.path }
       },
     },
@@ -47,11 +47,11 @@ export function workspaceTools(workspace: Workspace): AgentTool[] {
       name: 'workspace.delete',
       description: 'Delete a file of the workspace.',
       parameters: schema({ path }),
-      run(args, { chat, voice }) {
+      run(args, { chat, tell }) {
         const file = workspace.find(chat, requiredText(args, 'path'))
         if (!file) throw new Error('There is no such file.')
         workspace.remove(chat, file)
-        voice.retract(file)
+        tell({ type: 'artifact-delete', artifact: file })
         return { text: `Deleted ${file.path}`, summary: file.path }
       },
     },

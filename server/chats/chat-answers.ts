@@ -44,7 +44,11 @@ export function summaryOf(chat: Chat): CloudSessionSummary & { id: string } {
   }
 }
 
-const rowOf = ({ revision: _, ...row }: StoredMessage): CloudChatMessage => row
+/** Why a reply failed is told once, by its stream. */
+function rowOf(message: StoredMessage): CloudChatMessage {
+  const { revision: _, streamError: __, streamErrorCode: ___, ...row } = message
+  return row
+}
 
 function windowOf(chat: Chat, rows: StoredMessage[]): CloudTranscriptWindow {
   const [first] = rows

@@ -1,4 +1,4 @@
-import { closeRunningTools } from '../agent/agent-loop'
+import { endRunningTools } from '@/engine/reply/tool-execution-list'
 import { BackgroundTasks } from '../agent/background-tasks'
 import { timeTool } from '../agent/time-tool'
 import { workspaceTools } from '../agent/workspace-tools'
@@ -35,7 +35,7 @@ function settleBrokenOff({ accounts, chats }: ServerCore, tasks: BackgroundTasks
     )
     for (const reply of open) {
       reply.turnOutcome = 'stopped'
-      reply.toolExecutions = closeRunningTools(reply.toolExecutions)
+      reply.toolExecutions = endRunningTools(reply.toolExecutions ?? [])
     }
     if (open.length > 0) chats.changed(chat, ...open)
   }

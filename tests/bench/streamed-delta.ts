@@ -1,5 +1,5 @@
-import type { CompletionDelta } from '@/client/model-call/completion-stream'
 import { ReplyRound } from '@/client/model-call/reply-round'
+import type { CompletionDelta } from '@/engine/llm/completion-delta'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { median, type Result } from './result'
 
@@ -61,7 +61,7 @@ function timeOneReply({ start, piece }: Reply): { early: number; late: number } 
   const times = { early: timeAt(EARLY), late: timeAt(LATE) }
   round.finish()
   const { nativeCalls } = round.calls()
-  const received = shown + (nativeCalls[0]?.arguments.length ?? 0)
+  const received = shown + (nativeCalls[0]?.function.arguments.length ?? 0)
   if (received < LATE) throw new Error('The reply lost some of its text.')
   return times
 }

@@ -3,6 +3,7 @@ import { answerFetch } from '@/api/http/answered-fetch'
 import { AskUserStore } from '@/engine/ask-user-store'
 import type { McpToolResult } from '@/engine/mcp-client'
 import { PermissionStore } from '@/engine/permission-store'
+import type { ModelToolCall } from '@/engine/turn/tool-call-chunks'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { VaultFileSystem } from '@/vault/files/vault-file-system'
@@ -51,9 +52,14 @@ beforeEach(() => {
 const run = (calls: Partial<RoundCalls>) =>
   runRoundTools(client, turn, { nativeCalls: [], markerCalls: [], gainedText: '', ...calls })
 
+const callOf = (id: string, name: string, args: object): ModelToolCall => ({
+  id,
+  type: 'function',
+  function: { name, arguments: JSON.stringify(args) },
+})
+
 async function callTool(name: string, args: object) {
-  const call = { id: 'c1', name, arguments: JSON.stringify(args) }
-  const { native, others } = await run({ nativeCalls: [call] })
+  const { native, others } = await run({ nativeCalls: [callOf('c1', name, args)] })
   expect(others).toEqual([])
   expect(native).toHaveLength(1)
   return native[0]
@@ -218,8 +224,8 @@ test('a stop answers the open question, and a turn that is over asks nothing mor
     isTurnOver = true
     queueMicrotask(() => turn.abort.abort())
   })
-  const ask = { id: 'c1', name: 'ask.user', arguments: JSON.stringify({ questions }) }
-  const { native } = await run({ nativeCalls: [ask, { ...ask, id: 'c2' }] })
+  const ask = (id: string) => callOf(id, 'ask.user', { questions })
+  const { native } = await run({ nativeCalls: [ask('c1'), ask('c2')] })
   expect(native).toMatchObject([{ summary: '询问已取消', error: 'User cancelled the question.' }])
   expect(client.askUserStore.getSummary().pendingRequests).toEqual([])
 })
@@ -227,11 +233,7 @@ test('a stop answers the open question, and a turn that is over asks nothing mor
 test('a turn that is stopped takes its request along and runs no further tool', async () => {
   client.permissionStore = new PermissionStore()
   client.permissionStore.onRequest(() => turn.abort.abort())
-  const write = (path: string) => ({
-    id: path,
-    name: 'file_write',
-    arguments: `{"path":"${path}"}`,
-  })
+  const write = (path: string) => callOf(path, 'file_write', { path })
   const { native } = await run({ nativeCalls: [write('a.md'), write('b.txt')] })
   expect(native).toMatchObject([{ id: 'a.md', error: 'Permission denied by user' }])
   expect(client.permissionStore.getSummary().pendingRequests).toEqual([])

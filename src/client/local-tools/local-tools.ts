@@ -1,8 +1,12 @@
 import { findNamedToolMarkers, type MarkerCall } from '@/engine/markers/tool-markers'
+import {
+  type ModelToolCall,
+  readToolArguments,
+  UNREADABLE_ARGUMENTS,
+} from '@/engine/turn/tool-call-chunks'
 import { timeNowResult } from '@/foundation/models/time-for-model'
 import type { ToolExecution } from '@/foundation/records/chat-records'
-import { asPlainObject, type JsonObject, parseJson } from '@/foundation/values/json-values'
-import type { NativeToolCall } from '../local-turn/turn-records'
+import type { JsonObject } from '@/foundation/values/json-values'
 import type { LocalTurnToken } from '../turns/turn-registry'
 import { askUser } from './ask-user-tool'
 import { localFileTools } from './local-file-tools'
@@ -14,7 +18,7 @@ import { failedTool, type ToolOutcome } from './tool-outcomes'
 
 /** What one answer of the model asks for. */
 export interface RoundCalls {
-  nativeCalls: NativeToolCall[]
+  nativeCalls: ModelToolCall[]
   /** Found in the text while it streamed. */
   markerCalls: MarkerCall[]
   /** The rest of the answer's text, which may hold more of them. */
@@ -71,9 +75,12 @@ export async function runRoundTools(
   }
 
   const native: ToolExecution[] = []
-  for (const { id, name, arguments: text } of nativeCalls) {
-    const args = asPlainObject(parseJson(text)) ?? {}
-    native.push(...(await run(name, () => runNativeCall(name, args), id)))
+  for (const { id, function: call } of nativeCalls) {
+    const { name } = call
+    const args = readToolArguments(call.arguments)
+    const work = async () =>
+      args ? runNativeCall(name, args) : failedTool(name, UNREADABLE_ARGUMENTS)
+    native.push(...(await run(name, work, id)))
   }
   const others: ToolExecution[] = []
   for (const call of [...markerCalls, ...findNamedToolMarkers(gainedText)]) {

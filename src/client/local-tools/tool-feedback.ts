@@ -1,6 +1,7 @@
 import { writeToolResultBlock } from '@/engine/markers/tool-markers'
+import { callForHistory, type ModelToolCall } from '@/engine/turn/tool-call-chunks'
+import type { TurnMessage } from '@/engine/turn/turn-host'
 import type { ToolExecution } from '@/foundation/records/chat-records'
-import type { NativeToolCall, TurnMessage } from '../local-turn/turn-records'
 import type { RoundResults } from './local-tools'
 
 function resultText({ summary, error, result, structuredPaths }: ToolExecution): string {
@@ -12,7 +13,7 @@ function resultText({ summary, error, result, structuredPaths }: ToolExecution):
 /** What the model reads of its tools: the results of its calls, then those of its written markers. */
 export function messagesOfResults(
   replyText: string,
-  calls: readonly NativeToolCall[],
+  calls: readonly ModelToolCall[],
   { native, others }: RoundResults,
 ): TurnMessage[] {
   const blocks = others.map((tool) => writeToolResultBlock(tool, resultText(tool)))
@@ -23,17 +24,13 @@ export function messagesOfResults(
     {
       role: 'assistant',
       content: replyText,
-      tool_calls: calls.map(({ id, name, arguments: text }) => ({
-        id,
-        type: 'function',
-        function: { name, arguments: text },
-      })),
+      tool_calls: calls.map(callForHistory),
     },
     ...native.map(
       (tool, index): TurnMessage => ({
         role: 'tool',
         tool_call_id: tool.id,
-        name: calls[index]?.name ?? tool.toolName,
+        name: calls[index]?.function.name ?? tool.toolName,
         content: resultText(tool),
       }),
     ),

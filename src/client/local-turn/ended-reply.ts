@@ -1,15 +1,9 @@
+import { endRunningTools } from '@/engine/reply/tool-execution-list'
 import type { ChatMessage, ChatSession, TurnOutcome } from '@/foundation/records/chat-records'
 import { timeInChat } from './time-in-chat'
 
-/** No tool runs on once its turn has ended. What a tool said itself of its failure stays. */
-export function failRunningTools(
-  reply: ChatMessage,
-  error = 'Interrupted before completion.',
-): void {
-  if (!reply.toolExecutions) return
-  reply.toolExecutions = reply.toolExecutions.map((tool) =>
-    tool.status === 'running' ? { ...tool, status: 'error', error: tool.error || error } : tool,
-  )
+export function failRunningTools(reply: ChatMessage, error?: string): void {
+  if (reply.toolExecutions) reply.toolExecutions = endRunningTools(reply.toolExecutions, error)
 }
 
 export function endReply(

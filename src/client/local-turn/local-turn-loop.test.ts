@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { replyBodyText } from '@/engine/reply/thinking-text'
+import type { TurnMessage } from '@/engine/turn/turn-host'
 import type { ChatMessage, ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { localTurnLoopMembers } from './local-turn-loop'
-import type { LocalTurn, TurnMessage } from './turn-records'
+import type { LocalTurn } from './turn-records'
 
 interface ModelRequestBody {
   messages: TurnMessage[]

@@ -1,14 +1,6 @@
 import { isAbort } from '@/api/http/fetch-errors'
-import {
-  OUTPUT_LIMIT_NOTICE,
-  REASONING_LIMIT_NOTICE,
-  toolRoundsNotice,
-} from '@/engine/reply/cut-off-notice'
-import {
-  displayContentForRole,
-  isThinkingBlockOpen,
-  replyBodyText,
-} from '@/engine/reply/thinking-text'
+import { outputLimitNotice, toolRoundsNotice } from '@/engine/reply/cut-off-notice'
+import { displayContentForRole, isThinkingBlockOpen } from '@/engine/reply/thinking-text'
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import { runRoundTools, type ToolClient } from '../local-tools/local-tools'
 import { messagesOfResults } from '../local-tools/tool-feedback'
@@ -108,9 +100,7 @@ export function localTurnLoopMembers(
     })
     if (token.abort.signal.aborted) return false
     const calls = round.calls()
-    if (isTruncated) {
-      addNotice(turn, replyBodyText(reply.content) ? OUTPUT_LIMIT_NOTICE : REASONING_LIMIT_NOTICE)
-    }
+    if (isTruncated) addNotice(turn, outputLimitNotice(reply.content))
 
     const results = await runRoundTools(client, token, calls)
     if (client._isLocalTurnOver(token)) return false

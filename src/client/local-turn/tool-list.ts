@@ -1,6 +1,6 @@
 import type { McpTool } from '@/engine/mcp-client'
+import type { ModelTool } from '@/engine/turn/turn-host'
 import { TIME_NOW_TOOL_DESCRIPTION, TIME_NOW_TOOL_NAME } from '@/foundation/models/time-for-model'
-import type { ModelTool } from './turn-records'
 
 const text = (description?: string) => ({ type: 'string', ...(description && { description }) })
 const yesOrNo = (description?: string) => ({ type: 'boolean', ...(description && { description }) })

@@ -54,7 +54,9 @@ test.each([
   ['max_tokens', true],
   ['tool_calls', false],
 ])('an answer that ends with "%s"', async (reason, isTruncated) => {
-  expect((await write([line({ content: 'Hi' }, reason)])).isTruncated).toBe(isTruncated)
+  expect((await write([line({ content: 'Hi' }, reason).replace(': ', ':')])).isTruncated).toBe(
+    isTruncated,
+  )
 })
 
 test.each([
@@ -87,10 +89,13 @@ test('calls are shown while they stream, and handed over whole in their order', 
     nativeCalls: [
       {
         id: 'c0',
-        name: 'file_write',
-        arguments: `{"content":"${'x'.repeat(2000)}","path":"a.md"}`,
+        type: 'function',
+        function: {
+          name: 'file_write',
+          arguments: `{"content":"${'x'.repeat(2000)}","path":"a.md"}`,
+        },
       },
-      { id: 'c1', name: 'time.now', arguments: '' },
+      { id: 'c1', type: 'function', function: { name: 'time.now', arguments: '{}' } },
     ],
     markerCalls: [{ name: 'file.list', arguments: {} }],
     gainedText: 'Done',

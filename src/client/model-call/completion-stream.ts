@@ -1,24 +1,8 @@
 import { isAbort } from '@/api/http/fetch-errors'
 import { CONTENT_FILTERED_MESSAGE } from '@/api/model-errors/model-error-texts'
-import type { ToolCallFragment } from '@/engine/turn/tool-call-chunks'
-import {
-  asList,
-  asPlainObject,
-  asText,
-  isRecord,
-  type JsonObject,
-  parseJson,
-} from '@/foundation/values/json-values'
+import { type CompletionDelta, readCompletionDelta } from '@/engine/llm/completion-delta'
+import { asPlainObject, asText, isRecord, parseJson } from '@/foundation/values/json-values'
 import { ModelCallError } from './model-call-error'
-
-/** What one line of the stream adds to the answer. */
-export interface CompletionDelta {
-  reasoning: string
-  answer: string
-  toolCalls: ToolCallFragment[]
-}
-
-const OUTPUT_LIMIT_REASONS: unknown[] = ['length', 'max_tokens']
 
 /**
  * Reads a streamed answer to its end and hands over each piece as it comes. An answer that breaks
@@ -33,8 +17,8 @@ export async function readCompletionStream(
   let isTruncated = false
 
   const readLine = (line: string) => {
-    if (!line.startsWith('data: ')) return
-    const data = line.slice('data: '.length).trim()
+    if (!line.startsWith('data:')) return
+    const data = line.slice('data:'.length).trim()
     if (data === '[DONE]') {
       isComplete = true
       return
@@ -42,15 +26,14 @@ export async function readCompletionStream(
     const payload = parseJson(data)
     if (!isRecord(payload)) return
     if (payload.error) throw streamedError(payload.error)
-    const choice = asPlainObject(asList(payload.choices)[0])
-    if (!choice) return
-    const reason = choice.finish_reason
-    if (reason === 'content_filter') {
+    const delta = readCompletionDelta(payload)
+    if (!delta) return
+    if (delta.finish === 'moderated') {
       throw new ModelCallError(CONTENT_FILTERED_MESSAGE, { errorCode: 'CONTENT_FILTERED' })
     }
-    isComplete ||= Boolean(reason)
-    isTruncated ||= OUTPUT_LIMIT_REASONS.includes(reason)
-    onDelta(readDelta(asPlainObject(choice.delta) ?? {}))
+    isComplete ||= delta.finish !== undefined
+    isTruncated ||= delta.finish === 'cut-off'
+    onDelta(delta)
   }
 
   await forEachLine(body, readLine, onBytes)
@@ -88,25 +71,6 @@ async function forEachLine(
 function failReading(error: unknown): never {
   if (isAbort(error)) throw error
   throw new ModelCallError('Network error: the connection broke off during the reply.')
-}
-
-function readDelta(delta: JsonObject): CompletionDelta {
-  const reasoning = [delta.reasoning_content, delta.reasoning, delta.thought]
-  return {
-    reasoning: reasoning.map(asText).find(Boolean) ?? '',
-    answer: asText(delta.content) ?? '',
-    toolCalls: asList(delta.tool_calls).filter(isRecord).map(readFragment),
-  }
-}
-
-function readFragment({ index, id, function: call }: JsonObject): ToolCallFragment {
-  const { name, arguments: text } = asPlainObject(call) ?? {}
-  return {
-    index: Number(index) || 0,
-    id: asText(id),
-    name: asText(name),
-    arguments: asText(text),
-  }
 }
 
 /** Providers tell of a failure in a text, an object or an object in an object. */

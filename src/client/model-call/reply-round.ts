@@ -1,9 +1,9 @@
+import type { CompletionDelta } from '@/engine/llm/completion-delta'
 import { type MarkerStreamEvent, MarkerStreamParser } from '@/engine/markers/marker-stream-parser'
 import type { MarkerCall } from '@/engine/markers/tool-markers'
 import { isThinkingBlockOpen, THINKING_CLOSE, THINKING_OPEN } from '@/engine/reply/thinking-text'
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
 import type { RoundCalls } from '../local-tools/local-tools'
-import type { CompletionDelta } from './completion-stream'
 import { StreamedToolCalls } from './streamed-tool-calls'
 
 /**

@@ -2,13 +2,14 @@ import { expect, test } from 'vitest'
 import {
   closeThinkingBeforeNotice,
   hasCutOffNotice,
-  OUTPUT_LIMIT_NOTICE,
-  REASONING_LIMIT_NOTICE,
+  outputLimitNotice,
   toolRoundsNotice,
 } from './cut-off-notice'
 
 test('a notice that came during the reasoning moves behind it', () => {
-  for (const notice of [OUTPUT_LIMIT_NOTICE, REASONING_LIMIT_NOTICE, toolRoundsNotice(15)]) {
+  const notices = [outputLimitNotice('Text'), outputLimitNotice('<think>Hm'), toolRoundsNotice(15)]
+  expect(new Set(notices).size).toBe(3)
+  for (const notice of notices) {
     expect(hasCutOffNotice(notice)).toBe(true)
     expect(closeThinkingBeforeNotice(`<think>Hm $& \n\n\n${notice} more`)).toBe(
       `<think>Hm $&  more</think>\n\n${notice}`,
@@ -17,8 +18,8 @@ test('a notice that came during the reasoning moves behind it', () => {
 })
 
 test.each([
-  ['<think>Hm', '<think>Hm'],
-  [`Text\n\n${OUTPUT_LIMIT_NOTICE}`, `Text\n\n${OUTPUT_LIMIT_NOTICE}`],
+  ['<think>Hm', '<think>Hm</think>'],
+  [`Text\n\n${toolRoundsNotice(15)}`, `Text\n\n${toolRoundsNotice(15)}`],
   ['<think>Output token limit reached?', '<think>Output token limit reached?</think>'],
 ])('%j without a notice to move', (text, closed) => {
   expect(closeThinkingBeforeNotice(text)).toBe(closed)

@@ -1,9 +1,10 @@
-import { closeThinkingIfOpen, isThinkingBlockOpen } from './thinking-text'
+import { closeThinkingIfOpen, isThinkingBlockOpen, replyBodyText } from './thinking-text'
 
 /** The notices at the end of a reply that was cut off. Stored replies are recognised by them. */
-export const OUTPUT_LIMIT_NOTICE = '*(⚠️ Output token limit reached. Reply "Continue" to proceed.)*'
-export const REASONING_LIMIT_NOTICE =
-  '*(⚠️ Output token limit reached during deep reasoning. Reply "Continue" to proceed.)*'
+export const outputLimitNotice = (reply: string) =>
+  replyBodyText(reply)
+    ? '*(⚠️ Output token limit reached. Reply "Continue" to proceed.)*'
+    : '*(⚠️ Output token limit reached during deep reasoning. Reply "Continue" to proceed.)*'
 export const toolRoundsNotice = (rounds: number) =>
   `*(⚠️ Maximum tool execution turns (${rounds}) reached. Reply "Continue" to proceed.)*`
 
@@ -24,7 +25,7 @@ export function withoutCutOffNotices(text: string): string {
 
 /** Ends the reasoning of a finished reply, and keeps a notice that came during it visible. */
 export function closeThinkingBeforeNotice(text: string): string {
-  if (!hasCutOffNotice(text) || !isThinkingBlockOpen(text)) return text
+  if (!isThinkingBlockOpen(text)) return text
   const notices = text.match(NOTICES) ?? []
   const reply = closeThinkingIfOpen(withoutCutOffNotices(text))
   return [reply, ...notices.map((notice) => notice.trimStart())].join('\n\n')

@@ -3,7 +3,8 @@ import { closeThinkingBeforeNotice } from './cut-off-notice'
 import { dropPreparingToolExecutions, upsertToolExecution } from './tool-execution-list'
 
 /** A message of any host's chats, as far as its turns write it. */
-type Row = Pick<ChatMessage, 'id' | 'role' | 'content' | 'createdAt'> & Partial<ChatMessage>
+type Row = Pick<ChatMessage, 'id' | 'role' | 'content' | 'createdAt'> &
+  Partial<Omit<ChatMessage, 'images'>>
 
 type ChunkEvent = Extract<ReplyEvent, { type: 'assistant-chunk' }>
 

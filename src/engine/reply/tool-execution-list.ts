@@ -23,3 +23,15 @@ export function upsertToolExecution(
 export function dropPreparingToolExecutions(list: ToolExecution[]): ToolExecution[] {
   return list.some((tool) => tool.preparing) ? list.filter((tool) => !tool.preparing) : list
 }
+
+/** No tool runs on once its turn has ended. What a tool said itself of its failure stays. */
+export function endRunningTools(
+  list: readonly ToolExecution[],
+  error = 'Interrupted before completion.',
+): ToolExecution[] {
+  return list
+    .filter((tool) => !tool.preparing)
+    .map((tool) =>
+      tool.status === 'running' ? { ...tool, status: 'error', error: tool.error || error } : tool,
+    )
+}

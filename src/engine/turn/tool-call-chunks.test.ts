@@ -1,25 +1,88 @@
 import { expect, test } from 'vitest'
 import {
+  callForHistory,
   mergeToolCallChunks,
-  type ToolCallChunks,
+  type StreamedToolCall,
+  type ToolCallFragment,
   toolChunksToOpenAiCalls,
 } from './tool-call-chunks'
 
-test('pieces of calls are put together; incomplete calls are left out', () => {
-  const chunks: ToolCallChunks = new Map()
-  for (const fragment of [
-    { index: 1, id: 'b', name: 'file', arguments: '{"a' },
-    { index: 1, name: '_write', arguments: '":1}' },
-    { index: 0, id: 'a', name: 'time.now' },
-    { index: 2, id: 'c', arguments: '{}' },
-    { index: 3, id: 'd', name: 'x', arguments: '{"old"' },
-    { index: 3, arguments: '{"new":1}', argumentsSnapshot: true },
-  ]) {
-    mergeToolCallChunks(chunks, fragment)
-  }
-  expect(toolChunksToOpenAiCalls(chunks).map(({ id, function: call }) => [id, call])).toEqual([
-    ['a', { name: 'time.now', arguments: '{}' }],
-    ['b', { name: '_write', arguments: '{"a":1}' }],
-    ['d', { name: 'x', arguments: '{"new":1}' }],
+function collect(...fragments: ToolCallFragment[]) {
+  const calls: StreamedToolCall[] = []
+  for (const fragment of fragments) mergeToolCallChunks(calls, fragment)
+  return toolChunksToOpenAiCalls(calls).map(({ id, function: call }) => [
+    id,
+    call.name,
+    call.arguments,
   ])
+}
+
+const random = expect.stringMatching(/^[\w-]{36}$/)
+
+test.each<[string, ToolCallFragment[], unknown[]]>([
+  [
+    'come interleaved',
+    [
+      { index: 1, id: 'b', name: 'file', arguments: '{"a' },
+      { index: 0, id: 'a', name: 'time.now' },
+      { index: 1, name: '_write', arguments: '":1}' },
+    ],
+    [
+      ['a', 'time.now', '{}'],
+      ['b', 'file_write', '{"a":1}'],
+    ],
+  ],
+  [
+    'are not numbered',
+    [
+      { id: 'a', name: 'x', arguments: '{"a"' },
+      { arguments: ':1}' },
+      { id: 'b', name: 'x' },
+      { arguments: '{}' },
+    ],
+    [
+      ['a', 'x', '{"a":1}'],
+      ['b', 'x', '{}'],
+    ],
+  ],
+  [
+    'are all numbered 0',
+    [
+      { index: 0, id: 'a', name: 'x', arguments: '{"a":1}' },
+      { index: 0, id: 'b', name: 'y', arguments: '{' },
+      { index: 0, arguments: '}' },
+    ],
+    [
+      ['a', 'x', '{"a":1}'],
+      ['b', 'y', '{}'],
+    ],
+  ],
+  [
+    'repeat their id and name with every piece',
+    [
+      { index: 0, id: 'a', name: 'x', arguments: '{"a"' },
+      { index: 0, id: 'a', name: 'x', arguments: ':1}' },
+    ],
+    [['a', 'x', '{"a":1}']],
+  ],
+  [
+    'have no id, no name, or send their arguments anew',
+    [
+      { index: 0, name: 'x' },
+      { index: 1, id: 'b', arguments: '{}' },
+      { index: 2, id: 'c', name: 'y', arguments: '{"old"' },
+      { index: 2, arguments: '{"new":1}', argumentsSnapshot: true },
+    ],
+    [
+      [random, 'x', '{}'],
+      ['c', 'y', '{"new":1}'],
+    ],
+  ],
+])('calls that %s are put together', (_, fragments, calls) => {
+  expect(collect(...fragments)).toEqual(calls)
+})
+
+test.each(['{"a":', '[1]', 'null'])('a call with %s can go back to the model', (text) => {
+  const call = { id: 'a', type: 'function', function: { name: 'x', arguments: text } } as const
+  expect(callForHistory(call).function).toEqual({ name: 'x', arguments: '{}' })
 })

@@ -1,6 +1,9 @@
+import { isRecord, type JsonObject, parseJson } from '@/foundation/values/json-values'
+
 /** A piece of a tool call, as models stream it. */
 export interface ToolCallFragment {
-  index: number
+  /** Some endpoints number no calls, and others all of them 0. */
+  index?: number
   id?: string
   name?: string
   arguments?: string
@@ -8,8 +11,15 @@ export interface ToolCallFragment {
   argumentsSnapshot?: boolean
 }
 
-/** The calls of a round, by their index. */
-export type ToolCallChunks = Map<number, { id: string; name: string; arguments: string }>
+/** A call as far as it has arrived. */
+export interface StreamedToolCall {
+  index: number
+  id: string
+  /** Else the id was made here, because the endpoint gave none. */
+  hasGivenId: boolean
+  name: string
+  arguments: string
+}
 
 /** A call in the form of the chat-completions interface. */
 export interface ModelToolCall {
@@ -18,24 +28,54 @@ export interface ModelToolCall {
   function: { name: string; arguments: string }
 }
 
-export function mergeToolCallChunks(chunks: ToolCallChunks, fragment: ToolCallFragment): void {
-  const known = chunks.get(fragment.index) ?? { id: '', name: '', arguments: '' }
-  const earlier = fragment.argumentsSnapshot ? '' : known.arguments
-  chunks.set(fragment.index, {
-    id: fragment.id || known.id,
-    name: fragment.name || known.name,
-    arguments: fragment.arguments === undefined ? known.arguments : earlier + fragment.arguments,
-  })
+/** Adds a piece to its call, which may begin with it, and gives that call. */
+export function mergeToolCallChunks(
+  calls: StreamedToolCall[],
+  fragment: ToolCallFragment,
+): StreamedToolCall {
+  const { id, name, arguments: text = '' } = fragment
+  const index = fragment.index ?? calls.at(-1)?.index ?? 0
+  let call = calls.findLast((known) => known.index === index)
+  const isAnother = id && name && call?.hasGivenId && call.id !== id
+  if (!call || isAnother) {
+    call = { index, id: crypto.randomUUID(), hasGivenId: false, name: '', arguments: '' }
+    calls.push(call)
+  }
+  if (id) {
+    call.id = id
+    call.hasGivenId = true
+  }
+  // Some endpoints repeat the name with every piece.
+  if (name && name !== call.name) call.name += name
+  call.arguments = fragment.argumentsSnapshot ? text : call.arguments + text
+  return call
 }
 
-/** The complete calls, in order. */
-export function toolChunksToOpenAiCalls(chunks: ToolCallChunks): ModelToolCall[] {
-  return [...chunks.entries()]
-    .sort(([a], [b]) => a - b)
-    .filter(([, call]) => call.id && call.name)
-    .map(([, call]) => ({
-      id: call.id,
+/** The calls that have a name, in their order, fit to be sent back to the model. */
+export function toolChunksToOpenAiCalls(calls: readonly StreamedToolCall[]): ModelToolCall[] {
+  return calls
+    .filter(({ name }) => name)
+    .sort((a, b) => a.index - b.index)
+    .map(({ id, name, arguments: text }) => ({
+      id,
       type: 'function',
-      function: { name: call.name, arguments: call.arguments || '{}' },
+      function: { name, arguments: text || '{}' },
     }))
+}
+
+/** What the model is told instead of a result. */
+export const UNREADABLE_ARGUMENTS =
+  'The arguments of this call could not be read: they must be one valid JSON object.'
+
+/** The arguments of a call; nothing when the model broke their JSON. */
+export function readToolArguments(text: string): JsonObject | undefined {
+  if (!text.trim()) return {}
+  const value = parseJson(text)
+  return isRecord(value) ? value : undefined
+}
+
+/** Endpoints refuse a whole conversation for one call in it whose arguments are no JSON object. */
+export function callForHistory(call: ModelToolCall): ModelToolCall {
+  if (readToolArguments(call.function.arguments)) return call
+  return { ...call, function: { ...call.function, arguments: '{}' } }
 }

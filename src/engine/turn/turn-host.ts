@@ -1,10 +1,20 @@
 import type { EngineTurnEvent, TurnQuestions } from '@/api/turn-events/turn-events'
+import type { ModelMessage } from '@/foundation/models/model-messages'
 import type { ToolExecution } from '@/foundation/records/chat-records'
-import type { JsonObject } from '@/foundation/values/json-values'
 import type { ModelToolCall, ToolCallFragment } from './tool-call-chunks'
 
-/** A message in the form of the chat-completions interface. */
-export type TurnMessage = JsonObject & { role: string }
+/** A message between a host and its model; the last two kinds exist only within a turn. */
+export type TurnMessage =
+  | ModelMessage
+  | { role: 'system'; content: string }
+  | { role: 'assistant'; content: string | null; tool_calls: ModelToolCall[] }
+  | { role: 'tool'; tool_call_id: string; name: string; content: string }
+
+/** A tool as the model is told of it. */
+export interface ModelTool {
+  type: 'function'
+  function: { name: string; description?: string; parameters?: object }
+}
 
 export interface TurnCapabilities {
   vault: boolean
@@ -20,6 +30,8 @@ export type CompletionChunk =
   | ({ kind: 'tool-call' } & ToolCallFragment)
   | { kind: 'artifact'; artifact: unknown; marker: string }
   | { kind: 'reasoning' | 'text'; delta: string }
+  /** The model had more to say than it may; a tool call may have lost its end. */
+  | { kind: 'cut-off' }
 
 export interface TurnToolContext {
   turnId: string
@@ -35,6 +47,8 @@ export interface ToolOutcome
   text: string
   askUserRequest?: TurnQuestions
   followUpMessages?: TurnMessage[]
+  /** The reply is over with this, as when the user puts off what it needs to know. */
+  endsTurn?: true
 }
 
 export interface TurnLatency {
@@ -45,6 +59,16 @@ export interface TurnLatency {
   toolCount: number
   toolMsSum: number
   engineMs: number
+}
+
+/** One question to the model. */
+export interface CompletionCall {
+  messages: TurnMessage[]
+  /** Absent when the model may call none. */
+  tools?: ModelTool[]
+  signal: AbortSignal
+  modelId?: string
+  reasoningEffort?: string
 }
 
 /** What a turn needs of the program that runs it. */
@@ -62,17 +86,16 @@ export interface TurnHost {
   }
   memory?: { buildContext?(context: TurnToolContext): Promise<string | undefined> }
   tools: {
-    listTools(context: TurnToolContext): Promise<unknown[]>
+    listTools(context: TurnToolContext): Promise<ModelTool[]>
+    /**
+     * One line for the user while the call runs; without this it is the tool's name. May fail: what
+     * is wrong with a call is for the model to hear of.
+     */
+    describeCall?(call: ModelToolCall): string | undefined
     executeTool(call: ModelToolCall, context: TurnToolContext): Promise<ToolOutcome>
   }
   llm: {
-    streamCompletion(request: {
-      messages: TurnMessage[]
-      tools?: unknown[]
-      signal: AbortSignal
-      modelId?: string
-      reasoningEffort?: string
-    }): AsyncIterable<CompletionChunk>
+    streamCompletion(call: CompletionCall): AsyncIterable<CompletionChunk>
   }
   delivery?: {
     /** Starts the message in which the reply goes on. */

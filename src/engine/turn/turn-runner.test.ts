@@ -26,7 +26,7 @@ async function run(
     {
       persistence: { emit: (event) => void events.push(event) },
       tools: {
-        listTools: async () => ['look'],
+        listTools: async () => [{ type: 'function', function: { name: 'look' } }],
         executeTool: async () => ({ text: 'Seen' }),
       },
       llm: {
@@ -68,6 +68,7 @@ test('a turn reasons, uses a tool and answers with what it learned', async () =>
     'response-started',
     'delta',
     'delta',
+    'tool-input',
     'content-snapshot',
     'tool-start',
     'tool-complete',
@@ -77,22 +78,32 @@ test('a turn reasons, uses a tool and answers with what it learned', async () =>
     'delta',
     'done',
   ])
-  expect(events[4]).toMatchObject({ content: '', turnId: 't', streamId: 'st', messageId: 'm1' })
+  expect(events[5]).toMatchObject({ content: '', turnId: 't', streamId: 'st', messageId: 'm1' })
   expect(requests[1]?.messages.slice(1)).toEqual([
     {
       role: 'assistant',
       content: null,
       tool_calls: [{ id: 'c1', type: 'function', function: { name: 'look', arguments: '{}' } }],
     },
-    { role: 'tool', tool_call_id: 'c1', content: 'Seen' },
+    { role: 'tool', tool_call_id: 'c1', name: 'look', content: 'Seen' },
   ])
 })
 
-test('text that is kept between tools never runs into the reasoning before it', async () => {
-  const rounds = [[reasoning('Hm'), call('c1')], [text('Done')]]
+test('text that is kept between tools never runs into what stands before it', async () => {
+  const rounds = [
+    [reasoning('Hm'), call('c1')],
+    [text('Half way.'), call('c2')],
+    [text('Still there.'), call('c3')],
+    [text('Done')],
+  ]
   const config = { narrationPolicy: 'accumulate' }
-  const { result } = await run(rounds, { config })
-  expect(result.content).toBe('<think>Hm</think>Done')
+  const { result, requests } = await run(rounds, { config })
+  expect(result.content).toBe('<think>Hm</think>Half way.\n\nStill there.\n\nDone')
+  // The model finds each of its sentences once.
+  expect(requests[3]?.messages.map(({ content }) => content)).toEqual([
+    'Look',
+    ...[null, 'Seen', 'Half way.', 'Seen', 'Still there.', 'Seen'],
+  ])
 })
 
 test('a model that never stops calling tools is stopped, with a notice or a last answer', async () => {
@@ -128,6 +139,31 @@ test.each<[string, () => Promise<ToolOutcome>, string, object]>([
   expect(result).toMatchObject({ outcome: 'complete', content: 'Sorry', toolExecutions: [shown] })
 })
 
+test('calls that can not be read are told to the model; those cut off by its limit never run', async () => {
+  const executeTool = vi.fn()
+  const tools = { listTools: async () => [], executeTool }
+  const half: CompletionChunk = { ...call('c1'), arguments: '{"path": "a' } as CompletionChunk
+  const broken = await run([[half], [text('Sorry')]], { tools })
+  expect(broken.requests[1]?.messages.slice(1)).toMatchObject([
+    { tool_calls: [{ function: { arguments: '{}' } }] },
+    { role: 'tool', content: expect.stringContaining('could not be read') },
+  ])
+  const cutOff = await run([[text('So'), half, { kind: 'cut-off' }]], { tools })
+  expect(cutOff.result.content).toMatch(/^So\n\n.*Output token limit reached\./)
+  expect(cutOff.result.toolExecutions).toEqual([])
+  expect(executeTool).not.toHaveBeenCalled()
+})
+
+test('a tool can end the turn', async () => {
+  const executeTool = async () => ({ text: '', endsTurn: true }) as const
+  const { result, requests } = await run([[text('Which one?'), call('c1')], [text('never')]], {
+    config: { narrationPolicy: 'accumulate' },
+    tools: { listTools: async () => [], executeTool },
+  })
+  expect(result).toMatchObject({ outcome: 'complete', toolExecutions: [{ status: 'success' }] })
+  expect(requests).toHaveLength(1)
+})
+
 test('nobody is asked when nobody is there', async () => {
   const executeTool = vi.fn()
   const { result } = await run([[call('c1', 'ask.user')], [text('Fine')]], {
@@ -161,6 +197,18 @@ test('a long reply goes on in a new message, which gets the tools that follow', 
   expect(result.toolExecutions).toHaveLength(1)
 })
 
+test('a tool that runs when the turn is stopped ends with it', async () => {
+  const owner = controller()
+  const executeTool = async () => {
+    owner.abort()
+    throw new Error('Gone')
+  }
+  const tools = { listTools: async () => [], executeTool }
+  const { types, result } = await run([[call('c1')]], { tools }, { signal: owner.signal })
+  expect(types.slice(-2)).toEqual(['tool-complete', 'done'])
+  expect(result).toMatchObject({ outcome: 'stopped', toolExecutions: [{ status: 'error' }] })
+})
+
 test('a stopped turn keeps its text and ends once, as stopped', async () => {
   const owner = controller()
   const llm = {
@@ -180,17 +228,18 @@ test('a failed model ends the turn with its error; a cut-off reply is written on
   const llm = {
     // biome-ignore lint/correctness/useYield: this stream fails before its first piece.
     async *streamCompletion(): AsyncIterable<CompletionChunk> {
-      throw new Error('No credits')
+      throw Object.assign(new Error('Request aborted: no credits'), { code: 'QUOTA' })
     },
   }
   const context = { initialAssistantContent: 'Once upon' }
   const failed = await run([], { llm }, context)
   expect(failed.events.at(-1)).toMatchObject({
     type: 'error',
-    error: 'No credits',
+    error: 'Request aborted: no credits',
+    code: 'QUOTA',
     content: 'Once upon',
   })
-  expect(failed.result).toMatchObject({ outcome: 'error', error: 'No credits' })
+  expect(failed.result).toMatchObject({ outcome: 'error' })
 
   const memory = { buildContext: async () => 'Today is Monday.' }
   const resumed = await run([[text(' a time')]], { memory }, context)

@@ -1,6 +1,9 @@
 import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import { errorText } from '@/foundation/async/error-text'
 import type { NarrationPolicy, ToolExecution } from '@/foundation/records/chat-records'
+import { asPlainObject, asText } from '@/foundation/values/json-values'
+import { outputLimitNotice } from '../reply/cut-off-notice'
+import { endRunningTools } from '../reply/tool-execution-list'
 import {
   type DeliveryMode,
   normalizeDeliveryMode,
@@ -11,10 +14,13 @@ import {
 } from './narration'
 import { ReplyDraft } from './reply-draft'
 import {
+  callForHistory,
   type ModelToolCall,
   mergeToolCallChunks,
-  type ToolCallChunks,
+  readToolArguments,
+  type StreamedToolCall,
   toolChunksToOpenAiCalls,
+  UNREADABLE_ARGUMENTS,
 } from './tool-call-chunks'
 import {
   buildToolIterationLimitHint,
@@ -22,9 +28,9 @@ import {
   normalizeMaxToolIterations,
 } from './tool-iterations'
 import { TurnClock } from './turn-clock'
-import { isAbortError, outcomeFromError } from './turn-errors'
 import type {
   CompletionChunk,
+  ModelTool,
   ToolOutcome,
   TurnCapabilities,
   TurnHost,
@@ -36,6 +42,9 @@ import type {
 } from './turn-host'
 
 const ASK_USER_TOOL_NAME = 'ask.user'
+
+/** How much more input of a tool is worth an event. */
+const PREVIEW_STEP = 400
 
 const DEFAULT_CAPABILITIES: TurnCapabilities = {
   vault: false,
@@ -59,6 +68,7 @@ class TurnRun {
   readonly #deliveryMode: DeliveryMode
   readonly #clock = new TurnClock()
   readonly #messages: TurnMessage[]
+  readonly #previewSteps = new Map<string, number>()
 
   /** The message that is being written; a long reply may go through several. */
   #messageId: string
@@ -84,7 +94,8 @@ class TurnRun {
     try {
       this.#hitToolIterationLimit = await this.#work()
     } catch (error) {
-      return this.#end(outcomeFromError(error, this.#context.signal.aborted), errorText(error))
+      // An endpoint, too, may call its failure "aborted": only the signal tells of the user's stop.
+      return this.#end(this.#context.signal.aborted ? 'stopped' : 'error', error)
     }
     return this.#end('complete')
   }
@@ -102,8 +113,10 @@ class TurnRun {
         return false
       }
       const content = (await this.#settleNarration()) || null
-      this.#messages.push({ role: 'assistant', content, tool_calls: calls })
-      for (const call of calls) await this.#runTool(call)
+      this.#messages.push({ role: 'assistant', content, tool_calls: calls.map(callForHistory) })
+      for (const call of calls) {
+        if (await this.#runTool(call)) return false
+      }
     }
     await this.#endWithoutTools()
     return true
@@ -118,12 +131,13 @@ class TurnRun {
     } else this.#messages.unshift({ role: 'system', content: text })
   }
 
-  async #streamRound(tools: unknown[]): Promise<ModelToolCall[]> {
+  async #streamRound(tools: ModelTool[]): Promise<ModelToolCall[]> {
     this.#checkCancelled()
     await this.#emit({ type: 'response-started' })
     this.#clock.noteRequest()
     const { signal, modelId, reasoningEffort } = this.#context
-    const calls: ToolCallChunks = new Map()
+    const calls: StreamedToolCall[] = []
+    let isCutOff = false
     const stream = this.#host.llm.streamCompletion({
       messages: this.#messages,
       tools: tools.length > 0 ? tools : undefined,
@@ -133,19 +147,22 @@ class TurnRun {
     })
     for await (const chunk of stream) {
       this.#checkCancelled()
-      await this.#takeChunk(chunk, calls)
+      if (chunk.kind === 'cut-off') isCutOff = true
+      else await this.#takeChunk(chunk, calls)
     }
     await this.#show(this.#draft.endRound())
-    return toolChunksToOpenAiCalls(calls)
+    if (!isCutOff) return toolChunksToOpenAiCalls(calls)
+    await this.#show(this.#draft.notice(`\n\n${outputLimitNotice(this.#draft.content)}`))
+    return []
   }
 
-  async #takeChunk(chunk: CompletionChunk, calls: ToolCallChunks): Promise<void> {
+  async #takeChunk(chunk: CompletionChunk, calls: StreamedToolCall[]): Promise<void> {
     if (chunk.kind === 'usage') {
       this.#modelId = chunk.actualModel || this.#modelId
       return
     }
     this.#clock.noteToken()
-    if (chunk.kind === 'tool-call') mergeToolCallChunks(calls, chunk)
+    if (chunk.kind === 'tool-call') await this.#previewTool(mergeToolCallChunks(calls, chunk))
     else if (chunk.kind === 'reasoning') await this.#show(this.#draft.reason(chunk.delta))
     else if (chunk.kind === 'text') await this.#show(this.#draft.write(chunk.delta))
     else if (chunk.kind === 'artifact') {
@@ -153,6 +170,15 @@ class TurnRun {
       await this.#emit({ type: 'inline-artifact', artifact, marker })
       await this.#show(this.#draft.write(marker))
     }
+  }
+
+  /** A call may hold a whole file, and the user waits while it is written. */
+  async #previewTool({ id, name, arguments: { length } }: StreamedToolCall): Promise<void> {
+    const step = Math.floor(length / PREVIEW_STEP)
+    if (!name || this.#previewSteps.get(id) === step) return
+    this.#previewSteps.set(id, step)
+    const tool: ToolExecution = { id, toolName: name, status: 'running', preparing: true }
+    await this.#emit({ type: 'tool-input', tool, inputChars: length })
   }
 
   /** Keeps or drops what the model said before its tool calls, and returns what it reads of it. */
@@ -163,8 +189,11 @@ class TurnRun {
       return visibleBodyFromScratch(scratch)
     }
     if (shouldCommitIterationScratch(scratch, this.#narrationPolicy)) {
+      const body = visibleBodyFromScratch(scratch)
+      // What the model says after its tools must not run on in the sentence before them.
+      if (body) await this.#show(this.#draft.notice('\n\n'))
       this.#draft.commit()
-      return visibleBodyFromScratch(this.#draft.committed)
+      return body
     }
     this.#draft.discard()
     if (scratch) await this.#emit({ type: 'content-snapshot', content: this.#draft.committed })
@@ -189,7 +218,8 @@ class TurnRun {
     await this.#emit({ type: 'assistant-chunk', previousMessageId, chunkIndex, sealedContent })
   }
 
-  async #runTool(call: ModelToolCall): Promise<void> {
+  /** True when the turn ends with this tool. */
+  async #runTool(call: ModelToolCall): Promise<boolean> {
     this.#checkCancelled()
     const { name } = call.function
     const running: ToolExecution = {
@@ -197,21 +227,34 @@ class TurnRun {
       toolName: name,
       status: 'running',
       arguments: call.function.arguments,
-      summary: name,
+      summary: this.#describe(call),
     }
     this.#setTool(running)
     await this.#emit({ type: 'tool-start', tool: running })
     const startedAt = Date.now()
-    const { text, askUserRequest, followUpMessages = [], ...shown } = await this.#callTool(call)
+    const outcome = await this.#callTool(call)
+    const { text, askUserRequest, followUpMessages = [], endsTurn = false, ...shown } = outcome
     if (askUserRequest) await this.#emit({ type: 'ask-user', request: askUserRequest })
     const durationMs = Date.now() - startedAt
     this.#clock.noteTool(durationMs)
     const status = shown.error ? 'error' : 'success'
     const summary = shown.summary ?? running.summary
-    const finished: ToolExecution = { ...running, ...shown, status, summary, durationMs }
-    this.#setTool(finished)
-    await this.#emit({ type: 'tool-complete', tool: finished })
-    this.#messages.push({ role: 'tool', tool_call_id: call.id, content: text }, ...followUpMessages)
+    await this.#completeTool({ ...running, ...shown, status, summary, durationMs })
+    this.#messages.push(
+      { role: 'tool', tool_call_id: call.id, name, content: text },
+      ...followUpMessages,
+    )
+    return endsTurn
+  }
+
+  #describe(call: ModelToolCall): string | undefined {
+    const { tools } = this.#host
+    if (!tools.describeCall) return call.function.name
+    try {
+      return tools.describeCall(call)
+    } catch {
+      return undefined
+    }
   }
 
   /** A tool that fails tells the model why; only a stopped turn fails here. */
@@ -221,15 +264,23 @@ class TurnRun {
       const text = 'ask.user is unavailable in headless mode.'
       return { text, error: text, summary: 'ask.user blocked (headless)' }
     }
+    if (!readToolArguments(call.function.arguments)) {
+      return { text: `Error: ${UNREADABLE_ARGUMENTS}`, error: UNREADABLE_ARGUMENTS }
+    }
     try {
       const outcome = await this.#host.tools.executeTool(call, this.#toolContext())
       const { error, text } = outcome
       return error ? { ...outcome, text: `Error: ${error}\n${text}` } : outcome
     } catch (reason) {
-      if (this.#context.signal.aborted || isAbortError(reason)) throw reason
+      this.#checkCancelled()
       const error = errorText(reason)
       return { text: `Error: ${error}`, error }
     }
+  }
+
+  async #completeTool(tool: ToolExecution): Promise<void> {
+    this.#setTool(tool)
+    await this.#emit({ type: 'tool-complete', tool })
   }
 
   #setTool(tool: ToolExecution): void {
@@ -246,7 +297,10 @@ class TurnRun {
     this.#draft.commit()
   }
 
-  async #end(outcome: TurnRunResult['outcome'], error?: string): Promise<TurnRunResult> {
+  async #end(outcome: TurnRunResult['outcome'], failure?: unknown): Promise<TurnRunResult> {
+    const running = this.#tools.filter(({ status }) => status === 'running')
+    for (const tool of endRunningTools(running)) await this.#completeTool(tool)
+    const error = failure === undefined ? undefined : errorText(failure)
     const result: TurnRunResult = {
       outcome,
       content: this.#draft.content,
@@ -260,7 +314,8 @@ class TurnRun {
     const { content, rawContent, toolExecutions, modelId, latency } = result
     const shared = { turnOutcome: outcome, content, toolExecutions, latency }
     if (outcome === 'error') {
-      await this.#emit({ ...shared, type: 'error', error: error ?? '' })
+      const code = asText(asPlainObject(failure)?.code)
+      await this.#emit({ ...shared, type: 'error', error: error ?? '', code })
     } else {
       const finishTime = new Date().toISOString()
       await this.#emit({ ...shared, type: 'done', rawContent, modelId, finishTime })
@@ -269,9 +324,8 @@ class TurnRun {
   }
 
   async #show(piece: string): Promise<void> {
-    if (piece) {
-      await this.#emit({ type: 'delta', delta: piece, toolExecutions: [...this.#tools] })
-    }
+    // The tools have events of their own: their calls may hold whole files.
+    if (piece) await this.#emit({ type: 'delta', delta: piece })
   }
 
   async #emit(fields: TurnEventFields & { latency?: TurnLatency }): Promise<void> {
