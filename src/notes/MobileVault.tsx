@@ -1,17 +1,31 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { IconBook } from '@/foundation/widgets/icons'
+import { IconLock } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
+import { NotesScreen, type NotesScreenProps } from './NotesScreen'
+import './vault.css'
 
-interface MobileVaultProps {
-  onOpenSyncSettings: () => void
-  onRequestLogin: () => void
-  /** A note to open; another `ts` opens the same one again. */
-  initialFileTarget: { path: string; ts: number } | null
-  maxSyncFileBytes: number
+interface MobileVaultProps extends NotesScreenProps {
+  onRequestLogin?: () => void
   signedIn: boolean
 }
 
-export function MobileVault(_props: MobileVaultProps) {
+/** The notes module. Notes belong to an account: without one there is only the way to sign in. */
+export function MobileVault({ signedIn, onRequestLogin, ...screen }: MobileVaultProps) {
   const { t } = useI18n()
-  return <Placeholder icon={<IconBook size={32} />}>{t('mobile.coming.notes')}</Placeholder>
+  if (signedIn) return <NotesScreen {...screen} />
+  return (
+    <Placeholder
+      icon={<IconLock size={28} />}
+      title={t('vault.login_required.title')}
+      action={
+        onRequestLogin && (
+          <button type="button" className="m-button is-primary" onClick={onRequestLogin}>
+            {t('auth.login')}
+          </button>
+        )
+      }
+    >
+      {t('vault.login_required.body')}
+    </Placeholder>
+  )
 }

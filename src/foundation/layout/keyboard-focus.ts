@@ -13,6 +13,7 @@ const TEXT_INPUT_TYPES = ['text', 'search', 'email', 'password', 'url', 'tel', '
 export function isTextEntryElement(element: Element | null): boolean {
   return (
     element instanceof HTMLTextAreaElement ||
+    (element instanceof HTMLElement && element.isContentEditable) ||
     (element instanceof HTMLInputElement && TEXT_INPUT_TYPES.includes(element.type))
   )
 }

@@ -2,10 +2,6 @@ import type { TextTable } from './text-table'
 
 /** Said where a module of the app is still to come. */
 export const COMING_TEXTS = {
-  'mobile.coming.notes': [
-    'Your notes will be here, to read, write and search.',
-    '你的笔记会在这里，可阅读、书写和搜索。',
-  ],
   'mobile.coming.miniprog': [
     'The mini programs that your orbels build will be here.',
     '奥贝为你做的小程序会在这里。',

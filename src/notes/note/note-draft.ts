@@ -32,6 +32,7 @@ export class NoteDraft {
   private lastWrite: Promise<void> = Promise.resolve()
   private pause: ReturnType<typeof setTimeout> | undefined
   private release: (() => void) | undefined
+  private readonly vaultRoot: string
 
   constructor(
     private readonly client: NoteClient,
@@ -41,6 +42,7 @@ export class NoteDraft {
   ) {
     this.text = this.base = content.replace(LINE_ENDS, '\n')
     this.lineEnd = lineEndOf(content)
+    this.vaultRoot = client.syncManager.vaultFS.getRootDir()
   }
 
   get isSaved(): boolean {
@@ -89,6 +91,8 @@ export class NoteDraft {
 
   private async writeNewest(): Promise<void> {
     if (this.isSaved) return
+    // Somebody else has signed in: the words don't belong into their vault.
+    if (this.client.syncManager.vaultFS.getRootDir() !== this.vaultRoot) return this.discard()
     const { path, text, typedChanges } = this
     const found = await this.read()
     const merged = await this.withFound(found)

@@ -16,6 +16,7 @@ async function openNote(texts: Record<string, string>, path = Object.keys(texts)
   const client = await openTestVault(texts)
   const onSaveFailed = vi.fn()
   const session = new NoteSession(client, onSaveFailed)
+  client.syncManager.onFilesChanged((change) => session.noticeChange(change))
   await session.open(path)
   const writeAtOnce = client.vaultWrite
   const write = vi.spyOn(client, 'vaultWrite')
@@ -54,13 +55,12 @@ test('writes once after the last key, and again what was typed during a slow wri
 test('a note that is only read again shows what came, unless the user has typed since', async () => {
   const { session, vaultFS } = await openNote({ 'a.md': 'old' })
   await vaultFS.writeFileText('a.md', 'from afar')
-  await session.readAgain()
+  await vi.waitFor(() => expect(session.get()?.text).toBe('from afar'))
   expect(session.get()).toMatchObject({ text: 'from afar', isSaved: true })
 
-  await vaultFS.writeFileText('a.md', 'later')
-  const answer = session.readAgain()
+  const write = vaultFS.writeFileText('a.md', 'later')
   session.typed('from afar, mine')
-  await answer
+  await write
   await session.saveNow()
   expect(session.get()?.text).toContain('mine')
 })
@@ -104,7 +104,6 @@ test('writes to where its folder has gone, and nothing for a deleted note', asyn
   session.typed('a, more')
   expect(vaultFS.unsavedTexts.has('work')).toBe(true)
   await client.vaultRename('work', 'done')
-  session.follow('work', 'done')
   session.typed('a, even more')
   expect(vaultFS.unsavedTexts.has('done')).toBe(true)
   await nextPause()

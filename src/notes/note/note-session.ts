@@ -1,12 +1,18 @@
 import { Listeners } from '@/foundation/state/listeners'
 import { hasSameFields } from '@/foundation/values/same-fields'
+import { isSyncConflictPath } from '@/vault/cycle/path-rules'
+import { builtinVaultFolderOf } from '@/vault/files/builtin-vault-folders'
+import type { FileChange } from '@/vault/files/file-changes'
 import { type NoteClient, NoteDraft } from './note-draft'
+
+export type NoteMode = 'preview' | 'edit'
 
 /** The open note as the screen shows it. It is not told of each key: the editor has that text. */
 export interface OpenNote {
   path: string
   text: string
   isSaved: boolean
+  mode: NoteMode
   /** The file is not in UTF-8: written back, its words would be lost. */
   isReadOnly: boolean
   /** Tells one opening from the next, also of the same note. */
@@ -39,14 +45,24 @@ export class NoteSession {
   readonly get = (): OpenNote | null => this.note
 
   /** Saves the note that is open, then opens this one. Fails, and keeps the old one, if it can't be read. */
-  async open(path: string): Promise<void> {
+  async open(path: string, mode: NoteMode = 'preview'): Promise<void> {
     const opening = ++this.openings
     await this.saveNow()
     const { content, isReadOnly } = await this.read(path)
     if (opening !== this.openings) return
     // Words that could not be written are still the newest of their note.
     const kept = [...this.unwritten].find((draft) => draft.path === path)
-    this.show(kept ?? this.draftOf(path, content), isReadOnly)
+    const opensToRead = isReadOnly || builtinVaultFolderOf(path)?.defaultReadOnly
+    const shownMode = opensToRead ? 'preview' : mode
+    this.show(kept ?? this.draftOf(path, content), { isReadOnly, mode: shownMode })
+  }
+
+  setMode(mode: NoteMode): void {
+    if (!this.note || this.note.isReadOnly) return
+    // The editor goes, and with it what is being typed into a cell of a table.
+    void this.saveNow()
+    this.note = { ...this.note, mode }
+    this.listeners.notify()
   }
 
   typed(text: string): void {
@@ -69,8 +85,18 @@ export class NoteSession {
     if (opening === this.openings) this.show(null)
   }
 
+  /** Hears of each change of the vault, its own included. */
+  noticeChange(change: FileChange): void {
+    const path = change.type === 'moved' ? change.newPath : change.path
+    // Two devices changed a note: the sync puts this one's text aside, and the note stays open.
+    const isPutAside =
+      change.type === 'moved' && isSyncConflictPath(path) && !isSyncConflictPath(change.path)
+    if (change.type === 'moved' && !isPutAside) this.follow(change.path, path)
+    if (change.type !== 'removed' && path === this.note?.path) void this.readAgain()
+  }
+
   /** The note, or a folder above it, has a new path. */
-  follow(oldPath: string, newPath: string): void {
+  private follow(oldPath: string, newPath: string): void {
     for (const draft of this.drafts()) {
       const isInside = draft.path.startsWith(`${oldPath}/`)
       if (!isInside && draft.path !== oldPath) continue
@@ -86,15 +112,13 @@ export class NoteSession {
     this.show(null)
   }
 
-  /** Something else may have written to the note. */
   async readAgain(): Promise<void> {
     await this.draft?.readAgain()
   }
 
-  /** The account's notes are out of reach from now on. */
+  /** The screen goes. Nothing is written later than now. */
   end(): void {
-    for (const draft of this.drafts()) draft.discard()
-    this.unwritten.clear()
+    void this.saveNow()
     this.show(null)
   }
 
@@ -102,12 +126,15 @@ export class NoteSession {
     return [...new Set([...this.unwritten, ...(this.draft ? [this.draft] : [])])]
   }
 
-  private show(draft: NoteDraft | null, isReadOnly = false): void {
+  private show(
+    draft: NoteDraft | null,
+    how: Pick<OpenNote, 'isReadOnly' | 'mode'> = { isReadOnly: false, mode: 'preview' },
+  ): void {
     this.openings++
     // A word may still have come while the others were being written.
     if (this.draft && !this.draft.isSaved) this.unwritten.add(this.draft)
     this.draft = draft
-    this.note = draft && { ...shown(draft), isReadOnly, opening: this.openings }
+    this.note = draft && { ...shown(draft), ...how, opening: this.openings }
     this.listeners.notify()
   }
 

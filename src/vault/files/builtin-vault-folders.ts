@@ -17,6 +17,8 @@ const BUILTIN_VAULT_FOLDERS: readonly BuiltinVaultFolder[] = [
   { root: 'miniprog_data', tone: 'miniprog_data', defaultReadOnly: true, editConfirm: 'twice' },
 ]
 
+export const BUILTIN_VAULT_ROOTS = BUILTIN_VAULT_FOLDERS.map(({ root }) => root)
+
 const MARKERS = {
   inbox: ' is-builtin-inbox',
   miniprog: ' is-builtin-miniprog',

@@ -34,5 +34,19 @@ describe('embedded pictures', () => {
       text.replace('Photo.png', 'trip.png').replaceAll('[[photo.png', '[[trip.png'),
     )
     expect(rewriteImageEmbedsAfterRename(text, 'x/photo.png', 'y/photo.png')).toBe(text)
+    const both = '![a](x/photo.png) ![[x/photo.png]]'
+    expect(rewriteImageEmbedsAfterRename(both, 'x/photo.png', 'x/my trip (1).png')).toBe(
+      '![a](x/my%20trip%20%281%29.png) ![[x/my trip (1).png]]',
+    )
+  })
+
+  it('stay when they show another file of that name', () => {
+    const shownFile = (src: string) => (src.startsWith('img/') ? 'img/Photo.png' : undefined)
+    expect(removeImageEmbeds('![a](img/Photo.png) ![[photo.png]]', 'x/photo.png', shownFile)).toBe(
+      '![a](img/Photo.png) ',
+    )
+    const renamed = rewriteImageEmbedsAfterRename(text, 'x/photo.png', 'x/trip.png', shownFile)
+    expect(renamed).toContain('![a](img/Photo.png)')
+    expect(renamed).toContain('![[trip.png]]')
   })
 })

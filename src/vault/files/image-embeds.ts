@@ -25,17 +25,23 @@ export function extractImageEmbeds(text: string): ImageEmbed[] {
   return [...markdown, ...wikilinks].filter(({ src }) => hasVaultImageExtension(src))
 }
 
-/** An embed means the attachment when it names it, in whatever folder. */
-function means(src: string, attachment: string): boolean {
+/** The file that an embed shows, where somebody knows it. */
+type ShownFile = (src: string) => string | undefined
+
+/** An embed means the attachment when it names it, in whatever folder, and shows no other file. */
+function means(src: string, attachment: string, shownFile?: ShownFile): boolean {
+  const shown = shownFile?.(src.trim())
+  if (shown !== undefined) return shown === attachment
   return vaultBasename(src.trim()).toLowerCase() === vaultBasename(attachment).toLowerCase()
 }
 
 /** At most one blank line stays where an embed stood. */
-export function removeImageEmbeds(text: string, attachment: string): string {
+export function removeImageEmbeds(text: string, attachment: string, shownFile?: ShownFile): string {
   const GONE = '\0'
+  const gone = (embed: string, src: string) => (means(src, attachment, shownFile) ? GONE : embed)
   return text
-    .replace(MARKDOWN_EMBED, (embed, _alt, src) => (means(src, attachment) ? GONE : embed))
-    .replace(WIKILINK_EMBED, (embed, src) => (means(src, attachment) ? GONE : embed))
+    .replace(MARKDOWN_EMBED, (embed, _alt, src) => gone(embed, src))
+    .replace(WIKILINK_EMBED, gone)
     .replace(/\n*(?:\0\n*)+/g, (gap) => gap.replaceAll(GONE, '').slice(0, 2))
 }
 
@@ -44,15 +50,22 @@ export function rewriteImageEmbedsAfterRename(
   text: string,
   oldPath: string,
   newPath: string,
+  shownFile?: ShownFile,
 ): string {
   const newName = vaultBasename(newPath)
   if (!vaultBasename(oldPath) || vaultBasename(oldPath) === newName) return text
-  const renamed = (src: string) => src.trim().replace(/[^/]*$/, () => newName)
+  const renamed = (src: string, name: string) => src.trim().replace(/[^/]*$/, () => name)
   return text
     .replace(MARKDOWN_EMBED, (embed, alt, src) =>
-      means(src, oldPath) ? `![${alt}](${renamed(src)})` : embed,
+      means(src, oldPath, shownFile) ? `![${alt}](${renamed(src, asAddress(newName))})` : embed,
     )
     .replace(WIKILINK_EMBED, (embed, src, suffix) =>
-      means(src, oldPath) ? `![[${renamed(src)}${suffix}]]` : embed,
+      means(src, oldPath, shownFile) ? `![[${renamed(src, newName)}${suffix}]]` : embed,
     )
 }
+
+/** In round brackets a blank or a bracket would end the address. */
+const asAddress = (name: string) =>
+  name.replace(/[\s()%]/g, (letter) => ADDRESS_SIGNS[letter] ?? '%20')
+
+const ADDRESS_SIGNS: Record<string, string> = { '(': '%28', ')': '%29', '%': '%25' }

@@ -1,0 +1,39 @@
+import { useClient } from '@/client/ClientProvider'
+import { tell } from '@/foundation/ask'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { syncBarState } from './sync-bar-state'
+import type { NotesSync } from './use-notes-sync'
+
+interface SyncBarProps extends NotesSync {
+  missingCount: number
+  onOpenSyncSettings: () => void
+}
+
+export function SyncBar({ status, syncOn, missingCount, onOpenSyncSettings }: SyncBarProps) {
+  const { t, locale } = useI18n()
+  const client = useClient()
+  const { label, tone, hint } = syncBarState({ syncOn, status, missingCount }, t, locale.resolved)
+  const isPaused = syncOn && status.state === 'paused_cellular'
+  const needsSettings = !syncOn || status.state === 'error'
+
+  const act = () => {
+    if (needsSettings) onOpenSyncSettings()
+    else if (isPaused) void tell(t('settings.vault.cellular_paused_explain'))
+    else void client.vaultSyncNow()
+  }
+  const explanation = isPaused
+    ? t('settings.vault.cellular_paused_explain')
+    : t('mobile.vault.tap_to_sync')
+  return (
+    <button
+      type="button"
+      className={`m-sync-bar m-sync-${tone}`}
+      title={needsSettings ? undefined : explanation}
+      onClick={act}
+    >
+      <span className="m-sync-dot" />
+      <span className="m-sync-label">{label}</span>
+      {hint && <span className="m-sync-hint">{hint}</span>}
+    </button>
+  )
+}

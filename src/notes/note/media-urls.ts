@@ -1,0 +1,44 @@
+type Locate = (path: string) => Promise<string>
+
+/**
+ * Where the web view loads the pictures and films of the open note from: one URL for each file. In
+ * a browser each keeps its file in memory until it is revoked.
+ */
+export class MediaUrls {
+  private readonly urls = new Map<string, Promise<string>>()
+  private outdated: Promise<string>[] = []
+
+  constructor(private readonly locate: Locate) {}
+
+  get(path: string): Promise<string> {
+    const known = this.urls.get(path)
+    if (known) return known
+    const url = this.locate(path)
+    this.urls.set(path, url)
+    // A file that isn't there yet may come with the next sync.
+    url.catch(() => this.urls.delete(path))
+    return url
+  }
+
+  /** The file, or all in the folder, changed. What shows it already goes on with the old one. */
+  forget(path: string): void {
+    for (const [known, url] of this.urls) {
+      if (known !== path && !known.startsWith(`${path}/`)) continue
+      this.urls.delete(known)
+      this.outdated.push(url)
+    }
+  }
+
+  release(): void {
+    for (const url of [...this.urls.values(), ...this.outdated]) revoke(url)
+    this.urls.clear()
+    this.outdated = []
+  }
+}
+
+function revoke(url: Promise<string>): void {
+  url.then(
+    (known) => known.startsWith('blob:') && URL.revokeObjectURL(known),
+    () => undefined,
+  )
+}

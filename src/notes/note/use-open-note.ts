@@ -1,0 +1,193 @@
+import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import { useClient } from '@/client/ClientProvider'
+import { ask, tell } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
+import { useLatest } from '@/foundation/async/use-latest'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { builtinVaultFolderOf } from '@/vault/files/builtin-vault-folders'
+import { parseNoteTarget } from '@/vault/text/note-headings'
+import type { VaultEditorHandle } from '../editor/VaultEditor'
+import { MediaUrls } from './media-urls'
+import { type NoteMode, NoteSession } from './note-session'
+import { scrollToHeading } from './scroll-to-heading'
+import { useLinkedFiles } from './use-linked-files'
+
+/** The page or the editor that shows the note has to be there first. */
+const HEADING_SCROLL_DELAY_MS = 80
+
+interface OpenNoteHost {
+  /** The folder that the list shows. */
+  listedFolder: string
+  /** Opens a file that a link names, each kind in its own way. */
+  openFile: (path: string, heading?: string) => void
+  /** Lets the user choose, where a link fits several notes. */
+  chooseNote: (paths: readonly string[]) => void
+}
+
+/** The open note: read or edited, with its links and pictures. */
+export function useOpenNote(host: OpenNoteHost) {
+  const { t } = useI18n()
+  const latestHost = useLatest(host)
+  const session = useSession()
+  const note = useSyncExternalStore(session.subscribe, session.get)
+  const linked = useLinkedFiles(note !== null)
+
+  const editor = useRef<VaultEditorHandle>(null)
+  const attachEditor = useCallback(
+    (handle: VaultEditorHandle | null) => {
+      editor.current = handle
+      session.editor = handle
+    },
+    [session],
+  )
+  const page = useRef<HTMLDivElement>(null)
+  const [editorMode, setEditorMode] = useState<'live' | 'source'>('live')
+  /** The opening in which the user has agreed to edit the data of an app. */
+  const [confirmedOpening, setConfirmedOpening] = useState(0)
+  const [wantedHeading, setWantedHeading] = useState<string | null>(null)
+
+  const showHeading = useCallback(async (heading: string): Promise<boolean> => {
+    if (editor.current) return editor.current.scrollToHeading(heading)
+    return page.current !== null && scrollToHeading(page.current, heading)
+  }, [])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text may have the heading
+  useEffect(() => {
+    if (wantedHeading === null || !note) return
+    const timer = setTimeout(async () => {
+      if (await showHeading(wantedHeading)) setWantedHeading(null)
+    }, HEADING_SCROLL_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [wantedHeading, note?.opening, note?.mode, note?.text, showHeading])
+
+  const openNote = useCallback(
+    async (path: string, mode: NoteMode = 'preview', heading?: string) => {
+      if (heading && session.get()?.path === path) {
+        setWantedHeading((await showHeading(heading)) ? null : heading)
+        return
+      }
+      try {
+        await session.open(path, mode)
+        setWantedHeading(heading ?? null)
+      } catch (error) {
+        void tell(errorText(error))
+      }
+    },
+    [session, showHeading],
+  )
+
+  async function mayEdit(): Promise<boolean> {
+    if (!note || builtinVaultFolderOf(note.path)?.editConfirm !== 'twice') return true
+    if (confirmedOpening === note.opening) return true
+    if (!(await ask(t('vault.miniprog_data_edit_warn')))) return false
+    if (!(await ask(t('vault.miniprog_data_edit_again')))) return false
+    setConfirmedOpening(note.opening)
+    return true
+  }
+
+  async function switchMode(): Promise<void> {
+    if (note?.mode === 'edit') session.setMode('preview')
+    else if (await mayEdit()) session.setMode('edit')
+  }
+
+  const notePath = note?.path ?? ''
+  const openWikilink = useCallback(
+    async (target: string) => {
+      const { note: name, heading } = parseNoteTarget(target)
+      if (!name) {
+        if (heading) await openNote(notePath, undefined, heading)
+        return
+      }
+      const reader = { notePath, listedFolder: latestHost.current.listedFolder }
+      const [found, ...others] = (await linked.latest()).linked(name, reader)
+      if (found === undefined) return
+      if (others.length > 0) latestHost.current.chooseNote([found, ...others])
+      else latestHost.current.openFile(found, heading)
+    },
+    [notePath, openNote, linked, latestHost],
+  )
+
+  const linkedNotes = useCallback(
+    (target: string) => linked.files.linked(target, { notePath, listedFolder: host.listedFolder }),
+    [linked, notePath, host.listedFolder],
+  )
+  const mediaResolver = useMediaResolver(notePath, linked, note?.opening)
+
+  return {
+    note,
+    session,
+    attachEditor,
+    page,
+    linked,
+    editorMode,
+    setEditorMode,
+    openNote,
+    switchMode,
+    openWikilink,
+    linkedNotes,
+    mediaResolver,
+  }
+}
+
+export type OpenNoteView = ReturnType<typeof useOpenNote>
+
+/** Saves when the app is put away: it may not come back. Failures are told once, not at each pause. */
+function useSession(): NoteSession {
+  const client = useClient()
+  const told = useRef('')
+  const [session] = useState(
+    () =>
+      new NoteSession(client, (error) => {
+        const text = errorText(error)
+        if (document.hidden || told.current === text) return
+        told.current = text
+        void tell(text)
+      }),
+  )
+
+  useEffect(() => {
+    const stopWatching = session.subscribe(() => {
+      if (session.get()?.isSaved) told.current = ''
+    })
+    // Hidden, what was typed last is written; seen again, what failed is tried once more.
+    const saveNow = () => void session.saveNow()
+    document.addEventListener('visibilitychange', saveNow)
+    window.addEventListener('pagehide', saveNow)
+    return () => {
+      stopWatching()
+      document.removeEventListener('visibilitychange', saveNow)
+      window.removeEventListener('pagehide', saveNow)
+      session.end()
+    }
+  }, [session])
+
+  useEffect(
+    () => client.onVaultFilesChanged((change) => session.noticeChange(change)),
+    [client, session],
+  )
+  return session
+}
+
+/** Finds where the web view can load a picture, film or sound of the note from. */
+function useMediaResolver(
+  notePath: string,
+  linked: ReturnType<typeof useLinkedFiles>,
+  opening: number | undefined,
+) {
+  const client = useClient()
+  const urls = useMemo(() => new MediaUrls((path) => client.vaultGetMediaUrl(path)), [client])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening has URLs of its own
+  useEffect(() => () => urls.release(), [urls, opening])
+  useEffect(() => client.onVaultFilesChanged(({ path }) => urls.forget(path)), [client, urls])
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a picture that was missing may be there now
+  return useCallback(
+    async (source: string): Promise<string | null> => {
+      if (/^(https?:|data:image\/)/i.test(source)) return source
+      const path = (await linked.latest()).embedded(source, notePath)
+      return path === undefined ? null : urls.get(path)
+    },
+    [urls, linked, linked.files, notePath],
+  )
+}
