@@ -60,6 +60,13 @@ export class SecretVault {
     return this.recordOf(accountId).value.secrets.map(withoutValue)
   }
 
+  /** For the server's own requests in the user's name; no answer may hold it. */
+  valueOf(accountId: string, name: string): string | undefined {
+    const { secrets } = this.recordOf(accountId).value
+    const secret = secrets.find((known) => known.name === name)
+    return secret && this.cipher.open(secret.sealedValue)
+  }
+
   create(accountId: string, fields: SecretFields, origin: SecretOrigin): SavedSecret {
     const { secrets } = this.recordOf(accountId).value
     if (secrets.length >= MAX_SECRETS) {

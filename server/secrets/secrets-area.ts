@@ -76,8 +76,12 @@ export function registerSecrets(core: ServerCore): void {
   })
 
   signedIn.post('/api/client/secrets', async (c) => {
+    const { id } = c.var.account
     const origin = { via: 'settings', at: new Date().toISOString() }
-    return c.json(vault.create(c.var.account.id, await readBody(c), origin))
+    const { replace, ...fields } = await readBody(c)
+    return c.json(
+      replace === true ? vault.put(id, fields, origin) : vault.create(id, fields, origin),
+    )
   })
 
   signedIn.patch('/api/client/secrets/:id', async (c) =>

@@ -1,36 +1,84 @@
-import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useState } from 'react'
+import { networkStatus as appNetworkStatus } from '@/foundation/network/network-status'
 import type { ReachabilityMonitor } from '@/foundation/network/reachability'
 import { IconGrid } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
-import type { PinAnswer } from '@/platform/app/shortcuts'
-import type { MiniprogShortcut } from './links/shortcut-list'
-
-export interface MiniprogShortcutsApi {
-  isShortcut: (pkg: string) => boolean
-  canAddMore: boolean
-  maxCount: number
-  onToggleShortcut: (app: MiniprogShortcut) => { added: boolean; limitReached: boolean }
-  /** Android only. */
-  onPinToHomeScreen?: (app: MiniprogShortcut) => Promise<PinAnswer>
-}
+import type { MiniprogShortcutsApi } from './links/shortcut-list'
+import { MiniprogList } from './list/MiniprogList'
+import { MiniprogRunner } from './runner/MiniprogRunner'
+import type { MiniprogHostKind } from './service/records'
+import { useMiniprogT } from './texts/use-miniprog-t'
 
 interface MiniprogPageProps {
-  host: 'web'
-  networkStatus: ReachabilityMonitor
-  compact: boolean
-  showHeader: boolean
-  hideBack: boolean
+  /** Whether the account has mini programs at all. */
   signedIn: boolean
   onRequestLogin: () => void
   /** Starts a chat in which a new mini program is built. */
-  onCreate: (prompt: string) => Promise<void>
-  openPkg: string | null
-  onOpenPkgChange: (pkg: string | null) => void
-  onOpenTaskChat: (serverSessionId: string, title: string) => Promise<void>
-  shortcuts: MiniprogShortcutsApi
+  onCreate: (prompt: string) => void | Promise<void>
+  host?: MiniprogHostKind
+  networkStatus?: ReachabilityMonitor
+  compact?: boolean
+  showHeader?: boolean
+  hideBack?: boolean
+  /** The open program; without `onOpenPkgChange` the page keeps it itself. */
+  openPkg?: string | null
+  onOpenPkgChange?: (pkg: string | null) => void
+  onOpenTaskChat?: (serverSessionId: string, title: string) => Promise<void>
+  shortcuts?: MiniprogShortcutsApi
 }
 
-export function MiniprogPage(_props: MiniprogPageProps) {
-  const { t } = useI18n()
-  return <Placeholder icon={<IconGrid size={32} />}>{t('mobile.coming.miniprog')}</Placeholder>
+/** The mini programs of the account: their list, or the one that is open. */
+export function MiniprogPage({
+  signedIn,
+  onRequestLogin,
+  onCreate,
+  host = 'desktop',
+  networkStatus = appNetworkStatus,
+  compact = false,
+  showHeader = true,
+  hideBack = false,
+  openPkg = null,
+  onOpenPkgChange,
+  onOpenTaskChat,
+  shortcuts,
+}: MiniprogPageProps) {
+  const t = useMiniprogT()
+  const [ownPkg, setOwnPkg] = useState<string | null>(null)
+  const pkg = onOpenPkgChange ? openPkg : ownPkg
+  const open = onOpenPkgChange ?? setOwnPkg
+
+  if (signedIn && pkg) {
+    return (
+      <MiniprogRunner
+        key={pkg}
+        pkg={pkg}
+        onBack={() => open(null)}
+        {...{ host, compact, hideBack, onOpenTaskChat, networkStatus, shortcuts }}
+      />
+    )
+  }
+  return (
+    <div className="m-miniprogs">
+      {showHeader && (
+        <header className="m-miniprogs-header">
+          <h1>{t('miniprog.title')}</h1>
+          <p>{t('miniprog.description')}</p>
+        </header>
+      )}
+      {signedIn ? (
+        <MiniprogList onOpen={open} {...{ onCreate, host, networkStatus, shortcuts }} />
+      ) : (
+        <Placeholder
+          icon={<IconGrid size={26} />}
+          action={
+            <button type="button" className="m-button is-primary" onClick={onRequestLogin}>
+              {t('miniprog.login')}
+            </button>
+          }
+        >
+          {t('miniprog.login_required')}
+        </Placeholder>
+      )}
+    </div>
+  )
 }

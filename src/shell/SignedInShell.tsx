@@ -28,6 +28,7 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
     shell.hidesBottomBar && 'hide-bottom-nav',
     keyboard.open && 'is-keyboard-open',
     shell.hasSideRail && 'has-side-rail',
+    shell.closeMiniprog && 'has-open-program',
   ]
   const style: Record<string, string> = {}
   if (keyboard.open) style['--m-safe-bottom'] = '0px'

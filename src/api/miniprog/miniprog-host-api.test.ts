@@ -69,6 +69,14 @@ test('every failure is an answer, and an ended sign-in is reported', async () =>
   expect(await signedOut.request(request)).toMatchObject({ status: 401, code: 'AUTH_MISSING' })
 })
 
+test("a strange network's sign-in page is no answer", async () => {
+  answerFetch([200, '<html>Welcome to the hotel</html>'], [200, '"yes"'])
+  const failure = { ok: false, status: 0, code: 'NETWORK_ERROR' }
+  const request = { method: 'DELETE', path: '/api/client/miniapp/apps/units' }
+  expect(await api.request(request)).toMatchObject(failure)
+  expect(await api.request(request)).toMatchObject(failure)
+})
+
 test('a phone reads JSON itself and gives everything else as bytes', async () => {
   const request = vi.fn()
   setHost(createMemoryHost({ http: { request } }))

@@ -1,7 +1,12 @@
 import { asPlainObject, asText, parseJson } from '@/foundation/values/json-values'
 import { toBase64 } from '@/platform/files/base64'
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
-import { type AuthFailure, extractAuthFailure, isSuccessStatus } from '../http/http-result'
+import {
+  type AuthFailure,
+  extractAuthFailure,
+  isSuccessStatus,
+  NOT_JSON_ERROR,
+} from '../http/http-result'
 import { joinServerUrl } from '../http/server-url'
 import {
   invalidArgument,
@@ -46,7 +51,7 @@ export class MiniprogHostApi {
       return invalidArgument('Unsupported mini program request.')
     }
     const answer = await this.exchange(verb, path, verb === 'GET' ? undefined : body)
-    return answer.ok ? { ok: true, data: readJson(answer.data) ?? {} } : answer
+    return answer.ok ? readAnswer(answer.data) : answer
   }
 
   /** A piece of the map as a data URL. */
@@ -81,10 +86,11 @@ export class MiniprogHostApi {
       return miniprogNetworkFailure(error)
     }
     const path = `${MINIPROG_API_BASE}/import${miniprogImportQuery(options)}`
-    const answer = await this.exchange('POST', path, this.lastImport)
+    const sent = await this.exchange('POST', path, this.lastImport)
+    const answer = sent.ok ? readAnswer(sent.data) : sent
     if (!answer.ok) return answer
     this.lastImport = null
-    return { ok: true, data: { app: asPlainObject(readJson(answer.data))?.app } }
+    return { ok: true, data: { app: asPlainObject(answer.data)?.app } }
   }
 
   /** Where the web dashboard shows the chat of a task. */
@@ -130,6 +136,17 @@ export class MiniprogHostApi {
       detail: asPlainObject(body?.detail),
     }
   }
+}
+
+/** The sign-in page of a strange network is no answer: it would stand as an empty list. */
+function readAnswer(answer: MiniprogAnswer): MiniprogHostResponse {
+  const { body } = answer
+  if (body === null || body === '' || (body instanceof Uint8Array && body.length === 0)) {
+    return { ok: true, data: {} }
+  }
+  const data = readJson(answer)
+  const isJson = typeof data === 'object' && data !== null
+  return isJson ? { ok: true, data } : miniprogNetworkFailure(NOT_JSON_ERROR)
 }
 
 function readJson({ body }: MiniprogAnswer): unknown {

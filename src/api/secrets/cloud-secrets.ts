@@ -21,7 +21,8 @@ export interface SecretInput {
 /** What each operation takes. */
 interface SecretsInputs {
   overview: object
-  create: { input: SecretInput }
+  /** `replace` takes the place of a secret of that name, which is refused otherwise. */
+  create: { input: SecretInput & { replace?: boolean } }
   update: { id: string; input: SecretInput }
   delete: { id: string }
   leak: { id: string; status: SecretLeakStatus }

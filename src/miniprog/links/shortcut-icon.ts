@@ -2,7 +2,7 @@ const SIDE = 192
 const CORNER = 42
 
 /** The same package always has the same colour. */
-function hueOf(pkg: string): number {
+export function programHue(pkg: string): number {
   let hash = 0
   for (let index = 0; index < pkg.length; index++) {
     hash = (Math.imul(hash, 31) + pkg.charCodeAt(index)) | 0
@@ -26,7 +26,7 @@ export function renderShortcutIcon(name: string, pkg: string): string {
   const context = canvas.getContext('2d')
   if (!context) return ''
 
-  const hue = hueOf(pkg)
+  const hue = programHue(pkg)
   const fill = context.createLinearGradient(0, 0, SIDE, SIDE)
   fill.addColorStop(0, `hsl(${hue}, 52%, 28%)`)
   fill.addColorStop(1, `hsl(${(hue + 24) % 360}, 45%, 18%)`)

@@ -1,12 +1,23 @@
 import { Listeners } from '@/foundation/state/listeners'
 import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
 import { asList, asPlainObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
+import type { PinAnswer } from '@/platform/app/shortcuts'
 
 export const MAX_MINIPROG_SHORTCUTS = 4
 
 export interface MiniprogShortcut {
   pkg: string
   name: string
+}
+
+/** What the screens can do with the shortcuts of whoever is signed in. */
+export interface MiniprogShortcutsApi {
+  isShortcut: (pkg: string) => boolean
+  canAddMore: boolean
+  maxCount: number
+  onToggleShortcut: (app: MiniprogShortcut) => { added: boolean; limitReached: boolean }
+  /** Android only. */
+  onPinToHomeScreen?: (app: MiniprogShortcut) => Promise<PinAnswer>
 }
 
 const storageKey = (userKey: string) => `orbel.mobile.miniprog.shortcuts.v1:${userKey}`

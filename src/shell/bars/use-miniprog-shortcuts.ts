@@ -5,11 +5,11 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { pinMiniprogToHomeScreen, syncNativeShortcuts } from '@/miniprog/links/native-shortcuts'
 import {
   MAX_MINIPROG_SHORTCUTS,
+  type MiniprogShortcutsApi,
   onMiniprogShortcutsChanged,
   readMiniprogShortcuts,
   toggleMiniprogShortcut,
 } from '@/miniprog/links/shortcut-list'
-import type { MiniprogShortcutsApi } from '@/miniprog/MiniprogPage'
 import { IS_ANDROID } from '@/platform/platform-name'
 
 /** The user's mini programs at hand: in the navigation, the list and the phone's launcher. */

@@ -3,11 +3,9 @@ import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import { networkStatus } from '@/foundation/network/network-status'
+import { notifyMiniprogShow } from '@/miniprog/bridge/show-event'
 import { getHost } from '@/platform/host'
 import type { ChatSource } from '../navigation/navigation'
-
-/** Tells the mini program on screen that it is seen again. */
-const MINIPROG_SHOW_EVENT = 'orbel:miniprog-show'
 
 interface ShownScreen {
   activeModule: MobileModuleId
@@ -30,9 +28,7 @@ export function useAppLifecycle(shown: ShownScreen): void {
         }
         console.warn('[MobileShell] app foreground', latest.current)
         void networkStatus.refresh()
-        if (latest.current.activeModule === 'miniprog') {
-          document.dispatchEvent(new CustomEvent(MINIPROG_SHOW_EVENT))
-        }
+        if (latest.current.activeModule === 'miniprog') notifyMiniprogShow()
       }),
     [client, latest],
   )

@@ -27,6 +27,9 @@ const focusedEntry = () => {
   return isTextEntryElement(element) && element instanceof HTMLElement ? element : null
 }
 
+/** Its page may hold a text field, which nobody here can see. */
+const isFrameFocused = () => document.activeElement instanceof HTMLIFrameElement
+
 function coveredByKeyboard(): number {
   const area = window.visualViewport
   return area ? Math.max(0, window.innerHeight - area.height - area.offsetTop) : 0
@@ -84,7 +87,7 @@ export function useKeyboardInset(): KeyboardInset {
           window.scrollTo(0, 0)
         }
       }
-      if (focusedEntry()) measure()
+      if (focusedEntry() || isFrameFocused()) measure()
       else fullHeight = window.innerHeight
     }
 

@@ -1,0 +1,111 @@
+import { lookup } from 'node:dns/promises'
+import { request as sendRequest } from 'node:https'
+import { BlockList, isIP } from 'node:net'
+import { asPlainObject, parseJson } from '@/foundation/values/json-values'
+import { ApiError } from '../../core/api-error'
+import type { SecretNeed } from '../program-manifest'
+import { LOCAL_SITES } from './local-sites'
+import { denied, invalid, type ProgramCall, textParam } from './program-call'
+
+const TIME_LIMIT_MS = 15_000
+const MAX_ANSWER_BYTES = 4 * 1024 * 1024
+const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
+
+/** This computer and the networks around it: a declared name may lead there by its DNS entry. */
+const HOME = new BlockList()
+for (const [net, bits] of [
+  ['0.0.0.0', 8],
+  ['10.0.0.0', 8],
+  ['100.64.0.0', 10],
+  ['127.0.0.0', 8],
+  ['169.254.0.0', 16],
+  ['172.16.0.0', 12],
+  ['192.168.0.0', 16],
+  ['224.0.0.0', 3],
+] as const) {
+  HOME.addSubnet(net, bits)
+}
+
+/** The value of a saved secret, by the name of the program's slot. */
+type SecretValue = (slot: SecretNeed) => string | undefined
+
+/** Asks one of the domains that the program has named, and fills in the secrets meant for it. */
+export async function netRequest(call: ProgramCall, secretValue: SecretValue) {
+  const { manifest } = call.program
+  const address = textParam(call, 'url')
+  if (!URL.canParse(address)) throw invalid('"url" must be an address')
+  const { protocol, hostname, port } = new URL(address)
+  if (protocol !== 'https:' || port) throw denied('Only https addresses without a port are open')
+  if (!manifest.net?.domains.includes(hostname)) {
+    throw denied(`manifest.json doesn't name ${hostname}`)
+  }
+  const method = String(call.params.method ?? 'GET').toUpperCase()
+  if (!METHODS.includes(method)) throw invalid(`There is no method ${method}`)
+
+  const fill = (text: string) =>
+    text.replace(/\{\{([A-Z0-9_]+)\}\}/g, (_, name: string) => {
+      const slot = manifest.secrets.find((secret) => secret.name === name)
+      if (!slot?.domains.includes(hostname)) throw denied(`${name} may not go to ${hostname}`)
+      const value = secretValue(slot)
+      if (value !== undefined) return value
+      throw new ApiError(409, `The secret ${name} is not set yet`, 'SECRET_MISSING')
+    })
+  const url = new URL(fill(address))
+  if (url.hostname !== hostname) throw denied('A secret may not lead elsewhere')
+  const headers = Object.fromEntries(
+    Object.entries(asPlainObject(call.params.headers) ?? {}).map(([name, value]) => [
+      name,
+      fill(String(value)),
+    ]),
+  )
+  const { body } = call.params
+  const content =
+    body === undefined ? undefined : fill(typeof body === 'string' ? body : JSON.stringify(body))
+
+  const site = LOCAL_SITES[hostname]
+  const answer = site ? site(url, headers) : await askOutside(url, method, headers, content)
+  return { value: { ok: answer.status >= 200 && answer.status < 300, ...answer } }
+}
+
+/** The address is looked up once, and that very one is used. */
+async function askOutside(
+  url: URL,
+  method: string,
+  headers: Record<string, string>,
+  content: string | undefined,
+): Promise<{ status: number; body: unknown }> {
+  const unreachable = (why: string) =>
+    new ApiError(502, `${url.hostname} could not be reached: ${why}`, 'NETWORK_ERROR')
+  if (isIP(url.hostname)) throw denied('Domains have names')
+  const target = await lookup(url.hostname, { family: 4 }).catch(() => {
+    throw unreachable('there is no such name')
+  })
+  if (HOME.check(target.address)) throw denied(`${url.hostname} lies in the home network`)
+
+  return new Promise((resolve, reject) => {
+    const request = sendRequest(
+      url,
+      {
+        method,
+        headers,
+        signal: AbortSignal.timeout(TIME_LIMIT_MS),
+        lookup: (_name, _options, found) => found(null, [target]),
+      },
+      (response) => {
+        const pieces: Buffer[] = []
+        let bytes = 0
+        response.on('data', (piece: Buffer) => {
+          bytes += piece.length
+          if (bytes > MAX_ANSWER_BYTES) request.destroy(new Error('the answer is too long'))
+          else pieces.push(piece)
+        })
+        response.on('end', () => {
+          const text = Buffer.concat(pieces).toString()
+          resolve({ status: response.statusCode ?? 0, body: parseJson(text) ?? text })
+        })
+      },
+    )
+    request.on('error', (error) => reject(unreachable(error.message)))
+    request.end(content)
+  })
+}

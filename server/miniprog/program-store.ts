@@ -1,0 +1,102 @@
+import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
+import type { MiniprogJobRun, MiniprogTimer } from '@/miniprog/service/records'
+import { ApiError } from '../core/api-error'
+import type { StateFolder } from '../core/state-folder'
+import { type VaultFiles, vaultFiles } from '../sync/vault-files'
+import { type ReadManifest, readManifest } from './program-manifest'
+
+export const PROGRAMS = 'miniprog'
+export const PROGRAM_DATA = 'miniprog_data'
+
+export interface Grant {
+  pathPrefix: string
+  access: 'read' | 'write'
+}
+
+/** What the server keeps of a program besides its files. */
+export interface ProgramRecord {
+  grants: Grant[]
+  /** What the user has agreed to for each host: the needs of a version, as one text. */
+  confirmed: Partial<Record<'web' | 'desktop', string>>
+  lastHost?: 'web' | 'desktop'
+  orbelId?: string
+  modelId?: string
+  secretBindings: Record<string, string>
+  timers: MiniprogTimer[]
+  jobRuns: MiniprogJobRun[]
+  /** Who published the installed copy, and its files as they came. */
+  origin?: { publisher: string; ns: string; digest: string; fromMarket?: true }
+}
+
+const newProgramRecord = (): ProgramRecord => ({
+  grants: [],
+  confirmed: {},
+  secretBindings: {},
+  timers: [],
+  jobRuns: [],
+})
+
+/** An installed program: its files are notes of the account, so that agents can write them. */
+export interface Program extends ReadManifest {
+  pkg: string
+  files: VaultFiles
+  /** Changes with each of its files. */
+  updatedAt: string
+  record: ProgramRecord
+  save(): void
+  page(name: string): string | undefined
+  job(name: string): string | undefined
+}
+
+export class ProgramStore {
+  constructor(private readonly state: StateFolder) {}
+
+  filesOf(accountId: string): VaultFiles {
+    return vaultFiles(this.state, accountId)
+  }
+
+  /** The packages that have a folder, whatever is in it. */
+  names(accountId: string): string[] {
+    const folders = this.filesOf(accountId)
+      .list(PROGRAMS)
+      .map(({ path }) => path.split('/')[1] ?? '')
+    return [...new Set(folders)].filter(isValidMiniprogPackageName)
+  }
+
+  find(accountId: string, pkg: string): Program | undefined {
+    if (!isValidMiniprogPackageName(pkg)) return undefined
+    const files = this.filesOf(accountId)
+    const folder = `${PROGRAMS}/${pkg}`
+    if (files.list(folder).length === 0) return undefined
+    const { value: record, save } = this.state.record(recordName(accountId, pkg), newProgramRecord)
+    const program = {
+      pkg,
+      files,
+      updatedAt: String(files.revisionOf(folder)),
+      record,
+      save,
+      ...readManifest(files.readText(`${folder}/manifest.json`)),
+      page: (name: string) => files.readText(`${folder}/pages/${name}.html`),
+      job: (name: string) => files.readText(`${folder}/jobs/${name}.js`),
+    }
+    for (const page of program.manifest.pages) {
+      if (program.page(page) === undefined) program.errors.push(`pages/${page}.html is missing`)
+    }
+    return program
+  }
+
+  get(accountId: string, pkg: string): Program {
+    const program = this.find(accountId, pkg)
+    if (program) return program
+    throw new ApiError(404, `There is no mini program "${pkg}"`, 'NOT_FOUND')
+  }
+
+  remove(accountId: string, pkg: string, { keepData = false } = {}): void {
+    const { files } = this.get(accountId, pkg)
+    files.remove(`${PROGRAMS}/${pkg}`)
+    if (!keepData) files.remove(`${PROGRAM_DATA}/${pkg}`)
+    this.state.remove(recordName(accountId, pkg))
+  }
+}
+
+const recordName = (accountId: string, pkg: string) => `${accountId}/miniprog/${pkg}`

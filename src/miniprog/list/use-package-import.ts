@@ -1,0 +1,98 @@
+import { useEffect, useRef, useState } from 'react'
+import type { MiniprogImportOptions } from '@/api/miniprog/miniprog-requests'
+import { ask } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
+import { asPlainObject, asText } from '@/foundation/values/json-values'
+import { MiniprogClientError, upgradeReportOf } from '../service/client-error'
+import { MiniprogClient } from '../service/miniprog-client'
+import type { MiniprogImportResult, MiniprogUpgradeReport } from '../service/records'
+import type { MiniprogTranslate } from '../texts/use-miniprog-t'
+
+/** An installed program stands in the way; the user decides what becomes of it. */
+interface UpgradeRequest {
+  report: MiniprogUpgradeReport
+  /** A free name for a copy. */
+  suggestion?: string
+}
+
+interface ImportState {
+  busy: boolean
+  notice: string | null
+  error: string | null
+  upgrade: UpgradeRequest | null
+}
+
+const IDLE: ImportState = { busy: false, notice: null, error: null, upgrade: null }
+
+/** Brings a package file in: alone, beside an installed program of that name, or in its place. */
+export function usePackageImport(t: MiniprogTranslate, onImported: () => void) {
+  const [state, setState] = useState(IDLE)
+  const isThere = useRef(true)
+  useEffect(() => {
+    isThere.current = true
+    return () => {
+      isThere.current = false
+    }
+  }, [])
+  const change = (changes: Partial<ImportState>) => {
+    if (isThere.current) setState((before) => ({ ...before, ...changes }))
+  }
+
+  async function importMiniprogPackage(options?: MiniprogImportOptions): Promise<void> {
+    change({ busy: true, notice: null, error: null })
+    try {
+      const result = await importOrAsk(options)
+      if (!result) return
+      change({ upgrade: null, notice: describeImport(result, t) })
+      onImported()
+    } catch (error) {
+      const report = options?.upgrade ? upgradeReportOf(error) : null
+      const upgrade = state.upgrade && report ? { ...state.upgrade, report } : null
+      change({ error: errorText(error), upgrade })
+    } finally {
+      change({ busy: false })
+    }
+  }
+
+  /** Null when there is nothing to tell: the user chose no file, or has a dialog to answer now. */
+  async function importOrAsk(
+    options: MiniprogImportOptions | undefined,
+  ): Promise<MiniprogImportResult | null> {
+    try {
+      const result = await MiniprogClient.importPackage(options)
+      if (!result) change({ upgrade: null })
+      return result
+    } catch (error) {
+      const isTaken = error instanceof MiniprogClientError && error.code === 'OPK_PKG_EXISTS'
+      if (!isTaken || options) throw error
+      const suggestion = asText(error.detail?.suggestion)
+      const report = asPlainObject(error.detail?.upgrade)
+      if (report) {
+        const upgrade = { report: report as unknown as MiniprogUpgradeReport, suggestion }
+        change({ upgrade })
+        return null
+      }
+      if (!suggestion) throw error
+      change({ busy: false })
+      const pkg = asText(error.detail?.pkg) ?? ''
+      if (!(await ask(t('miniprog.import_rename', { pkg, suggestion })))) return null
+      change({ busy: true })
+      return MiniprogClient.importPackage({ as: suggestion, retry: true })
+    }
+  }
+
+  return { ...state, change, importMiniprogPackage }
+}
+
+function describeImport(result: MiniprogImportResult, t: MiniprogTranslate): string {
+  if (result.upgraded) return t('miniprog.import_upgraded', result)
+  const { name, pkg, files, dataFiles, dataSkipped, warnings } = result
+  return [
+    t('miniprog.import_done', { name, pkg, files }),
+    dataFiles > 0 && t('miniprog.import_data', { count: dataFiles }),
+    dataSkipped && t('miniprog.import_data_skipped'),
+    warnings.length > 0 && t('miniprog.import_warnings', { count: warnings.length }),
+  ]
+    .filter(Boolean)
+    .join(' ')
+}

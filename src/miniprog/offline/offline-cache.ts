@@ -1,0 +1,169 @@
+import { type IDBPDatabase, openDB } from 'idb'
+import type { MobileClient } from '@/client/mobile-client'
+import { getClient } from '@/foundation/client-access'
+import type { OfflineStore, StoredCopy } from './cached-fetch'
+
+const DATABASE = 'orbel-miniprog-cache'
+const ENTRIES = 'entries'
+/** Says whose copies the others are. */
+const ACCOUNT_KEY = '__account'
+
+/** In characters of JSON. */
+const BUDGET = 15 * 1024 * 1024
+const LARGEST_VALUE = BUDGET / 4
+const AFTER_PRUNING = BUDGET * 0.8
+const PRUNE_AFTER_MS = 2_000
+
+interface Entry extends StoredCopy {
+  size: number
+}
+
+export const miniprogCacheKeys = {
+  list: 'list',
+  bundle: (pkg: string) => `bundle:${pkg}`,
+  page: (pkg: string, page: string) => `page:${pkg}:${page}`,
+  /** Of one version: another one may ask for more. */
+  capabilities: (pkg: string, host: string, updatedAt: string) =>
+    `caps:${pkg}:${host}:${updatedAt}`,
+  settings: (pkg: string) => `settings:${pkg}`,
+  tasks: (pkg: string) => `tasks:${pkg}`,
+  timers: (pkg: string) => `timers:${pkg}`,
+  jobs: (pkg: string) => `jobs:${pkg}`,
+}
+
+/** Text, and empty while nobody is signed in. */
+function signedInUser(): string {
+  try {
+    const { user } = (getClient() as unknown as MobileClient).getAuthStateSync()
+    return String(user?.id ?? '')
+  } catch {
+    return ''
+  }
+}
+
+/** Copies of one account at a time: whoever signs in next finds none of them. */
+export class IndexedOfflineStore implements OfflineStore {
+  private opened: Promise<IDBPDatabase> | null = null
+  private check: { account: string; done: Promise<void> } | null = null
+  private pruneTimer: ReturnType<typeof setTimeout> | undefined
+
+  constructor(readonly owner: () => string = signedInUser) {}
+
+  async get(key: string): Promise<StoredCopy | null> {
+    await this.ensureAccount()
+    const entry: Entry | undefined = await (await this.open()).get(ENTRIES, key)
+    return entry ? { value: entry.value, savedAt: entry.savedAt } : null
+  }
+
+  async put(key: string, value: unknown, owner: string): Promise<void> {
+    const account = await this.ensureAccount()
+    const size = JSON.stringify(value ?? null).length
+    if (!account || account !== owner || owner !== this.owner() || size > LARGEST_VALUE) return
+    const entry: Entry = { savedAt: Date.now(), size, value }
+    await (await this.open()).put(ENTRIES, entry, key)
+    this.pruneTimer ??= setTimeout(() => {
+      this.pruneTimer = undefined
+      this.prune().catch(() => {})
+    }, PRUNE_AFTER_MS)
+  }
+
+  /** Forgets all that is kept of one program. */
+  async removeProgram(pkg: string): Promise<void> {
+    await this.ensureAccount()
+    const transaction = (await this.open()).transaction(ENTRIES, 'readwrite')
+    const own = new RegExp(`^[a-z]+:${pkg.replaceAll('.', '\\.')}(?::|$)`)
+    for (const key of await transaction.store.getAllKeys()) {
+      if (own.test(String(key))) void transaction.store.delete(key)
+    }
+    await transaction.done
+  }
+
+  async prune(): Promise<void> {
+    const transaction = (await this.open()).transaction(ENTRIES, 'readwrite')
+    const [keys, entries] = await Promise.all([
+      transaction.store.getAllKeys(),
+      transaction.store.getAll() as Promise<Entry[]>,
+    ])
+    const copies = keys
+      .map((key, index) => ({ key, savedAt: 0, size: 0, ...entries[index] }))
+      .filter(({ key }) => key !== ACCOUNT_KEY)
+      .sort((a, b) => a.savedAt - b.savedAt)
+    let total = copies.reduce((sum, { size }) => sum + size, 0)
+    if (total > BUDGET) {
+      for (const { key, size } of copies) {
+        if (total <= AFTER_PRUNING) break
+        void transaction.store.delete(key)
+        total -= size
+      }
+    }
+    await transaction.done
+  }
+
+  /** Empties the store once another user, or nobody, is signed in. */
+  private async ensureAccount(): Promise<string> {
+    const account = this.owner()
+    if (this.check?.account !== account) {
+      const check = { account, done: this.handOverTo(account) }
+      this.check = check
+      check.done.catch(() => {
+        if (this.check === check) this.check = null
+      })
+    }
+    await this.check?.done
+    return account
+  }
+
+  private async handOverTo(account: string): Promise<void> {
+    const transaction = (await this.open()).transaction(ENTRIES, 'readwrite')
+    const known: Entry | undefined = await transaction.store.get(ACCOUNT_KEY)
+    if (known?.value !== account) {
+      await transaction.store.clear()
+      const entry: Entry = { savedAt: Date.now(), size: 0, value: account }
+      await transaction.store.put(entry, ACCOUNT_KEY)
+    }
+    await transaction.done
+  }
+
+  private open(): Promise<IDBPDatabase> {
+    const forget = () => {
+      this.opened = null
+    }
+    this.opened ??= openDB(DATABASE, 1, {
+      upgrade: (created) => void created.createObjectStore(ENTRIES),
+      terminated: forget,
+    })
+    this.opened.catch(forget)
+    return this.opened
+  }
+}
+
+/** For tests, and for web views without a database: lost when the app closes. */
+export function createMemoryCache(
+  owner: () => string = () => '',
+  now: () => number = Date.now,
+): OfflineStore {
+  const copies = new Map<string, StoredCopy>()
+  return {
+    owner,
+    get: async (key) => copies.get(`${owner()}/${key}`) ?? null,
+    async put(key, value, keptFor) {
+      copies.set(`${keptFor}/${key}`, { value, savedAt: now() })
+    },
+  }
+}
+
+const indexedStore = 'indexedDB' in globalThis ? new IndexedOfflineStore() : null
+
+export const MiniprogOfflineCache: OfflineStore = indexedStore ?? createMemoryCache(signedInUser)
+
+/** After its deletion: neither the list nor a link may bring a program back from the cache. */
+export async function forgetProgram(pkg: string): Promise<void> {
+  const { list } = miniprogCacheKeys
+  const owner = MiniprogOfflineCache.owner()
+  const copy = await MiniprogOfflineCache.get(list)
+  if (Array.isArray(copy?.value)) {
+    const others = copy.value.filter((app: { pkg?: string }) => app.pkg !== pkg)
+    await MiniprogOfflineCache.put(list, others, owner)
+  }
+  await indexedStore?.removeProgram(pkg)
+}

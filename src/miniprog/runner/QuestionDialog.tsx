@@ -1,0 +1,74 @@
+import { useEffect, useId, useRef } from 'react'
+import type { RunnerQuestion } from '../bridge/question-queue'
+import { MiniprogCapabilityList } from '../settings/CapabilityList'
+import type { MiniprogTextKey, MiniprogTranslate } from '../texts/use-miniprog-t'
+import { miniprogHostLabel } from './host-label'
+
+interface QuestionDialogProps {
+  question: RunnerQuestion
+  /** Heads the question: a program must never seem to speak for the app. */
+  name: string
+  onAnswer: (isYes: boolean) => void
+  t: MiniprogTranslate
+}
+
+const BUTTONS: Record<RunnerQuestion['kind'], [no: MiniprogTextKey, yes: MiniprogTextKey]> = {
+  host: ['miniprog.cap.cancel', 'miniprog.cap.confirm'],
+  grant: ['miniprog.grant.deny', 'miniprog.grant.allow'],
+  confirm: ['miniprog.cancel', 'miniprog.confirm'],
+}
+
+/** Covers the page until the user has answered; the rest of the app stays within reach. */
+export function QuestionDialog({ question, name, onAnswer, t }: QuestionDialogProps) {
+  const dialog = useRef<HTMLDivElement>(null)
+  const id = useId()
+  const [no, yes] = BUTTONS[question.kind]
+  useEffect(() => dialog.current?.focus({ preventScroll: true }), [])
+
+  return (
+    <div className="m-question-backdrop">
+      <div
+        ref={dialog}
+        role="alertdialog"
+        aria-labelledby={`${id}-name`}
+        aria-describedby={`${id}-text`}
+        tabIndex={-1}
+        className="m-question"
+      >
+        <h2 id={`${id}-name`}>{name}</h2>
+        <div className="m-question-body">
+          <p id={`${id}-text`}>{questionText(question, name, t)}</p>
+          {question.kind === 'host' && (
+            <>
+              <MiniprogCapabilityList items={question.report.items} t={t} />
+              {question.report.degraded && (
+                <p className="m-question-warning">{t('miniprog.cap.degraded')}</p>
+              )}
+            </>
+          )}
+        </div>
+        <div className="m-dialog-actions">
+          <button type="button" className="m-button" onClick={() => onAnswer(false)}>
+            {t(no)}
+          </button>
+          <button type="button" className="m-button is-primary" onClick={() => onAnswer(true)}>
+            {t(yes)}
+          </button>
+        </div>
+      </div>
+    </div>
+  )
+}
+
+function questionText(question: RunnerQuestion, name: string, t: MiniprogTranslate): string {
+  if (question.kind === 'confirm') return question.text
+  if (question.kind === 'grant') {
+    const access = t(question.access === 'write' ? 'miniprog.grant.write' : 'miniprog.grant.read')
+    return t('miniprog.grant.prompt', { name, access, path: question.path })
+  }
+  const { host, lastHost } = question.report
+  const here = miniprogHostLabel(host, t)
+  return lastHost && lastHost !== host
+    ? t('miniprog.cap.title_switch', { name, last: miniprogHostLabel(lastHost, t), host: here })
+    : t('miniprog.cap.title', { name, host: here })
+}

@@ -1,0 +1,223 @@
+import type { ReachabilityState } from '@/foundation/network/reachability'
+import { createStore } from '@/foundation/state/store'
+import { type AppMessage, readPageMessage } from '../bridge/bridge-messages'
+import { appMethod } from '../bridge/bridge-methods'
+import type { MiniprogPageEnv } from '../bridge/page-document'
+import { QuestionQueue } from '../bridge/question-queue'
+import { CallAbandoned, forwardBridgeCall } from '../bridge/service-calls'
+import { MiniprogOfflineCache } from '../offline/offline-cache'
+import { toBridgeError } from '../service/client-error'
+import { MiniprogClient } from '../service/miniprog-client'
+import type { MiniprogHostKind } from '../service/records'
+import type { MiniprogTranslate } from '../texts/use-miniprog-t'
+import { ProgramLists } from './program-lists'
+import { ProgramSession } from './program-session'
+
+const TOAST_MS = 2_600
+const REFRESH_MIN_MS = 30_000
+const LOG_LIMIT = 300
+
+/** Too frequent to tell anything. */
+const UNLOGGED = ['log', 'map.tile']
+
+export type RunnerTab = 'app' | 'tasks' | 'debug' | 'settings'
+
+export interface LogLine {
+  id: number
+  level: 'call' | 'log' | 'error'
+  text: string
+  at: number
+}
+
+interface ScreenState {
+  tab: RunnerTab
+  toast: string | null
+  log: LogLine[]
+  isOffline: boolean
+}
+
+export interface RunnerFacts {
+  t: MiniprogTranslate
+  environment: Pick<MiniprogPageEnv, 'theme' | 'locale'>
+  zone: { tz: string; tzOffsetMinutes: number }
+  onBack: () => void
+}
+
+interface OpenProgramOptions {
+  pkg: string
+  host: MiniprogHostKind
+  /** The page shares its place with the other tabs. */
+  compact: boolean
+  /** As they are when they are needed. */
+  facts: () => RunnerFacts
+}
+
+/** A program that is on screen, with everything around its page. */
+export class OpenProgram {
+  readonly questions = new QuestionQueue()
+  readonly session: ProgramSession
+  readonly lists: ProgramLists
+  readonly screen
+  private lastRefresh = 0
+  private lastLogId = 0
+  private toastTimer: ReturnType<typeof setTimeout> | undefined
+  private hasEnded = false
+
+  constructor(private readonly options: OpenProgramOptions) {
+    const { pkg, host, compact, facts } = options
+    this.screen = createStore<ScreenState>({
+      tab: compact ? 'app' : 'tasks',
+      toast: null,
+      log: [],
+      isOffline: false,
+    })
+    this.lists = new ProgramLists(pkg, MiniprogClient, MiniprogOfflineCache)
+    this.session = new ProgramSession(pkg, host, {
+      client: MiniprogClient,
+      store: MiniprogOfflineCache,
+      questions: this.questions,
+      t: (key, variables) => facts().t(key, variables),
+      environment: () => ({
+        ...facts().environment,
+        tzOffsetMinutes: facts().zone.tzOffsetMinutes,
+      }),
+      toast: this.toast,
+      leave: () => facts().onBack(),
+    })
+    // A question lies over the page, and so leads there.
+    this.questions.store.subscribe(() => {
+      if (compact && this.questions.store.get().shown) this.screen.set({ tab: 'app' })
+    })
+  }
+
+  start(): void {
+    this.lastRefresh = Date.now()
+    void this.session.loadBundle()
+    this.lists.load()
+  }
+
+  end(): void {
+    this.hasEnded = true
+    clearTimeout(this.toastTimer)
+    this.session.end()
+    this.lists.end()
+  }
+
+  readonly toast = (toast: string): void => {
+    if (this.hasEnded) return
+    clearTimeout(this.toastTimer)
+    this.screen.set({ toast })
+    this.toastTimer = setTimeout(() => this.screen.set({ toast: null }), TOAST_MS)
+  }
+
+  /** The user's own choice. What a page asks waits while they look at its settings. */
+  chooseTab(tab: RunnerTab): void {
+    this.screen.set({ tab })
+    this.questions.hold(this.options.compact && tab === 'settings')
+  }
+
+  reload(): void {
+    this.lastRefresh = Date.now()
+    void this.session.reload()
+    this.lists.load()
+  }
+
+  /** After the program has got other files or data. */
+  beginAnew(): void {
+    void this.session.loadBundle({ force: true })
+    this.lists.load()
+  }
+
+  refreshIfStale(): void {
+    if (Date.now() - this.lastRefresh < REFRESH_MIN_MS) return
+    this.lastRefresh = Date.now()
+    void this.session.loadBundle({ background: true })
+    this.lists.load()
+  }
+
+  followNetwork({ reachability }: ReachabilityState): void {
+    const wasOffline = this.screen.get().isOffline
+    this.screen.set({ isOffline: reachability === 'offline' })
+    if (!wasOffline || reachability !== 'online') return
+    this.lastRefresh = 0
+    this.refreshIfStale()
+  }
+
+  /** A message from the frame. `post` sends one back, for as long as the same page is there. */
+  receive(data: unknown, post: (message: AppMessage) => void): void {
+    const token = this.session.store.get().load?.token
+    const message = token && readPageMessage(data, token)
+    if (!message) return
+    if (message.type === 'ready') this.session.markReady()
+    else if (message.type === 'error') this.log('error', message.text)
+    else void this.answer(message, token, post)
+  }
+
+  private async answer(
+    { id, method, params }: { id: number; method: string; params: Record<string, unknown> },
+    token: string,
+    post: (message: AppMessage) => void,
+  ): Promise<void> {
+    const isThere = () => !this.hasEnded && this.session.store.get().load?.token === token
+    const reply = (message: AppMessage) => {
+      if (isThere()) post(message)
+    }
+    if (!UNLOGGED.includes(method)) this.log('call', method)
+    try {
+      const own = appMethod(method)
+      const page = { isThere, emit: (event: unknown) => reply({ type: 'event', id, event }) }
+      const value = own
+        ? await own(params, this.pageSurroundings)
+        : await forwardBridgeCall(method, params, page, this.callSurroundings)
+      reply({ type: 'result', id, value: value ?? null })
+    } catch (error) {
+      if (error instanceof CallAbandoned || !isThere()) return
+      const failure = toBridgeError(error)
+      this.log('error', `${method}: ${failure.message}`)
+      reply({ type: 'result', id, error: failure })
+    }
+  }
+
+  private readonly log = (level: LogLine['level'], text: string): void => {
+    if (this.hasEnded) return
+    this.lastLogId += 1
+    const line = { id: this.lastLogId, level, text, at: Date.now() }
+    this.screen.set(({ log }) => ({ log: [...log, line].slice(-LOG_LIMIT) }))
+  }
+
+  /** What a page does must not pull the user away from its settings. */
+  private readonly openTab = (tab: RunnerTab): void => {
+    if (!this.hasEnded && this.screen.get().tab !== 'settings') this.screen.set({ tab })
+  }
+
+  private readonly pageSurroundings = {
+    toast: this.toast,
+    confirm: (text: string) => this.session.ask({ kind: 'confirm', text }),
+    navigate: (page: string, query: Record<string, unknown>) => this.session.navigate(page, query),
+    setTitle: (title: string) => this.session.setTitle(title),
+    log: (text: string) => this.log('log', text),
+    openSettings: () => this.openSettings(),
+  }
+
+  private openSettings(): void {
+    this.openTab('settings')
+    this.questions.hold(this.options.compact && this.screen.get().tab === 'settings')
+  }
+
+  private readonly callSurroundings = {
+    call: (method: string, params: unknown) =>
+      MiniprogClient.call(this.options.pkg, method, params, this.options.facts().zone),
+    askForFolder: (path: string, access: 'read' | 'write') =>
+      this.session.ask({ kind: 'grant', path, access }),
+    grant: async (path: string, access: 'read' | 'write') =>
+      this.session.setGrants(await MiniprogClient.grant(this.options.pkg, path, access)),
+    log: (line: string) => this.log('log', line),
+    refresh: (names: string[]) => void this.lists.refresh(names),
+    openTab: (tab: 'tasks' | 'settings') => this.openTab(tab),
+    onOrbelRequired: () => {
+      this.openSettings()
+      this.toast(this.options.facts().t('miniprog.orbel_required'))
+    },
+    serverOutdatedText: () => this.options.facts().t('miniprog.server_outdated'),
+  }
+}

@@ -1,0 +1,77 @@
+import { ask } from '@/foundation/ask'
+import { useAction } from '@/foundation/async/use-action'
+import { useLoad } from '@/foundation/async/use-load'
+import { useTimeFormat } from '@/foundation/time/use-time-format'
+import { Row } from '@/foundation/widgets/Row'
+import { Section } from '@/foundation/widgets/Section'
+import { toBridgeError } from '../service/client-error'
+import { MiniprogClient } from '../service/miniprog-client'
+import type { MiniprogBackup } from '../service/records'
+import type { MiniprogTranslate } from '../texts/use-miniprog-t'
+
+const SHOWN_BACKUPS = 12
+
+interface MiniprogBackupListProps {
+  pkg: string
+  onRestored: () => void
+  onToast: (text: string) => void
+  t: MiniprogTranslate
+}
+
+export function MiniprogBackupList({ pkg, onRestored, onToast, t }: MiniprogBackupListProps) {
+  const { dateTime } = useTimeFormat()
+  const { data, status, reload } = useLoad(pkg, () => MiniprogClient.backups(pkg))
+  const backups = data?.backups ?? []
+  const action = useAction(async (act: () => Promise<string>) => {
+    try {
+      onToast(await act())
+    } catch (error) {
+      onToast(toBridgeError(error).message)
+    }
+    await reload()
+  })
+
+  async function restore({ path, at }: MiniprogBackup): Promise<void> {
+    const question = t('miniprog.settings.backup_restore_confirm', { time: dateTime(at) })
+    if (!(await ask(question))) return
+    await action.run(async () => {
+      const { version } = await MiniprogClient.restoreBackup(path)
+      onRestored()
+      return t('miniprog.settings.backup_restored', { version })
+    })
+  }
+  const backUp = async () => {
+    await MiniprogClient.backupNow(pkg)
+    return t('miniprog.settings.backup_saved')
+  }
+
+  return (
+    <Section title={t('miniprog.settings.backups')} note={t('miniprog.settings.backups_hint')}>
+      {backups.length === 0 && status !== 'unknown' && (
+        <Row title={t('miniprog.settings.backups_empty')} />
+      )}
+      {backups.slice(0, SHOWN_BACKUPS).map((backup) => (
+        <Row
+          key={backup.path}
+          title={dateTime(backup.at)}
+          detail={`${t(`miniprog.settings.backup_reason.${backup.reason}`)} · ${Math.round(backup.size / 1024)} KB`}
+          end={
+            <button
+              type="button"
+              className="m-button is-quiet is-small"
+              disabled={action.busy}
+              onClick={() => void restore(backup)}
+            >
+              {t('miniprog.settings.backup_restore')}
+            </button>
+          }
+        />
+      ))}
+      <Row
+        title={t('miniprog.settings.backup_now')}
+        disabled={action.busy}
+        onClick={() => void action.run(backUp)}
+      />
+    </Section>
+  )
+}

@@ -1,0 +1,227 @@
+import { useState } from 'react'
+import { ask } from '@/foundation/ask'
+import { useStore } from '@/foundation/state/store'
+import { IconTrash } from '@/foundation/widgets/icons'
+import { ModalDialog } from '@/foundation/widgets/ModalDialog'
+import { Row } from '@/foundation/widgets/Row'
+import { Section } from '@/foundation/widgets/Section'
+import { forgetProgram } from '../offline/offline-cache'
+import { miniprogHostLabel } from '../runner/host-label'
+import type { OpenProgram } from '../runner/open-program'
+import { toBridgeError } from '../service/client-error'
+import { MiniprogClient } from '../service/miniprog-client'
+import type { MiniprogHostKind, MiniprogSettings } from '../service/records'
+import type { MiniprogTranslate } from '../texts/use-miniprog-t'
+import { MiniprogBackupList } from './BackupList'
+import { MiniprogCapabilityList } from './CapabilityList'
+import { Choice } from './Choice'
+import { JobRunList } from './JobRunList'
+import { MiniprogSecretsPanel } from './SecretsPanel'
+import { TimerList } from './TimerList'
+import './settings.css'
+
+interface SettingsTabProps {
+  pkg: string
+  host: MiniprogHostKind
+  program: OpenProgram
+  onDeleted: () => void
+  t: MiniprogTranslate
+}
+
+/** Everything that the user can see and change about one program. */
+export function SettingsTab({ pkg, host, program, onDeleted, t }: SettingsTabProps) {
+  const { session, lists } = program
+  const { report, grants, bundle } = useStore(session.store, (state) => state)
+  const { settings, timers, jobs } = useStore(lists.store, (state) => state)
+  const [isDeleting, setIsDeleting] = useState(false)
+
+  const attempt = async (act: () => Promise<unknown>) => {
+    try {
+      await act()
+    } catch (error) {
+      program.toast(toBridgeError(error).message)
+    }
+  }
+
+  async function takeSettings(changed: MiniprogSettings): Promise<void> {
+    lists.change({ settings: changed })
+    const fresh = await MiniprogClient.capabilities(pkg, host).catch(() => null)
+    if (fresh) session.setReport(fresh)
+  }
+
+  async function clearTasks(): Promise<void> {
+    if (!(await ask(t('miniprog.settings.clear_tasks_confirm')))) return
+    const { runs, kept } = await MiniprogClient.clearTasks(pkg)
+    await lists.refresh(['tasks'])
+    program.toast(t('miniprog.settings.clear_tasks_done', { runs, kept }))
+  }
+
+  async function clearData(): Promise<void> {
+    if (!(await ask(t('miniprog.settings.clear_data_confirm')))) return
+    const { dataFiles } = await MiniprogClient.clearData(pkg)
+    // The page still has the data in memory, and would write it back.
+    program.beginAnew()
+    program.toast(t('miniprog.settings.clear_data_done', { count: dataFiles }))
+  }
+
+  async function deleteProgram(keepData: boolean): Promise<void> {
+    await MiniprogClient.deleteApp(pkg, keepData)
+    program.end()
+    await forgetProgram(pkg).catch(() => {})
+    onDeleted()
+  }
+
+  return (
+    <div className="m-page m-program-settings">
+      {report && (
+        <Section
+          title={t('miniprog.settings.capabilities', { host: miniprogHostLabel(report.host, t) })}
+        >
+          {report.items.length > 0 ? (
+            <MiniprogCapabilityList items={report.items} t={t} />
+          ) : (
+            <Row title={t('miniprog.settings.capabilities_empty')} />
+          )}
+        </Section>
+      )}
+      {settings && settings.secrets.length > 0 && (
+        <MiniprogSecretsPanel
+          pkg={pkg}
+          settings={settings}
+          onChange={takeSettings}
+          onToast={program.toast}
+          t={t}
+        />
+      )}
+      <MiniprogBackupList
+        pkg={pkg}
+        onRestored={() => program.beginAnew()}
+        onToast={program.toast}
+        t={t}
+      />
+      <TimerList
+        timers={timers}
+        onRemove={(name) =>
+          attempt(async () => {
+            await MiniprogClient.removeTimer(pkg, name)
+            await lists.refresh(['timers'])
+          })
+        }
+        t={t}
+      />
+      {jobs.length > 0 && <JobRunList runs={jobs} t={t} />}
+
+      {settings && (
+        <Section>
+          <Choice
+            label={t('miniprog.settings.orbel')}
+            value={settings.orbelId ?? ''}
+            options={[
+              { value: '', label: t('miniprog.settings.orbel_none') },
+              ...settings.orbels.map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+            onChange={(id) =>
+              attempt(async () =>
+                takeSettings(await MiniprogClient.saveSettings(pkg, { orbelId: id || null })),
+              )
+            }
+          />
+          <Choice
+            label={t('miniprog.settings.model')}
+            value={settings.modelId ?? ''}
+            options={[
+              { value: '', label: 'Auto' },
+              ...settings.models.map(({ name }) => ({ value: name, label: name })),
+            ]}
+            onChange={(name) =>
+              attempt(async () =>
+                lists.change({
+                  settings: await MiniprogClient.saveSettings(pkg, { modelId: name || null }),
+                }),
+              )
+            }
+          />
+        </Section>
+      )}
+
+      <Section title={t('miniprog.settings.grants')}>
+        {grants.length === 0 && <Row title={t('miniprog.settings.grants_empty')} />}
+        {grants.map(({ pathPrefix, access }) => (
+          <Row
+            key={pathPrefix}
+            title={`${pathPrefix}/`}
+            detail={t(access === 'write' ? 'miniprog.grant.write' : 'miniprog.grant.read')}
+            end={
+              <button
+                type="button"
+                className="m-button is-quiet is-danger is-small"
+                onClick={() =>
+                  void attempt(async () =>
+                    session.setGrants(await MiniprogClient.revoke(pkg, pathPrefix)),
+                  )
+                }
+              >
+                {t('miniprog.settings.revoke')}
+              </button>
+            }
+          />
+        ))}
+      </Section>
+
+      <Section title={t('miniprog.settings.manage')}>
+        <Row title={t('miniprog.settings.clear_tasks')} onClick={() => void attempt(clearTasks)} />
+        <Row title={t('miniprog.settings.clear_data')} onClick={() => void attempt(clearData)} />
+        <Row
+          title={t('miniprog.settings.delete')}
+          icon={<IconTrash size={20} />}
+          danger
+          onClick={() => setIsDeleting(true)}
+        />
+      </Section>
+      {isDeleting && (
+        <DeleteDialog
+          name={bundle?.manifest.name || pkg}
+          onCancel={() => setIsDeleting(false)}
+          onDelete={(keepData) => {
+            setIsDeleting(false)
+            void attempt(() => deleteProgram(keepData))
+          }}
+          t={t}
+        />
+      )}
+    </div>
+  )
+}
+
+interface DeleteDialogProps {
+  name: string
+  onCancel: () => void
+  onDelete: (keepData: boolean) => void
+  t: MiniprogTranslate
+}
+
+/** One question with three answers: whoever backs out of it deletes nothing. */
+function DeleteDialog({ name, onCancel, onDelete, t }: DeleteDialogProps) {
+  return (
+    <ModalDialog
+      title={t('miniprog.settings.delete_confirm', { name })}
+      onClose={onCancel}
+      className="m-delete-program"
+      actions={
+        <>
+          <button type="button" className="m-button" onClick={() => onDelete(true)}>
+            {t('miniprog.settings.delete_only')}
+          </button>
+          <button type="button" className="m-button is-danger" onClick={() => onDelete(false)}>
+            {t('miniprog.settings.delete_all')}
+          </button>
+          <button type="button" className="m-button is-quiet" onClick={onCancel}>
+            {t('miniprog.cancel')}
+          </button>
+        </>
+      }
+    >
+      {t('miniprog.settings.delete_keep_data')}
+    </ModalDialog>
+  )
+}

@@ -1,0 +1,31 @@
+import { useMemo } from 'react'
+import { fillPlaceholders, type TextVariables } from '@/foundation/i18n/fill-placeholders'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { Locale } from '@/foundation/i18n/locale'
+import { GENERAL_TEXTS } from './general-texts'
+import { MARKET_TEXTS } from './market-texts'
+import { RUNNER_TEXTS } from './runner-texts'
+import { SETTINGS_TEXTS } from './settings-texts'
+
+const TEXTS = { ...GENERAL_TEXTS, ...RUNNER_TEXTS, ...SETTINGS_TEXTS, ...MARKET_TEXTS }
+
+export type MiniprogTextKey = keyof typeof TEXTS
+
+/** Also takes keys formed from the service's words: one without a text is shown as it is. */
+export type MiniprogTranslate = (
+  key: MiniprogTextKey | `miniprog.${string}`,
+  variables?: TextVariables,
+) => string
+
+export function translateMiniprog(locale: Locale): MiniprogTranslate {
+  return (key, variables = {}) => {
+    const texts = Object.hasOwn(TEXTS, key) ? TEXTS[key as MiniprogTextKey] : undefined
+    return fillPlaceholders(texts?.[locale === 'zh' ? 1 : 0] ?? key, variables)
+  }
+}
+
+/** The texts of the mini-program screens; the same function until the language changes. */
+export function useMiniprogT(): MiniprogTranslate {
+  const locale = useI18n().locale.resolved
+  return useMemo(() => translateMiniprog(locale), [locale])
+}
