@@ -5,20 +5,10 @@ import { Vault } from '../vault'
 import { liveRows, newVaultRecord, rowAt } from '../vault-record'
 import { nodeFrameCrypto } from './node-frame-crypto'
 import type { SeededRandom } from './seeded-random'
-import { SimulatedSocket } from './simulated-socket'
+import { SimulatedSocket, type Weather } from './simulated-socket'
 import type { VirtualTime } from './virtual-time'
 
 type Bytes = Uint8Array<ArrayBuffer>
-
-/** How bad the connections are; each a probability. */
-export interface Weather {
-  /** A request or its answer is lost. */
-  loss: number
-  /** It arrives much later. */
-  delay: number
-  /** The server answers with a failure. */
-  refusal: number
-}
 
 export const FINE_WEATHER: Weather = { loss: 0, delay: 0, refusal: 0 }
 

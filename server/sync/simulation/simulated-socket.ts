@@ -1,7 +1,16 @@
 import type { SessionLink, TransferSession } from '../transfer-session'
 import type { SeededRandom } from './seeded-random'
-import type { Weather } from './simulated-network'
 import type { VirtualTime } from './virtual-time'
+
+/** How bad the connections are; each a probability. */
+export interface Weather {
+  /** A request or its answer is lost. */
+  loss: number
+  /** It arrives much later. */
+  delay: number
+  /** The server answers with a failure. */
+  refusal: number
+}
 
 type Message = string | Uint8Array<ArrayBuffer>
 

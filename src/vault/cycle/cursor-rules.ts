@@ -1,4 +1,4 @@
-import type { PrivateSyncFailure, SyncFileState } from '../records/metadata-store'
+import type { PrivateSyncFailure, SyncFileState } from '../records/metadata-document'
 import type { RemoteChange } from '../wire/messages'
 
 export const SYNC_STATE_PAGE_LIMIT = 1000

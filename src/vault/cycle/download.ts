@@ -1,6 +1,12 @@
-import { DownloadContentError, refusalText } from '../wire/errors'
+import { untilAborted } from '@/foundation/async/until-aborted'
+import { DownloadContentError, isRemoteBlobNotFoundError, refusalText } from '../wire/errors'
 import { type BeginDownloadReply, DEFAULT_VAULT_ID } from '../wire/messages'
-import { assertValidDownloadBody, type RemoteVersion } from './rules'
+import {
+  assertValidDownloadBody,
+  type RemoteVersion,
+  resolveExpectedDownloadSize,
+  shouldTreatBlobProbeAsPresent,
+} from './rules'
 import type { SyncRun } from './run'
 
 /** Content that lies beside its note, ready to take its place. */
@@ -48,4 +54,54 @@ export function beginDownload(
   const privacy = dataProtocol === 'ws'
   const request = { path, versionId, privacy, vaultId: DEFAULT_VAULT_ID, dataProtocol }
   return connection.syncPost('begin_download', request, signal)
+}
+
+type BlobProbeResult = 'ok' | 'missing' | 'error'
+
+const GONE = [404, 410]
+
+/** Finds out, without fetching it, whether the server still has the content of a version. */
+export async function probeRemoteBlob(
+  run: SyncRun,
+  path: string,
+  versionId: string,
+): Promise<BlobProbeResult> {
+  try {
+    const reply = await beginDownload(run, path, versionId)
+    const { status = 200, error, message } = reply
+    if (GONE.includes(status)) return 'missing'
+    if (status !== 200) {
+      return isRemoteBlobNotFoundError(error ?? message ?? status) ? 'missing' : 'error'
+    }
+    return await probeDownloadUrl(run, reply)
+  } catch (error) {
+    run.signal.throwIfAborted()
+    if (isRemoteBlobNotFoundError(error)) return 'missing'
+    console.warn('[sync] probeRemoteBlob error', path, error)
+    return 'error'
+  }
+}
+
+async function probeDownloadUrl(
+  run: SyncRun,
+  { downloadUrl, size, hash, requiredHeaders }: BeginDownloadReply,
+): Promise<BlobProbeResult> {
+  if (!downloadUrl) return run.channel.dataProtocol === 'ws' ? 'ok' : 'error'
+  const expectedSize = resolveExpectedDownloadSize({ beginSize: size, beginHash: hash })
+  if (expectedSize === 0) return 'ok'
+  const headers = { Range: 'bytes=0-0', ...requiredHeaders }
+  const status = await untilAborted(statusOf(run, downloadUrl, headers), run.signal)
+  if (GONE.includes(status)) return 'missing'
+  return shouldTreatBlobProbeAsPresent(status, expectedSize) ? 'ok' : 'error'
+}
+
+async function statusOf(
+  { host, signal }: SyncRun,
+  url: string,
+  headers: Record<string, string>,
+): Promise<number> {
+  const answer = host.http
+    ? await host.http.request({ url, method: 'GET', headers })
+    : await host.fetch(url, { headers, signal })
+  return answer.status
 }

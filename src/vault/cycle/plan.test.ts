@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { SyncFileState } from '../records/metadata-store'
+import type { SyncFileState } from '../records/metadata-document'
 import type { RemoteChange } from '../wire/messages'
 import { planSyncCycle, type SyncKnowledge, type SyncStep } from './plan'
 import { EMPTY_CONTENT_SHA256, type LocalFileState } from './rules'

@@ -1,4 +1,4 @@
-import type { SyncFileState } from '../records/metadata-store'
+import type { SyncFileState } from '../records/metadata-document'
 import type { RemoteChange } from '../wire/messages'
 import {
   canonicalPathFromConflictPath,

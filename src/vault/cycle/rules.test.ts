@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { SyncFileState } from '../records/metadata-store'
+import type { SyncFileState } from '../records/metadata-document'
 import {
   assertValidDownloadBody,
   canonicalPathFromConflictPath,

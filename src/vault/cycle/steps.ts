@@ -6,10 +6,9 @@ import {
   SyncDeleteConflictError,
 } from '../wire/errors'
 import { DEFAULT_VAULT_ID, type RemoteChange } from '../wire/messages'
-import { downloadVersion, type StagedFile } from './download'
+import { downloadVersion, probeRemoteBlob, type StagedFile } from './download'
 import { deleteLocalFile, placeDownload, splitConflict } from './local-files'
 import type { StepOf } from './plan'
-import { probeRemoteBlob } from './probe'
 import { type LocalFileState, planConflictCanonicalRestore, type RemoteVersion } from './rules'
 import type { SyncRun } from './run'
 import { type SyncUploadResult, uploadWithCommitRetry } from './upload'

@@ -1,6 +1,35 @@
 import { finiteNumber, isRecord } from '@/foundation/values/json-values'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
-import type { PrivateSyncFailure, SyncFileState } from './metadata-store'
+
+/** The state in which a path was last synced. */
+export interface SyncFileState {
+  /** SHA-256 of the content; empty when the entry was made without content. */
+  hash: string
+  size: number
+  /** The local file's time when it held that content. */
+  mtimeMs: number
+  /** The server's version of that content; empty when there is none. */
+  versionId: string
+  /** The path is gone, or is to be uploaded afresh. */
+  deleted: boolean
+  /** The server has lost the content of this version. */
+  remoteMissing: boolean
+  remoteMissingAt?: number
+  /** The server is known to hold the content of this version. */
+  blobVerified: boolean
+  /** The server has not been told of the deletion yet. */
+  pendingRemoteDelete?: boolean
+  /** The user chose this text over the server's: the next upload says so. */
+  replaceCanonical?: boolean
+  /** An upload of a later text has begun. Whether the server has it shows in its next change. */
+  uploadStarted?: boolean
+}
+
+/** A run of failures in private mode. */
+export interface PrivateSyncFailure {
+  failedAt: number
+  lastAttemptAt: number
+}
 
 export interface SyncMetadataDocument {
   vaults: Record<string, VaultSyncMetadata>

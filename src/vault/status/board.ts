@@ -1,11 +1,11 @@
 import { Listeners, type Unsubscribe } from '@/foundation/state/listeners'
-import type { Clock } from '../clock'
-import { type ActivityReporter, createActivityReporter } from './activity-reporter'
+import type { CancelTimer, Clock } from '../clock'
 import {
   conflictReasonOf,
   isSamePolicy,
   policyAllowsWrites,
   pushSyncConflict,
+  type SyncActivity,
   type SyncPolicy,
   type SyncStats,
   type SyncStatus,
@@ -80,5 +80,48 @@ export class SyncStatusBoard {
   noteConflict(path: string, conflictPath: string, reason: unknown): void {
     const conflict = { path, conflictPath, reason: conflictReasonOf(reason), at: this.clock.now() }
     this.updateStatus({ conflicts: pushSyncConflict(this.status.conflicts, conflict) })
+  }
+}
+
+const THROTTLE_MS = 250
+
+interface ActivityReporter {
+  /** `force` tells it at once, such as the first file of a phase. */
+  report(activity: SyncActivity, force?: boolean): void
+  clear(): void
+}
+
+/** Tells what the sync is doing, a few times a second at most and always the latest. */
+function createActivityReporter(
+  deliver: (activity: SyncActivity | undefined) => void,
+  { now, schedule }: Clock,
+): ActivityReporter {
+  let pending: SyncActivity | undefined
+  let deliveredAt = Number.NEGATIVE_INFINITY
+  let cancelTimer: CancelTimer | undefined
+
+  function stopTimer() {
+    cancelTimer?.()
+    cancelTimer = undefined
+  }
+
+  function deliverPending() {
+    stopTimer()
+    deliveredAt = now()
+    deliver(pending)
+  }
+
+  return {
+    report(activity, force = false) {
+      pending = activity
+      const waitMs = deliveredAt + THROTTLE_MS - now()
+      if (force || waitMs <= 0) deliverPending()
+      else cancelTimer ??= schedule(deliverPending, waitMs)
+    },
+    clear() {
+      stopTimer()
+      pending = undefined
+      deliver(undefined)
+    },
   }
 }

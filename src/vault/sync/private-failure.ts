@@ -1,6 +1,7 @@
 import type { Clock } from '../clock'
 import { PRIVATE_SYNC_RETRY_INTERVAL_MS, shouldSkipPrivateSyncRetry } from '../cycle/rules'
-import type { PrivateSyncFailure, SyncMetadataStore } from '../records/metadata-store'
+import type { PrivateSyncFailure } from '../records/metadata-document'
+import type { SyncMetadataStore } from '../records/metadata-store'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
 
 /** Remembers, across starts too, that private sync fails: automatic cycles then wait. */

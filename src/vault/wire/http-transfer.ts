@@ -1,8 +1,7 @@
 import { isSuccessStatus } from '@/api/http/http-result'
 import { untilAborted } from '@/foundation/async/until-aborted'
 import type { UploadAnswer } from '@/platform/files/file-transfer'
-import type { SyncRun } from '../cycle/run'
-import type { FileTransferOrder, TransferChannel } from './transfer-channel'
+import type { FileTransferOrder, TransferChannel, TransferSide } from './transfer-channel'
 
 const EMPTY_CONTENT_MD5 = 'd41d8cd98f00b204e9800998ecf8427e'
 
@@ -14,7 +13,7 @@ export const httpChannel: TransferChannel = {
 }
 
 async function performHttpUpload(
-  { vaultFS, signal }: SyncRun,
+  { vaultFS, signal }: TransferSide,
   { url, filePath, size, ticket }: FileTransferOrder,
 ): Promise<void> {
   const sent = vaultFS.uploadFileToUrl(filePath, url, ticket.requiredHeaders)
@@ -35,7 +34,7 @@ function assertUploadStored({ status, headers }: UploadAnswer, size: number | un
 }
 
 async function performHttpDownload(
-  { vaultFS, signal }: SyncRun,
+  { vaultFS, signal }: TransferSide,
   { url, path, filePath, ticket }: FileTransferOrder,
 ): Promise<void> {
   try {

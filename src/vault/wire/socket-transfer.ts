@@ -1,7 +1,6 @@
 import type { CancelTimer } from '../clock'
-import type { SyncRun } from '../cycle/run'
 import { SyncPayloadType } from './frame-codec'
-import type { FileTransferOrder, TransferChannel } from './transfer-channel'
+import type { FileTransferOrder, TransferChannel, TransferSide } from './transfer-channel'
 import { transferOverSocket } from './transfer-socket'
 
 const WS_UPLOAD_CHUNK_BYTES = 512 * 1024
@@ -18,21 +17,21 @@ export const socketChannel: TransferChannel = {
   download: performWsDownload,
 }
 
-function performWsUpload(run: SyncRun, order: FileTransferOrder): Promise<void> {
+function performWsUpload(side: TransferSide, order: FileTransferOrder): Promise<void> {
   let cancelAckTimer: CancelTimer | undefined
-  const uploaded = transferOverSocket(run, order, {
+  const uploaded = transferOverSocket(side, order, {
     op: 'auth_put',
     failureReason: 'Upload Error',
     async onAccepted(socket, finish) {
-      const send = (type: SyncPayloadType, bytes: Bytes) => sendFrame(run, socket, type, bytes)
-      await run.vaultFS.forEachChunk(
+      const send = (type: SyncPayloadType, bytes: Bytes) => sendFrame(side, socket, type, bytes)
+      await side.vaultFS.forEachChunk(
         order.filePath,
         (chunk) => send(SyncPayloadType.ProxyUploadChunk, chunk),
         WS_UPLOAD_CHUNK_BYTES,
       )
       await send(SyncPayloadType.ProxyUploadCommit, new Uint8Array())
       // Whether the content has arrived shows when it is committed.
-      cancelAckTimer = run.host.schedule(() => {
+      cancelAckTimer = side.host.schedule(() => {
         const { path, versionId } = order
         console.warn('[sync] upload commit ack timeout', { path, versionId })
         socket.close(1000, 'Upload Complete')
@@ -44,7 +43,7 @@ function performWsUpload(run: SyncRun, order: FileTransferOrder): Promise<void> 
 }
 
 async function sendFrame(
-  { connection, host }: SyncRun,
+  { connection, host }: TransferSide,
   socket: WebSocket,
   type: SyncPayloadType,
   bytes: Bytes,
@@ -58,8 +57,8 @@ async function sendFrame(
   socket.send(frame)
 }
 
-async function performWsDownload(run: SyncRun, order: FileTransferOrder): Promise<void> {
-  const { vaultFS, connection, signal } = run
+async function performWsDownload(side: TransferSide, order: FileTransferOrder): Promise<void> {
+  const { vaultFS, connection, signal } = side
   // An empty file comes without any frame.
   await vaultFS.writeFile(order.filePath, new Uint8Array())
   let written = Promise.resolve()
@@ -69,7 +68,7 @@ async function performWsDownload(run: SyncRun, order: FileTransferOrder): Promis
     if (payloadType !== SyncPayloadType.ProxyDownloadChunk) return
     await vaultFS.appendFile(order.filePath, payload)
   }
-  await transferOverSocket(run, order, {
+  await transferOverSocket(side, order, {
     op: 'auth_get',
     failureReason: 'Download Error',
     onFrame(frame) {

@@ -1,6 +1,5 @@
 import { isRecord, parseJson } from '@/foundation/values/json-values'
-import type { SyncRun } from '../cycle/run'
-import type { FileTransferOrder } from './transfer-channel'
+import type { FileTransferOrder, TransferSide } from './transfer-channel'
 
 const NORMAL_CLOSURE = 1000
 /** Web pages may not close with the codes below 3000, the good one excepted. */
@@ -22,17 +21,17 @@ interface SocketWork {
  * closes the socket in good order, which is how it says that all is done.
  */
 export function transferOverSocket(
-  run: SyncRun,
+  side: TransferSide,
   order: FileTransferOrder,
   { op, failureReason, onAccepted, onFrame }: SocketWork,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
-    run.signal.throwIfAborted()
-    const socket = run.host.openSocket(order.url)
+    side.signal.throwIfAborted()
+    const socket = side.host.openSocket(order.url)
     socket.binaryType = 'arraybuffer'
     let isAccepted = false
 
-    const release = () => run.signal.removeEventListener('abort', abort)
+    const release = () => side.signal.removeEventListener('abort', abort)
     const finish = () => {
       release()
       resolve()
@@ -42,10 +41,10 @@ export function transferOverSocket(
       reject(error)
       socket.close(FAILED_CLOSURE, failureReason)
     }
-    const abort = () => fail(run.signal.reason)
-    run.signal.addEventListener('abort', abort)
+    const abort = () => fail(side.signal.reason)
+    side.signal.addEventListener('abort', abort)
 
-    socket.onopen = () => socket.send(JSON.stringify(buildWsAuthBootstrap(run, order, op)))
+    socket.onopen = () => socket.send(JSON.stringify(buildWsAuthBootstrap(side, order, op)))
     socket.onerror = () => fail(new Error('WebSocket error'))
     socket.onclose = ({ code, reason }) => {
       if (code === NORMAL_CLOSURE) finish()
@@ -59,7 +58,7 @@ export function transferOverSocket(
       const text = readControlText(data)
       if (text === undefined) return
       try {
-        handleWsControlMessage(run, text)
+        handleWsControlMessage(side, text)
         isAccepted = true
         onAccepted?.(socket, finish).catch(fail)
       } catch (error) {
@@ -70,7 +69,7 @@ export function transferOverSocket(
 }
 
 function buildWsAuthBootstrap(
-  { connection }: SyncRun,
+  { connection }: TransferSide,
   { path, versionId, ticket }: FileTransferOrder,
   op: SocketWork['op'],
 ) {
@@ -88,7 +87,7 @@ function readControlText(data: string | ArrayBuffer): string | undefined {
 }
 
 /** Throws unless the server accepts us. */
-function handleWsControlMessage({ connection }: SyncRun, text: string): void {
+function handleWsControlMessage({ connection }: TransferSide, text: string): void {
   const message = parseJson(text)
   if (!isRecord(message)) throw new Error(`Invalid WS control message: ${text}`)
   if (message.op === 'auth_ok') return
