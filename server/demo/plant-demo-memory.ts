@@ -56,7 +56,7 @@ const ADA: DemoMind = {
     {
       name: 'Renovation: tell the neighbours',
       prompt: 'The note to your neighbours should hang in the hall today.',
-      schedule: { type: 'once', runAt: daysAgo(1) },
+      schedule: { type: 'once', runAt: daysAgo(1).slice(0, 16).replace('T', ' ') },
       lastRunAt: daysAgo(1),
     },
   ],
@@ -141,7 +141,7 @@ function demoTasks(resultMessageId?: string): BackgroundTask[] {
   })
   return [
     task('Shorten the notice for the hall', { resultMessageId }),
-    task('Collect last year’s newsletters', {
+    task('Collect the old newsletters', {
       status: 'failed',
       errorLabel: 'The archive is empty',
     }),

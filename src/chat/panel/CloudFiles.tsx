@@ -1,13 +1,13 @@
 import { useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
+import { FoldingSection } from '@/foundation/widgets/FoldingSection'
 import { PackPanelList, topLevelPackIndexes } from '@/talk/pack/PackPanelList'
 import { PackViewer } from '@/talk/pack/PackViewer'
 import { usePackHost } from '@/talk/pack/pack-host'
 import { useCloudPackHost } from '../files/cloud-pack-host'
 import type { ChatScreen } from '../screen/chat-screen'
 import { CloudFilesSection } from './CloudFilesSection'
-import { PanelSection } from './PanelSection'
 
 interface CloudFilesProps {
   screen: ChatScreen
@@ -24,9 +24,9 @@ export function CloudFiles({ screen, files, onOpen }: CloudFilesProps) {
   return (
     <>
       {host && packCount > 0 && (
-        <PanelSection title={t('pack.panel_title')} count={packCount}>
+        <FoldingSection title={t('pack.panel_title')} count={packCount}>
           <PackPanelList host={host} artifacts={files} onOpen={setOpenPack} />
-        </PanelSection>
+        </FoldingSection>
       )}
       <CloudFilesSection files={files} onOpen={onOpen} onOpenPack={host && setOpenPack} />
       {host && openPack && (

@@ -1,10 +1,11 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
+import { FoldingSection } from '@/foundation/widgets/FoldingSection'
 import { canOpenCloudFile, cloudFileStateText, isOnItsWay } from '@/talk/files/cloud-file-state'
 import { FileKindIcon } from '@/talk/files/FileKindIcon'
 import { isPackIndexPath } from '@/talk/pack/pack-files'
 import { workspaceFileName } from '@/vault/workspace/artifact-mirror-manifest'
-import { PanelItem, PanelNote, PanelSection } from './PanelSection'
+import { PanelItem, PanelNote } from './PanelSection'
 
 interface CloudFilesSectionProps {
   files: ArtifactMirrorItem[]
@@ -17,7 +18,7 @@ interface CloudFilesSectionProps {
 export function CloudFilesSection({ files, onOpen, onOpenPack }: CloudFilesSectionProps) {
   const { t } = useI18n()
   return (
-    <PanelSection title={t('panel.workspace')} count={files.length}>
+    <FoldingSection title={t('panel.workspace')} count={files.length}>
       {files.length === 0 && <PanelNote>{t('mobile.chat_panel.cloud_workspace_empty')}</PanelNote>}
       {files.map((file) => {
         const { id, path, downloadError } = file
@@ -34,6 +35,6 @@ export function CloudFilesSection({ files, onOpen, onOpenPack }: CloudFilesSecti
           />
         )
       })}
-    </PanelSection>
+    </FoldingSection>
   )
 }

@@ -1,7 +1,8 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { hostNameOf } from '@/foundation/values/host-name'
+import { FoldingSection } from '@/foundation/widgets/FoldingSection'
 import { LINK_GROUP_LABEL_KEYS, type LinkGroup } from './message-links'
-import { PanelItem, PanelSection } from './PanelSection'
+import { PanelItem } from './PanelSection'
 
 /** The web pages that the replies name, by how they were found. */
 export function LinksSections({
@@ -13,7 +14,7 @@ export function LinksSections({
 }) {
   const { t } = useI18n()
   return groups.map(({ category, items }) => (
-    <PanelSection key={category} title={t(LINK_GROUP_LABEL_KEYS[category])} count={items.length}>
+    <FoldingSection key={category} title={t(LINK_GROUP_LABEL_KEYS[category])} count={items.length}>
       {items.map(({ label, url }) => (
         <PanelItem
           key={url}
@@ -23,6 +24,6 @@ export function LinksSections({
           onClick={() => onOpen(url)}
         />
       ))}
-    </PanelSection>
+    </FoldingSection>
   ))
 }

@@ -1,10 +1,11 @@
 import type { WorkspaceListEntry } from '@/client/sessions/session-workspace'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { FoldingSection } from '@/foundation/widgets/FoldingSection'
 import { IconFolder } from '@/foundation/widgets/icons'
 import { FileKindIcon } from '@/talk/files/FileKindIcon'
 import { localFileKind } from '@/talk/files/local-file-kind'
 import type { WrittenFile } from '@/talk/files/written-files'
-import { PanelItem, PanelNote, PanelSection } from './PanelSection'
+import { PanelItem, PanelNote } from './PanelSection'
 
 type OpenFile = (path: string, isVault: boolean) => void
 
@@ -12,7 +13,7 @@ type OpenFile = (path: string, isVault: boolean) => void
 export function WrittenFilesSection({ files, onOpen }: { files: WrittenFile[]; onOpen: OpenFile }) {
   const { t } = useI18n()
   return (
-    <PanelSection title={t('panel.artifacts')} count={files.length}>
+    <FoldingSection title={t('panel.artifacts')} count={files.length}>
       {files.length === 0 && <PanelNote>{t('mobile.chat_panel.artifacts_empty')}</PanelNote>}
       {files.map((file) => (
         <PanelItem
@@ -23,7 +24,7 @@ export function WrittenFilesSection({ files, onOpen }: { files: WrittenFile[]; o
           onClick={() => onOpen(file.path, file.isVault)}
         />
       ))}
-    </PanelSection>
+    </FoldingSection>
   )
 }
 
@@ -50,7 +51,7 @@ export function LocalWorkspaceSection({
       ? t('chat.list.loading_more')
       : entries.length === 0 && t('mobile.chat_panel.workspace_empty')
   return (
-    <PanelSection title={t('panel.workspace')} count={isWaiting ? '…' : files.length}>
+    <FoldingSection title={t('panel.workspace')} count={isWaiting ? '…' : files.length}>
       {note && <PanelNote>{note}</PanelNote>}
       {entries.map(({ path, isDirectory }) =>
         isDirectory ? (
@@ -70,6 +71,6 @@ export function LocalWorkspaceSection({
           />
         ),
       )}
-    </PanelSection>
+    </FoldingSection>
   )
 }

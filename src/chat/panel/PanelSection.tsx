@@ -1,25 +1,4 @@
 import type { ReactNode } from 'react'
-import { IconChevronDown } from '@/foundation/widgets/icons'
-
-interface PanelSectionProps {
-  title: string
-  /** How many things it holds; "…" while that is not known. */
-  count: number | string
-  children: ReactNode
-}
-
-/** Part of the side panel, which the user can fold away. */
-export const PanelSection = ({ title, count, children }: PanelSectionProps) => (
-  <details className="m-panel-section" open>
-    <summary>
-      <IconChevronDown size={14} />
-      <h3>
-        {title} <span>({count})</span>
-      </h3>
-    </summary>
-    <div className="m-card">{children}</div>
-  </details>
-)
 
 /** Stands in a section that holds nothing. */
 export const PanelNote = ({ children }: { children: ReactNode }) => (

@@ -68,7 +68,10 @@ export const JOB_TEXTS = {
     'No reminders yet. Ask an Orbel in chat, for example: “Remind me tomorrow at 9.”',
     '还没有提醒。在聊天里告诉奥贝就行，例如：「明天早上 9 点提醒我」。',
   ],
-  'reminders.error': ["Couldn't load the reminders: {detail}", '提醒加载失败：{detail}'],
+  'reminders.error': [
+    'Something is wrong with the reminders: {detail}',
+    '提醒出了点问题：{detail}',
+  ],
   'reminders.retry': ['Retry', '重试'],
   'reminders.next': ['next {when}', '下次 {when}'],
   'reminders.last': ['last {when}', '上次 {when}'],

@@ -264,6 +264,10 @@ export const IconPhone = icon(
   { size: 22 },
 )
 
+export const IconBell = icon(
+  <path d="M6.5 16.25c.85-1 1.25-2.2 1.25-4.5v-1a4.25 4.25 0 0 1 8.5 0v1c0 2.3.4 3.5 1.25 4.5ZM10.25 19.25a2 2 0 0 0 3.5 0M12 6.5V4.75" />,
+)
+
 export const IconBolt = icon(<path d="M13.25 3 5.5 13.5h5.75L10.5 21l8-11h-6Z" />)
 
 export const IconWarning = icon(

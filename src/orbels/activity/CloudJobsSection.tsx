@@ -1,23 +1,27 @@
+import { useState } from 'react'
 import type { CloudJob } from '@/api/chat/cloud-chat-records'
 import { ask } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { isTextKey } from '@/foundation/i18n/translate'
-import { failureText } from '@/foundation/network/failure-text'
-import { Row } from '@/foundation/widgets/Row'
-import { Section } from '@/foundation/widgets/Section'
+import { FoldingSection } from '@/foundation/widgets/FoldingSection'
+import { failReadably } from '../cloud-orbel-error-text'
+import { RestingJobRow, RunningJobRow } from './CloudJobRow'
+import { jobDisplayName } from './job-texts'
+import './activity.css'
 
 type CloudJobControl = 'pause' | 'cancel' | 'start'
 
 interface CloudJobsSectionProps {
   running: CloudJob[]
   recent: CloudJob[]
-  onOpenResult?: (messageId: string) => void
-  onResume?: (jobId: string) => Promise<unknown>
-  onControl?: (jobId: string, action: CloudJobControl) => Promise<unknown>
+  onOpenResult: (messageId: string) => void
+  onResume: (jobId: string) => Promise<unknown>
+  onControl: (jobId: string, action: CloudJobControl) => Promise<unknown>
 }
 
-/** What an agent does in the background. For now without its progress and how long it takes. */
+const CANCELLABLE = ['paused', 'incomplete', 'review']
+
+/** What an agent does in the background, and what came of it. */
 export function CloudJobsSection({
   running,
   recent,
@@ -26,80 +30,85 @@ export function CloudJobsSection({
   onControl,
 }: CloudJobsSectionProps) {
   const { t } = useI18n()
-  const action = useAction((act: () => Promise<unknown>) => act())
+  const [busyId, setBusyId] = useState<string | null>(null)
+  const action = useAction(async (jobId: string, act: () => Promise<unknown>) => {
+    setBusyId(jobId)
+    await act()
+      .catch(failReadably(t, 'cloud_jobs.action_failed'))
+      .finally(() => setBusyId(null))
+  })
   if (running.length + recent.length === 0) return null
 
-  const nameOf = ({ summary, kind }: CloudJob) =>
-    summary?.trim() ||
-    t(kind === 'vm-command' ? 'cloud_jobs.kind.vm_command' : 'cloud_jobs.default_label')
-
-  const stateOf = ({ status }: CloudJob) => {
-    const key = `cloud_jobs.state.${status}`
-    if (isTextKey(key)) return t(key)
-    return t(status === 'queued' ? 'cloud_jobs.queued' : 'cloud_jobs.running')
+  const button = (
+    { id, status }: CloudJob,
+    key: CloudJobControl | 'resume',
+    act: () => Promise<unknown>,
+  ) => {
+    const inReview = status === 'review'
+    const isReviewAnswer = inReview && (key === 'cancel' || key === 'resume')
+    const look = key === 'cancel' && !inReview ? 'is-danger is-quiet' : ''
+    return (
+      <button
+        type="button"
+        className={`m-button is-small ${look}`}
+        title={t(
+          isReviewAnswer ? `cloud_jobs.action.review_${key}.hint` : `cloud_jobs.action.${key}.hint`,
+        )}
+        disabled={busyId === id}
+        onClick={() => void action.run(id, act)}
+      >
+        {busyId === id && key === 'resume' ? '…' : t(`cloud_jobs.action.${key}`)}
+      </button>
+    )
   }
-
-  const endJob = async (job: CloudJob) => {
-    if (await ask(t('cloud_jobs.cancel_confirm', { name: nameOf(job) }))) {
-      await onControl?.(job.id, 'cancel')
-    }
-  }
-
-  const button = (key: 'pause' | 'start' | 'resume' | 'cancel', act: () => Promise<unknown>) => (
-    <button
-      type="button"
-      className="m-button is-small is-quiet"
-      disabled={action.busy}
-      onClick={() => void action.run(act)}
-    >
-      {t(`cloud_jobs.action.${key}`)}
-    </button>
-  )
+  const controlButton = (job: CloudJob, control: 'pause' | 'start') =>
+    button(job, control, () => onControl(job.id, control))
+  const endButton = (job: CloudJob) =>
+    button(job, 'cancel', async () => {
+      const question =
+        job.status === 'review' ? 'cloud_jobs.review_cancel_confirm' : 'cloud_jobs.cancel_confirm'
+      if (await ask(t(question, { name: jobDisplayName(t, job) })))
+        await onControl(job.id, 'cancel')
+    })
 
   return (
-    <Section
-      title={`${t('cloud_jobs.section')} (${running.length + recent.length})`}
-      note={
-        action.error !== null && (failureText(t, action.error) || t('cloud_jobs.action_failed'))
-      }
-    >
-      {running.map((job) => (
-        <Row
-          key={job.id}
-          title={nameOf(job)}
-          detail={stateOf(job)}
-          end={
-            onControl &&
-            !job.pendingControl && (
-              <>
-                {button('pause', async () => onControl(job.id, 'pause'))}
-                {button('cancel', () => endJob(job))}
-              </>
-            )
-          }
-        />
-      ))}
-      {recent.map((job) => {
-        const { id, status, canResume, resultMessageId } = job
-        const openResult =
-          resultMessageId && onOpenResult ? () => onOpenResult(resultMessageId) : undefined
-        return (
-          <Row
-            key={id}
-            title={nameOf(job)}
-            detail={stateOf(job)}
-            onClick={openResult}
-            end={
-              <>
-                {onControl &&
-                  status === 'paused' &&
-                  button('start', async () => onControl(id, 'start'))}
-                {onResume && canResume && button('resume', async () => onResume(id))}
-              </>
-            }
-          />
-        )
-      })}
-    </Section>
+    <FoldingSection title={t('cloud_jobs.section')} count={running.length + recent.length}>
+      <ul>
+        {running.map((job) => (
+          <RunningJobRow key={job.id} job={job}>
+            {!job.pendingControl && (
+              <div className="m-job-actions">
+                {controlButton(job, 'pause')}
+                {endButton(job)}
+              </div>
+            )}
+          </RunningJobRow>
+        ))}
+        {recent.map((job) => {
+          const { id, status, canResume, resultMessageId } = job
+          const isResumable = canResume && (status === 'incomplete' || status === 'review')
+          return (
+            <RestingJobRow
+              key={id}
+              job={job}
+              onOpen={resultMessageId ? () => onOpenResult(resultMessageId) : undefined}
+            >
+              {CANCELLABLE.includes(status) && (
+                <div className="m-job-actions">
+                  {status === 'paused' && controlButton(job, 'start')}
+                  {isResumable && button(job, 'resume', () => onResume(id))}
+                  {endButton(job)}
+                </div>
+              )}
+            </RestingJobRow>
+          )
+        })}
+      </ul>
+      {action.error && (
+        <p role="alert" className="m-field-hint is-error m-job-error">
+          {action.error}
+        </p>
+      )}
+    </FoldingSection>
   )
 }

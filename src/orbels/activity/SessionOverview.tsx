@@ -6,7 +6,7 @@ import { useNow } from '@/foundation/time/use-now'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconChevronRight } from '@/foundation/widgets/icons'
-import { FIGURE_MOOD_LABELS, type FigurePresence } from '../figure/figure-mood'
+import { FIGURE_MOOD_LABELS, type FigurePresence, MOOD_STATUS_CLASSES } from '../figure/figure-mood'
 import './activity.css'
 import { formatCreditAmount, formatKnownSince, formatSessionAge } from './overview-figures'
 
@@ -42,6 +42,7 @@ export function SessionOverview({
 }: SessionOverviewProps) {
   const { t } = useI18n()
   const { locale } = useTimeFormat()
+  const title = session.title.trim()
   const status = statusLabel ?? FIGURE_MOOD_LABELS[presence.state][locale]
   return (
     <section className="m-card m-session-overview" aria-label={t('panel.overview.aria')}>
@@ -52,7 +53,9 @@ export function SessionOverview({
             <span>{name}</span>
             {badge && <span className="m-tag">{badge}</span>}
           </p>
-          <p className="m-session-overview-status">{[status, ...details].join(' · ')}</p>
+          <p className={`m-session-overview-status is-${MOOD_STATUS_CLASSES[presence.state]}`}>
+            {[status, ...details].join(' · ')}
+          </p>
         </div>
         {onOpenDetails && (
           <IconButton label={t('orbels.details')} onClick={onOpenDetails}>
@@ -60,7 +63,7 @@ export function SessionOverview({
           </IconButton>
         )}
       </div>
-      {session.title.trim() !== name && <p className="m-session-overview-title">{session.title}</p>}
+      {title && title !== name && <p className="m-session-overview-title">{title}</p>}
       <dl className="m-session-overview-figures">
         <Beginning createdAt={session.createdAt} knownSince={knownSince} />
         <Figure label={t('panel.overview.messages')}>{session.messages.length}</Figure>

@@ -10,6 +10,7 @@ import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { OrbelAvatar } from '../avatar/OrbelAvatar'
 import { OrbelAvatarEditDialog } from '../avatar-editor/OrbelAvatarEditDialog'
 import { LoadFailure } from '../LoadFailure'
+import { MemoryCardsPanel } from '../memory-cards/MemoryCardsPanel'
 import { DreamingTab } from './DreamingTab'
 import { MemoryFilesTab } from './MemoryFilesTab'
 import { OverviewTab } from './OverviewTab'
@@ -17,7 +18,7 @@ import { TabStrip } from './TabStrip'
 import { useOrbelDetails } from './use-orbel-details'
 import './details.css'
 
-const TABS = ['overview', 'memory', 'dreaming'] as const
+const TABS = ['overview', 'memory', 'cards', 'dreaming'] as const
 
 interface OrbelDetailsDialogProps {
   orbelId: string
@@ -89,6 +90,16 @@ export function OrbelDetailsDialog({
         )}
         {data && tab === 'overview' && <OverviewTab details={data} onOpenSession={onOpenSession} />}
         {data && tab === 'memory' && <MemoryFilesTab orbelId={orbelId} files={data.memory.files} />}
+        {data && tab === 'cards' && (
+          <MemoryCardsPanel
+            orbelId={orbelId}
+            sharing={{
+              peerSharingMode: data.orbel.peerSharingMode ?? 'shared',
+              contributeShared: data.orbel.contributeShared ?? true,
+            }}
+            onSharingChange={details.takeRecord}
+          />
+        )}
         {data && tab === 'dreaming' && <DreamingTab details={details} loaded={data} />}
       </div>
       {data && isEditingAvatar && (

@@ -4,7 +4,7 @@ import { useClient } from '@/client/ClientProvider'
 import type { Go } from './use-navigation'
 
 /** Sent on the document by the reminders' list. */
-const OPEN_CLOUD_HOME_EVENT = 'orbel:mobile-open-cloud-home'
+export const OPEN_CLOUD_HOME_EVENT = 'orbel:mobile-open-cloud-home'
 
 interface NavigationActions {
   openCloudHome: (homeSessionId: string, orbelId?: string) => void

@@ -5,6 +5,7 @@ import type {
   ChatMessage,
   ToolExecution,
 } from '@/foundation/records/chat-records'
+import { TurnMemoryUndoChip } from '@/orbels/memory-cards/TurnMemoryUndoChip'
 import { DeliveryPendingProvider } from '../delivery/DeliveryContext'
 import { MessageInteractions } from '../interactions/MessageInteractions'
 import type { MessageActions } from './message-actions'
@@ -31,6 +32,8 @@ export interface MessageRowProps {
   showThinking: boolean
   processingOnly: boolean
   isCloudSession: boolean
+  /** The chat, if its agent is an orbel that remembers the user. */
+  orbelChatId?: string
   /** The files in the cloud workspace that came with this message. */
   cloudArts: ArtifactMirrorItem[]
   freeChatEnabled: boolean
@@ -82,6 +85,9 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
           <ToolExecutionBlock executions={toolExecutions} onOpenFile={actions.openFile} />
         )}
         {isFinishedReply && isCloudSession && <VaultWritesNotice executions={toolExecutions} />}
+        {isFinishedReply && props.orbelChatId && toolExecutions.some(changedMemory) && (
+          <TurnMemoryUndoChip sessionId={props.orbelChatId} messageId={msg.id} />
+        )}
         {!isUser && msg.interactions && (
           <MessageInteractions
             interactions={msg.interactions}
@@ -129,6 +135,9 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
     </article>
   )
 })
+
+const changedMemory = ({ toolName, status }: ToolExecution) =>
+  toolName === 'memory.card.edit' && status === 'success'
 
 interface QuoteHintProps {
   label: string

@@ -1,0 +1,165 @@
+import { useState } from 'react'
+import { isFinishedOnceTimer, type TimerListEntry } from '@/api/orbels/cloud-timers'
+import { useClient } from '@/client/ClientProvider'
+import { useAction } from '@/foundation/async/use-action'
+import { useLoad } from '@/foundation/async/use-load'
+import { usePolling } from '@/foundation/async/use-polling'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useTimeFormat } from '@/foundation/time/use-time-format'
+import { Banner } from '@/foundation/widgets/Banner'
+import { IconBell } from '@/foundation/widgets/icons'
+import { Placeholder } from '@/foundation/widgets/Placeholder'
+import { AvatarMarkById } from '../avatar/OrbelAvatarMark'
+import { failReadably } from '../cloud-orbel-error-text'
+import { describeTimerSchedule } from './timer-schedule-text'
+import './reminders.css'
+
+const REFRESH_MS = 30_000
+
+const keyOf = ({ id, orbel }: TimerListEntry) => `${orbel.id}:${id}`
+
+interface RemindersPanelProps {
+  onOpenChat: (timer: TimerListEntry) => void
+}
+
+/** What the orbels will remind the user of. New reminders are made in chat. */
+export function RemindersPanel({ onOpenChat }: RemindersPanelProps) {
+  const { t } = useI18n()
+  const client = useClient()
+  const { data, status, error, loading, reload, setData } = useLoad('timers', () =>
+    client.listCloudTimers().catch(failReadably(t)),
+  )
+  usePolling(reload, REFRESH_MS)
+  const [armed, setArmed] = useState<string | null>(null)
+  const [busyKey, setBusyKey] = useState<string | null>(null)
+
+  const action = useAction(async (timer: TimerListEntry, change: () => Promise<unknown>) => {
+    setBusyKey(keyOf(timer))
+    try {
+      await change().catch(failReadably(t))
+      await reload()
+    } finally {
+      setBusyKey(null)
+      setArmed(null)
+    }
+  })
+
+  /** Shows the change at once: an older list that is still on its way must not undo it. */
+  const show = (timer: TimerListEntry, changed: TimerListEntry[]) =>
+    setData((data ?? []).flatMap((known) => (keyOf(known) === keyOf(timer) ? changed : [known])))
+
+  const toggle = (timer: TimerListEntry) =>
+    action.run(timer, async () => {
+      const changed = await client.setCloudTimerEnabled(timer.orbel.id, timer.id, !timer.enabled)
+      show(timer, [{ ...changed, orbel: timer.orbel }])
+    })
+  const remove = (timer: TimerListEntry) =>
+    action.run(timer, async () => {
+      await client.deleteCloudTimer(timer.orbel.id, timer.id)
+      show(timer, [])
+    })
+  const retry = () => {
+    action.reset()
+    void reload()
+  }
+
+  const detail = action.error ?? error
+  return (
+    <>
+      {detail && (
+        <Banner
+          tone="danger"
+          action={
+            <button type="button" className="m-button is-small" disabled={loading} onClick={retry}>
+              {t('reminders.retry')}
+            </button>
+          }
+        >
+          {t('reminders.error', { detail })}
+        </Banner>
+      )}
+      {status === 'unknown' && <Placeholder>{t('reminders.loading')}</Placeholder>}
+      {data?.length === 0 && (
+        <Placeholder icon={<IconBell size={24} />}>{t('reminders.empty')}</Placeholder>
+      )}
+      {data && data.length > 0 && (
+        <ul className="m-card">
+          {data.map((timer) => (
+            <Reminder
+              key={keyOf(timer)}
+              timer={timer}
+              busy={busyKey === keyOf(timer)}
+              armed={armed === keyOf(timer)}
+              onArm={(isArmed) => setArmed(isArmed ? keyOf(timer) : null)}
+              onOpenChat={() => onOpenChat(timer)}
+              onToggle={() => void toggle(timer)}
+              onRemove={() => void remove(timer)}
+            />
+          ))}
+        </ul>
+      )}
+    </>
+  )
+}
+
+interface ReminderProps {
+  timer: TimerListEntry
+  busy: boolean
+  /** The next press of "delete" is meant. */
+  armed: boolean
+  onArm: (armed: boolean) => void
+  onOpenChat: () => void
+  onToggle: () => void
+  onRemove: () => void
+}
+
+function Reminder({ timer, busy, armed, onArm, ...actions }: ReminderProps) {
+  const { t } = useI18n()
+  const format = useTimeFormat()
+  const { enabled, nextRunAt, lastRunAt, orbel } = timer
+  const isFinished = isFinishedOnceTimer(timer)
+  const when = [
+    describeTimerSchedule(timer, t),
+    enabled && nextRunAt && t('reminders.next', { when: format.dateTime(nextRunAt) }),
+    !enabled && lastRunAt && t('reminders.last', { when: format.dateTime(lastRunAt) }),
+    isFinished ? t('reminders.completed') : !enabled && t('reminders.paused'),
+  ]
+  const button = (
+    key: 'open_chat' | 'pause' | 'resume' | 'delete' | 'delete_confirm' | 'cancel',
+  ) => ({
+    type: 'button' as const,
+    className: 'm-button is-small is-quiet',
+    disabled: busy,
+    children: t(`reminders.${key}`),
+  })
+
+  return (
+    <li className={`m-reminder ${enabled ? '' : 'is-resting'}`}>
+      <AvatarMarkById avatarId={orbel.avatarId ?? ''} size={32} />
+      <div className="m-reminder-texts">
+        <p>{orbel.name}</p>
+        <h3>{timer.name}</h3>
+        <p>{when.filter(Boolean).join(' · ')}</p>
+        {!orbel.timersEnabled && <p>{t('reminders.orbel_timers_off')}</p>}
+        <div className="m-reminder-actions">
+          <button {...button('open_chat')} onClick={actions.onOpenChat} />
+          {!isFinished && (
+            <button {...button(enabled ? 'pause' : 'resume')} onClick={actions.onToggle} />
+          )}
+          {armed ? (
+            <>
+              <button
+                {...button('delete_confirm')}
+                className="m-button is-small is-danger"
+                onClick={actions.onRemove}
+              />
+              <button {...button('cancel')} onClick={() => onArm(false)} />
+            </>
+          ) : (
+            <button {...button('delete')} onClick={() => onArm(true)} />
+          )}
+        </div>
+      </div>
+    </li>
+  )
+}
