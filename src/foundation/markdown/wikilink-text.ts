@@ -19,6 +19,16 @@ export function wikilinksToMarkdownLinks(text: string): string {
   )
 }
 
+const HEADING_LINK = /\[\[#([^[\]|#\n]+)(?:\\?\|([^[\]\n]*))?\]\]/g
+
+/** Rewrites [[#Heading]], which leads to another place of the same note, in the same way. */
+export function headingLinksToMarkdown(text: string): string {
+  return replaceOutsideCode(text, HEADING_LINK, ([, heading = '', shown = '']) => {
+    const name = heading.trim()
+    return `[${shown.trim() || name}](${wikilinkUrl(`#${name}`)})`
+  })
+}
+
 /** Parentheses would end the address, and half an emoji can't be encoded. */
 function wikilinkUrl(target: string): string {
   const encoded = encodeURIComponent(target.replace(/\p{Surrogate}/gu, '\ufffd'))

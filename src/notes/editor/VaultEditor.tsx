@@ -1,6 +1,8 @@
-import { type Ref, useImperativeHandle, useRef, useState } from 'react'
-import { findHeadingOffset } from '@/vault/text/note-headings'
-import type { WikilinkOpenHandler } from '@/vault/text/wikilinks'
+import type { EditorView } from '@codemirror/view'
+import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef } from 'react'
+import { useLatest } from '@/foundation/async/use-latest'
+import { createEditor, type EditorHost, type EditorMode, showMode } from './editor-setup'
+import { replaceEditorText, showHeading } from './scroll-anchor'
 
 export interface VaultEditorHandle {
   deleteRange(from: number, to: number): void
@@ -15,60 +17,58 @@ export interface VaultEditorHandle {
   commitOpenCell(): void
 }
 
-interface VaultEditorProps {
+interface VaultEditorProps extends EditorHost {
   ref?: Ref<VaultEditorHandle>
   /** Another text than before takes the place of the editor's, as `replaceDocument` does. */
   content: string
   /** Source shows plain markdown, live draws it in place. */
-  mode: 'live' | 'source'
-  /** The paths of all notes, to complete links. */
-  vaultFiles: readonly string[]
-  /** The notes that a wikilink may mean: none, the one that it opens, or several of that name. */
-  linkedNotes: (target: string) => readonly string[]
-  /** Called with the whole text after each change that the user makes; its lines end in "\n". */
-  onChange: (text: string) => void
-  onWikilinkClick: WikilinkOpenHandler
-  /** Stores a picture; the answer is the markdown that shows it. */
-  onPasteImage?: (image: File) => Promise<string | null>
-  /** Finds where the web view can load a picture of the note from. */
-  imageResolver?: (source: string) => Promise<string | null | undefined>
+  mode: EditorMode
 }
 
-export function VaultEditor({ ref, content, onChange }: VaultEditorProps) {
-  const field = useRef<HTMLTextAreaElement>(null)
-  const [shown, setShown] = useState({ content, text: content })
-  if (shown.content !== content) setShown({ content, text: content })
+export function VaultEditor({ ref, content, mode, ...host }: VaultEditorProps) {
+  const latestHost = useLatest(host)
+  const container = useRef<HTMLDivElement>(null)
+  const editor = useRef<EditorView>(null)
 
-  const show = (text: string) => setShown({ content, text })
-  const change = (text: string) => {
-    show(text)
-    onChange(text)
-  }
+  const beginning = useRef({ content, mode })
+  useLayoutEffect(() => {
+    if (!container.current) return
+    const { content, mode } = beginning.current
+    try {
+      const { view, end } = createEditor(container.current, content, mode, latestHost)
+      editor.current = view
+      return () => {
+        editor.current = null
+        end()
+      }
+    } catch (error) {
+      console.error('[VaultEditor] Failed to create editor:', error)
+    }
+  }, [latestHost])
+
+  const { vaultFiles, linkedNotes, imageResolver } = host
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is drawn depends on all of them
+  useEffect(() => {
+    if (editor.current) showMode(editor.current, mode, latestHost)
+  }, [mode, vaultFiles, linkedNotes, imageResolver, latestHost])
+
+  useEffect(() => {
+    if (editor.current) replaceEditorText(editor.current, content)
+  }, [content])
+
   useImperativeHandle(ref, () => ({
-    deleteRange: (from, to) => change(shown.text.slice(0, from) + shown.text.slice(to)),
+    deleteRange(from, to) {
+      editor.current?.dispatch({ changes: { from, to } })
+      editor.current?.focus()
+    },
     replaceDocument(text) {
-      show(text)
+      if (!editor.current || editor.current.composing) return false
+      replaceEditorText(editor.current, text)
       return true
     },
-    scrollToHeading(heading) {
-      const offset = findHeadingOffset(shown.text, heading)
-      if (offset === null) return false
-      field.current?.setSelectionRange(offset, offset)
-      field.current?.focus()
-      return true
-    },
+    scrollToHeading: (heading) => editor.current !== null && showHeading(editor.current, heading),
     commitOpenCell() {},
   }))
 
-  return (
-    <div className="vault-editor-container" style={{ height: '100%' }}>
-      <textarea
-        ref={field}
-        style={{ width: '100%', height: '100%' }}
-        placeholder="Start writing…"
-        value={shown.text}
-        onChange={(event) => change(event.target.value)}
-      />
-    </div>
-  )
+  return <div ref={container} className="vault-editor-container" style={{ height: '100%' }} />
 }

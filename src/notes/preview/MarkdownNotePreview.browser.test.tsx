@@ -59,6 +59,22 @@ test('asks the host for embeds and files of the vault, and for nothing else', as
   expect(mediaResolver.mock.calls).toEqual([['a b.png'], ['clip.mp4'], ['gone.png']])
 })
 
+test('opens notes, headings and files that a note names, and finds pictures by the names they have', async () => {
+  const onWikilinkClick = vi.fn()
+  const mediaResolver = vi.fn(async () => PIXEL)
+  const { getByRole } = await render(
+    <MarkdownNotePreview
+      content="[[#The end|below]] `[[#code]]` ![[Other note]] ![](pics/湖 1.png) ![](%E6%B9%96.png)"
+      mediaResolver={mediaResolver}
+      onWikilinkClick={onWikilinkClick}
+    />,
+  )
+  await getByRole('button', { name: 'below' }).click()
+  await getByRole('button', { name: 'Other note' }).click()
+  expect(onWikilinkClick.mock.calls).toEqual([['#The end'], ['Other note']])
+  expect(mediaResolver.mock.calls).toEqual([['pics/湖 1.png'], ['湖.png']])
+})
+
 test('shows the description of files of the vault where nobody can find them', async () => {
   const { container } = await render(
     <MarkdownNotePreview content={`![[a.png]], ![a plan](b.png) and ![y](${PIXEL})`} />,

@@ -6,12 +6,12 @@ import {
   SHARED_ELEMENTS,
   WikilinkButton,
 } from '@/foundation/markdown/markdown-elements'
-import { toMarkdown } from '@/foundation/markdown/markdown-text'
 import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
 import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
-import { parseFrontMatter } from '@/vault/text/front-matter'
+import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import './note-preview.css'
 import { LongPressImage, type MediaResolver, ResolvedMediaElement } from './NoteMedia'
+import { noteToMarkdown } from './note-markdown'
 import { calloutBlockquoteRenderer } from './VaultCallout'
 
 interface NoteHost {
@@ -34,7 +34,7 @@ export function MarkdownNotePreview({
   mediaResolver,
   onImageLongPress,
 }: MarkdownNotePreviewProps) {
-  const text = useMemo(() => toMarkdown(textOf(content)), [content])
+  const text = useMemo(() => noteToMarkdown(content), [content])
   const host = useMemo(
     () => ({ onWikilinkClick, mediaResolver, onImageLongPress }),
     [onWikilinkClick, mediaResolver, onImageLongPress],
@@ -44,12 +44,6 @@ export function MarkdownNotePreview({
       <PiecewiseMarkdown text={text} rules={NOTE_RULES} className="m-markdown-preview" />
     </NoteHostContext>
   )
-}
-
-/** Without the lines at its top that are for programs. What can't be read as such is text. */
-function textOf(content: string): string {
-  const { body, error } = parseFrontMatter(content)
-  return error ? content : body
 }
 
 function NoteLink(props: ElementProps<'a'>) {
@@ -63,14 +57,34 @@ function NoteLink(props: ElementProps<'a'>) {
   )
 }
 
+/** The renderer encodes the names of files. */
+function asWritten(address: string): string {
+  if (/^(https?:|data:)/i.test(address)) return address
+  try {
+    return decodeURI(address)
+  } catch {
+    return address
+  }
+}
+
+const isMedia = (path: string) => ['image', 'video', 'audio'].includes(vaultFileKind(path))
+
 function NotePicture({ src: written, alt }: ElementProps<'img'>) {
-  const { mediaResolver, onImageLongPress } = useContext(NoteHostContext)
-  const src = typeof written === 'string' ? written : ''
+  const { mediaResolver, onImageLongPress, onWikilinkClick } = useContext(NoteHostContext)
+  const src = typeof written === 'string' ? asWritten(written) : ''
   const embedded = wikilinkTargetOf(src)
   const isInVault = embedded !== null || !/^(https?:\/\/|data:)/.test(src)
   if (isInVault) {
     // Where the host can't find the file, its description has to do.
     if (!mediaResolver) return <em className="m-note-media-text">{alt || src}</em>
+    // A note or a PDF is no picture: it is opened.
+    if (embedded !== null && !isMedia(embedded)) {
+      return (
+        <WikilinkButton target={embedded} onOpen={onWikilinkClick}>
+          {alt || embedded}
+        </WikilinkButton>
+      )
+    }
     return (
       <ResolvedMediaElement
         src={embedded ?? src}

@@ -35,7 +35,7 @@ export function ResolvedMediaElement({
 
 /** Null while it is not known. A source that can't be resolved is used as written. */
 function useResolvedSource(src: string, resolver: MediaResolver | undefined): string | null {
-  const [resolved, setResolved] = useState({ src, resolver, url: null as string | null })
+  const [resolved, setResolved] = useState({ src, url: null as string | null })
 
   useEffect(() => {
     if (!resolver || !src) return
@@ -43,7 +43,7 @@ function useResolvedSource(src: string, resolver: MediaResolver | undefined): st
     void resolver(src)
       .catch(() => null)
       .then((url) => {
-        if (isWanted) setResolved({ src, resolver, url: url || src })
+        if (isWanted) setResolved({ src, url: url || src })
       })
     return () => {
       isWanted = false
@@ -51,7 +51,8 @@ function useResolvedSource(src: string, resolver: MediaResolver | undefined): st
   }, [src, resolver])
 
   if (!resolver || !src) return src
-  return resolved.src === src && resolved.resolver === resolver ? resolved.url : null
+  // Another resolver may know more; until it has answered, what is shown stays.
+  return resolved.src === src ? resolved.url : null
 }
 
 interface LongPressImageProps {
