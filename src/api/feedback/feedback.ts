@@ -1,6 +1,6 @@
 import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import { type CloudAuth, withClientHeaders } from '../http/client-headers'
-import { fetchJson } from '../http/fetch-json'
+import { fetchAnswer } from '../http/json-requests'
 import { joinServerUrl } from '../http/server-url'
 import {
   type FeedbackFeed,
@@ -21,11 +21,14 @@ async function requestFeedback(auth: ReaderAuth, method: string, path = '', body
   const headers: Record<string, string> = {}
   if (auth.accessToken) headers.Authorization = `Bearer ${auth.accessToken}`
   if (body !== undefined) headers['Content-Type'] = 'application/json'
-  const { ok, status, data } = await fetchJson(joinServerUrl(auth.webUrl, `/api/feedback${path}`), {
-    method,
-    headers: withClientHeaders(headers, auth.deviceId),
-    body: JSON.stringify(body),
-  })
+  const { ok, status, data } = await fetchAnswer(
+    joinServerUrl(auth.webUrl, `/api/feedback${path}`),
+    {
+      method,
+      headers: withClientHeaders(headers, auth.deviceId),
+      body,
+    },
+  )
   return { ok, status, answer: asPlainObject(data) ?? {} }
 }
 

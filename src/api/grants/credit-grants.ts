@@ -1,6 +1,6 @@
 import { asPlainObject } from '@/foundation/values/json-values'
 import { type CloudAuth, cloudAuthHeaders, cloudJsonHeaders } from '../http/client-headers'
-import { fetchJson } from '../http/fetch-json'
+import { fetchAnswer } from '../http/json-requests'
 import { joinServerUrl } from '../http/server-url'
 import {
   type CreditGrantClaimResult,
@@ -22,7 +22,7 @@ export async function fetchCreditGrants(
   { includeDismissed = false } = {},
 ): Promise<CreditGrantList | null> {
   const url = grantsUrl(auth) + (includeDismissed ? '?includeDismissed=1' : '')
-  const { ok, data } = await fetchJson(url, { headers: cloudAuthHeaders(auth) })
+  const { ok, data } = await fetchAnswer(url, { headers: cloudAuthHeaders(auth) })
   const list = ok ? normalizeCreditGrantList(data) : null
   return list && { ...list, count: list.items.length }
 }
@@ -31,7 +31,7 @@ export async function fetchCreditGrantDetail(
   auth: CloudAuth,
   id: string,
 ): Promise<CreditGrantDetail | null> {
-  const { ok, data } = await fetchJson(grantsUrl(auth, id), { headers: cloudAuthHeaders(auth) })
+  const { ok, data } = await fetchAnswer(grantsUrl(auth, id), { headers: cloudAuthHeaders(auth) })
   return ok ? normalizeCreditGrantDetail(data) : null
 }
 
@@ -40,7 +40,7 @@ export async function postCreditGrantClaim(
   id: string,
 ): Promise<CreditGrantClaimResult> {
   const request = { method: 'POST', headers: cloudAuthHeaders(auth) }
-  const { status, data } = await fetchJson(grantsUrl(auth, id, '/claim'), request)
+  const { status, data } = await fetchAnswer(grantsUrl(auth, id, '/claim'), request)
   return normalizeCreditGrantClaim(data, status)
 }
 
@@ -50,10 +50,10 @@ export async function postCreditGrantDismiss(
   id: string,
   action = 'never_remind',
 ): Promise<boolean> {
-  const { ok, data } = await fetchJson(grantsUrl(auth, id, '/dismiss'), {
+  const { ok, data } = await fetchAnswer(grantsUrl(auth, id, '/dismiss'), {
     method: 'POST',
     headers: cloudJsonHeaders(auth),
-    body: JSON.stringify({ action, deviceId: auth.deviceId }),
+    body: { action, deviceId: auth.deviceId },
   })
   return ok && asPlainObject(data)?.success === true
 }

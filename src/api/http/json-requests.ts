@@ -1,4 +1,9 @@
-import { describeFetchError, errorNameAndMessage, isAbort } from './fetch-errors'
+import {
+  describeFetchError,
+  errorMessageOrNetworkError,
+  errorNameAndMessage,
+  isAbort,
+} from './fetch-errors'
 import { type HttpResult, noAnswer, resultOfBody } from './http-result'
 import { headerIn, type PlainHeaders } from './plain-headers'
 import { createRequestTimeout } from './request-timeout'
@@ -18,14 +23,63 @@ export function setJsonTransport(next: JsonTransport | null): void {
   transport = next
 }
 
+interface FetchedRequest extends Omit<RequestInit, 'body' | 'headers'> {
+  headers: PlainHeaders
+  /** A form goes out as it is, anything else as JSON. */
+  body?: unknown
+  emptyAnswer: 'allowed' | 'refused'
+  /** For the answer to begin: its body may take longer. */
+  timeLimitMs?: number
+  describeFailure?: (error: unknown) => string
+}
+
+/** Every JSON request that the web view sends. Never throws. */
+export async function fetchJson(url: string, request: FetchedRequest): Promise<HttpResult> {
+  const { body, emptyAnswer, timeLimitMs, describeFailure = describeFetchError, ...rest } = request
+  const signal = request.signal ?? undefined
+  const timeout = timeLimitMs === undefined ? null : createRequestTimeout(signal, timeLimitMs)
+  try {
+    const response = await fetch(url, {
+      ...rest,
+      signal: timeout?.signal ?? signal,
+      body: body instanceof FormData ? body : JSON.stringify(body),
+    })
+    timeout?.headersArrived()
+    return resultOfBody(response.status, await readBody(response, signal), emptyAnswer)
+  } catch (error) {
+    if (timeout?.timedOut() && !signal?.aborted) {
+      return noAnswer('Network error: request timed out.')
+    }
+    return noAnswer(isAbort(error, signal) ? 'Aborted' : describeFailure(error))
+  } finally {
+    timeout?.dispose()
+  }
+}
+
+/** For areas whose calls throw when no answer of the server came back. */
+export async function fetchAnswer(
+  url: string,
+  request: Omit<FetchedRequest, 'emptyAnswer'>,
+): Promise<HttpResult> {
+  const result = await fetchJson(url, {
+    cache: 'no-store',
+    emptyAnswer: 'allowed',
+    describeFailure: errorMessageOrNetworkError,
+    ...request,
+  })
+  if (result.status === 0) throw new Error(result.error)
+  return result
+}
+
 export async function httpPostJson(
   url: string,
   body: unknown,
   headers: PlainHeaders,
   signal?: AbortSignal,
 ): Promise<HttpResult> {
+  const request = { method: 'POST', headers: withJsonContentType(headers), body, signal }
   const carried = await transport?.postJson(url, body, headers)
-  return carried ?? sendBodyByFetch('POST', url, body, headers, signal)
+  return carried ?? fetchJson(url, { ...request, emptyAnswer: 'refused' })
 }
 
 export async function httpPatchJson(
@@ -34,31 +88,11 @@ export async function httpPatchJson(
   headers: PlainHeaders,
   signal?: AbortSignal,
 ): Promise<HttpResult> {
+  const request = { method: 'PATCH', headers: withJsonContentType(headers), body, signal }
   const carried = await transport?.patchJson(url, body, headers)
-  return carried ?? sendBodyByFetch('PATCH', url, body, headers, signal)
+  return carried ?? fetchJson(url, { ...request, emptyAnswer: 'refused' })
 }
 
-async function sendBodyByFetch(
-  method: string,
-  url: string,
-  body: unknown,
-  headers: PlainHeaders,
-  signal?: AbortSignal,
-): Promise<HttpResult> {
-  try {
-    const response = await fetch(url, {
-      method,
-      headers: withJsonContentType(headers),
-      body: JSON.stringify(body),
-      signal,
-    })
-    return resultOfBody(response.status, await readBody(response, signal), 'refused')
-  } catch (error) {
-    return noAnswer(isAbort(error, signal) ? 'Aborted' : describeFetchError(error))
-  }
-}
-
-/** The limit covers the wait for the answer to begin, not the reading of its body. */
 export async function httpGetJson(
   url: string,
   headers: PlainHeaders,
@@ -66,53 +100,26 @@ export async function httpGetJson(
   timeLimitMs = HTTP_GET_TIMEOUT_MS,
 ): Promise<HttpResult> {
   const carried = await transport?.getJson(url, headers)
-  if (carried) return carried
-
-  const timeout = createRequestTimeout(signal, timeLimitMs)
-  try {
-    const response = await fetch(url, {
-      method: 'GET',
-      headers: { ...headers },
-      signal: timeout.signal,
-    })
-    timeout.headersArrived()
-    return resultOfBody(response.status, await readBody(response, signal), 'refused')
-  } catch (error) {
-    if (timeout.timedOut() && !signal?.aborted) {
-      return noAnswer('Network error: request timed out.')
-    }
-    return noAnswer(isAbort(error, signal) ? 'Aborted' : describeFetchError(error))
-  } finally {
-    timeout.dispose()
-  }
+  return carried ?? fetchJson(url, { headers, signal, timeLimitMs, emptyAnswer: 'refused' })
 }
 
 /**
  * Always sends through the web view, whatever the transport. Callers name the content type of a body
  * themselves. An empty answer is fine: these requests change or delete.
  */
-export async function httpSendJson(
+export function httpSendJson(
   method: string,
   url: string,
   headers: PlainHeaders,
   body?: unknown,
   describeFailure: (error: unknown) => string = errorNameAndMessage,
 ): Promise<HttpResult> {
-  try {
-    const response = await fetch(url, {
-      method,
-      headers,
-      cache: 'no-store',
-      body: body === undefined ? undefined : JSON.stringify(body),
-    })
-    return resultOfBody(response.status, await readBody(response), 'allowed')
-  } catch (error) {
-    return noAnswer(describeFailure(error))
-  }
+  const request = { method, headers, body, describeFailure, cache: 'no-store' as const }
+  return fetchJson(url, { ...request, emptyAnswer: 'allowed' })
 }
 
 /** Null when the connection broke inside the body; only the caller's abort throws. */
-export async function readBody(response: Response, signal?: AbortSignal): Promise<string | null> {
+async function readBody(response: Response, signal?: AbortSignal): Promise<string | null> {
   try {
     return await response.text()
   } catch (error) {

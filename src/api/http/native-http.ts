@@ -3,7 +3,7 @@ import { getHost } from '@/platform/host'
 import type { NativeHttp, NativeHttpAnswer } from '@/platform/native-http'
 import { errorMessageOrNetworkError } from './fetch-errors'
 import { type HttpResult, isSuccessStatus, noAnswer, resultOfBody } from './http-result'
-import { readBody, withJsonContentType } from './json-requests'
+import { fetchJson, withJsonContentType } from './json-requests'
 import { headerIn, type PlainHeaders } from './plain-headers'
 
 /**
@@ -44,15 +44,14 @@ async function sendAccountRequest(
   body?: unknown,
 ): Promise<HttpResult> {
   const http = getHost().http
+  const describeFailure = errorMessageOrNetworkError
+  if (!http)
+    return fetchJson(url, { method, headers, body, emptyAnswer: 'allowed', describeFailure })
   try {
-    if (http) {
-      const answer = await requestNatively(http, method, url, headers, body)
-      return resultOfBody(answer.status, answer.data ?? '', 'allowed')
-    }
-    const response = await fetch(url, { method, headers, body: JSON.stringify(body) })
-    return resultOfBody(response.status, await readBody(response), 'allowed')
+    const answer = await requestNatively(http, method, url, headers, body)
+    return resultOfBody(answer.status, answer.data ?? '', 'allowed')
   } catch (error) {
-    return noAnswer(errorMessageOrNetworkError(error))
+    return noAnswer(describeFailure(error))
   }
 }
 

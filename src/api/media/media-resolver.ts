@@ -2,8 +2,8 @@ import type { MessageImage } from '@/foundation/records/chat-records'
 import { asPlainObject, asText, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { getHost } from '@/platform/host'
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
-import { fetchJson } from '../http/fetch-json'
 import { serverErrorText } from '../http/http-result'
+import { fetchAnswer } from '../http/json-requests'
 import { nativeGetJson } from '../http/native-http'
 import { joinServerUrl } from '../http/server-url'
 import { cacheControlForbidsStore } from './cache-control'
@@ -49,7 +49,7 @@ async function requestMediaUrl(ref: string, auth: CloudAuth): Promise<Record<str
   const headers = cloudAuthHeaders(auth, { Accept: 'application/json' })
   const result = getHost().http
     ? await nativeGetJson(url, headers)
-    : await fetchJson(url, { headers })
+    : await fetchAnswer(url, { headers })
   if (result.ok) return asPlainObject(result.data) ?? {}
   const fixedText = result.status ? `Failed to resolve media (${result.status})` : result.error
   throw new Error(serverErrorText(result.data) ?? fixedText)
