@@ -4,7 +4,15 @@ import { defineConfig } from 'vite'
 
 export default defineConfig({
   plugins: [react()],
-  resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
+  resolve: {
+    alias: {
+      // The markdown language brings the modes for HTML, CSS and scripts along, a third of the editor.
+      '@codemirror/lang-html': fileURLToPath(
+        new URL('./src/notes/editor/plain-html.ts', import.meta.url),
+      ),
+      '@': fileURLToPath(new URL('./src', import.meta.url)),
+    },
+  },
   envPrefix: 'ORBEL_BUILD_',
   build: { target: 'es2022', chunkSizeWarningLimit: 1200 },
 })
