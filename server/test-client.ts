@@ -4,15 +4,18 @@ import { WebSocket } from 'ws'
 import { MobileClient } from '@/client/mobile-client'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { loadCredentials } from '@/platform/credentials/credentials'
-import { setHost } from '@/platform/host'
+import { getHost, setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import type { OrbelServer } from './orbel-server'
 import { DEMO_PASSWORD } from './test-server'
 
-/** As in a browser, a connection that fails unheard ends nothing else. */
+/**
+ * As in a browser, a connection that fails unheard ends nothing else, and what follows from one message
+ * is done before the next one comes.
+ */
 class BrowserSocket extends WebSocket {
   constructor(url: string) {
-    super(url)
+    super(url, { allowSynchronousEvents: false })
     this.on('error', () => {})
   }
 }
@@ -30,7 +33,7 @@ export function startTestClient(): Promise<MobileClient> {
 
 /** What the next start of the app finds on the same phone. */
 export async function restartTestClient(): Promise<MobileClient> {
-  return new MobileClient(await loadCredentials())
+  return new MobileClient(await loadCredentials(getHost().credentials))
 }
 
 /** Signs in as a demo user, and waits until the account's chats and notes are there. */

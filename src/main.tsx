@@ -1,3 +1,4 @@
+import { getHost } from '@/platform/host'
 import '@/foundation/styles/index.css'
 import { installNativeJsonTransport } from '@/api/http/native-transport'
 import { keepLocalStoreCopy } from '@/foundation/state/local-store-copy'
@@ -11,7 +12,10 @@ import { startApp } from '@/shell/entry/start-app'
 async function start(): Promise<void> {
   setHost(await openHost())
   const tab = await openTab()
-  const [credentials] = await Promise.all([loadCredentials(), keepLocalStoreCopy()])
+  const [credentials] = await Promise.all([
+    loadCredentials(getHost().credentials),
+    keepLocalStoreCopy(),
+  ])
   if (IS_NATIVE) installNativeJsonTransport()
   const client = startApp(credentials)
   tab.beforeHandover(async () => {

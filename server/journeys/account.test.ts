@@ -63,7 +63,7 @@ test('a user whose secret is lost is told once to sign in again', async () => {
   await signIn(client, server)
   await client.account.whenStored()
   await getHost().credentials.remove('access-token')
-  client = new MobileClient(await loadCredentials())
+  client = new MobileClient(await loadCredentials(getHost().credentials))
   const failed = vi.fn()
   client.onAuthFailure(failed)
   await Promise.resolve()

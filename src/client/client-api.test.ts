@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { loadCredentials } from '@/platform/credentials/credentials'
-import { setHost } from '@/platform/host'
+import { getHost, setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { MobileClient } from './mobile-client'
 
@@ -95,7 +95,7 @@ test('the client has every member of the shared interface, each from one module'
   }
   stubLocalStorage()
   setHost(createMemoryHost())
-  const client = new MobileClient(await loadCredentials())
+  const client = new MobileClient(await loadCredentials(getHost().credentials))
 
   const missing = namesIn(SHARED_MEMBERS).filter(
     (name) => typeof Reflect.get(client, name) !== 'function',

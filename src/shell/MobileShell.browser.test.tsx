@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { getHost } from '@/platform/host'
 import '@/foundation/styles/index.css'
 import { ClientProvider } from '@/client/ClientProvider'
 import { MobileClient } from '@/client/mobile-client'
@@ -73,7 +74,7 @@ async function startPhone(start: Start = {}) {
       },
     }),
   )
-  const client = new MobileClient(await loadCredentials())
+  const client = new MobileClient(await loadCredentials(getHost().credentials))
   setClient(client)
   const signIn = () =>
     client._applyLoginResponse({

@@ -1,4 +1,4 @@
-import type { ColorPalette } from './theme'
+export type ColorPalette = 'violet' | 'sky' | 'mint' | 'peach' | 'mist'
 
 type Row = [violet: string, sky: string, mint: string, peach: string, mist: string]
 

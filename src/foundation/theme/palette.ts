@@ -1,5 +1,4 @@
-import type { AccentPalette } from './palette-tables'
-import type { ColorPalette } from './theme'
+import type { AccentPalette, ColorPalette } from './palette-tables'
 
 /** In the order in which the picker shows them. */
 export const COLOR_PALETTES: readonly ColorPalette[] = ['violet', 'sky', 'mint', 'peach', 'mist']

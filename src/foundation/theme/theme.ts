@@ -1,11 +1,12 @@
 import { Listeners } from '../state/listeners'
 import { writeLocal } from '../state/local-store'
 import { paletteCssVariables } from './palette'
-import { DARK_ACCENT_PALETTES, LIGHT_ACCENT_PALETTES } from './palette-tables'
+import { type ColorPalette, DARK_ACCENT_PALETTES, LIGHT_ACCENT_PALETTES } from './palette-tables'
+
+export type { ColorPalette }
 
 export type ThemePreference = 'auto' | 'light' | 'dark'
 export type ResolvedTheme = 'light' | 'dark'
-export type ColorPalette = 'violet' | 'sky' | 'mint' | 'peach' | 'mist'
 
 export interface ThemeState {
   preference: ThemePreference

@@ -1,5 +1,3 @@
-import { getHost } from '../host'
-
 const CREDENTIAL_NAMES = ['access-token', 'llm-proxy-key'] as const
 export type CredentialName = (typeof CREDENTIAL_NAMES)[number]
 
@@ -20,9 +18,7 @@ export interface Credentials {
 }
 
 /** Start-up waits for this before it builds the client. */
-export async function loadCredentials(
-  store: CredentialStore = getHost().credentials,
-): Promise<Credentials> {
+export async function loadCredentials(store: CredentialStore): Promise<Credentials> {
   const values = new Map<CredentialName, string | null>()
   for (const name of CREDENTIAL_NAMES) {
     // A secret that cannot be read is as good as none: the user signs in again.

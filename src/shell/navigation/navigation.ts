@@ -91,3 +91,5 @@ export function backStep(at: Navigation, chats: OpenChats) {
   }
   return at.showSessions ? { showSessions: false } : null
 }
+
+export type Go = (step: Partial<Navigation>) => void

@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react'
 import type { ComputerUiState } from '@/computer/ComputerChatScreen'
-import type { Go } from './use-navigation'
+import type { Go } from './navigation'
 
 const NOT_CONNECTED: ComputerUiState = {
   inChat: false,

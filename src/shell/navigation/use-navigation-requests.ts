@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { ASK_BUTLER_EVENT, REQUEST_OPEN_MINIPROG_EVENT } from '@/api/miniprog/app-links'
 import { useClient } from '@/client/ClientProvider'
-import type { Go } from './use-navigation'
+import type { Go } from './navigation'
 
 /** Sent on the document by the reminders' list. */
 export const OPEN_CLOUD_HOME_EVENT = 'orbel:mobile-open-cloud-home'

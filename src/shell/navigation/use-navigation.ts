@@ -2,12 +2,10 @@ import { useCallback, useMemo, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import type { ShortcutTarget } from '@/platform/app/shortcuts'
-import { type Navigation, navigate, START } from './navigation'
+import { type Go, type Navigation, navigate, START } from './navigation'
 import { useNavigationRequests } from './use-navigation-requests'
 
 let lastRequestId = 0
-
-export type Go = (step: Partial<Navigation>) => void
 
 /** Where the user is, and the ways to move. */
 export function useNavigation() {

@@ -1,11 +1,11 @@
 import { useCallback, useState } from 'react'
 import { runBackHandlers } from '@/foundation/layout/back-handlers'
 import { SETTINGS_PARENT } from '../settings/settings-screens'
+import type { Go } from './navigation'
 import { backStep, CONVERSATION_LEFT, coversChatList, type Navigation } from './navigation'
 import { useBackButton } from './use-back-button'
 import type { ComputerSource } from './use-computer-source'
 import { useEdgeSwipeBack } from './use-edge-swipe-back'
-import type { Go } from './use-navigation'
 
 /** All ways back: the buttons in the bars, Back of the phone or browser, and the swipe. */
 export function useWaysBack(at: Navigation, go: Go, computer: ComputerSource, split: boolean) {

@@ -1,32 +1,19 @@
 import { useState } from 'react'
-import type { AvatarState } from '@/api/media/avatar-state'
-import type { UserRecord } from '@/client/account/auth-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useBackHandler } from '@/foundation/layout/back-handlers'
-import type { StorageUsage } from '@/vault/status/storage-usage'
 import { AccountDeletionAgreement } from './AccountDeletionAgreement'
 import { AccountDeletionScreen } from './AccountDeletionScreen'
 import { ChatSettingsScreen } from './ChatSettingsScreen'
 import { HostedScreen } from './HostedScreen'
 import { NotesSyncScreen } from './NotesSyncScreen'
-import { SettingsRoot } from './SettingsRoot'
-import { SETTINGS_PARENT, SETTINGS_TITLE_KEYS, type SettingsScreenId } from './settings-screens'
+import { type MobileSettingsProps, SettingsRoot } from './SettingsRoot'
+import { SETTINGS_PARENT, SETTINGS_TITLE_KEYS } from './settings-screens'
 import { useReturnToRoot } from './use-return-to-root'
 import { useSettingsData } from './use-settings-data'
 import './settings.css'
 
 /** As many taps on the version as show the recovery of notes. */
 const TAPS_TO_UNLOCK = 5
-
-export interface MobileSettingsProps {
-  active: boolean
-  screen: SettingsScreenId
-  onScreenChange: (screen: SettingsScreenId) => void
-  user: UserRecord | null
-  avatar: AvatarState | null
-  cloudStorage: StorageUsage | null
-  grantCount: number
-}
 
 export function MobileSettings(props: MobileSettingsProps) {
   const { active, screen, onScreenChange, cloudStorage } = props

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import type { AvatarState } from '@/api/media/avatar-state'
 import { ensureNotificationPermission } from '@/api/orbels/reminder-notifications'
 import type { UserRecord } from '@/client/account/auth-records'
 import { useClient } from '@/client/ClientProvider'
@@ -14,10 +15,10 @@ import { Section } from '@/foundation/widgets/Section'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import { imageReplayStrategyLabel } from '@/talk/images/ImageReplaySettings'
 import { UserAvatar } from '@/talk/user-avatar/UserAvatar'
+import type { StorageUsage } from '@/vault/status/storage-usage'
 import { useEnvironment } from '../account/use-environment'
 import { CreditGrantRewardsList } from '../grants/CreditGrantRewardsList'
 import { AppearanceSection } from './AppearanceSection'
-import type { MobileSettingsProps } from './MobileSettings'
 import { PermissionRules } from './PermissionRules'
 import { PrivacySection } from './PrivacySection'
 import type { SettingsScreenId } from './settings-screens'
@@ -34,6 +35,16 @@ function chatSummary(chat: ChatSettings, t: Translate): string {
   const titles = t(chat.generateTitles ? 'settings.chat.titles_on' : 'settings.chat.titles_off')
   if (!IS_DEV_BUILD) return titles
   return `${titles} · ${imageReplayStrategyLabel(chat.imageReplayStrategy, t)}`
+}
+
+export interface MobileSettingsProps {
+  active: boolean
+  screen: SettingsScreenId
+  onScreenChange: (screen: SettingsScreenId) => void
+  user: UserRecord | null
+  avatar: AvatarState | null
+  cloudStorage: StorageUsage | null
+  grantCount: number
 }
 
 interface SettingsRootProps extends MobileSettingsProps {

@@ -1,7 +1,7 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconArrowUp, IconChevronDown, IconPlus } from '@/foundation/widgets/icons'
-import type { ChatComposerProps } from './ChatComposer'
+import type { ChatComposerProps } from './composer-props'
 
 type AttachButtonProps = Pick<
   ChatComposerProps,

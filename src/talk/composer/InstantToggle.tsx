@@ -1,7 +1,7 @@
 import { type MouseEvent, useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconBolt } from '@/foundation/widgets/icons'
-import type { ChatComposerProps } from './ChatComposer'
+import type { ChatComposerProps } from './composer-props'
 
 const LONG_PRESS_MS = 450
 const HINT_MS = 3000

@@ -1,6 +1,6 @@
 import type { MessageImage } from '@/foundation/records/chat-records'
 import type { Store } from '@/foundation/state/store'
-import type { ComposerMode } from './ChatComposer'
+import type { ComposerMode } from './composer-props'
 
 /** What the user is writing. It changes with every key: only the composer may render with it. */
 interface ComposerState {

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
-import type { ComposerMode } from './ChatComposer'
+import type { ComposerMode } from './composer-props'
 
 /**
  * The text field takes the focus with it when it closes: keys go on from what stands in its place.

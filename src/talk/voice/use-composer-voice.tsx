@@ -5,7 +5,7 @@ import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconKeyboard, IconWaveform } from '@/foundation/widgets/icons'
-import type { ComposerMode, VoiceSlot } from '../composer/ChatComposer'
+import type { ComposerMode, VoiceSlot } from '../composer/composer-props'
 import { useHoldToTalk } from './use-hold-to-talk'
 import { MicPurposeNotice, VoiceHoldPanel, VoiceOverlay } from './VoiceViews'
 
