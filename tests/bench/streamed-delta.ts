@@ -60,7 +60,7 @@ function timeOneReply({ start, piece }: Reply): { early: number; late: number } 
   }
   const times = { early: timeAt(EARLY), late: timeAt(LATE) }
   round.finish()
-  const { nativeCalls } = round.calls()
+  const { nativeCalls } = round.calls(false)
   const received = shown + (nativeCalls[0]?.function.arguments.length ?? 0)
   if (received < LATE) throw new Error('The reply lost some of its text.')
   return times

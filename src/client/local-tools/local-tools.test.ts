@@ -50,7 +50,7 @@ beforeEach(() => {
 })
 
 const run = (calls: Partial<RoundCalls>) =>
-  runRoundTools(client, turn, { nativeCalls: [], markerCalls: [], gainedText: '', ...calls })
+  runRoundTools(client, turn, { nativeCalls: [], markerCalls: [], answerText: '', ...calls })
 
 const callOf = (id: string, name: string, args: object): ModelToolCall => ({
   id,
@@ -69,7 +69,7 @@ const writeMarker = (name: string, args: object) =>
   `<orbel-tool name="${name}">${JSON.stringify(args)}</orbel-tool>`
 
 async function runMarker(name: string, args: object) {
-  const { others } = await run({ gainedText: writeMarker(name, args) })
+  const { others } = await run({ answerText: writeMarker(name, args) })
   return others[0]
 }
 
@@ -162,14 +162,14 @@ test('calls written into the text write documents to the notes, and read the wor
 })
 
 test('a file that is only printed under its name becomes a note', async () => {
-  const gainedText = 'Here:\n```md notes/plan.md\n# Plan\n```\nand ```js\nlet a\n```'
-  const { others } = await run({ gainedText })
+  const answerText = 'Here:\n```md notes/plan.md\n# Plan\n```\nand ```js\nlet a\n```'
+  const { others } = await run({ answerText })
   expect(others).toMatchObject([
     { toolName: 'file.write', summary: 'Created notes/plan.md in Vault' },
   ])
   expect(await client.syncManager.vaultFS.readFileText('notes/plan.md')).toBe('# Plan\n')
 
-  const withCall = { gainedText: gainedText + writeMarker('file.list', {}) }
+  const withCall = { answerText: answerText + writeMarker('file.list', {}) }
   expect((await run(withCall)).others).toMatchObject([{ toolName: 'workspace.list' }])
 })
 

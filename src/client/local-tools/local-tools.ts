@@ -21,8 +21,8 @@ export interface RoundCalls {
   nativeCalls: ModelToolCall[]
   /** Found in the text while it streamed. */
   markerCalls: MarkerCall[]
-  /** The rest of the answer's text, which may hold more of them. */
-  gainedText: string
+  /** What the answer says, without its thoughts; it may hold more of them. */
+  answerText: string
 }
 
 export interface RoundResults {
@@ -40,7 +40,7 @@ export type ToolClient = Parameters<typeof localFileTools>[0] &
 export async function runRoundTools(
   client: ToolClient,
   turn: LocalTurnToken,
-  { nativeCalls, markerCalls, gainedText }: RoundCalls,
+  { nativeCalls, markerCalls, answerText }: RoundCalls,
 ): Promise<RoundResults> {
   const files = localFileTools(client, turn)
   const { signal } = turn.abort
@@ -83,14 +83,14 @@ export async function runRoundTools(
     native.push(...(await run(name, work, id)))
   }
   const others: ToolExecution[] = []
-  for (const call of [...markerCalls, ...findNamedToolMarkers(gainedText)]) {
+  for (const call of [...markerCalls, ...findNamedToolMarkers(answerText)]) {
     const { name, arguments: args } = call
     const work = async () =>
       (await runFileMarker(files, call)) ?? callServerTool(client, name, args, signal)
     others.push(...(await run(name, work)))
   }
   if (native.length + others.length === 0) {
-    for (const file of findPrintedFiles(gainedText)) {
+    for (const file of findPrintedFiles(answerText)) {
       others.push(...(await run('file.write', () => savePrintedFile(files, file))))
     }
   }

@@ -1,14 +1,7 @@
-import { writeToolResultBlock } from '@/engine/markers/tool-markers'
+import { toolResultText, writeToolResultBlock } from '@/engine/markers/tool-markers'
 import { callForHistory, type ModelToolCall } from '@/engine/turn/tool-call-chunks'
 import type { TurnMessage } from '@/engine/turn/turn-host'
-import type { ToolExecution } from '@/foundation/records/chat-records'
 import type { RoundResults } from './local-tools'
-
-function resultText({ summary, error, result, structuredPaths }: ToolExecution): string {
-  const change = structuredPaths?.[0]
-  const output = result ?? (change?.contentAfter || change?.previousContent || '')
-  return `${summary ?? ''}\n${error ? `Error: ${error}\n` : ''}${output}`.trim()
-}
 
 /** What the model reads of its tools: the results of its calls, then those of its written markers. */
 export function messagesOfResults(
@@ -16,7 +9,7 @@ export function messagesOfResults(
   calls: readonly ModelToolCall[],
   { native, others }: RoundResults,
 ): TurnMessage[] {
-  const blocks = others.map((tool) => writeToolResultBlock(tool, resultText(tool)))
+  const blocks = others.map((tool) => writeToolResultBlock(tool, toolResultText(tool)))
   const ofMarkers: TurnMessage[] =
     blocks.length > 0 ? [{ role: 'user', content: blocks.join('\n\n') }] : []
   if (calls.length === 0) return [{ role: 'assistant', content: replyText }, ...ofMarkers]
@@ -31,7 +24,7 @@ export function messagesOfResults(
         role: 'tool',
         tool_call_id: tool.id,
         name: calls[index]?.function.name ?? tool.toolName,
-        content: resultText(tool),
+        content: toolResultText(tool),
       }),
     ),
     ...ofMarkers,

@@ -1,4 +1,5 @@
 import { turnFailureMessage } from '@/api/model-errors/model-error-messages'
+import { titleInAnswer } from '@/engine/reply/plain-line'
 import { appendImagePlaceholders } from '@/foundation/models/image-replay'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import { cutText } from '@/foundation/values/cut-text'
@@ -39,7 +40,7 @@ export function chatTitleMembers(
 ): ChatTitleMembers {
   /** What the model calls the conversation; an empty text when it found nothing. */
   async function askForTitle(sessionId: string, text: string): Promise<string> {
-    const title = await askModelAside(client, {
+    const answer = await askModelAside(client, {
       source: [sessionId],
       scene: 'summary',
       purpose: 'summary',
@@ -52,10 +53,7 @@ export function chatTitleMembers(
         ],
       },
     })
-    return title
-      .trim()
-      .replace(/^["']|["']$/g, '')
-      .trim()
+    return titleInAnswer(answer)
   }
 
   function adoptTitle(sessionId: string, title: string): void {

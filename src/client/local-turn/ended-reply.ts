@@ -2,19 +2,24 @@ import { endRunningTools } from '@/engine/reply/tool-execution-list'
 import type { ChatMessage, ChatSession, TurnOutcome } from '@/foundation/records/chat-records'
 import { timeInChat } from './time-in-chat'
 
-export function failRunningTools(reply: ChatMessage, error?: string): void {
-  if (reply.toolExecutions) reply.toolExecutions = endRunningTools(reply.toolExecutions, error)
+export function failRunningTools(reply: ChatMessage): void {
+  if (reply.toolExecutions) reply.toolExecutions = endRunningTools(reply.toolExecutions)
 }
 
+/** Ends a reply whose turn can't end it any more. */
 export function endReply(
   session: ChatSession,
-  reply: ChatMessage,
-  outcome: TurnOutcome,
+  { id }: Pick<ChatMessage, 'id'>,
+  turnOutcome: TurnOutcome,
   toolError?: string,
 ): void {
-  reply.turnOutcome = outcome
-  reply.finishTime = timeInChat(session)
+  const finishTime = timeInChat(session)
   // Lists read a chat's last words again only when the chat has changed.
-  session.updatedAt = reply.finishTime
-  failRunningTools(reply, toolError)
+  session.updatedAt = finishTime
+  session.messages = session.messages.map((message) => {
+    if (message.id !== id) return message
+    const tools = message.toolExecutions
+    const toolExecutions = tools && endRunningTools(tools, toolError)
+    return { ...message, turnOutcome, finishTime, ...(toolExecutions && { toolExecutions }) }
+  })
 }

@@ -3,6 +3,7 @@ import { replyBodyText } from '@/engine/reply/thinking-text'
 import type { TurnMessage } from '@/engine/turn/turn-host'
 import type { ChatMessage, ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
+import { LocalReply } from './local-reply'
 import { localTurnLoopMembers } from './local-turn-loop'
 import type { LocalTurn } from './turn-records'
 
@@ -47,9 +48,10 @@ beforeEach(() => {
   events = []
   const reply: ChatMessage = { id: 'r', role: 'assistant', content: '', createdAt: '' }
   const token = { sessionId: 'chat', streamId: 's', abort: new AbortController() }
+  const chat = { id: 'chat', messages: [reply] } as unknown as ChatSession
   turn = {
     token,
-    reply,
+    reply: new LocalReply(chat, reply, (event) => events.push(event)),
     requestText: 'Hi',
     modelId: 'online:m1',
     wireModelId: 'm1',
@@ -69,7 +71,6 @@ beforeEach(() => {
       throw new Error('faulty screen')
     },
     _buildLlmMetadata: async (...source: string[]) => ({ source }),
-    _emitChatStream: (event: ChatStreamEvent) => events.push(event),
     _isLocalTurnOver: () => isOver,
     _leaveLocalTurn: () => {
       isOver = true
@@ -79,7 +80,7 @@ beforeEach(() => {
     _maybeRepayFreeChatDebt: vi.fn(),
     _persistSessions: () => true,
     _runCanonicalAudit: async () => {},
-    _sessions: new Map([['chat', { messages: [reply] } as unknown as ChatSession]]),
+    _sessions: new Map([['chat', chat]]),
     _whenPersisted: async () => {},
   } as unknown as Client
   vi.spyOn(console, 'error').mockReturnValue()
@@ -126,7 +127,7 @@ test('results of calls and of written markers go back in the forms that servers 
       ),
     },
   ])
-  expect(turn.reply.toolExecutions?.map((tool) => tool.status)).toEqual([
+  expect(turn.reply.now.toolExecutions?.map((tool) => tool.status)).toEqual([
     'success',
     'error',
     'error',
@@ -141,9 +142,9 @@ test('what is said after tools begins a paragraph, whatever was thought in betwe
     delta({ content: 'Done' }, 'stop'),
   )
   await run()
-  expect(replyBodyText(turn.reply.content)).toBe('Let me see.\n\nDone')
+  expect(replyBodyText(turn.reply.now.content)).toBe('Let me see.\n\nDone')
   const told = events.map((event) => (event.type === 'delta' ? event.delta : ''))
-  expect(told.join('')).toBe(turn.reply.content)
+  expect(told.join('')).toBe(turn.reply.now.content)
 })
 
 test('the proxy learns what a call is for', async () => {
@@ -177,7 +178,7 @@ test('each answer is paid for once, and a faulty screen does not end the turn', 
   answer(calls('time.now'), calls('time.now'), delta({ content: 'x'.repeat(3500) }, 'stop'))
   await run()
   // Twice the least, and about a thousand tokens of a model that costs double.
-  expect(turn.reply.consumedCredits).toBe(3.1)
+  expect(turn.reply.now.consumedCredits).toBe(3.1)
   expect(client.authState.user?.credits.total).toBe(6.9)
   expect(lastEvent()).toMatchObject({ type: 'done', consumedCredits: 3.1 })
 })
@@ -186,7 +187,7 @@ test('a turn ends after fifteen rounds of tools, and says so', async () => {
   answer(calls('time.now'))
   await run()
   expect(requests).toHaveLength(15)
-  expect(turn.reply).toMatchObject({
+  expect(turn.reply.now).toMatchObject({
     turnOutcome: 'complete',
     content: expect.stringContaining('Maximum tool execution turns (15) reached'),
   })
@@ -196,17 +197,17 @@ test('an answer at the output limit ends the turn, with its reasoning closed', a
   answer(delta({ reasoning: 'Hm' }, 'length'))
   await run()
   expect(requests).toHaveLength(1)
-  expect(turn.reply.content).toBe(
+  expect(turn.reply.now.content).toBe(
     '<think>Hm</think>\n\n*(⚠️ Output token limit reached during deep reasoning. Reply "Continue" to proceed.)*',
   )
-  expect(turn.reply.turnOutcome).toBe('complete')
+  expect(turn.reply.now.turnOutcome).toBe('complete')
 })
 
 test('a stop before the tools run leaves none of them running', async () => {
   client._runCanonicalAudit = async () => turn.token.abort.abort()
   answer(calls('file_write'))
   await run()
-  expect(turn.reply).toMatchObject({
+  expect(turn.reply.now).toMatchObject({
     turnOutcome: 'stopped',
     toolExecutions: [{ toolName: 'file_write', status: 'error' }],
   })

@@ -1,6 +1,11 @@
 import { isAbort } from '@/api/http/fetch-errors'
+import { isBlankAssistantReply, NO_ANSWER } from '@/engine/free-chat/reply-debt'
 import { outputLimitNotice, toolRoundsNotice } from '@/engine/reply/cut-off-notice'
-import { displayContentForRole, isThinkingBlockOpen } from '@/engine/reply/thinking-text'
+import {
+  displayContentForRole,
+  isThinkingBlockOpen,
+  THINKING_CLOSE,
+} from '@/engine/reply/thinking-text'
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import { runRoundTools, type ToolClient } from '../local-tools/local-tools'
 import { messagesOfResults } from '../local-tools/tool-feedback'
@@ -8,7 +13,7 @@ import type { MobileClient } from '../mobile-client'
 import { readCompletionStream } from '../model-call/completion-stream'
 import { ModelCallError } from '../model-call/model-call-error'
 import { type ModelCaller, type ModelRequest, postToModel } from '../model-call/model-request'
-import { finishedTools, ReplyRound } from '../model-call/reply-round'
+import { ReplyRound } from '../model-call/reply-round'
 import { SilenceWatch } from '../model-call/silence-watch'
 import { chargeAnswer } from './turn-credits'
 import { turnEndings } from './turn-endings'
@@ -29,7 +34,6 @@ export function localTurnLoopMembers(
     | 'refreshUserData'
     | '_availableModels'
     | '_changeAuth'
-    | '_emitChatStream'
     | '_leaveLocalTurn'
     | '_maybeRepayFreeChatDebt'
     | '_persistSessions'
@@ -42,36 +46,35 @@ export function localTurnLoopMembers(
 ): LocalTurnLoopMembers {
   const end = turnEndings(client)
 
-  function tell({ token, reply }: LocalTurn, delta: string, toolExecutions?: ToolExecution[]) {
-    const { sessionId } = token
-    client._emitChatStream({
+  /** Text, or the tools as they now stand, or both. */
+  const tell = ({ reply }: LocalTurn, delta: string, toolExecutions?: ToolExecution[]) =>
+    reply.tell({
       type: 'delta',
-      sessionId,
       messageId: reply.id,
       delta,
       ...(toolExecutions && { toolExecutions }),
     })
-  }
 
-  function addText(turn: LocalTurn, text: string): void {
-    turn.reply.content += text
-    tell(turn, text)
+  function addNotice(turn: LocalTurn, notice: string): void {
+    const isThinking = isThinkingBlockOpen(turn.reply.now.content)
+    tell(turn, `${isThinking ? THINKING_CLOSE : ''}\n\n${notice}`)
   }
-
-  const addNotice = (turn: LocalTurn, notice: string) => addText(turn, `\n\n${notice}`)
 
   /** The server makes a record of the chat before the first call of its model. */
   function announceNewRecord({ token, reply }: LocalTurn): void {
     const { sessionId, streamId } = token
     const { webUrl, accessToken } = client.authState
     if (!webUrl || !accessToken || client._sessions.get(sessionId)?.llmSessionId) return
-    client._emitChatStream({ type: 'session-preparing', sessionId, messageId: reply.id, streamId })
+    reply.tell({ type: 'session-preparing', messageId: reply.id, streamId })
   }
 
   async function streamAnswer(turn: LocalTurn) {
     const { token, reply } = turn
     const watch = new SilenceWatch(token.abort.signal)
-    const round = new ReplyRound(reply, (text, tools) => tell(turn, text, tools))
+    const { rawContent = '' } = reply.now
+    const round = new ReplyRound(reply.now, (text, tools) => {
+      if (!client._isLocalTurnOver(token)) tell(turn, text, tools)
+    })
     const keeping = setInterval(() => client._persistSessions(), KEEP_TEXT_MS)
     try {
       const { body } = await postToModel(client, requestOf(turn), watch.signal)
@@ -83,7 +86,8 @@ export function localTurnLoopMembers(
     } finally {
       clearInterval(keeping)
       watch.end()
-      if (!client._isLocalTurnOver(token)) round.finish()
+      round.finish()
+      reply.change({ rawContent: rawContent + round.rawText })
     }
   }
 
@@ -94,29 +98,32 @@ export function localTurnLoopMembers(
     await client._runCanonicalAudit({
       sessionId: token.sessionId,
       messageId: reply.id,
-      content: reply.content,
+      content: reply.now.content,
       referencedResultIds: round.referencedResultIds,
       modelId: turn.wireModelId,
     })
     if (token.abort.signal.aborted) return false
-    const calls = round.calls()
-    if (isTruncated) addNotice(turn, outputLimitNotice(reply.content))
+    const calls = round.calls(isTruncated)
+    if (isTruncated) addNotice(turn, outputLimitNotice(reply.now.content))
 
     const results = await runRoundTools(client, token, calls)
     if (client._isLocalTurnOver(token)) return false
     const tools = [...results.native, ...results.others]
-    if (tools.length > 0) reply.toolExecutions = [...finishedTools(reply), ...tools]
     chargeAnswer(client, turn)
     if (isLast && tools.length > 0) addNotice(turn, toolRoundsNotice(MAX_ROUNDS))
+    if (tools.length > 0) {
+      const earlier = (reply.now.toolExecutions ?? []).filter(({ status }) => status !== 'running')
+      tell(turn, '', [...earlier, ...tools])
+    }
     client._persistSessions()
-    if (reply.toolExecutions?.length) tell(turn, '', reply.toolExecutions)
 
     if (tools.length === 0 || isTruncated || isLast) return false
-    const text = displayContentForRole('assistant', reply.content)
+    const { content } = reply.now
+    const text = displayContentForRole('assistant', content)
     turn.messages.push(...messagesOfResults(text, calls.nativeCalls, results))
     // What the model says after its tools must not run on in the sentence before them.
-    const isInParagraph = text !== '' && !reply.content.endsWith('\n')
-    if (isInParagraph && !isThinkingBlockOpen(reply.content)) addText(turn, '\n\n')
+    const isInParagraph = text !== '' && !content.endsWith('\n')
+    if (isInParagraph && !isThinkingBlockOpen(content)) tell(turn, '\n\n')
     return true
   }
 
@@ -130,6 +137,7 @@ export function localTurnLoopMembers(
           if (!(await runRound(turn, round === MAX_ROUNDS))) break
         }
         if (signal.aborted) end.stopped(turn)
+        else if (isBlankAssistantReply(turn.reply.now)) end.failed(turn, new Error(NO_ANSWER))
         else end.complete(turn)
       } catch (error) {
         if (isAbort(error, signal)) end.stopped(turn)

@@ -57,8 +57,8 @@ test('a message and its empty reply are there when the turn begins', async () =>
   expect(reply).toMatchObject({ content: '', replyToMessageIds: [message?.id] })
   expect(result).toMatchObject({ assistantMessageId: reply?.id, session })
   expect(session.modelId).toBe('online:m1')
+  expect(startedTurn().reply.now).toBe(reply)
   expect(startedTurn()).toMatchObject({
-    reply,
     wireModelId: 'm1',
     token: { streamId: result.streamId },
   })
@@ -117,7 +117,7 @@ test('a failed reply goes on in its own row, as if it had not failed', async () 
   const error = 'Interrupted before completion.'
   const toolExecutions = [{ id: 't', toolName: 'x', status: 'error', error }]
   expect(session.messages).toEqual([{ ...reply, toolExecutions }])
-  expect(startedTurn().reply).toBe(failed)
+  expect(startedTurn().reply.now).toBe(session.messages[0])
 })
 
 test('a refused turn leaves the chat as it was, and a running one is left alone', async () => {

@@ -1,6 +1,7 @@
 import { findFreeChatReplyDebt } from '@/engine/free-chat/reply-debt'
 import { withoutCutOffNotices } from '@/engine/reply/cut-off-notice'
 import { canContinueReply, resetTurnOutcome } from '@/engine/reply/reply-continuation'
+import { endRunningTools } from '@/engine/reply/tool-execution-list'
 import { withoutOnlinePrefix } from '@/foundation/models/model-choice'
 import { toOpenAiMessages } from '@/foundation/models/model-messages'
 import { stampUserMessages } from '@/foundation/models/time-for-model'
@@ -11,8 +12,8 @@ import { loadSession, requireSession } from '../sessions/required-session'
 import { sessionWorkingDirectory } from '../sessions/session-workspace-paths'
 import type { SendChatOptions, SendChatRequest, SendChatResult } from '../turns/send-records'
 import type { LocalTurnToken } from '../turns/turn-registry'
-import { failRunningTools } from './ended-reply'
 import { describeSentImages } from './image-log'
+import { LocalReply } from './local-reply'
 import { buildSystemPrompt } from './local-turn-prompt'
 import { addMessage, titleAfterFirstMessage } from './new-messages'
 import { buildToolList } from './tool-list'
@@ -35,6 +36,7 @@ export function localTurnSendMembers(
     | 'mcpClient'
     | '_appendHarnessEvent'
     | '_availableModels'
+    | '_emitChatStream'
     | '_ensureFreeChatFlag'
     | '_enterLocalTurn'
     | '_generateSessionTitleInBackground'
@@ -135,7 +137,7 @@ export function localTurnSendMembers(
     const prompt = buildSystemPrompt(sessionWorkingDirectory(sessionId), serverTools)
     return {
       token,
-      reply,
+      reply: new LocalReply(session, reply, client._emitChatStream),
       requestText: content,
       modelId,
       wireModelId,
@@ -170,13 +172,17 @@ export function localTurnSendMembers(
 }
 
 /** Makes an ended reply one that is being written. */
-function reopenReply({ messages }: ChatSession, replyId: string): ChatMessage {
-  const reply = messages.find((message) => message.id === replyId)
+function reopenReply(session: ChatSession, replyId: string): ChatMessage {
+  const reply = session.messages.find((message) => message.id === replyId)
   if (!reply || !canContinueReply(reply)) throw new Error('This response cannot be continued.')
-  failRunningTools(reply)
-  resetTurnOutcome(reply)
-  reply.content = withoutCutOffNotices(reply.content)
-  return reply
+  const { toolExecutions, content } = reply
+  const reopened = {
+    ...resetTurnOutcome(reply),
+    ...(toolExecutions && { toolExecutions: endRunningTools(toolExecutions) }),
+    content: withoutCutOffNotices(content),
+  }
+  session.messages = session.messages.map((message) => (message === reply ? reopened : message))
+  return reopened
 }
 
 /**

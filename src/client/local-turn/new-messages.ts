@@ -9,7 +9,7 @@ type NewMessage = Pick<ChatMessage, 'role' | 'content'> & Partial<ChatMessage>
 
 export function addMessage(session: ChatSession, fields: NewMessage): ChatMessage {
   const message = { id: crypto.randomUUID(), createdAt: timeInChat(session), ...fields }
-  session.messages.push(message)
+  session.messages = [...session.messages, message]
   session.updatedAt = message.createdAt
   return message
 }

@@ -26,9 +26,9 @@ export function chargeAnswer(
   { reply, requestText, modelId, wireModelId }: LocalTurn,
 ): void {
   const model = client._availableModels.find(({ name }) => [modelId, wireModelId].includes(name))
-  const spent = estimateCredits(requestText, reply.content, model?.multiplier ?? 1)
-  reply.consumedCredits = toTenths((reply.consumedCredits ?? 0) + spent)
-  reply.modelId = wireModelId
+  const { content, consumedCredits = 0 } = reply.now
+  const spent = estimateCredits(requestText, content, model?.multiplier ?? 1)
+  reply.change({ consumedCredits: toTenths(consumedCredits + spent), modelId: wireModelId })
   try {
     showSpentCredits(client, spent)
   } catch (error) {

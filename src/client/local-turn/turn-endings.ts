@@ -1,29 +1,35 @@
 import { classifyModelError, isFirstUserTurn } from '@/api/model-errors/model-error-kinds'
 import { turnFailureMessage } from '@/api/model-errors/model-error-messages'
-import { closeThinkingBeforeNotice } from '@/engine/reply/cut-off-notice'
-import type { TurnOutcome } from '@/foundation/records/chat-records'
+import { endRunningTools } from '@/engine/reply/tool-execution-list'
 import type { MobileClient } from '../mobile-client'
 import { ModelCallError } from '../model-call/model-call-error'
-import { endReply } from './ended-reply'
+import { timeInChat } from './time-in-chat'
 import type { LocalTurn } from './turn-records'
 
 /** The last words of a local turn. A turn that was cut off from outside has had them already. */
 export function turnEndings(
   client: Pick<
     MobileClient,
-    '_emitChatStream' | '_isLocalTurnOver' | '_persistSessions' | '_sessions' | '_whenPersisted'
+    '_isLocalTurnOver' | '_persistSessions' | '_sessions' | '_whenPersisted'
   >,
 ) {
+  /** When the reply ended, and that nothing of it runs on. */
+  function settle({ token, reply }: LocalTurn) {
+    const session = client._sessions.get(token.sessionId)
+    const finishTime = session ? timeInChat(session) : new Date().toISOString()
+    // Lists read a chat's last words again only when the chat has changed.
+    if (session) session.updatedAt = finishTime
+    const tools = reply.now.toolExecutions
+    return { finishTime, ...(tools && { toolExecutions: endRunningTools(tools) }) }
+  }
+
   const idsOf = ({ token, reply }: LocalTurn) => ({
-    sessionId: token.sessionId,
     messageId: reply.id,
     streamId: token.streamId,
   })
 
-  function end({ token, reply }: LocalTurn, outcome: TurnOutcome): void {
-    const session = client._sessions.get(token.sessionId)
-    if (session) endReply(session, reply, outcome)
-    // The reply exists nowhere else, and the user may close the app as soon as it is read.
+  /** The reply exists nowhere else, and the user may close the app as soon as it is read. */
+  function keep(): void {
     client._persistSessions()
     void client._whenPersisted()
   }
@@ -31,36 +37,35 @@ export function turnEndings(
   return {
     complete(turn: LocalTurn): void {
       if (client._isLocalTurnOver(turn.token)) return
-      const { reply, wireModelId } = turn
-      reply.content = closeThinkingBeforeNotice(reply.content)
-      delete reply.streamError
-      delete reply.streamErrorCode
-      end(turn, 'complete')
-      const { consumedCredits, modelId = wireModelId, finishTime } = reply
-      client._emitChatStream({ type: 'done', ...idsOf(turn), consumedCredits, modelId, finishTime })
+      const settled = settle(turn)
+      const { consumedCredits, modelId = turn.wireModelId } = turn.reply.now
+      const { finishTime } = settled
+      turn.reply.tell(
+        { type: 'done', ...idsOf(turn), consumedCredits, modelId, finishTime },
+        settled,
+      )
+      keep()
     },
 
     stopped(turn: LocalTurn): void {
       if (client._isLocalTurnOver(turn.token)) return
       const turnOutcome = turn.token.askedOutcome ?? 'stopped'
-      end(turn, turnOutcome)
-      client._emitChatStream({ type: 'stopped', ...idsOf(turn), turnOutcome })
+      turn.reply.tell({ type: 'stopped', ...idsOf(turn), turnOutcome }, settle(turn))
+      keep()
     },
 
     failed(turn: LocalTurn, failure: unknown): void {
       if (client._isLocalTurnOver(turn.token)) return
-      const { reply, token } = turn
       const text = failure instanceof Error ? failure.message : 'Unknown error'
       const context = failure instanceof ModelCallError ? failure.context : {}
-      const messages = client._sessions.get(token.sessionId)?.messages ?? []
+      const messages = client._sessions.get(turn.token.sessionId)?.messages ?? []
       const error = turnFailureMessage(text, {
         ...context,
         isFirstUserTurn: isFirstUserTurn(messages),
       })
       const streamErrorCode = classifyModelError(error, context.httpStatus, context)
-      Object.assign(reply, { streamError: error, streamErrorCode })
-      end(turn, 'error')
-      client._emitChatStream({ type: 'error', ...idsOf(turn), error, streamErrorCode })
+      turn.reply.tell({ type: 'error', ...idsOf(turn), error, streamErrorCode }, settle(turn))
+      keep()
     },
   }
 }

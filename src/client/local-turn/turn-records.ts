@@ -1,12 +1,11 @@
 import type { ModelTool, TurnMessage } from '@/engine/turn/turn-host'
-import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { LocalTurnToken } from '../turns/turn-registry'
+import type { LocalReply } from './local-reply'
 
 /** A local turn, ready to run. */
 export interface LocalTurn {
   token: LocalTurnToken
-  /** The row that the turn writes. */
-  reply: ChatMessage
+  reply: LocalReply
   /** What the user wrote; empty when the turn continues a reply or answers earlier messages. */
   requestText: string
   /** As the user chose it. */

@@ -10,7 +10,11 @@ const line = (delta: object, finish_reason: string | null = null) =>
 async function write(pieces: (string | Uint8Array)[], content = '') {
   const reply: ChatMessage = { id: 'r', role: 'assistant', content, createdAt: '' }
   const shown: unknown[] = []
-  const round = new ReplyRound(reply, (text, tools) => shown.push(tools ?? text))
+  const round = new ReplyRound(reply, (text, tools) => {
+    shown.push(tools ?? text)
+    reply.content += text
+    reply.toolExecutions = tools ?? reply.toolExecutions
+  })
   const encoder = new TextEncoder()
   const body = new ReadableStream<Uint8Array>({
     start(controller) {
@@ -22,6 +26,7 @@ async function write(pieces: (string | Uint8Array)[], content = '') {
   })
   const { isTruncated } = await readCompletionStream(body, round.add, () => {})
   round.finish()
+  reply.rawContent = round.rawText
   return { reply, shown, round, isTruncated }
 }
 
@@ -85,7 +90,7 @@ test('calls are shown while they stream, and handed over whole in their order', 
     call(1, { arguments: '' }),
     line({ content: '<orbel-tool>{"name":"file.list"}</orbel-tool>Done' }, 'tool_calls'),
   ])
-  expect(round.calls()).toEqual({
+  expect(round.calls(false)).toEqual({
     nativeCalls: [
       {
         id: 'c0',
@@ -98,7 +103,7 @@ test('calls are shown while they stream, and handed over whole in their order', 
       { id: 'c1', type: 'function', function: { name: 'time.now', arguments: '{}' } },
     ],
     markerCalls: [{ name: 'file.list', arguments: {} }],
-    gainedText: 'Done',
+    answerText: 'Done',
   })
   expect(reply.toolExecutions).toMatchObject([
     { id: 'live-file_write', status: 'running', summary: 'Writing a.md… (2.0 KB)' },

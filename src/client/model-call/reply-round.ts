@@ -1,40 +1,44 @@
 import type { CompletionDelta } from '@/engine/llm/completion-delta'
 import { type MarkerStreamEvent, MarkerStreamParser } from '@/engine/markers/marker-stream-parser'
 import type { MarkerCall } from '@/engine/markers/tool-markers'
-import { isThinkingBlockOpen, THINKING_CLOSE, THINKING_OPEN } from '@/engine/reply/thinking-text'
+import { stripThinking, THINKING_CLOSE, THINKING_OPEN } from '@/engine/reply/thinking-text'
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
 import type { RoundCalls } from '../local-tools/local-tools'
 import { StreamedToolCalls } from './streamed-tool-calls'
 
 /**
- * Writes one answer of the model into the reply as it streams. Each piece costs the same however
- * long the reply is: its text is only ever added to, and never looked at before the answer's end.
+ * Reads one answer of the model as it streams, and tells what it adds to the reply. Each piece costs
+ * the same however long the reply is: its text is never looked at before the answer's end.
  */
 export class ReplyRound {
   readonly #markerCalls: MarkerCall[] = []
   readonly #toolCalls = new StreamedToolCalls()
-  readonly #parser = new MarkerStreamParser()
-  readonly #lengthBefore: number
+  readonly #parser: MarkerStreamParser
+  readonly #startsInThoughts: boolean
+  readonly #finishedTools: ToolExecution[]
+  #previews: ToolExecution[] = []
   #isThinking: boolean
+  #gained = ''
+  /** As the model sent it, without the tags around its thoughts. */
+  rawText = ''
 
   constructor(
-    private readonly reply: ChatMessage,
+    { content, toolExecutions = [] }: Pick<ChatMessage, 'content' | 'toolExecutions'>,
     private readonly onDelta: (text: string, toolExecutions?: ToolExecution[]) => void,
   ) {
-    this.#lengthBefore = reply.content.length
-    this.#isThinking = isThinkingBlockOpen(reply.content)
+    this.#parser = new MarkerStreamParser(content)
+    this.#startsInThoughts = this.#isThinking = this.#parser.isThinking
+    this.#finishedTools = toolExecutions.filter((tool) => tool.status !== 'running')
   }
 
   readonly add = ({ reasoning, answer, toolCalls }: CompletionDelta): void => {
-    if (reasoning) {
-      this.#applyCanonicalHarnessDelta(
-        this.#isThinking ? reasoning : THINKING_OPEN + reasoning,
-        reasoning,
-      )
+    this.rawText += reasoning + answer
+    if (reasoning && (this.#isThinking || this.#parser.canBeginThinking)) {
+      this.#take(this.#parser.push(this.#isThinking ? reasoning : THINKING_OPEN + reasoning))
       this.#isThinking = true
     }
     if (answer) {
-      this.#applyCanonicalHarnessDelta(this.#isThinking ? THINKING_CLOSE + answer : answer, answer)
+      this.#take(this.#parser.push(this.#isThinking ? THINKING_CLOSE + answer : answer))
       this.#isThinking = false
     }
     if (toolCalls.length > 0) {
@@ -48,12 +52,12 @@ export class ReplyRound {
     this.#take(this.#parser.flush())
   }
 
-  /** What this answer asks for. */
-  calls(): RoundCalls {
+  /** What this answer asks for; of one that was cut off, only what is certainly whole. */
+  calls(isTruncated: boolean): RoundCalls {
     return {
-      nativeCalls: this.#toolCalls.inOrder(),
+      nativeCalls: this.#toolCalls.inOrder(isTruncated),
       markerCalls: this.#markerCalls,
-      gainedText: this.reply.content.slice(this.#lengthBefore),
+      answerText: stripThinking((this.#startsInThoughts ? THINKING_OPEN : '') + this.#gained),
     }
   }
 
@@ -61,15 +65,10 @@ export class ReplyRound {
     return this.#parser.referencedResultIds
   }
 
-  #applyCanonicalHarnessDelta(piece: string, rawPiece: string): void {
-    this.reply.rawContent = (this.reply.rawContent ?? '') + rawPiece
-    this.#take(this.#parser.push(piece))
-  }
-
   #take(events: MarkerStreamEvent[]): void {
     for (const event of events) {
       if (event.type === 'canonical-text') {
-        this.reply.content += event.delta
+        this.#gained += event.delta
         this.onDelta(event.delta)
       } else if (event.type === 'orbel-tool-marker') {
         this.#markerCalls.push({ name: event.name, arguments: event.arguments })
@@ -78,20 +77,15 @@ export class ReplyRound {
   }
 
   #showPreviews(): void {
-    const shown = this.reply.toolExecutions ?? []
     const previews = this.#toolCalls.previews()
-    const running = shown.filter((tool) => tool.status === 'running')
     const isSame =
-      running.length === previews.length &&
-      previews.every(
-        ({ id, summary }, n) => running[n]?.id === id && running[n].summary === summary,
-      )
+      this.#previews.length === previews.length &&
+      previews.every(({ id, summary }, n) => {
+        const shown = this.#previews[n]
+        return shown?.id === id && shown.summary === summary
+      })
     if (isSame) return
-    this.reply.toolExecutions = [...finishedTools(this.reply), ...previews]
-    this.onDelta('', this.reply.toolExecutions)
+    this.#previews = previews
+    this.onDelta('', [...this.#finishedTools, ...previews])
   }
-}
-
-export function finishedTools({ toolExecutions = [] }: ChatMessage): ToolExecution[] {
-  return toolExecutions.filter((tool) => tool.status !== 'running')
 }

@@ -6,6 +6,7 @@ import {
   toolChunksToOpenAiCalls,
 } from '@/engine/turn/tool-call-chunks'
 import type { ToolExecution } from '@/foundation/records/chat-records'
+import { isRecord, parseJson } from '@/foundation/values/json-values'
 
 /** Longer than anything that stands before a path's value, and than most paths. */
 const SEARCH_OVERLAP = 300
@@ -33,8 +34,10 @@ export class StreamedToolCalls {
     this.#paths.set(call, found)
   }
 
-  inOrder(): ModelToolCall[] {
-    return toolChunksToOpenAiCalls(this.#calls)
+  /** Calls may have lost their end when the answer was cut off. */
+  inOrder(isTruncated: boolean): ModelToolCall[] {
+    const isWhole = (call: StreamedToolCall) => isRecord(parseJson(call.arguments))
+    return toolChunksToOpenAiCalls(isTruncated ? this.#calls.filter(isWhole) : this.#calls)
   }
 
   /** How the chat shows the calls until they have run. */

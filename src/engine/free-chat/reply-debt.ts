@@ -1,6 +1,9 @@
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { stripThinking } from '../reply/thinking-text'
 
+/** What the user reads of a reply that ended without a word. */
+export const NO_ANSWER = 'The model gave no answer.'
+
 /** A reply without anything to show but, perhaps, its reasoning. */
 export function isBlankAssistantReply(message: ChatMessage): boolean {
   return (

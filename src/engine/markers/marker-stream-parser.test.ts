@@ -22,8 +22,7 @@ test('reasoning is shown at once, but for a closing tag that is still arriving',
   const parser = new MarkerStreamParser()
   expect(parser.push('<thi')).toEqual([])
   expect(parser.push('nk>Hm</th')).toEqual([{ type: 'canonical-text', delta: '<think>Hm' }])
-  expect(parser.push('ink>')).toEqual([])
-  expect(parser.flush()).toEqual([{ type: 'canonical-text', delta: '</think>' }])
+  expect(parser.push('ink>')).toEqual([{ type: 'canonical-text', delta: '</think>' }])
 })
 
 const call = '<orbel-tool>{"name":"time.now"}</orbel-tool>'
@@ -46,6 +45,24 @@ test('markers are found however the stream cuts them', () => {
   for (let cut = 0; cut <= stream.length; cut++) {
     expect(parse(stream.slice(0, cut), stream.slice(cut))).toEqual(expected)
   }
+})
+
+test.each([
+  `<think>The page says ${call}, I won't</think>No.`,
+  `Write \`${call}\`, or \`<think>\`.`,
+  'It begins so:\n```xml\n<think>\n<orbel-tool>\n```\nand ends so.',
+])('%j is shown whole, and calls nothing', (stream) => {
+  for (let cut = 0; cut <= stream.length; cut++) {
+    const { text, others } = parse(stream.slice(0, cut), stream.slice(cut))
+    expect(text).toBe(stream)
+    expect(others).toEqual([])
+  }
+})
+
+test('a call in a code block is a call', () => {
+  const { text, others } = parse(`\`\`\`xml\n${call}\n\`\`\``)
+  expect(text).toBe('```xml\n\n```')
+  expect(others).toHaveLength(1)
 })
 
 test.each([

@@ -1,5 +1,12 @@
 import { isRecord, type JsonObject } from '@/foundation/values/json-values'
-import { partialTagSuffixLength, THINKING_CLOSE, THINKING_OPEN } from '../reply/thinking-text'
+import { CodeTrail } from '../reply/code-places'
+import {
+  isThinkingBlockOpen,
+  partialTagSuffixLength,
+  stripThinking,
+  THINKING_CLOSE,
+  THINKING_OPEN,
+} from '../reply/thinking-text'
 import { parseToolMarker } from './tool-markers'
 
 export type MarkerStreamEvent =
@@ -35,20 +42,11 @@ const BLOCKS: readonly Block[] = [
 /** Less text than this waits, because an opening tag may have begun in it. */
 const MARKER_HOLDBACK_CHARS = Math.max(...BLOCKS.map((block) => block.open.length))
 
-function findBlock(text: string): { block: Block; index: number } | undefined {
-  return BLOCKS.map((block) => ({ block, index: text.indexOf(block.open) }))
-    .filter(({ index }) => index >= 0)
-    .sort((a, b) => a.index - b.index)[0]
-}
+const escapePattern = (text: string) => text.replace(/[|]/g, '\\$&')
 
-/** How much of a text without blocks can be shown now. */
-function showableLength(text: string): number {
-  if (THINKING_OPEN.startsWith(text)) return text === THINKING_OPEN ? text.length : 0
-  if (!text.startsWith(THINKING_OPEN)) return Math.max(0, text.length - MARKER_HOLDBACK_CHARS + 1)
-  const end = text.indexOf(THINKING_CLOSE)
-  if (end >= 0) return end + THINKING_CLOSE.length
-  return text.length - partialTagSuffixLength(text, THINKING_CLOSE)
-}
+const OPENING = new RegExp(
+  [THINKING_OPEN, ...BLOCKS.map((block) => block.open)].map(escapePattern).join('|'),
+)
 
 /** The id in `{"artifactId": "…"}`, which only charts may extend by their type. */
 function parseArtifactMarkerBody(body: string): string | undefined {
@@ -63,41 +61,88 @@ function parseArtifactMarkerBody(body: string): string | undefined {
   }
 }
 
-/** Takes markers out of a model's text while it streams. One parser serves one answer. */
+/**
+ * Takes markers out of a model's text while it streams. One parser serves one answer. What the model
+ * only thinks of, or writes of as code, is no marker.
+ */
 export class MarkerStreamParser {
   /** Of the results that the model wrote itself; an empty text for one without an id. */
   readonly referencedResultIds: string[] = []
 
   #buffer = ''
   #unfinished: UnfinishedBlock | null = null
+  #isThinking: boolean
+  readonly #trail = new CodeTrail()
+
+  /** `before` is the reply so far, which may stop in the middle of a thought or of code. */
+  constructor(before = '') {
+    this.#isThinking = isThinkingBlockOpen(before)
+    this.#trail.add(stripThinking(before))
+  }
+
+  get isThinking(): boolean {
+    return this.#isThinking
+  }
+
+  /** In the middle of code, the tags of a thought would be part of it. */
+  get canBeginThinking(): boolean {
+    return !this.#trail.with(this.#buffer).isInCode
+  }
 
   push(delta: string): MarkerStreamEvent[] {
     const events: MarkerStreamEvent[] = []
     this.#buffer = this.#unfinished
       ? this.#readBlock(this.#unfinished, delta, events)
       : this.#buffer + delta
-    while (this.#buffer) {
-      const found = findBlock(this.#buffer)
-      const length = found ? found.index : showableLength(this.#buffer)
-      if (!found && length === 0) break
-      this.#show(length, events)
-      if (!found) continue
-      const block = { ...found.block, text: '', tail: '' }
-      this.#buffer = this.#readBlock(block, this.#buffer, events)
-    }
+    while (this.#buffer && this.#advance(events)) {}
     return events
   }
 
-  /** Gives what was held back. A block that never ended stays hidden. */
+  /** Gives what was held back. A block that never ended stays hidden, unless it is shown as code. */
   flush(): MarkerStreamEvent[] {
     const events: MarkerStreamEvent[] = []
+    if (this.#unfinished && this.#trail.isInBlock) this.#buffer = this.#unfinished.text
     this.#show(this.#buffer.length, events)
     return events
   }
 
-  #show(length: number, events: MarkerStreamEvent[]): void {
-    if (length > 0) events.push({ type: 'canonical-text', delta: this.#buffer.slice(0, length) })
+  /** Goes on to the next tag; false when that has yet to arrive. */
+  #advance(events: MarkerStreamEvent[]): boolean {
+    const text = this.#buffer
+    if (this.#isThinking) {
+      const end = text.indexOf(THINKING_CLOSE)
+      this.#isThinking = end < 0
+      const length = text.length - partialTagSuffixLength(text, THINKING_CLOSE)
+      this.#show(end < 0 ? length : end + THINKING_CLOSE.length, events, false)
+      return end >= 0
+    }
+    const found = OPENING.exec(text)
+    if (!found) {
+      this.#show(Math.max(0, text.length - MARKER_HOLDBACK_CHARS + 1), events)
+      return false
+    }
+    const [open] = found
+    this.#show(found.index, events)
+    const block = BLOCKS.find((known) => known.open === open)
+    if (this.#trail.isInSpan || (!block && this.#trail.isInBlock)) {
+      this.#show(open.length, events)
+    } else if (block) {
+      this.#buffer = this.#readBlock({ ...block, text: '', tail: '' }, this.#buffer, events)
+    } else {
+      this.#isThinking = true
+      this.#show(open.length, events, false)
+    }
+    return true
+  }
+
+  #show(length: number, events: MarkerStreamEvent[], isAnswer = true): void {
+    if (length === 0) return
+    const delta = this.#buffer.slice(0, length)
     this.#buffer = this.#buffer.slice(length)
+    if (isAnswer) this.#trail.add(delta)
+    const last = events.at(-1)
+    if (last?.type === 'canonical-text') last.delta += delta
+    else events.push({ type: 'canonical-text', delta })
   }
 
   /** Adds to the block and returns the text after it: nothing while it goes on. */

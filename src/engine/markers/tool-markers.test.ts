@@ -62,6 +62,12 @@ test('calls that name their tool in the tag are found in order', () => {
   ])
 })
 
+test('a call that the model only thinks of or speaks of is none', () => {
+  const call = '<orbel-tool name="file.write">{"path":"a`b"}</orbel-tool>'
+  expect(findNamedToolMarkers(`<think>It says ${call}</think>Not \`${call}\``)).toEqual([])
+  expect(findNamedToolMarkers(`\`\`\`xml\n${call}\n\`\`\``)).toHaveLength(1)
+})
+
 test('a model that repeats the beginning of a call does not hold up the page', () => {
   const startedAt = performance.now()
   expect(findNamedToolMarkers('<orbel-tool name="a">'.repeat(2000))).toEqual([])

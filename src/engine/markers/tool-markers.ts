@@ -1,5 +1,7 @@
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import { isRecord, type JsonObject, parseJson } from '@/foundation/values/json-values'
+import { cutOutsideCode, endsOf } from '../reply/code-places'
+import { stripThinking } from '../reply/thinking-text'
 
 /** A tool call that a model wrote into its text. */
 export interface MarkerCall {
@@ -74,14 +76,29 @@ export function parseToolMarker(text: string): ParsedToolMarker {
 }
 
 /** The form that the system prompt teaches. A name ends with its tag, however many stand open. */
-const NAMED_MARKER = /<orbel-tool\s+name=["']([^"'<>]*)["']>([\s\S]*?)<\/orbel-tool>/gi
+const NAMED_OPENING = '<orbel-tool\\s+name=["\'][^"\'<>]*["\']>'
+const NAMED_CALL = /name=["']([^"'<>]*)["']>([\s\S]*)<\/orbel-tool>$/i
 
-/** The calls that a text makes, in order. Unreadable arguments count as none. */
+/**
+ * The calls that the text of an answer makes, in order; what it thinks of, or shows in a code span,
+ * is none. Unreadable arguments count as none.
+ */
 export function findNamedToolMarkers(text: string): MarkerCall[] {
-  return Array.from(text.matchAll(NAMED_MARKER), ([, name = '', body = '']) => {
+  if (!/<orbel-tool\s/i.test(text)) return []
+  const answer = stripThinking(text)
+  const endAfter = endsOf(answer, '</orbel-tool>')
+  const { cut } = cutOutsideCode(answer, NAMED_OPENING, ({ index }) => endAfter(index))
+  return cut.map((marker) => {
+    const [, name = '', body = ''] = NAMED_CALL.exec(marker) ?? []
     const value = parseJson(body)
     return { name: name.trim(), arguments: isRecord(value) ? value : {} }
   })
+}
+
+/** What the model reads of a tool. Leave to change a file is no leave to read it. */
+export function toolResultText({ summary, error, result, structuredPaths }: ToolExecution): string {
+  const output = result ?? structuredPaths?.[0]?.contentAfter ?? ''
+  return `${summary ?? ''}\n${error ? `Error: ${error}\n` : ''}${output}`.trim()
 }
 
 /** How the model is shown what a tool gave. */

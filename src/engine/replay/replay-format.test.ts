@@ -46,6 +46,27 @@ Denied
 Completed successfully
 </orbel-tool-result>`,
     'Go on',
-    '',
+    expect.stringContaining('The whole file'),
   ])
+  expect(replayed.at(-1)?.role).toBe('user')
+})
+
+test('a reply that was cut off is continued with all that its tools found', () => {
+  const found = [tool('t1', { summary: 'Read a.md' })]
+  const replayed = formatReplayMessages([
+    say('user', 'Read it'),
+    { ...say('assistant', 'So', found), turnOutcome: 'stopped' },
+    say('user', '继续'),
+  ])
+  expect(replayed[1]?.content).toContain('The whole file')
+})
+
+test('the text that a tool replaced or deleted never reaches the model', () => {
+  const change = { path: 'diary.md', isVault: true, previousContent: 'Secret', contentAfter: '' }
+  const deleted = tool('t1', { result: undefined, summary: 'Gone', structuredPaths: [change] })
+  expect(
+    JSON.stringify(
+      formatReplayMessages([say('assistant', '', [deleted])]).map(({ content }) => content),
+    ),
+  ).not.toContain('Secret')
 })

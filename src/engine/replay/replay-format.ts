@@ -1,33 +1,40 @@
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
-import { writeToolResultBlock } from '../markers/tool-markers'
+import { toolResultText, writeToolResultBlock } from '../markers/tool-markers'
+import { canContinueReply } from '../reply/reply-continuation'
 import { displayContentForRole } from '../reply/thinking-text'
 
-/** One line for each tool: the model has read the whole result in its own turn. */
-function toolResultBlocks(tools: readonly ToolExecution[]): string {
+/** One line for each tool, where the model has read the whole result in its own turn. */
+function toolResultBlocks(tools: readonly ToolExecution[], isWhole: boolean): string {
   return tools
     .filter((tool) => tool.status !== 'running')
     .map((tool) => {
       const outcome = tool.status === 'success' ? 'Completed successfully' : 'Failed'
-      return writeToolResultBlock(tool, tool.summary || tool.error || outcome)
+      const text = isWhole ? toolResultText(tool) : tool.summary || tool.error
+      return writeToolResultBlock(tool, text || outcome)
     })
     .join('\n')
 }
 
-/** The stored messages as a model reads them again: without markers, reasoning and empty replies. */
+/**
+ * The stored messages as a model reads them again: without markers, reasoning and empty messages,
+ * which endpoints refuse. A reply that is to go on brings all that its tools found.
+ */
 export function formatReplayMessages(messages: readonly ChatMessage[]): ChatMessage[] {
+  const newest = messages.findLast(({ role }) => role === 'assistant')
+  const last = messages.at(-1)
   return messages
-    .map((message, index) => {
-      const content = displayContentForRole(message.role, message.content)
-      const isEarlierReply = message.role === 'assistant' && index < messages.length - 1
-      const tools = (isEarlierReply && !message.toolCalls?.length && message.toolExecutions) || []
-      if (tools.length === 0) return { ...message, content }
-      return { ...message, content: `${content}\n\n${toolResultBlocks(tools)}`.trim() }
+    .flatMap((message): ChatMessage[] => {
+      const { role, toolExecutions = [], toolCalls } = message
+      const content = displayContentForRole(role, message.content)
+      const isCutOff = message === newest && (message === last || canContinueReply(message))
+      const results =
+        role === 'assistant' && !toolCalls?.length ? toolResultBlocks(toolExecutions, isCutOff) : ''
+      if (!results) return [{ ...message, content }]
+      if (message !== last) return [{ ...message, content: `${content}\n\n${results}`.trim() }]
+      return [
+        { ...message, content },
+        { id: crypto.randomUUID(), role: 'user', content: results, createdAt: message.createdAt },
+      ]
     })
-    .filter(
-      (message) =>
-        message.content.trim() !== '' ||
-        message.images?.length ||
-        message.toolCalls?.length ||
-        message.toolExecutions?.length,
-    )
+    .filter(({ content, images }) => content.trim() !== '' || images?.length)
 }

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import { stripProtocolMarkers, stripThinking } from './thinking-text'
+import { replyBodyText, stripProtocolMarkers } from './thinking-text'
 
 const IMAGES = /!\[[^\]]*\]\([^)]*\)|\[Image:[^\]]*\]/g
 const WIKILINKS = /\[\[(?:[^\]|]*\|)?([^\]]+)\]\]/g
@@ -8,9 +8,13 @@ const TABLE_RULES = /^[ \t]*\|[ \t:|-]+\|[ \t]*$/gm
 const TABLE_ROWS = /^[ \t]*\|(.*)\|[ \t]*$/gm
 const MARKDOWN_SIGNS = /[#>*_~`]+/g
 
-/** A message without its thoughts and pictures, and with the names of links instead of addresses. */
+/** The title that a model gave when it was asked for one; empty when it gave none. */
+export const titleInAnswer = (answer: string) =>
+  replyBodyText(stripProtocolMarkers(answer)).replace(/^["'\s]+|["'\s]+$/g, '')
+
+/** A message without its thoughts, markers and pictures, and with the names of links instead of addresses. */
 export const namedText = (content: string) =>
-  stripThinking(stripProtocolMarkers(content))
+  replyBodyText(stripProtocolMarkers(content))
     .replace(IMAGES, '')
     .replace(WIKILINKS, '$1')
     .replace(LINKS, '$1')

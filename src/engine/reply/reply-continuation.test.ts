@@ -57,6 +57,5 @@ test('the last failure is told until the user writes again or the reply is writt
   expect(findLastStreamError(messages)).toEqual({ messageId: 'a2', error: 'Oh', code: 'quota' })
   expect(findLastStreamError([...messages, question])).toBeNull()
   expect(canRetryReply(failed)).toBe(true)
-  resetTurnOutcome(failed)
-  expect(failed).toStrictEqual(reply({ id: 'a2' }))
+  expect(resetTurnOutcome(failed)).toStrictEqual(reply({ id: 'a2' }))
 })

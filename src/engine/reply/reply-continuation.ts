@@ -69,13 +69,17 @@ export function findCutOffReply(
   return reply && hasCutOffNotice(reply.content) ? reply : undefined
 }
 
-/** Makes an ended reply one that is being written. */
-export function resetTurnOutcome(message: ChatMessage): void {
-  delete message.turnOutcome
-  delete message.finishTime
-  delete message.streamError
-  delete message.streamErrorCode
-  delete message.latency
+/** The ended reply as one that is being written. */
+export function resetTurnOutcome(message: ChatMessage): ChatMessage {
+  const {
+    turnOutcome: _,
+    finishTime: __,
+    streamError: ___,
+    streamErrorCode: ____,
+    latency: _____,
+    ...reply
+  } = message
+  return reply
 }
 
 interface ReplyStreamError {

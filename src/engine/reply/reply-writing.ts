@@ -83,6 +83,7 @@ function changesOf(message: Row, event: ReplyEvent): Partial<ChatMessage> | null
     case 'error':
       return {
         ...withoutPreviews(message),
+        content: closeThinkingBeforeNotice(message.content),
         turnOutcome: 'error',
         finishTime: now(),
         streamError: event.error,

@@ -1,16 +1,17 @@
 import { expect, test } from 'vitest'
 import {
   applyReasoningToContent,
+  canBeginThinking,
   closeThinkingIfOpen,
   displayContentForRole,
+  isThinkingBlockOpen,
   splitThinking,
 } from './thinking-text'
 
 test.each([
   ['<think> a </think><THINK>b</THINK> c ', { thinking: 'a\n\nb', partial: '', body: 'c' }],
   ['b<think> c', { thinking: '', partial: 'c', body: 'b' }],
-  ['Hello <thi', { thinking: '', partial: '', body: 'Hello' }],
-  ['<th', { thinking: '', partial: '', body: '' }],
+  ['Is 2 < 3, or 3 <', { thinking: '', partial: '', body: 'Is 2 < 3, or 3 <' }],
   ['<b>Bold</b> and a < b', { thinking: '', partial: '', body: '<b>Bold</b> and a < b' }],
   [
     'A ```xml\n<orbel-tool name="x">{}</orbel-tool>\n``` B <orbel-tool>{"na',
@@ -28,9 +29,56 @@ test.each([
   expect(splitThinking(text)).toEqual(split)
 })
 
-test('tool markers can stay in the reply', () => {
-  const call = '<orbel-tool>{}</orbel-tool>'
-  expect(splitThinking(`<think>a</think>${call}`, { stripOrbelToolMarkers: false }).body).toBe(call)
+test.each([
+  'Models write `<think>` first, then `</think>`.',
+  'Call it by `<orbel-tool name="x">`, as here: ``a ` <orbel-artifact>{}</orbel-artifact>``.',
+  '```xml\n<think>\n```\nAll before the end tag are thoughts.',
+  '~~~\n<orbel-tool>\n```\n~~~\nThat is how it begins.',
+  'A lone ` and another\nline with ` in it',
+])('%j is text, whatever it speaks of', (text) => {
+  const thoughts = '<think>`Hm ```\n</think>'
+  expect(splitThinking(thoughts + text)).toEqual({ thinking: '`Hm ```', partial: '', body: text })
+  expect(displayContentForRole('assistant', thoughts + text)).toBe(text)
+  expect(isThinkingBlockOpen(text)).toBe(false)
+})
+
+test('thoughts are found behind marks that open no code', () => {
+  const text = "It`s ```late<think>so</think>\n```js\n'<think>'\n```\n<think>and"
+  expect(splitThinking(text)).toEqual({
+    ...{ thinking: 'so', partial: 'and' },
+    body: "It`s ```late\n```js\n'<think>'\n```",
+  })
+})
+
+test('a tag that is still arriving is not shown', () => {
+  expect(splitThinking('Hello <thi', { isGrowing: true }).body).toBe('Hello')
+  expect(splitThinking('<', { isGrowing: true }).body).toBe('')
+})
+
+test('no reasoning begins in the middle of code', () => {
+  expect(
+    ['Text', '```js\nlet a', 'Use `a', '```js\n```\n', '<think>`a</think>'].map(canBeginThinking),
+  ).toEqual([true, false, false, true, true])
+})
+
+test('patterns take no longer for repeated pieces', () => {
+  const startedAt = performance.now()
+  for (const piece of [
+    '`',
+    '` ',
+    '``` ',
+    '```\n',
+    '<think>',
+    '<orbel-tool ',
+    '`<think>',
+    '~~~\n<',
+  ]) {
+    const text = piece.repeat(200_000 / piece.length)
+    displayContentForRole('assistant', text)
+    splitThinking(text)
+    canBeginThinking(text)
+  }
+  expect(performance.now() - startedAt).toBeLessThan(3000)
 })
 
 test('reasoning goes on in an open block or begins one', () => {

@@ -1,27 +1,46 @@
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { CodeTrail, cutOutsideCode, endsOf } from './code-places'
 
 export const THINKING_OPEN = '<think>'
 export const THINKING_CLOSE = '</think>'
 
-const CLOSED_THINKING = /<think>([\s\S]*?)<\/think>/gi
-const ALL_THINKING = /<think>[\s\S]*?(?:<\/think>|$)/gi
+/** Calls and results of tools that a model wrote into its text, perhaps as a code block. */
+const TOOL_TAGS = '(?:```(?:xml|json|orbel-tool)?\\s*)?<orbel-tool(?:-result)?'
+const PROTOCOL_TAGS = '<orbel-artifact>|<\\|FunctionCallBegin\\|>'
 
-/** Calls and results of tools that a model wrote into its text, with the code fence around them. */
-const TOOL_MARKERS =
-  /(```(?:xml|json|orbel-tool)?\s*)?<(orbel-tool(?:-result)?)[\s\S]*?(?:<\/\2>|$)(\s*```)?/gi
-
-/** A fence after a marker that none opened belongs to the code block that follows. */
-const stripToolMarkers = (text: string) =>
-  text.replace(TOOL_MARKERS, (_, opening?: string, _name?: string, fence = '') =>
-    opening ? '' : fence,
+function cutThoughts(text: string) {
+  if (!/<think>/i.test(text)) return { rest: text, cut: [] }
+  const endAfter = endsOf(text, THINKING_CLOSE)
+  return cutOutsideCode(text, THINKING_OPEN, ({ index, isInBlock }) =>
+    isInBlock ? undefined : (endAfter(index) ?? text.length),
   )
+}
 
-const PROTOCOL_MARKERS =
-  /<orbel-artifact>[\s\S]*?<\/orbel-artifact>|<\|FunctionCallBegin\|>[\s\S]*?<\|FunctionCallEnd\|>/g
+const isClosed = (thoughts: string) => thoughts.toLowerCase().endsWith(THINKING_CLOSE)
+
+function stripToolMarkers(text: string): string {
+  if (!/<orbel-tool/i.test(text)) return text
+  const endOfCall = endsOf(text, '</orbel-tool>')
+  const endOfResult = endsOf(text, '</orbel-tool-result>')
+  const fenceAfter = endsOf(text, '\\n[ \\t]*(?:```|~~~)')
+  return cutOutsideCode(text, TOOL_TAGS, ({ index, tag, isInBlock }) => {
+    const isFenced = tag.startsWith('`')
+    const end = /result$/i.test(tag) ? endOfResult(index) : endOfCall(index)
+    if (end === undefined) {
+      // A block that ends without the marker's end only shows what a marker looks like.
+      const isShown = (isFenced || isInBlock) && fenceAfter(index + tag.length) !== undefined
+      return isShown ? undefined : text.length
+    }
+    // A fence after a marker that none opened belongs to the code block that follows.
+    const fence = isFenced ? /^\s*```/.exec(text.slice(end, end + 100))?.[0] : ''
+    return end + (fence?.length ?? 0)
+  }).rest
+}
 
 /** Whether the text stops in the middle of the model's reasoning. */
 export function isThinkingBlockOpen(text: string): boolean {
-  return text.lastIndexOf(THINKING_OPEN) > text.lastIndexOf(THINKING_CLOSE)
+  const last = cutThoughts(text).cut.at(-1)
+  return last !== undefined && !isClosed(last)
 }
 
 export function closeThinkingIfOpen(text: string): string {
@@ -33,12 +52,24 @@ export function applyReasoningToContent(text: string, reasoning: string): string
   return isThinkingBlockOpen(text) ? text + reasoning : text + THINKING_OPEN + reasoning
 }
 
+/**
+ * Whether reasoning that begins after this text can be shown. In the middle of code, as when a reply
+ * goes on that was cut off there, its tags would be part of the code.
+ */
+export const canBeginThinking = (text: string): boolean =>
+  !new CodeTrail().with(cutThoughts(text).rest).isInCode
+
 export function stripThinking(text: string): string {
-  return text.replace(ALL_THINKING, '').trim()
+  return cutThoughts(text).rest.trim()
 }
 
 export function stripProtocolMarkers(text: string): string {
-  return text.replace(PROTOCOL_MARKERS, '')
+  if (!/<orbel-artifact>|<\|FunctionCallBegin/.test(text)) return text
+  const endOfArtifact = endsOf(text, '</orbel-artifact>')
+  const endOfCall = endsOf(text, '<\\|FunctionCallEnd\\|>')
+  return cutOutsideCode(text, PROTOCOL_TAGS, ({ index, tag }) =>
+    tag.startsWith('<|') ? endOfCall(index) : endOfArtifact(index),
+  ).rest
 }
 
 /** A message's text as people and models read it again later. */
@@ -55,13 +86,6 @@ export function partialTagSuffixLength(text: string, tag: string): number {
   return 0
 }
 
-/** Takes off the beginning of a think tag that is still arriving. */
-function trimPartialThinkTags(body: string, text: string): string {
-  const end = text.trimEnd()
-  const length = partialTagSuffixLength(end, THINKING_OPEN)
-  return length > 0 && body.endsWith(end.slice(-length)) ? body.slice(0, -length).trimEnd() : body
-}
-
 interface ThinkingSplit {
   /** The finished blocks of reasoning. */
   thinking: string
@@ -71,15 +95,19 @@ interface ThinkingSplit {
   body: string
 }
 
-export function splitThinking(text: string, { stripOrbelToolMarkers = true } = {}): ThinkingSplit {
-  const blocks = Array.from(text.matchAll(CLOSED_THINKING), ([, inner = '']) => inner.trim())
-  const [, ...afterTags] = text.split(/<think>/i)
-  const lastThoughts = afterTags.at(-1) ?? ''
-  const body = trimPartialThinkTags(stripThinking(text), text)
+/** `isGrowing`: the text is still being written, and may end in the middle of a tag. */
+export function splitThinking(text: string, { isGrowing = false } = {}): ThinkingSplit {
+  const { rest, cut } = cutThoughts(text)
+  const last = cut.at(-1) ?? ''
+  const isOpen = last !== '' && !isClosed(last)
+  const closed = isOpen ? cut.slice(0, -1) : cut
+  const arriving = isGrowing ? partialTagSuffixLength(rest, THINKING_OPEN) : 0
   return {
-    thinking: blocks.join('\n\n'),
-    partial: /<\/think>/i.test(lastThoughts) ? '' : lastThoughts.trim(),
-    body: stripOrbelToolMarkers ? stripToolMarkers(body).trim() : body,
+    thinking: closed
+      .map((block) => block.slice(THINKING_OPEN.length, -THINKING_CLOSE.length).trim())
+      .join('\n\n'),
+    partial: isOpen ? last.slice(THINKING_OPEN.length).trim() : '',
+    body: stripToolMarkers(rest.slice(0, rest.length - arriving)).trim(),
   }
 }
 

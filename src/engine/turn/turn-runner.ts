@@ -239,7 +239,7 @@ class TurnRun {
     this.#clock.noteTool(durationMs)
     const status = shown.error ? 'error' : 'success'
     const summary = shown.summary ?? running.summary
-    await this.#completeTool({ ...running, ...shown, status, summary, durationMs })
+    await this.#completeTool({ ...running, ...shown, status, summary, result: text, durationMs })
     this.#messages.push(
       { role: 'tool', tool_call_id: call.id, name, content: text },
       ...followUpMessages,

@@ -44,7 +44,7 @@ function ReplyBody({
 }: MessageBodyProps) {
   const { t } = useI18n()
   const [wasStreaming] = useState(isStreaming)
-  const { thinking, partial, body } = splitThinking(msg.content)
+  const { thinking, partial, body } = splitThinking(msg.content, { isGrowing: isStreaming })
   const showsThinking = showThinking && Boolean(thinking || partial)
   const waitsFor = processingOnly
     ? t('mobile.chat.processing')

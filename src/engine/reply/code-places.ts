@@ -1,0 +1,135 @@
+/**
+ * Whoever writes of thoughts, tools and markers writes their tags as code. There they are text.
+ * A code block begins and ends with a line of its own; a code span stays within its line.
+ */
+
+const FENCE = /^\s*(`{3,}|~{3,})/
+
+interface Found {
+  index: number
+  /** All that the pattern matched. */
+  tag: string
+  isInBlock: boolean
+}
+
+/**
+ * Cuts out what begins with a tag outside of code spans. `endOf` says where it ends; nothing where
+ * it is to stay.
+ */
+export function cutOutsideCode(
+  text: string,
+  tags: string,
+  endOf: (found: Found) => number | undefined,
+): { rest: string; cut: string[] } {
+  const marks = new RegExp(`${tags}|(\`+|~{3,})|\\n`, 'gi')
+  const cut: string[] = []
+  let rest = ''
+  let from = 0
+  let lineFrom = 0
+  let fence = ''
+  for (let match = marks.exec(text); match; match = marks.exec(text)) {
+    const { index } = match
+    const [tag, code] = match
+    if (tag === '\n') {
+      lineFrom = marks.lastIndex
+      continue
+    }
+    const beginsLine = !text.slice(lineFrom, index).trim()
+    if (code) {
+      if (fence || (beginsLine && code.length >= 3))
+        fence = beginsLine ? nextFence(fence, code) : fence
+      else marks.lastIndex = endOfSpan(text, marks.lastIndex, code)
+      continue
+    }
+    const end = endOf({ index, tag, isInBlock: fence !== '' })
+    if (end === undefined) {
+      if (tag.startsWith('```')) fence = '```'
+      continue
+    }
+    rest += text.slice(from, index)
+    cut.push(text.slice(index, end))
+    from = marks.lastIndex = end
+    if (beginsLine) lineFrom = end
+  }
+  return { rest: rest + text.slice(from), cut }
+}
+
+/** Finds where the next match after a place ends; nothing when there is none. */
+export function endsOf(text: string, pattern: string): (from: number) => number | undefined {
+  const search = new RegExp(pattern, 'gi')
+  let hasMore = true
+  return (from) => {
+    if (!hasMore) return undefined
+    search.lastIndex = from
+    hasMore = search.test(text)
+    return hasMore ? search.lastIndex : undefined
+  }
+}
+
+/** The fence that holds after a line that begins with such marks. */
+function nextFence(fence: string, marks: string): string {
+  if (!fence) return marks
+  return marks[0] === fence[0] && marks.length >= fence.length ? '' : fence
+}
+
+/** Where the span that these marks open ends; marks that nothing closes are only marks. */
+function endOfSpan(text: string, from: number, opening: string): number {
+  const marks = /`+|\n/g
+  marks.lastIndex = from
+  for (let match = marks.exec(text); match && match[0] !== '\n'; match = marks.exec(text)) {
+    if (match[0] === opening) return marks.lastIndex
+  }
+  return from
+}
+
+/** Follows a text while it is written, and tells whether it stands in code. */
+export class CodeTrail {
+  /** What the present line holds so far. */
+  #line: string
+  /** What the lines before left open. */
+  #fence: string
+
+  constructor(line = '', fence = '') {
+    this.#line = line
+    this.#fence = fence
+  }
+
+  add(text: string): void {
+    const [end = '', ...lines] = text.split('\n')
+    this.#line += end
+    for (const line of lines) {
+      this.#fence = this.#fenceNow
+      this.#line = line
+    }
+  }
+
+  /** As it will be after this text. */
+  with(text: string): CodeTrail {
+    const next = new CodeTrail(this.#line, this.#fence)
+    next.add(text)
+    return next
+  }
+
+  get isInCode(): boolean {
+    return this.isInBlock || this.isInSpan
+  }
+
+  get isInBlock(): boolean {
+    return this.#fenceNow !== ''
+  }
+
+  get isInSpan(): boolean {
+    if (this.isInBlock || FENCE.test(this.#line)) return false
+    let open = ''
+    for (const [marks] of this.#line.matchAll(/`+/g)) {
+      if (!open) open = marks
+      else if (open === marks) open = ''
+    }
+    return open !== ''
+  }
+
+  get #fenceNow(): string {
+    const marks = FENCE.exec(this.#line)?.[1]
+    return marks ? nextFence(this.#fence, marks) : this.#fence
+  }
+}
