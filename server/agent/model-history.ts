@@ -1,3 +1,4 @@
+import { formatReplayMessages } from '@/engine/replay/replay-format'
 import { stripThinking } from '@/engine/reply/thinking-text'
 import { applyImageReplayStrategy } from '@/foundation/models/image-replay'
 import { type ModelMessage, toOpenAiMessages } from '@/foundation/models/model-messages'
@@ -22,9 +23,7 @@ export function modelHistory(
     0,
     chat.messages.findIndex(({ id }) => id === reply.id),
   )
-  const spoken = before
-    .map((message) => ({ ...message, content: textFor(chat, message) }))
-    .filter(({ content, images }) => content || images?.length)
+  const spoken = formatReplayMessages(before).map((message) => withQuote(chat, message))
   const messages = applyImageReplayStrategy(newest(spoken)).map((message) => ({
     ...message,
     images: message.images?.map((image) => {
@@ -35,12 +34,11 @@ export function modelHistory(
   return toOpenAiMessages(messages)
 }
 
-function textFor(chat: Transcript, message: ChatMessage): string {
-  if (message.role === 'assistant') return stripThinking(message.content)
-  const quoted = chat.messages.find(({ id }) => id === message.quoteMessageId)
-  if (!quoted) return message.content
+function withQuote({ messages }: Transcript, message: ChatMessage): ChatMessage {
+  const quoted = messages.find(({ id }) => id === message.quoteMessageId)
+  if (!quoted) return message
   const quote = stripThinking(quoted.content).slice(0, 500).replace(/^/gm, '> ')
-  return `${quote}\n\n${message.content}`
+  return { ...message, content: `${quote}\n\n${message.content}` }
 }
 
 function newest<Message extends { content: string }>(messages: Message[]): Message[] {

@@ -57,7 +57,7 @@ export class Turn {
       ...fields,
     }
     this.write(event)
-    this.events.push(event)
+    this.events.push(forDevices(event))
     for (const wake of [...this.followers]) wake()
   }
 
@@ -93,4 +93,13 @@ export class Turn {
       signal.addEventListener('abort', wake)
     })
   }
+}
+
+/** What a tool found is for the model alone: it may be a whole file. */
+function forDevices(event: TurnEvent): TurnEvent {
+  if (event.type === 'tool-complete') {
+    const { result: _, ...tool } = event.tool
+    return { ...event, tool }
+  }
+  return event.type === 'error' ? { ...event, toolExecutions: undefined } : event
 }

@@ -1,5 +1,6 @@
 import type { TurnEventFields } from '@/api/turn-events/turn-events'
-import { stripThinking } from '@/engine/reply/thinking-text'
+import { isBlankAssistantReply, NO_ANSWER } from '@/engine/free-chat/reply-debt'
+import { replyBodyText } from '@/engine/reply/thinking-text'
 import type { Account } from '../account/accounts'
 import type { Chat, StoredMessage } from '../chats/chat-record'
 import { ApiError } from '../core/api-error'
@@ -99,11 +100,20 @@ export class Turns {
   ): Promise<void> {
     const { accounts, media, model, instructions, settings } = this.core
     const { chat, reply, signal } = turn
-    const end = (event: DoneEvent): DoneEvent => {
+    const end = ({ turnOutcome, content, finishTime }: DoneEvent): TurnEventFields => {
       const consumedCredits = creditsFor(question.content, turn.reply.content)
       accounts.spendCredits(account, consumedCredits)
-      const turnOutcome = signal.aborted ? signal.reason : event.turnOutcome
-      return { ...event, turnOutcome, consumedCredits, modelId: modelName(settings) }
+      // Only the first message of a reply must say something.
+      const isMute = !turn.reply.chunkIndex && isBlankAssistantReply(turn.reply)
+      if (isMute && !signal.aborted) return { type: 'error', error: NO_ANSWER }
+      return {
+        type: 'done',
+        turnOutcome: signal.aborted ? signal.reason : turnOutcome,
+        content,
+        finishTime,
+        consumedCredits,
+        modelId: modelName(settings),
+      }
     }
     const tell = (event: TurnEventFields) => turn.emit(event.type === 'done' ? end(event) : event)
     await runAgent({
@@ -130,7 +140,7 @@ export class Turns {
 
   private afterEnd(account: Account, turn: Turn): void {
     const { chat, reply } = turn
-    const text = stripThinking(reply.content).slice(0, 200)
+    const text = replyBodyText(reply.content).slice(0, 200)
     const preview = text ? { text, messageId: reply.id } : undefined
     this.core.chats.announce({ chat, reason: 'turn-done', preview })
     setTimeout(() => this.turns.delete(turn.id), KEEP_ENDED_MS).unref()

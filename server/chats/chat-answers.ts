@@ -44,10 +44,11 @@ export function summaryOf(chat: Chat): CloudSessionSummary & { id: string } {
   }
 }
 
-/** Why a reply failed is told once, by its stream. */
+/** Why a reply failed is told once, by its stream; what its tools found is for the model alone. */
 function rowOf(message: StoredMessage): CloudChatMessage {
   const { revision: _, streamError: __, streamErrorCode: ___, ...row } = message
-  return row
+  const toolExecutions = row.toolExecutions?.map(({ result: _, ...tool }) => tool)
+  return { ...row, toolExecutions }
 }
 
 function windowOf(chat: Chat, rows: StoredMessage[]): CloudTranscriptWindow {

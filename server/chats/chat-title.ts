@@ -1,3 +1,4 @@
+import { titleInAnswer } from '@/engine/reply/plain-line'
 import type { ServerCore } from '../core/server-core'
 import { collectCompletion } from '../model/collected-completion'
 import type { Chat, StoredMessage } from './chat-record'
@@ -25,7 +26,7 @@ export async function nameChat(
       { role: 'user' as const, content: text },
     ]
     const { choices } = await collectCompletion(await model.complete({ messages, max_tokens: 256 }))
-    const title = choices[0].message.content.replace(/^["'\s]+|["'\s]+$/g, '')
+    const title = titleInAnswer(choices[0].message.content)
     if (!title || chat.title !== first) return
     chat.title = title.slice(0, MAX_LETTERS)
     chats.save(chat)

@@ -1,5 +1,5 @@
-import { EventSourceParserStream } from 'eventsource-parser/stream'
-import { isRecord } from '@/foundation/values/json-values'
+import { createParser } from 'eventsource-parser'
+import { asPlainObject, asText, isRecord, parseJson } from '@/foundation/values/json-values'
 import type { Settings } from '../settings'
 import {
   type CompletionChunk,
@@ -16,16 +16,45 @@ const STATUS_CODES: Record<number, string> = {
   429: 'MODEL_PROVIDER_RATE_LIMIT',
 }
 
-/** A model behind an OpenAI-compatible endpoint. */
+/** What endpoints may refuse, each with what takes its place; nothing where it can only go. */
+const OPTIONS: Record<string, string | undefined> = {
+  max_tokens: 'max_completion_tokens',
+  max_completion_tokens: undefined,
+  temperature: undefined,
+  reasoning_effort: undefined,
+}
+
+/** A model behind a chat-completions endpoint. */
 export function endpointModel(endpoint: Endpoint): LanguageModel {
+  const refusedOptions = new Set<string>()
+
+  function withoutRefused(request: CompletionRequest): CompletionRequest {
+    const body = { ...request }
+    for (const [name, substitute] of Object.entries(OPTIONS)) {
+      if (!(name in body) || !refusedOptions.has(name)) continue
+      if (substitute) body[substitute] = body[name]
+      delete body[name]
+    }
+    return body
+  }
+
   return {
     async complete(request, { signal } = {}) {
       // Strict endpoints refuse members they don't know.
       const { metadata: _, ...rest } = request
       const names = translateToolNames(rest)
-      const body = { ...names.encode(rest), model: endpoint.name, stream: true }
-      const response = await send(endpoint, body, signal)
-      return readChunks(response, names.decode)
+      const whole = { ...names.encode(rest), model: endpoint.name, stream: true }
+      for (;;) {
+        const body = withoutRefused(whole)
+        const response = await send(endpoint, body, signal)
+        if (response.ok) return readChunks(response, names.decode, signal)
+        const refusal = await readRefusal(endpoint, response)
+        const option = Object.keys(OPTIONS).find(
+          (name) => name in body && new RegExp(`\\b${name}\\b`).test(refusal.message),
+        )
+        if (!option || response.status >= 500) throw refusal
+        refusedOptions.add(option)
+      }
     },
   }
 }
@@ -40,12 +69,8 @@ export async function warnWhenUnreachable({ url }: Endpoint): Promise<void> {
   )
 }
 
-async function send(
-  { url, key }: Endpoint,
-  body: CompletionRequest,
-  signal?: AbortSignal,
-): Promise<Response> {
-  const response = await fetch(`${url}/chat/completions`, {
+function send({ url, key }: Endpoint, body: object, signal?: AbortSignal): Promise<Response> {
+  return fetch(`${url}/chat/completions`, {
     method: 'POST',
     headers: {
       'content-type': 'application/json',
@@ -59,42 +84,66 @@ async function send(
     console.error(text)
     throw new ModelError(text, 502)
   })
-  if (response.ok) return response
+}
+
+async function readRefusal({ url }: Endpoint, response: Response): Promise<ModelError> {
   const { status } = response
   const reason = await errorText(response)
   // These would read as a refusal of the Orbel sign-in.
-  if (status !== 401 && status !== 403) throw new ModelError(reason, status, STATUS_CODES[status])
+  if (status !== 401 && status !== 403) return new ModelError(reason, status, STATUS_CODES[status])
   const text = `The model at ${url} refused the key. Check ORBEL_LLM_KEY. (${reason})`
   console.error(text)
-  throw new ModelError(text, 502)
+  return new ModelError(text, 502)
 }
 
 async function errorText(response: Response): Promise<string> {
   const text = await response.text()
-  try {
-    const { error } = JSON.parse(text)
-    const message = isRecord(error) ? error.message : error
-    if (typeof message === 'string') return message
-  } catch {}
-  return text.trim() || `The model answered with status ${response.status}`
+  const error = asPlainObject(parseJson(text))?.error
+  const message = asText(error) ?? asText(asPlainObject(error)?.message)
+  if (message) return message
+  // The page that a proxy in between shows of its failure tells the user nothing.
+  const isPage = /^\s*</.test(text)
+  return (!isPage && text.trim()) || `The model answered with status ${response.status}`
 }
 
 async function* readChunks(
   response: Response,
   decode: (chunk: CompletionChunk) => CompletionChunk,
+  signal?: AbortSignal,
 ): AsyncGenerator<CompletionChunk> {
-  const events = response.body
-    ?.pipeThrough(new TextDecoderStream())
-    .pipeThrough(new EventSourceParserStream())
+  const received: (string | null)[] = []
+  const parser = createParser({
+    onEvent: ({ data }) => received.push(data),
+    // A sign of life while the model thinks: whoever waits must hear of it.
+    onComment: () => received.push(null),
+  })
   let isComplete = false
-  for await (const { data } of events ?? []) {
-    if (data === '[DONE]') return
-    const chunk = JSON.parse(data)
-    if (chunk.error) throw new ModelError(chunk.error.message ?? String(chunk.error), 502)
-    isComplete ||= chunk.choices?.some(
-      ({ finish_reason }: { finish_reason?: string }) => finish_reason,
-    )
-    if (Array.isArray(chunk.choices)) yield decode(chunk)
+  for await (const text of readText(response, signal)) {
+    parser.feed(text)
+    for (const data of received.splice(0)) {
+      if (data === '[DONE]') return
+      const chunk = data === null ? { choices: [] } : parseJson(data)
+      if (!isRecord(chunk)) continue
+      if (chunk.error) throw new ModelError(messageOf(chunk.error), 502)
+      if (!Array.isArray(chunk.choices)) continue
+      isComplete ||= chunk.choices.some((choice) => asPlainObject(choice)?.finish_reason)
+      yield decode(chunk as CompletionChunk)
+    }
   }
-  if (!isComplete) throw new ModelError('The model broke off in the middle of its answer.', 502)
+  if (!isComplete) throw new ModelError(BROKEN_OFF, 502)
+}
+
+const BROKEN_OFF = 'Network error: the connection to the model broke off during the reply.'
+
+const messageOf = (error: unknown) =>
+  asText(error) ?? asText(asPlainObject(error)?.message) ?? JSON.stringify(error)
+
+async function* readText(response: Response, signal?: AbortSignal): AsyncGenerator<string> {
+  try {
+    for await (const text of response.body?.pipeThrough(new TextDecoderStream()) ?? []) yield text
+  } catch (error) {
+    throw signal?.aborted ? error : new ModelError(BROKEN_OFF, 502)
+  }
+  // Not every endpoint ends its last event.
+  yield '\n\n'
 }

@@ -1,50 +1,23 @@
-import { createServer, type Server } from 'node:http'
+import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterEach, expect, test } from 'vitest'
 import type { OrbelServer } from '../orbel-server'
 import { signInTo, startTestServer } from '../test-server'
-
-const KNOWN_MEMBERS = ['model', 'messages', 'tools', 'stream', 'max_tokens', 'temperature']
-const ALLOWED_NAME = /^[a-zA-Z0-9_-]{1,64}$/
+import { startTestEndpoint, streamed } from './test-endpoint'
 
 const running: { stop(): unknown }[] = []
 afterEach(async () => {
   for (const server of running.splice(0)) await server.stop()
 })
 
-/** An endpoint as strict as the strictest provider; it calls the first tool that it is offered. */
-async function startStrictEndpoint(received: Record<string, unknown>[]) {
-  const server: Server = createServer(async (request, response) => {
-    let text = ''
-    for await (const chunk of request) text += chunk
-    const body = JSON.parse(text)
-    const names = [
-      ...(body.tools ?? []).map((tool: { function: { name: string } }) => tool.function.name),
-      ...body.messages.flatMap((message: { tool_calls?: { function: { name: string } }[] }) =>
-        (message.tool_calls ?? []).map((call) => call.function.name),
-      ),
-      ...body.messages.flatMap((message: { name?: string }) => message.name ?? []),
-    ]
-    const wrong =
-      Object.keys(body).find((member) => !KNOWN_MEMBERS.includes(member)) ??
-      names.find((name: string) => !ALLOWED_NAME.test(name)) ??
-      (body.model === 'strict-1' ? undefined : 'model')
-    if (wrong || request.headers.authorization !== 'Bearer secret') {
-      response.writeHead(400).end(JSON.stringify({ error: { message: `Invalid: ${wrong}` } }))
-      return
-    }
-    received.push(body)
-    response.writeHead(200, { 'content-type': 'text/event-stream' })
-    const call = { index: 0, id: 'c1', function: { name: names[0], arguments: '{}' } }
-    const send = (choice: unknown) =>
-      response.write(`data: ${JSON.stringify({ choices: [choice] })}\n\n`)
-    send({ index: 0, delta: { content: 'Looking' }, finish_reason: null })
-    send({ index: 0, delta: { tool_calls: [call] }, finish_reason: 'tool_calls' })
-    response.end('data: [DONE]\n\n')
-  })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  running.push({ stop: () => server.close() })
-  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1`
+/** A server whose model is the test endpoint, and a device that calls it as a local chat does. */
+async function startWithEndpoint() {
+  const endpoint = await startTestEndpoint()
+  running.push(endpoint)
+  const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'strict-1' } })
+  running.push(server)
+  const { accessToken } = await signInTo(server)
+  return { endpoint, ask: (body: Record<string, unknown>) => ask(server, accessToken, body) }
 }
 
 function ask(server: OrbelServer, key: string, body: Record<string, unknown>) {
@@ -58,16 +31,15 @@ function ask(server: OrbelServer, key: string, body: Record<string, unknown>) {
 const tool = (name: string) => ({ type: 'function', function: { name, parameters: {} } })
 
 test('a strict endpoint accepts what the app sends, and the app gets its own tool names back', async () => {
-  const received: Record<string, unknown>[] = []
-  const url = await startStrictEndpoint(received)
-  const server = await startTestServer({ model: { url, key: 'secret', name: 'strict-1' } })
-  running.push(server)
-  const { accessToken } = await signInTo(server)
+  const { endpoint, ask } = await startWithEndpoint()
+  const call = { index: 0, id: 'c1', function: { name: 'time_now_2', arguments: '{}' } }
+  endpoint.answers.push(streamed([{ tool_calls: [call] }], { finish: 'tool_calls' }))
   const called = { id: 'c0', type: 'function', function: { name: 'time.now', arguments: '{}' } }
-  const response = await ask(server, accessToken, {
+  const response = await ask({
     model: 'auto',
     stream: true,
     max_tokens: 16384,
+    temperature: 0.7,
     metadata: { orbel_client: 'ios' },
     // The second name is what the first one would become.
     tools: [tool('time.now'), tool('time_now'), tool('ask.user')],
@@ -80,13 +52,37 @@ test('a strict endpoint accepts what the app sends, and the app gets its own too
   const text = await response.text()
   expect(text).toContain('"name":"time.now"')
   expect(text.trim().endsWith('data: [DONE]')).toBe(true)
-  const [request] = received as { tools: { function: { name: string } }[]; messages: object[] }[]
-  expect(request?.tools.map(({ function: { name } }) => name)).toEqual([
+  const [request] = endpoint.requests
+  expect(request).toMatchObject({ model: 'strict-1', max_completion_tokens: 16384 })
+  expect(request?.tools?.map(({ function: { name } }) => name)).toEqual([
     'time_now_2',
     'time_now',
     'ask_user',
   ])
   expect(request?.messages[2]).toMatchObject({ name: 'time_now_2' })
+})
+
+test('a phone hears that the model is still there while it thinks', async () => {
+  const { endpoint, ask } = await startWithEndpoint()
+  let answer = () => {}
+  const heard = new Promise<void>((resolve) => {
+    answer = resolve
+  })
+  endpoint.answers.push(async (response) => {
+    response.writeHead(200, { 'content-type': 'text/event-stream' })
+    response.write(': thinking\n\n')
+    await heard
+    return streamed([{ content: 'Done' }])(response)
+  })
+  const messages = [{ role: 'user', content: 'hello' }]
+  const reader = (await ask({ messages, stream: true })).body!.getReader()
+  expect((await reader.read()).value?.length).toBeGreaterThan(0)
+  answer()
+  let rest = ''
+  for (let part = await reader.read(); !part.done; part = await reader.read()) {
+    rest += new TextDecoder().decode(part.value)
+  }
+  expect(rest).toContain('Done')
 })
 
 test('an unreachable model is a clear failure, not a refused sign-in', async () => {

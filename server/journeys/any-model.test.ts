@@ -1,0 +1,155 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import type { MobileClient } from '@/client/mobile-client'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { cutShort, refused, startTestEndpoint, streamed } from '../model/test-endpoint'
+import { signIn, startTestClient } from '../test-client'
+import { startTestServer } from '../test-server'
+
+const endpoint = await startTestEndpoint()
+const model = { url: endpoint.url, key: 'secret', name: 'odd-1' }
+const server = await startTestServer({ model })
+let client: MobileClient
+
+beforeAll(async () => {
+  client = await startTestClient()
+  await signIn(client, server)
+  client.onPermissionRequest(({ id }) => void client.respondToPermission(id, 'allow'))
+})
+afterAll(async () => {
+  await client.logout()
+  await server.stop()
+  endpoint.stop()
+})
+beforeEach(() => {
+  endpoint.requests.length = 0
+  endpoint.answers.length = 0
+})
+
+const kinds = ['cloud', 'local'] as const
+type Kind = (typeof kinds)[number]
+
+async function ask(kind: Kind, content = 'Hello') {
+  const { id: sessionId } = await client.createSession({ cloudChat: kind === 'cloud' })
+  await client.sendChat({ sessionId, content })
+  return { sessionId, reply: await replyOf(sessionId) }
+}
+
+async function replyOf(sessionId: string): Promise<ChatMessage> {
+  await expect.poll(() => client.isSessionTurnActive(sessionId), { timeout: 5000 }).toBe(false)
+  return client.getSessionSync(sessionId)!.messages.findLast(({ role }) => role === 'assistant')!
+}
+
+const call = (id: string, name: string, args: string, index?: number) => ({
+  tool_calls: [{ index, id, type: 'function', function: { name, arguments: args } }],
+})
+
+const writeFile = { cloud: 'workspace_write', local: 'file_write' }
+const file = (path: string) => JSON.stringify({ path, content: 'Text', isVault: false })
+
+for (const kind of kinds) {
+  test.each<[string, Parameters<typeof endpoint.answers.push>, Partial<ChatMessage>]>([
+    [
+      'thinks in a field of its own, one byte at a time',
+      [streamed([{ reasoning: 'Hm' }, { content: '好的' }], { inBytes: true })],
+      { content: '<think>Hm</think>好的', turnOutcome: 'complete' },
+    ],
+    [
+      'ends without a blank line',
+      [streamed([{ content: 'All of it' }], { end: '' })],
+      { content: 'All of it', turnOutcome: 'complete' },
+    ],
+    [
+      'only thinks',
+      [streamed([{ reasoning_content: 'Hm' }])],
+      {
+        content: '<think>Hm</think>',
+        turnOutcome: 'error',
+        streamError: 'The model gave no answer.',
+      },
+    ],
+    [
+      'says nothing',
+      [streamed([])],
+      { content: '', turnOutcome: 'error', streamError: 'The model gave no answer.' },
+    ],
+    [
+      'is moderated',
+      [streamed([{ content: 'How to' }], { finish: 'content_filter' })],
+      { turnOutcome: 'error', streamErrorCode: 'content_filtered' },
+    ],
+    [
+      'breaks off',
+      [cutShort],
+      { content: 'Half a sen', turnOutcome: 'error', streamErrorCode: 'network' },
+    ],
+    [
+      'answers with the page of a proxy',
+      [refused(500, '<html><body>Oops</body></html>', 'text/html')],
+      { turnOutcome: 'error', streamError: expect.stringMatching(/^[^<]+$/) },
+    ],
+    [
+      'refuses the key',
+      [refused(401, '{"error":{"message":"No such key"}}')],
+      { turnOutcome: 'error', streamError: expect.stringContaining('ORBEL_LLM_KEY') },
+    ],
+    [
+      'is busy',
+      [refused(429, '{"error":{"message":"Slow down"}}')],
+      { turnOutcome: 'error', streamErrorCode: 'model_provider_rate_limit' },
+    ],
+  ])(`a ${kind} chat with a model that %s`, async (_, answers, expected) => {
+    endpoint.answers.push(...answers)
+    const { sessionId, reply } = await ask(kind)
+    expect(reply).toMatchObject(expected)
+    // Whatever happened, the chat goes on.
+    await client.sendChat({ sessionId, content: 'Again' })
+    expect(await replyOf(sessionId)).toMatchObject({ content: 'Fine.', turnOutcome: 'complete' })
+  })
+
+  test(`a ${kind} chat with a model that numbers no calls and breaks the arguments of one`, async () => {
+    endpoint.answers.push(
+      streamed([
+        call('a', writeFile[kind], file('a.txt')),
+        call('b', writeFile[kind], file('b.txt').slice(0, 20)),
+      ]),
+    )
+    const { reply } = await ask(kind)
+    expect(reply.toolExecutions).toMatchObject([
+      { id: 'a', status: 'success' },
+      { id: 'b', status: 'error', error: expect.stringContaining('could not be read') },
+    ])
+    expect(reply).toMatchObject({ content: 'Fine.', turnOutcome: 'complete' })
+    expect(endpoint.requests[1]?.messages.at(-1)?.content).toContain('could not be read')
+  })
+
+  test(`a ${kind} reply that was cut off goes on with what its tools found`, async () => {
+    endpoint.answers.push(
+      streamed([call('a', 'time_now', '{}')], { finish: 'tool_calls' }),
+      streamed([call('b', writeFile[kind], '{"path":"b.txt","content":"Hal')], {
+        finish: 'length',
+      }),
+    )
+    const { sessionId, reply } = await ask(kind)
+    expect(reply.content).toContain('Output token limit reached')
+    expect(reply.toolExecutions).not.toContainEqual(
+      expect.objectContaining({ status: 'success', id: 'b' }),
+    )
+    await client.continueChat({ sessionId, assistantMessageId: reply.id })
+    expect(await replyOf(sessionId)).toMatchObject({ turnOutcome: 'complete' })
+    const told = JSON.stringify(endpoint.requests.at(-1)?.messages.slice(1))
+    expect(told).toMatch(/\d\d:\d\d/)
+  })
+
+  test(`a ${kind} chat is named and listed by words, not by thoughts or markers`, async () => {
+    endpoint.titles.push('<think>The user wants</think>A trip')
+    endpoint.answers.push(
+      streamed([
+        { content: '<think>Hm</think>On my way.\n\n<orbel-tool name="x">{}</orbel-tool>' },
+      ]),
+    )
+    const { sessionId } = await ask(kind)
+    const listed = async () =>
+      (await client.getAgentBootstrap()).sessions.find(({ id }) => id === sessionId)
+    await expect.poll(async () => (await listed())?.title).toBe('A trip')
+  })
+}
