@@ -1,0 +1,41 @@
+import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { VaultEditor, type VaultEditorHandle } from './VaultEditor'
+
+const NOTES = ['Plan.md', 'a/Daily.md', 'b/Daily.md', 'Inbox/tasks.md']
+
+async function openEditor(content: string, mode: 'live' | 'source' = 'source') {
+  const onChange = vi.fn<(text: string) => void>()
+  let editor!: VaultEditorHandle
+  const props = {
+    ref: (handle: VaultEditorHandle | null) => {
+      if (handle) editor = handle
+    },
+    vaultFiles: NOTES,
+    linkedNotes: () => [],
+    onChange,
+    onWikilinkClick: () => {},
+  }
+  const screen = await render(
+    <div style={{ height: 400 }}>
+      <VaultEditor {...props} content={content} mode={mode} />
+    </div>,
+  )
+  const text = screen.getByRole('textbox')
+  return { ...screen, text, onChange, editor, typed: () => onChange.mock.lastCall?.[0] }
+}
+
+test.each([
+  ['[[Pl', 'Plan', '[[Plan]]'],
+  ['[[task', 'tasks Inbox/tasks', '[[Inbox/tasks]]'],
+  ['[[dai', 'Daily b/Daily', '[[b/Daily|Daily]]'],
+  ['[[#Go', '#Goals H1', '[[#Goals]]'],
+])('%j is completed with the brackets that are there already', async (keys, option, link) => {
+  const { text, typed, editor, getByRole } = await openEditor('# Goals\n\n')
+  await text.click()
+  await userEvent.keyboard(`{Control>}{End}{/Control}${keys.replaceAll('[', '[[')}`)
+  await getByRole('option', { name: option }).click()
+  expect(typed()).toBe(`# Goals\n\n${link}`)
+  expect(editor.scrollToHeading('goals')).toBe(true)
+})

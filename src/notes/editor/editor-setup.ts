@@ -1,0 +1,114 @@
+import { closeBrackets, closeBracketsKeymap, completionKeymap } from '@codemirror/autocomplete'
+import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
+import { markdown } from '@codemirror/lang-markdown'
+import { bracketMatching, codeFolding, foldGutter, foldKeymap } from '@codemirror/language'
+import { search, searchKeymap } from '@codemirror/search'
+import { Compartment, EditorState, type Extension } from '@codemirror/state'
+import { dropCursor, EditorView, keymap, placeholder } from '@codemirror/view'
+import { GFM } from '@lezer/markdown'
+import { currentResolvedTheme, onResolvedThemeChange } from '@/foundation/theme/theme'
+import type { WikilinkOpenHandler } from '@/vault/text/wikilinks'
+import { darkStyle, editorTheme } from './editor-theme'
+import { imagePaste } from './image-paste'
+import { insertTableOnRequest } from './insert-table'
+import { hostChange } from './scroll-anchor'
+import { wikilinkCompletion } from './wikilink-completion'
+
+export type EditorMode = 'live' | 'source'
+
+/** What the editor asks of the screen around it, which may answer otherwise from one call to the next. */
+export interface EditorHost {
+  /** The paths of all notes, to complete links. */
+  vaultFiles: readonly string[]
+  /** The notes that a wikilink may mean: none, the one that it opens, or several of that name. */
+  linkedNotes: (target: string) => readonly string[]
+  /** Called with the whole text after each change that the user makes; its lines end in "\n". */
+  onChange: (text: string) => void
+  onWikilinkClick: WikilinkOpenHandler
+  /** Stores a picture; the answer is the markdown that shows it. */
+  onPasteImage?: (image: File) => Promise<string | null>
+  /** Finds where the web view can load a picture of the note from. */
+  imageResolver?: (source: string) => Promise<string | null | undefined>
+}
+
+/** A text on a phone: the phone's own selection, corrections and capitals are left to it. */
+const writing: Extension = [
+  EditorView.lineWrapping,
+  EditorView.contentAttributes.of({
+    autocorrect: 'on',
+    autocapitalize: 'sentences',
+    spellcheck: 'true',
+  }),
+  history(),
+  dropCursor(),
+  closeBrackets(),
+  bracketMatching(),
+  codeFolding(),
+  search({ top: true }),
+  markdown({ extensions: GFM, completeHTMLTags: false }),
+  editorTheme,
+  placeholder('Start writing…'),
+  foldGutter({ openText: '▾', closedText: '▸' }),
+  keymap.of([
+    ...closeBracketsKeymap,
+    ...defaultKeymap,
+    ...searchKeymap,
+    ...historyKeymap,
+    ...foldKeymap,
+    ...completionKeymap,
+    indentWithTab,
+  ]),
+  EditorView.scrollMargins.of(() => ({ bottom: 20 })),
+]
+
+const livePart = new Compartment()
+const themePart = new Compartment()
+
+const themeStyle = (theme = currentResolvedTheme()) => (theme === 'dark' ? darkStyle : [])
+
+/** Always the newest, for extensions that were made earlier. */
+type HostReference = { readonly current: EditorHost }
+
+const liveExtensions = (mode: EditorMode, _host: HostReference): Extension =>
+  mode === 'live' ? [] : []
+
+export function createEditor(
+  parent: HTMLElement,
+  text: string,
+  mode: EditorMode,
+  host: HostReference,
+): { view: EditorView; end: () => void } {
+  const view = new EditorView({
+    parent,
+    state: EditorState.create({
+      doc: text,
+      extensions: [
+        writing,
+        themePart.of(themeStyle()),
+        EditorView.updateListener.of(({ docChanged, transactions, state }) => {
+          const isTyped = transactions.some((it) => it.docChanged && !it.annotation(hostChange))
+          if (docChanged && isTyped) host.current.onChange(state.doc.toString())
+        }),
+        wikilinkCompletion(() => host.current.vaultFiles),
+        livePart.of(liveExtensions(mode, host)),
+        imagePaste(() => host.current.onPasteImage),
+      ],
+    }),
+  })
+  const stopInserting = insertTableOnRequest(view)
+  const stopFollowing = onResolvedThemeChange((theme) =>
+    view.dispatch({ effects: themePart.reconfigure(themeStyle(theme)) }),
+  )
+  return {
+    view,
+    end() {
+      stopInserting()
+      stopFollowing()
+      view.destroy()
+    },
+  }
+}
+
+/** Also for what the host answers otherwise than before. */
+export const showMode = (view: EditorView, mode: EditorMode, host: HostReference) =>
+  view.dispatch({ effects: livePart.reconfigure(liveExtensions(mode, host)) })

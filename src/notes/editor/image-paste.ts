@@ -1,0 +1,40 @@
+import type { Extension } from '@codemirror/state'
+import { EditorView } from '@codemirror/view'
+
+const PLACEHOLDER = '![Uploading image...]()\n'
+
+type StoreImage = (image: File) => Promise<string | null>
+
+/** Takes over when a picture is pasted, and nothing but a picture: cells of a sheet come with one. */
+export const imagePaste = (storeImage: () => StoreImage | undefined): Extension =>
+  EditorView.domEventHandlers({
+    paste(event, view) {
+      const image = pastedImage(event.clipboardData)
+      if (!image) return false
+      event.preventDefault()
+      const store = storeImage()
+      if (store && image.file) void insertImage(view, image.file, store)
+      return true
+    },
+  })
+
+/** The first picture of a clipboard that holds no text; its file may be missing. */
+export function pastedImage(clipboard: DataTransfer | null): { file: File | null } | null {
+  if (!clipboard || clipboard.getData('text/plain')) return null
+  const item = [...clipboard.items].find(({ type }) => type.startsWith('image/'))
+  return item ? { file: item.getAsFile() } : null
+}
+
+async function insertImage(view: EditorView, file: File, store: StoreImage): Promise<void> {
+  const { head } = view.state.selection.main
+  view.dispatch({
+    changes: { from: head, insert: PLACEHOLDER },
+    selection: { anchor: head + PLACEHOLDER.length },
+    userEvent: 'input.paste',
+  })
+  const markdown = await store(file).catch(() => null)
+  const from = view.state.doc.toString().indexOf(PLACEHOLDER)
+  if (from < 0 || !view.dom.isConnected) return
+  const insert = markdown ? `${markdown}\n` : ''
+  view.dispatch({ changes: { from, to: from + PLACEHOLDER.length, insert } })
+}
