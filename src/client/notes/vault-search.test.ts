@@ -28,6 +28,7 @@ it('finds the notes that link to a note or show a picture', async () => {
     'a.md': 'none\nsee [[Work/Plan|it]]',
     'b.md': '![](pics/Cat.png)\nthe file is cat.png',
     'c.md': 'cat.png is only named',
+    'd.md': 'two\n![](pics/my%20dog.png)',
   })
   expect(await client.vaultBacklinks('work/plan.md')).toEqual([
     { path: 'a.md', line: 2, content: 'see [[Work/Plan|it]]' },
@@ -36,6 +37,7 @@ it('finds the notes that link to a note or show a picture', async () => {
     { path: 'b.md', line: 1 },
     { path: 'b.md', line: 2 },
   ])
+  expect(await client.vaultImageBacklinks('my dog.png')).toMatchObject([{ path: 'd.md', line: 2 }])
 })
 
 it('passes over notes that cannot be read, and keeps the order of hundreds', async () => {

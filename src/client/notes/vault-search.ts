@@ -1,4 +1,5 @@
 import { extractImageEmbeds } from '@/vault/files/image-embeds'
+import { toLinkAddress } from '@/vault/files/note-links'
 import { vaultBasename } from '@/vault/files/vault-paths'
 import type { MobileClient } from '../mobile-client'
 import { listNotes, readTexts } from './note-texts'
@@ -36,13 +37,13 @@ export function vaultSearchMembers(
 
   async function findLines(
     paths: string[],
-    wanted: string,
+    wanted: string[],
     isMeant: (text: string) => boolean = () => true,
   ): Promise<VaultBacklink[]> {
     const found: VaultBacklink[] = []
     for await (const texts of readTexts(vaultFS, paths)) {
       for (const { path, text } of texts.filter((note) => isMeant(note.text))) {
-        for (const { line, content } of linesWith(text, wanted)) {
+        for (const { line, content } of linesWith(text, ...wanted)) {
           found.push({ path, line, content: content.slice(0, LONGEST_BACKLINK) })
         }
       }
@@ -68,20 +69,22 @@ export function vaultSearchMembers(
 
     async vaultBacklinks(path) {
       const notes = (await client.vaultNoteIndex()).map((note) => note.path)
-      return findLines(notes, `[[${path.toLowerCase().replace(/\.md$/, '')}`)
+      return findLines(notes, [`[[${path.toLowerCase().replace(/\.md$/, '')}`])
     },
 
     async vaultImageBacklinks(imagePath) {
       const name = vaultBasename(imagePath).toLowerCase()
       const showsImage = (text: string) =>
         extractImageEmbeds(text).some(({ src }) => vaultBasename(src).toLowerCase() === name)
-      return findLines(await listNotes(vaultFS), name, showsImage)
+      const inMarkdown = toLinkAddress(name).toLowerCase()
+      return findLines(await listNotes(vaultFS), [name, inMarkdown], showsImage)
     },
   }
 }
 
-function linesWith(text: string, wanted: string): FoundLine[] {
+function linesWith(text: string, ...wanted: string[]): FoundLine[] {
   return text.split('\n').flatMap((content, index) => {
-    return content.toLowerCase().includes(wanted) ? [{ line: index + 1, content }] : []
+    const line = content.toLowerCase()
+    return wanted.some((word) => line.includes(word)) ? [{ line: index + 1, content }] : []
   })
 }

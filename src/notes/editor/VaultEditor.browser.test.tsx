@@ -39,3 +39,26 @@ test.each([
   expect(typed()).toBe(`# Goals\n\n${link}`)
   expect(editor.scrollToHeading('goals')).toBe(true)
 })
+
+test('a text from elsewhere keeps the place, is not told as typed, and undo leaves it', async () => {
+  const lines = Array.from({ length: 300 }, (_, n) => `line ${n % 100}`).join('\n')
+  const { text, onChange, typed, editor, container } = await openEditor(lines)
+  await text.click()
+  await userEvent.keyboard('{Control>}{End}{/Control}x')
+  const scroller = container.querySelector('.cm-scroller') as HTMLElement
+  const topLine = () => {
+    const { left, top } = scroller.getBoundingClientRect()
+    return document.elementFromPoint(left + 30, top + 12)?.textContent
+  }
+  scroller.scrollTop = 4000
+  await expect.poll(topLine).toMatch(/^line/)
+  const seen = topLine()
+
+  onChange.mockClear()
+  expect(editor.replaceDocument(`new\nnew\r\n${lines}x\nnew`)).toBe(true)
+  await expect.poll(topLine).toBe(seen)
+  expect(onChange).not.toHaveBeenCalled()
+
+  await userEvent.keyboard('{Control>}z{/Control}')
+  expect(typed()).toBe(`new\nnew\n${lines}\nnew`)
+})

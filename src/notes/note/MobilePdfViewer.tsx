@@ -27,7 +27,7 @@ export function MobilePdfViewer({ path, onError }: MobilePdfViewerProps) {
     let close = () => {}
     const open = async () => {
       url = await client.vaultGetMediaUrl(path)
-      if (!isWanted) return
+      if (!isWanted) return revoke(url)
       const pdf = openPdf(url)
       close = pdf.close
       const read = await readPages(await pdf.document)
@@ -41,7 +41,7 @@ export function MobilePdfViewer({ path, onError }: MobilePdfViewerProps) {
     return () => {
       isWanted = false
       close()
-      if (url.startsWith('blob:')) URL.revokeObjectURL(url)
+      revoke(url)
     }
   }, [client, path, latestOnError])
 
@@ -53,6 +53,11 @@ export function MobilePdfViewer({ path, onError }: MobilePdfViewerProps) {
       ))}
     </div>
   )
+}
+
+/** In a browser the URL holds the file in memory. */
+function revoke(url: string): void {
+  if (url.startsWith('blob:')) URL.revokeObjectURL(url)
 }
 
 const readPages = (pdf: PDFDocumentProxy): Promise<PDFPageProxy[]> =>

@@ -1,3 +1,4 @@
+import { fromLinkAddress, toLinkAddress } from './note-links'
 import { hasVaultImageExtension } from './vault-file-kind'
 import { vaultBasename } from './vault-paths'
 
@@ -17,7 +18,7 @@ export function extractImageEmbeds(text: string): ImageEmbed[] {
   const markdown = [...text.matchAll(MARKDOWN_EMBED)].map(([raw, alt = '', src = '']) => ({
     raw,
     alt,
-    src: src.trim(),
+    src: fromLinkAddress(src.trim()),
   }))
   const wikilinks = [...text.matchAll(WIKILINK_EMBED)]
     .filter(([, , suffix]) => !suffix)
@@ -32,7 +33,8 @@ type ShownFile = (src: string) => string | undefined
 function means(src: string, attachment: string, shownFile?: ShownFile): boolean {
   const shown = shownFile?.(src.trim())
   if (shown !== undefined) return shown === attachment
-  return vaultBasename(src.trim()).toLowerCase() === vaultBasename(attachment).toLowerCase()
+  const name = vaultBasename(fromLinkAddress(src.trim()))
+  return name.toLowerCase() === vaultBasename(attachment).toLowerCase()
 }
 
 /** At most one blank line stays where an embed stood. */
@@ -57,15 +59,9 @@ export function rewriteImageEmbedsAfterRename(
   const renamed = (src: string, name: string) => src.trim().replace(/[^/]*$/, () => name)
   return text
     .replace(MARKDOWN_EMBED, (embed, alt, src) =>
-      means(src, oldPath, shownFile) ? `![${alt}](${renamed(src, asAddress(newName))})` : embed,
+      means(src, oldPath, shownFile) ? `![${alt}](${renamed(src, toLinkAddress(newName))})` : embed,
     )
     .replace(WIKILINK_EMBED, (embed, src, suffix) =>
       means(src, oldPath, shownFile) ? `![[${renamed(src, newName)}${suffix}]]` : embed,
     )
 }
-
-/** In round brackets a blank or a bracket would end the address. */
-const asAddress = (name: string) =>
-  name.replace(/[\s()%]/g, (letter) => ADDRESS_SIGNS[letter] ?? '%20')
-
-const ADDRESS_SIGNS: Record<string, string> = { '(': '%28', ')': '%29', '%': '%25' }

@@ -16,6 +16,7 @@ it.each([
   ['notes', '/top/x.png', ['top/x.png', 'top/x.png.md']],
   ['notes', '../a.md', ['a.md']],
   ['', '../a.md', []],
+  ['', 'a%20b.png', ['a%20b.png', 'a b.png', 'a%20b.png.md', 'a b.png.md']],
   ['notes', 'https://example.com/a.md', []],
   ['notes', 'mailto:a@b.c', []],
 ])('in %j the link %s may mean %j', (folder, target, candidates) => {
@@ -46,6 +47,16 @@ describe('links after a move', () => {
       content: '![p](../img/p.png "P") [[Other]] [[sub/c#Part|C]] ![[../img/p.png]] [x](gone.md)',
       count: 2,
     })
+  })
+
+  it('keep the way in which markdown writes blanks', () => {
+    const moves = new Map([['img/my p.png', 'img/my p.png']])
+    const text = '![p](img/my%20p.png) ![[img/my p.png]]'
+    const exists = existing(...moves.keys())
+    expect(rewriteMovedNoteLinks(text, '', '', moves, exists)).toEqual({ content: text, count: 0 })
+    expect(rewriteMovedNoteLinks(text, '', 'b', moves, exists).content).toBe(
+      '![p](../img/my%20p.png) ![[../img/my p.png]]',
+    )
   })
 
   it('of other notes follow the moved files, known or not to exist any more', () => {

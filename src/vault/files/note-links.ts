@@ -12,13 +12,28 @@ interface LinkForm {
  */
 const MARKDOWN: LinkForm = {
   links: /(!?\[[^[\]]*\])\(([^)\s]+)((?:\s[^)]*)?)\)/g,
-  write: (label, target, title) => `${label}(${target}${title})`,
+  write: (label, target, title) => `${label}(${toLinkAddress(target)}${title})`,
 }
 
 /** [[target#heading|alias]], with "!" before it for an embed. */
 const WIKILINK: LinkForm = {
   links: /(!?)\[\[([^\]|#]+)((?:#[^\]|]*)?(?:\|[^\]]*)?)\]\]/g,
   write: (mark, target, suffix) => `${mark}[[${target}${suffix}]]`,
+}
+
+/** A path as markdown writes it between round brackets, where a blank or a bracket would end it. */
+export const toLinkAddress = (path: string): string =>
+  path.replace(
+    /[\s()]|%(?=[\da-f]{2})/gi,
+    (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase().padStart(2, '0')}`,
+  )
+
+export function fromLinkAddress(address: string): string {
+  try {
+    return decodeURIComponent(address)
+  } catch {
+    return address
+  }
 }
 
 type Exists = (path: string) => boolean
@@ -37,7 +52,10 @@ function isExternal(target: string): boolean {
 export function linkTargetCandidates(folder: string, target: string): string[] {
   const written = target.trim()
   if (!written || isExternal(written)) return []
-  const places = written.startsWith('/') ? [written] : [joinVaultPath(folder, written), written]
+  const names = [...new Set([written, fromLinkAddress(written)])]
+  const places = names.flatMap((name) =>
+    name.startsWith('/') ? [name] : [joinVaultPath(folder, name), name],
+  )
   const paths = places.map(normalizeVaultPath).filter((path) => path && !path.startsWith('..'))
   const notes = paths.filter((path) => !path.endsWith('.md')).map((path) => `${path}.md`)
   return [...new Set([...paths, ...notes])]
@@ -138,8 +156,9 @@ function rewriteTargets(
     const target = written.trim()
     const newTarget = newTargetOf(target)
     if (!newTarget || newTarget === target) return link
-    count += 1
-    return write(before, newTarget, after)
+    const rewritten = write(before, newTarget, after)
+    if (rewritten !== link) count += 1
+    return rewritten
   })
   return { content, count }
 }
