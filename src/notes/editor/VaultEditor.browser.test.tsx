@@ -41,7 +41,7 @@ test.each([
 })
 
 test('a text from elsewhere keeps the place, is not told as typed, and undo leaves it', async () => {
-  const lines = Array.from({ length: 300 }, (_, n) => `line ${n % 100}`).join('\n')
+  const lines = Array.from({ length: 300 }, (_, n) => `line ${n}`).join('\n')
   const { text, onChange, typed, editor, container } = await openEditor(lines)
   await text.click()
   await userEvent.keyboard('{Control>}{End}{/Control}x')

@@ -1,7 +1,7 @@
 import { Annotation, type Text, Transaction } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import { findHeadingOffset } from '@/vault/text/note-headings'
-import { differenceOf } from '../note/text-merge'
+import { textChanges } from '@/vault/text/text-changes'
 
 /** The line at the top of the view, by its words: it is found again in a text that has changed. */
 interface ScrollAnchor {
@@ -75,7 +75,7 @@ export function replaceEditorText(view: EditorView, text: string): void {
   if (shown === wanted) return
   const anchor = captureScrollAnchor(view)
   view.dispatch({
-    changes: differenceOf(shown, wanted),
+    changes: textChanges(shown, wanted),
     annotations: [hostChange.of(true), Transaction.addToHistory.of(false)],
   })
   requestAnimationFrame(() => {

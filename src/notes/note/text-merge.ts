@@ -1,18 +1,4 @@
-interface Replacement {
-  from: number
-  to: number
-  insert: string
-}
-
-/** The one place at which two texts differ, as short as it can be. */
-export function differenceOf(before: string, after: string): Replacement {
-  const shorter = Math.min(before.length, after.length)
-  let start = 0
-  while (start < shorter && before[start] === after[start]) start++
-  let end = 0
-  while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end++
-  return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) }
-}
+import { differenceOf, type TextChange } from '@/vault/text/text-changes'
 
 /**
  * Both changes of a text in one. Null when they touch: who wrote what there can't be told any more.
@@ -22,7 +8,7 @@ export function mergeTexts(base: string, ours: string, theirs: string): string |
   if (ours === base) return theirs
   const [first, second] = [differenceOf(base, ours), differenceOf(base, theirs)].sort(
     (a, b) => a.from - b.from,
-  ) as [Replacement, Replacement]
+  ) as [TextChange, TextChange]
   if (first.to >= second.from) return null
   return [
     base.slice(0, first.from),
