@@ -68,6 +68,7 @@ export class Turn {
     const [written = reply, next] = told ? writeReplies([reply], told) : []
     if (written !== reply) chats.changed(chat, Object.assign(reply, written))
     if (next) this.reply = chats.add(chat, next)
+    if (isTerminalEngineTurnEvent(event)) chats.writeNow()
   }
 
   /** All events after the given one, as they come, until the turn ends. */

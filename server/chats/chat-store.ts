@@ -5,6 +5,7 @@ import { ApiError } from '../core/api-error'
 import type { MediaStore } from '../core/media-store'
 import type { StateFolder } from '../core/state-folder'
 import { type Chat, chatRef, type StoredMessage } from './chat-record'
+import { readChats, StoredChat } from './stored-chat'
 
 /** Told to the account's other devices over the chat-notify socket. */
 export interface ChatNotice {
@@ -19,6 +20,9 @@ export type NewMessage = Partial<ChatMessage> & Pick<ChatMessage, 'role' | 'cont
 /** All cloud chats: one record each, changed in place and then reported with `changed`. */
 export class ChatStore {
   private readonly listeners = new Listeners<ChatNotice>()
+  private readonly accounts = new Map<string, Map<string, StoredChat>>()
+  /** Listings are asked for page by page, and by each device every few seconds. */
+  private readonly listings = new Map<string, Map<string, Chat[]>>()
 
   constructor(
     private readonly state: StateFolder,
@@ -26,14 +30,27 @@ export class ChatStore {
   ) {}
 
   all(accountId: string): Chat[] {
-    const names = this.state.names(`${accountId}/chats/`)
-    return names.flatMap((name) => this.state.find<Chat>(name)?.value ?? [])
+    return [...this.chatsOf(accountId).values()].map(({ chat }) => chat)
+  }
+
+  /** The chats that devices list, the newest first. */
+  listed(accountId: string, status: string): readonly Chat[] {
+    const listings = this.listings.get(accountId) ?? new Map<string, Chat[]>()
+    this.listings.set(accountId, listings)
+    const known = listings.get(status)
+    if (known) return known
+    const listing = this.all(accountId)
+      .filter((chat) => !chat.unlisted && chat.status === status)
+      // A chat that moved while pages are read would be missed, and count as deleted.
+      .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
+    listings.set(status, listing)
+    return listing
   }
 
   /** The account's chat of this id; other accounts' chats don't exist for it. */
   get(accountId: string, chatId: string): Chat {
-    const chat = this.state.find<Chat>(nameOf({ accountId, id: chatId }))?.value
-    if (chat) return chat
+    const stored = this.chatsOf(accountId).get(chatId)
+    if (stored) return stored.chat
     throw new ApiError(404, 'Chat session not found', 'SESSION_NOT_FOUND')
   }
 
@@ -56,7 +73,9 @@ export class ChatStore {
       files: [],
       ...fields,
     }
-    this.state.record<Chat>(nameOf(chat), () => chat).save()
+    this.chatsOf(accountId).set(chat.id, new StoredChat(this.state.rows, chat))
+    this.listings.delete(accountId)
+    this.save(chat)
     return chat
   }
 
@@ -77,7 +96,16 @@ export class ChatStore {
 
   /** Keeps a change that is not part of the transcript. */
   save(chat: Chat): void {
-    this.state.find(nameOf(chat))?.save()
+    const stored = this.chatsOf(chat.accountId).get(chat.id)
+    if (!stored) return
+    if (stored.listedStatus !== chat.status) this.listings.delete(chat.accountId)
+    stored.listedStatus = chat.status
+    this.state.writes.add(stored)
+  }
+
+  /** Writes all changes at once: for what devices are told outside of the request that changed it. */
+  writeNow(): void {
+    this.state.flush()
   }
 
   /** Keeps a change of the transcript, with the messages that changed. */
@@ -89,6 +117,7 @@ export class ChatStore {
       message.revision = chat.revision
       message.updatedAt = now
     }
+    this.chatsOf(chat.accountId).get(chat.id)?.noteMessages(messages)
     this.save(chat)
   }
 
@@ -97,7 +126,7 @@ export class ChatStore {
     const index = chat.messages.findIndex(({ id }) => id === messageId)
     if (index < 0) throw new ApiError(404, 'That message is not in this chat', 'MESSAGE_NOT_FOUND')
     const gone = chat.messages.splice(index)
-    this.changed(chat)
+    this.changed(chat, ...gone)
     chat.removed.push(...gone.map(({ id }) => ({ id, revision: chat.revision })))
     chat.unanswered = chat.unanswered.filter((id) => !gone.some((message) => message.id === id))
     return gone.length
@@ -106,7 +135,13 @@ export class ChatStore {
   /** Deletes the chat with its images and files. */
   remove(chat: Chat): void {
     chat.unanswered = []
-    this.state.remove(nameOf(chat))
+    const chats = this.chatsOf(chat.accountId)
+    const stored = chats.get(chat.id)
+    if (!stored) return
+    this.state.writes.drop(stored)
+    stored.remove()
+    chats.delete(chat.id)
+    this.listings.delete(chat.accountId)
     this.media.remove(chat.accountId, chatRef(chat))
   }
 
@@ -115,6 +150,12 @@ export class ChatStore {
   }
 
   readonly onNotice = this.listeners.add
-}
 
-const nameOf = ({ accountId, id }: Pick<Chat, 'accountId' | 'id'>) => `${accountId}/chats/${id}`
+  private chatsOf(accountId: string): Map<string, StoredChat> {
+    const known = this.accounts.get(accountId)
+    if (known) return known
+    const chats = readChats(this.state, accountId)
+    this.accounts.set(accountId, chats)
+    return chats
+  }
+}

@@ -24,11 +24,7 @@ export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void
 
   signedIn.get('/api/chat/sessions', (c) => {
     const status = c.req.query('status') ?? 'active'
-    const listed = chats
-      .all(c.var.account.id)
-      .filter((chat) => !chat.unlisted && chat.status === status)
-      // A chat that moved while pages are read would be missed, and count as deleted.
-      .sort((a, b) => b.createdAt.localeCompare(a.createdAt))
+    const listed = chats.listed(c.var.account.id, status)
     const { shown, totalPages } = listingPage(c, listed, { usualSize: 50, maxSize: 200 })
     return c.json({ sessions: shown.map(summaryOf), totalPages })
   })

@@ -11,7 +11,7 @@ import { scriptedModel } from '../model/scripted-model'
 import type { Settings } from '../settings'
 import { bearerToken } from './bearer-token'
 import { MediaStore } from './media-store'
-import type { ServerCore, SignedInRoutes } from './server-core'
+import type { OpenRoutes, ServerCore, SignedInRoutes } from './server-core'
 import { SocketRoutes } from './socket-routes'
 import { StateFolder } from './state-folder'
 
@@ -28,6 +28,13 @@ function signedInRoutes(accounts: Accounts): SignedInRoutes {
     c.set('login', login)
     await next()
   })
+  return routes
+}
+
+/** What a request has changed is on the disk before it is answered. */
+function openRoutes({ writes }: StateFolder): OpenRoutes {
+  const routes: OpenRoutes = new Hono()
+  routes.use('/api/*', (_, next) => writes.during(next))
   return routes
 }
 
@@ -48,7 +55,7 @@ export function createCore(settings: Settings): ServerCore {
     tools: [],
     toolRules: [],
     instructions: [],
-    open: new Hono() as ServerCore['open'],
+    open: openRoutes(state),
     signedIn: signedInRoutes(accounts),
     sockets: new SocketRoutes(),
   }

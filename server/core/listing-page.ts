@@ -3,7 +3,7 @@ import type { Context } from 'hono'
 /** The part of a list that a request asks for with `page` and `pageSize`. */
 export function listingPage<Item>(
   c: Context,
-  items: Item[],
+  items: readonly Item[],
   { usualSize, maxSize }: { usualSize: number; maxSize: number },
 ) {
   const page = Math.max(1, Number(c.req.query('page')) || 1)

@@ -9,25 +9,27 @@ import {
 } from 'node:fs'
 import { dirname, join, relative, resolve, sep } from 'node:path'
 import { claimFolder } from './claim-folder'
+import { PendingWrites, type Writer } from './pending-writes'
+import { isDamaged, openRows, type RowsOnDisk } from './rows'
 
-const WRITE_DELAY_MS = 100
+const ROWS_FOLDER = 'rows'
 
 export class BrokenStateError extends Error {}
 
-/** A value that lives in memory; `save` has it written soon. */
+/** A value that lives in memory; `save` has it written. */
 export interface StateRecord<T> {
   readonly value: T
   save(): void
 }
 
 /**
- * The server's memory: named JSON records and binary files in one folder. Records are read once,
- * at the start, and written whole a moment after a change, so that many changes cost one write.
+ * The server's memory in one folder. Settings and the like are named JSON records, read once at the
+ * start and written whole; what grows, such as notes and messages, is in `rows`; the rest is files.
  */
 export class StateFolder {
-  private readonly records = new Map<string, StateRecord<unknown>>()
-  private readonly changed = new Set<string>()
-  private timer: NodeJS.Timeout | undefined
+  readonly rows: RowsOnDisk
+  readonly writes = new PendingWrites()
+  private readonly records = new Map<string, StateRecord<unknown> & Writer>()
   private isClosed = false
   private readonly root: string
   private readonly giveBack: () => void
@@ -35,7 +37,13 @@ export class StateFolder {
   constructor(folder: string) {
     this.root = resolve(folder)
     mkdirSync(this.root, { recursive: true, mode: 0o700 })
-    this.giveBack = claimFolder(this.root)
+    const rowsPath = join(this.root, ROWS_FOLDER)
+    try {
+      this.rows = openRows(rowsPath)
+      this.giveBack = claimFolder(this.root, this.rows)
+    } catch (error) {
+      throw isDamaged(error) ? brokenState(rowsPath) : error
+    }
     for (const entry of readdirSync(this.root, { recursive: true, withFileTypes: true })) {
       if (entry.isFile() && entry.name.endsWith('.json'))
         this.load(join(entry.parentPath, entry.name))
@@ -65,13 +73,20 @@ export class StateFolder {
     return existsSync(path) ? new Uint8Array(readFileSync(path)) : undefined
   }
 
-  /** Removes a record, a file, or a folder with all that it holds. */
+  /** Removes a record, a file, or a folder with all that it holds, rows included. */
   remove(name: string): void {
-    for (const known of [name, ...this.names(`${name}/`)]) {
-      this.records.delete(known)
-      this.changed.delete(known)
-    }
+    for (const record of [name, ...this.names(`${name}/`)]) this.removeRecord(record)
     rmSync(this.pathOf(name), { recursive: true, force: true })
+    this.rows.atomically(() => {
+      for (const [row] of [...this.rows.startingWith(`${name}/`)]) this.rows.remove(row)
+    })
+  }
+
+  /** Removes a record alone, and not what lies in a folder of the same name. */
+  removeRecord(name: string): void {
+    const record = this.records.get(name)
+    if (record) this.writes.drop(record)
+    this.records.delete(name)
     rmSync(this.pathOf(`${name}.json`), { force: true })
   }
 
@@ -80,17 +95,12 @@ export class StateFolder {
     this.flush()
     this.isClosed = true
     this.giveBack()
+    this.rows.close()
   }
 
   /** Writes everything that changed. */
   flush(): void {
-    clearTimeout(this.timer)
-    this.timer = undefined
-    for (const name of this.changed) {
-      const text = JSON.stringify(this.records.get(name)?.value)
-      this.replace(this.pathOf(`${name}.json`), text)
-      this.changed.delete(name)
-    }
+    if (!this.isClosed) this.writes.flush()
   }
 
   private load(path: string): void {
@@ -101,37 +111,34 @@ export class StateFolder {
     try {
       this.keep(name, JSON.parse(readFileSync(path, 'utf8')))
     } catch {
-      throw new BrokenStateError(
-        `The state file ${path} can't be read. Move it away (its part starts anew) and start again.`,
-      )
+      throw brokenState(path)
     }
   }
 
   private keep<T>(name: string, value: T): StateRecord<T> {
-    const record = { value, save: () => this.saveSoon(name) }
+    const record = {
+      name,
+      value,
+      write: () => this.replace(this.pathOf(`${name}.json`), JSON.stringify(value)),
+      save: () => {
+        if (!this.isClosed && this.records.get(name) === record) this.writes.add(record)
+      },
+    }
     this.records.set(name, record)
     return record
-  }
-
-  private saveSoon(name: string): void {
-    if (this.isClosed || !this.records.has(name)) return
-    this.changed.add(name)
-    this.timer ??= setTimeout(() => this.flushOrReport(), WRITE_DELAY_MS)
-  }
-
-  private flushOrReport(): void {
-    try {
-      this.flush()
-    } catch (error) {
-      console.error(`The state could not be written to ${this.root}: ${(error as Error).message}`)
-    }
   }
 
   /** A crash half way leaves the old file or the new one, never a part of it. */
   private replace(path: string, content: string | Uint8Array): void {
     mkdirSync(dirname(path), { recursive: true })
-    writeFileSync(`${path}.new`, content, { mode: 0o600 })
-    renameSync(`${path}.new`, path)
+    try {
+      writeFileSync(`${path}.new`, content, { mode: 0o600 })
+      renameSync(`${path}.new`, path)
+    } catch (error) {
+      // On a full disk, half a file would keep the next one from fitting.
+      rmSync(`${path}.new`, { force: true })
+      throw error
+    }
   }
 
   private pathOf(name: string): string {
@@ -141,3 +148,8 @@ export class StateFolder {
     return path
   }
 }
+
+const brokenState = (path: string) =>
+  new BrokenStateError(
+    `The state in ${path} can't be read. Move it away (its part starts anew) and start again.`,
+  )

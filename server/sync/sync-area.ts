@@ -7,7 +7,7 @@ import type { ServerCore } from '../core/server-core'
 import { type SyncFault, SyncFaults } from './sync-faults'
 import { TransferSession } from './transfer-session'
 import { TransferTickets } from './transfer-tickets'
-import { Vault } from './vault'
+import { UnreadableFrameError, Vault } from './vault'
 import { openVaultStore } from './vault-store'
 
 const TOTAL_BYTES = 1024 ** 3
@@ -18,7 +18,26 @@ const SOCKET_PATH = '/sync/v1/transfer'
 /** The build of the app reads the same variables: both ends must agree. */
 const { ORBEL_BUILD_SYNC_KEY_LABEL, ORBEL_BUILD_SYNC_COMPRESSION } = process.env
 
-const codecFor = (accessToken: string) =>
+const MAX_CODECS = 100
+
+/** Making the keys of a codec takes longer than a request does. */
+class Codecs {
+  private readonly known = new Map<string, SyncFrameCodec>()
+
+  of(accessToken: string): SyncFrameCodec {
+    const codec = this.known.get(accessToken) ?? newCodec(accessToken)
+    // The one that was not used for longest stands first, and goes first.
+    this.known.delete(accessToken)
+    this.known.set(accessToken, codec)
+    for (const oldest of this.known.keys()) {
+      if (this.known.size <= MAX_CODECS) break
+      this.known.delete(oldest)
+    }
+    return codec
+  }
+}
+
+const newCodec = (accessToken: string) =>
   new SyncFrameCodec(accessToken, {
     keyLabel: ORBEL_BUILD_SYNC_KEY_LABEL || 'orbel-sync-key',
     compression: ORBEL_BUILD_SYNC_COMPRESSION === 'raw' ? 'raw' : 'zlib',
@@ -29,6 +48,8 @@ export function registerSync(core: ServerCore): void {
   const { accounts, open, signedIn, sockets, state, settings } = core
   const tickets = new TransferTickets()
   const faults = new SyncFaults()
+  const codecs = new Codecs()
+  const origin = randomUUID()
   if (settings.faults) {
     open.post('/api/faults/sync', async (c) => {
       faults.add(await c.req.json<SyncFault>())
@@ -37,8 +58,9 @@ export function registerSync(core: ServerCore): void {
   }
 
   function vaultOf(accountId: string, serverUrl = ''): Vault {
-    const { record, contents, save } = openVaultStore(state, accountId)
+    const { record, contents } = openVaultStore(state, accountId)
     const world = {
+      origin,
       now: Date.now,
       newId: randomUUID,
       totalBytes: TOTAL_BYTES,
@@ -50,7 +72,7 @@ export function registerSync(core: ServerCore): void {
             : `${serverUrl}${CONTENT_PATH}/${tickets.issue({ accountId, versionId })}`,
       }),
     }
-    return new Vault(record, contents, world, save, faults)
+    return new Vault(record, contents, world, faults)
   }
 
   accounts.addFact('storage', ({ id }) => vaultOf(id).storage)
@@ -59,7 +81,8 @@ export function registerSync(core: ServerCore): void {
     const token = bearerToken(c) ?? ''
     const vault = vaultOf(c.var.account.id, new URL(c.req.url).origin)
     const frame = new Uint8Array(await c.req.arrayBuffer())
-    const answer = await vault.answerFrame(codecFor(token), frame).catch(() => {
+    const answer = await vault.answerFrame(codecs.of(token), frame).catch((error) => {
+      if (!(error instanceof UnreadableFrameError)) throw error
       throw new ApiError(400, 'The request could not be decrypted', 'SYNC_FRAME_INVALID')
     })
     return c.body(answer, 200, { 'Content-Type': 'application/octet-stream' })
@@ -81,7 +104,7 @@ export function registerSync(core: ServerCore): void {
   sockets.on(SOCKET_PATH, (socket, _url, { headers }: IncomingMessage) => {
     const session = new TransferSession(socket, (accessToken) => {
       const { account } = accounts.authenticate(accessToken)
-      return { vault: vaultOf(account.id, `http://${headers.host}`), codec: codecFor(accessToken) }
+      return { vault: vaultOf(account.id, `http://${headers.host}`), codec: codecs.of(accessToken) }
     })
     socket.on('message', (data: Buffer, isBinary) => {
       void session.receive(isBinary ? new Uint8Array(data) : data.toString())

@@ -128,10 +128,10 @@ describe('the notes on the server survive', () => {
     expect(onServer()).toEqual(notes)
 
     device.disk.list = list
-    const { seq } = world.network.record
+    const { seq } = world.network.record.totals
     await world.time.run(2.5 * MINUTE)
     expect(device.sync.getStatus()).toMatchObject({ state: 'idle', lastError: '' })
-    expect(world.network.record.seq).toBe(seq)
+    expect(world.network.record.totals.seq).toBe(seq)
   })
 
   it('a vault that was emptied from outside, and fill it again', async () => {

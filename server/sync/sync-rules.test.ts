@@ -3,8 +3,9 @@ import { beforeEach, describe, expect, it } from 'vitest'
 import { canonicalPathFromConflictPath } from '@/vault/cycle/path-rules'
 import type { SyncOp } from '@/vault/wire/messages'
 import { type AnySyncReply, readSyncReply } from '@/vault/wire/replies'
+import { MemoryRows } from './simulation/memory-rows'
 import { Vault } from './vault'
-import { newVaultRecord } from './vault-record'
+import { VaultRecord } from './vault-record'
 
 const hashOf = (text: string) => createHash('sha256').update(text).digest('hex')
 
@@ -26,7 +27,7 @@ beforeEach(() => {
     maxFileBytes: 50,
     transferOf: (versionId: string) => ({ url: `http://server/${versionId}` }),
   }
-  vault = new Vault(newVaultRecord(), store, world, () => undefined)
+  vault = new Vault(new VaultRecord(new MemoryRows(), 'vault'), store, world)
 })
 
 const ask = (op: SyncOp, fields: object): AnySyncReply =>

@@ -1,9 +1,5 @@
 import { asText, finiteNumber, type JsonObject } from '@/foundation/values/json-values'
-import {
-  canonicalPathFromConflictPath,
-  isSyncablePath,
-  SYNC_CONFLICT_MARKER,
-} from '@/vault/cycle/path-rules'
+import { isSyncablePath, SYNC_CONFLICT_MARKER } from '@/vault/cycle/path-rules'
 import type { StorageUsage } from '@/vault/status/storage-usage'
 import type {
   BeginDownloadReply,
@@ -15,21 +11,17 @@ import type {
   SyncStateReply,
   TransferTicket,
 } from '@/vault/wire/messages'
-import {
-  changeRow,
-  liveRows,
-  rowAt,
-  type StoredContent,
-  type VaultRecord,
-  type VaultRow,
-} from './vault-record'
+import type { VaultRecord, VaultRow } from './vault-record'
 
 const MAX_PAGE = 1000
 const MAX_PATH_LENGTH = 1000
+const MAX_NAME_BYTES = 255
 const UPLOAD_LIFETIME_MS = 60 * 60 * 1000
 
 /** What the rules need from around them. */
 export interface SyncWorld {
+  /** Names this run of the server: its next one may have been given an older state. */
+  origin?: string
   now(): number
   /** A text that never comes twice, without dots. */
   newId(): string
@@ -60,8 +52,7 @@ export function answerSyncRequest(
 }
 
 export function storageOf(vault: VaultRecord, world: SyncWorld): StorageUsage {
-  const files = liveRows(vault)
-  const usedBytes = files.reduce((sum, row) => sum + row.size, 0)
+  const { usedBytes, fileCount } = vault.totals
   const { totalBytes, maxFileBytes } = world
   return {
     tier: 'local',
@@ -69,7 +60,7 @@ export function storageOf(vault: VaultRecord, world: SyncWorld): StorageUsage {
     totalBytes,
     freeBytes: Math.max(0, totalBytes - usedBytes),
     usagePercent: (usedBytes / totalBytes) * 100,
-    fileCount: files.length,
+    fileCount,
     vaultCount: 1,
     maxSyncFileBytes: maxFileBytes,
   }
@@ -78,14 +69,16 @@ export function storageOf(vault: VaultRecord, world: SyncWorld): StorageUsage {
 function readChanges(vault: VaultRecord, request: JsonObject, world: SyncWorld): SyncStateReply {
   const since = finiteNumber(request.since) ?? 0
   const limit = Math.min(finiteNumber(request.limit) ?? MAX_PAGE, MAX_PAGE)
-  const changes = Object.values(vault.rows)
-    .filter((row) => row.syncSeq > since)
-    .sort((a, b) => a.syncSeq - b.syncSeq)
-    .slice(0, limit)
+  const changes: VaultRow[] = []
+  for (const row of vault.rowsAfter(since)) {
+    if (changes.length >= limit) break
+    changes.push(row)
+  }
   return {
     status: 200,
     changes,
-    syncSeq: vault.seq,
+    syncSeq: vault.totals.seq,
+    origin: world.origin,
     storage: storageOf(vault, world),
     // Ends whatever was forbidden before.
     syncPolicy: { level: 'ok' },
@@ -97,7 +90,7 @@ function beginUpload(vault: VaultRecord, request: JsonObject, world: SyncWorld):
   const size = finiteNumber(request.size) ?? 0
   if (!isAcceptedPath(path)) return refuse(400, 'The server does not take files of this name.')
   const storage = storageOf(vault, world)
-  const row = rowAt(vault, path)
+  const row = vault.rowAt(path)
   const replacedBytes = row && !row.deleted ? row.size : 0
   if (size > world.maxFileBytes) return refuse(413, 'The file is too large.')
   if (storage.usedBytes - replacedBytes + size > world.totalBytes) {
@@ -107,11 +100,12 @@ function beginUpload(vault: VaultRecord, request: JsonObject, world: SyncWorld):
   const conflict = findConflict(row, request)
   const target = conflict ? conflictPathFor(vault, path, request, world) : path
   const versionId = world.newId()
-  vault.uploads[versionId] = {
+  vault.uploads.put(versionId, {
     path: target,
-    rowSeq: rowAt(vault, target)?.syncSeq ?? 0,
+    rowSeq: vault.rowAt(target)?.syncSeq ?? 0,
     expiresAt: world.now() + UPLOAD_LIFETIME_MS,
-  }
+    ...(conflict && { conflictWith: path }),
+  })
   const { url, ...transfer } = world.transferOf(versionId, asText(request.dataProtocol))
   return {
     status: conflict ? 409 : 200,
@@ -148,39 +142,41 @@ function conflictPathFor(
   request: JsonObject,
   world: SyncWorld,
 ): string {
-  const earlier = liveRows(vault).find(
-    (row) => row.hash === request.baseHash && canonicalPathFromConflictPath(row.path) === path,
-  )
-  if (earlier) return earlier.path
-  const tag = SYNC_CONFLICT_MARKER + world.newId().slice(0, 8)
-  return path.replace(/(\.[^./]*)?$/, (extension) => tag + extension)
+  const hash = asText(request.baseHash) ?? ''
+  const earlier = vault.rowAt(vault.conflictCopies.get(conflictKey(path, hash)) ?? '')
+  if (earlier && !earlier.deleted && earlier.hash === hash) return earlier.path
+  return nameConflictCopy(path, SYNC_CONFLICT_MARKER + world.newId().slice(0, 8))
 }
 
-/** Takes note of the content that came for an open upload; says whether there is one. */
-export function acceptContent(
-  vault: VaultRecord,
-  versionId: string,
-  content: StoredContent,
-): boolean {
-  if (!vault.uploads[versionId]) return false
-  vault.contents[versionId] = content
-  return true
+const conflictKey = (path: string, hash: string) => `${hash}/${path}`
+
+/** The note's name with the tag before its ending, no longer than file systems take names. */
+function nameConflictCopy(path: string, tag: string): string {
+  const folder = path.slice(0, path.lastIndexOf('/') + 1)
+  const [, stem = '', ending = ''] = /^(.*?)(\.[^.]{0,20})?$/s.exec(path.slice(folder.length)) ?? []
+  const letters = [...stem]
+  const name = () => letters.join('') + tag + ending
+  while (letters.length > 1 && Buffer.byteLength(name()) > MAX_NAME_BYTES) letters.pop()
+  return folder + name()
 }
 
 function commitUpload(vault: VaultRecord, request: JsonObject, world: SyncWorld): CommitReply {
   const versionId = asText(request.versionId) ?? ''
-  const upload = vault.uploads[versionId]
-  const content = vault.contents[versionId]
+  const upload = vault.uploads.get(versionId)
+  const content = vault.contents.get(versionId)
   if (!upload || upload.path !== request.path) return conflictWith('UPLOAD_TICKET_INVALID')
   if (upload.expiresAt < world.now()) return conflictWith('UPLOAD_TICKET_EXPIRED')
   if (!content || content.hash !== request.hash || content.size !== request.size) {
     return conflictWith('BLOB_MISSING')
   }
-  const rowSeq = rowAt(vault, upload.path)?.syncSeq ?? 0
+  const rowSeq = vault.rowAt(upload.path)?.syncSeq ?? 0
   if (rowSeq !== upload.rowSeq) return conflictWith('COMMIT_CONFLICT')
-  delete vault.uploads[versionId]
+  vault.uploads.remove(versionId)
+  if (upload.conflictWith !== undefined) {
+    vault.conflictCopies.put(conflictKey(upload.conflictWith, content.hash), upload.path)
+  }
   const row = { path: upload.path, versionId, ...content, deleted: false }
-  return { status: 200, syncSeq: changeRow(vault, row) }
+  return { status: 200, syncSeq: vault.changeRow(row) }
 }
 
 function beginDownload(
@@ -189,7 +185,7 @@ function beginDownload(
   world: SyncWorld,
 ): BeginDownloadReply {
   const versionId = asText(request.versionId) ?? ''
-  const content = vault.contents[versionId]
+  const content = vault.contents.get(versionId)
   if (!content) return refuse(404, 'The server no longer has this version.')
   const { url, ...transfer } = world.transferOf(versionId, asText(request.dataProtocol))
   return {
@@ -202,17 +198,20 @@ function beginDownload(
 }
 
 function deleteFile(vault: VaultRecord, request: JsonObject): DeleteReply {
-  const row = rowAt(vault, asText(request.path) ?? '')
-  if (!row || row.deleted) return { status: 200, syncSeq: vault.seq }
+  const row = vault.rowAt(asText(request.path) ?? '')
+  if (!row || row.deleted) return { status: 200, syncSeq: vault.totals.seq }
   if (row.versionId !== request.baseVersionId) {
     return { ...refuse(409, 'The file has changed.'), currentVersionId: row.versionId }
   }
-  return { status: 200, syncSeq: changeRow(vault, { ...row, deleted: true }) }
+  return { status: 200, syncSeq: vault.changeRow({ ...row, deleted: true }) }
 }
 
+/** Half letters are the same to a file system, whichever they are. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it looks for.
+const UNUSABLE = /[\u0000-\u001f\\]|\p{Surrogate}/u
+
 function isAcceptedPath(path: string): boolean {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it looks for.
-  return isSyncablePath(path) && path.length <= MAX_PATH_LENGTH && !/[\u0000-\u001f\\]/.test(path)
+  return isSyncablePath(path) && path.length <= MAX_PATH_LENGTH && !UNUSABLE.test(path)
 }
 
 const refuse = (status: number, error: string): SyncReply => ({ status, error })

@@ -1,6 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
 import type { StateFolder } from '../core/state-folder'
-import { changeRow, liveRows, rowAt } from './vault-record'
 import { openVaultStore } from './vault-store'
 
 export interface VaultFile {
@@ -22,18 +21,19 @@ export interface VaultFiles {
 }
 
 export function vaultFiles(state: StateFolder, accountId: string): VaultFiles {
-  const { record, contents, save } = openVaultStore(state, accountId)
+  const { record, contents } = openVaultStore(state, accountId)
   const isWithin = (path: string, folder: string) => !folder || path.startsWith(`${folder}/`)
 
   function read(path: string) {
-    const row = rowAt(record, path)
+    const row = record.rowAt(path)
     return row && !row.deleted ? contents.read(row.versionId) : undefined
   }
 
   return {
     read,
     list: (folder = '') =>
-      liveRows(record)
+      record
+        .liveRows()
         .filter(({ path }) => isWithin(path, folder))
         .map(({ path, size }) => ({ path, size }))
         .sort((a, b) => (a.path < b.path ? -1 : 1)),
@@ -45,22 +45,24 @@ export function vaultFiles(state: StateFolder, accountId: string): VaultFiles {
       const bytes =
         typeof content === 'string' ? new TextEncoder().encode(content) : new Uint8Array(content)
       const stored = { hash: createHash('sha256').update(bytes).digest('hex'), size: bytes.length }
-      const known = rowAt(record, path)
+      const known = record.rowAt(path)
       if (known && !known.deleted && known.hash === stored.hash) return
       const versionId = randomUUID()
       contents.write(versionId, bytes)
-      record.contents[versionId] = stored
-      changeRow(record, { path, versionId, ...stored, deleted: false })
-      save()
+      record.atomically(() => {
+        record.contents.put(versionId, stored)
+        record.changeRow({ path, versionId, ...stored, deleted: false })
+      })
     },
     remove(path) {
-      const gone = liveRows(record).filter((row) => row.path === path || isWithin(row.path, path))
-      for (const row of gone) changeRow(record, { ...row, deleted: true })
-      if (gone.length) save()
+      const gone = record.liveRows().filter((row) => row.path === path || isWithin(row.path, path))
+      record.atomically(() => {
+        for (const row of gone) record.changeRow({ ...row, deleted: true })
+      })
       return gone.length
     },
     revisionOf: (folder) =>
-      Object.values(record.rows)
+      [...record.rowsAfter(0)]
         .filter(({ path }) => isWithin(path, folder))
         .reduce((newest, { syncSeq }) => Math.max(newest, syncSeq), 0),
   }

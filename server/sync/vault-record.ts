@@ -1,3 +1,6 @@
+import { createHash } from 'node:crypto'
+import type { Rows } from '../core/rows'
+
 /** The newest state of one path. A deleted one keeps the version that was deleted. */
 export interface VaultRow {
   path: string
@@ -14,6 +17,8 @@ interface OpenUpload {
   /** The state of the path at that time; 0 when it had none. */
   rowSeq: number
   expiresAt: number
+  /** The note of whose text this becomes a conflict copy. */
+  conflictWith?: string
 }
 
 export interface StoredContent {
@@ -21,30 +26,117 @@ export interface StoredContent {
   size: number
 }
 
-/** The notes of one account, as the server keeps them. */
-export interface VaultRecord {
+interface VaultTotals {
   /** Counts the changes; every row holds the number of its last one. */
   seq: number
-  /** By "/" and the path: no note can be called like a member that every object has. */
-  rows: Record<string, VaultRow>
+  fileCount: number
+  usedBytes: number
+}
+
+/**
+ * The notes of one account, as the server keeps them. Each question is answered from a few rows,
+ * however many notes there are.
+ */
+export class VaultRecord {
   /** By version, as are the contents; those stay after newer versions have come. */
-  uploads: Record<string, OpenUpload>
-  contents: Record<string, StoredContent>
+  readonly uploads: Shelf<OpenUpload>
+  readonly contents: Shelf<StoredContent>
+  /** By note and content: the path of the conflict copy that holds it. */
+  readonly conflictCopies: Shelf<string>
+  /** By the number of their last change, which is how devices ask for them. */
+  private readonly feed: Shelf<VaultRow>
+  private readonly numbers: Shelf<number>
+  private readonly totalsName: string
+
+  constructor(
+    private readonly rows: Rows,
+    folder: string,
+  ) {
+    const shelf = <Row>(name: string) => new Shelf<Row>(rows, `${folder}/${name}/`)
+    this.uploads = shelf('uploads')
+    this.contents = shelf('contents')
+    this.conflictCopies = shelf('conflict-copies')
+    this.feed = shelf('feed')
+    this.numbers = shelf('numbers')
+    this.totalsName = `${folder}/totals`
+  }
+
+  get totals(): VaultTotals {
+    return this.rows.get(this.totalsName) ?? { seq: 0, fileCount: 0, usedBytes: 0 }
+  }
+
+  rowAt(path: string): VaultRow | undefined {
+    const number = this.numbers.get(path)
+    return number === undefined ? undefined : this.feed.get(inOrder(number))
+  }
+
+  /** All rows that changed after the given number, the oldest change first. */
+  rowsAfter(seq: number): Iterable<VaultRow> {
+    return this.feed.from(inOrder(seq + 1))
+  }
+
+  liveRows(): VaultRow[] {
+    return [...this.rowsAfter(0)].filter((row) => !row.deleted)
+  }
+
+  /** Returns the number of the change. */
+  changeRow(row: Omit<VaultRow, 'syncSeq'>): number {
+    const syncSeq = this.totals.seq + 1
+    this.placeRow({ ...row, syncSeq })
+    return syncSeq
+  }
+
+  /** The row replaces that of its path; its number must be the highest. */
+  placeRow(row: VaultRow): void {
+    const old = this.rowAt(row.path)
+    const { fileCount, usedBytes } = this.totals
+    if (old) this.feed.remove(inOrder(old.syncSeq))
+    this.feed.put(inOrder(row.syncSeq), row)
+    this.numbers.put(row.path, row.syncSeq)
+    this.rows.put(this.totalsName, {
+      seq: row.syncSeq,
+      fileCount: fileCount + countOf(row) - countOf(old),
+      usedBytes: usedBytes + bytesOf(row) - bytesOf(old),
+    } satisfies VaultTotals)
+  }
+
+  /** Does all that `change` asks for, or nothing of it. */
+  atomically<Result>(change: () => Result): Result {
+    return this.rows.atomically(change)
+  }
 }
 
-export const newVaultRecord = (): VaultRecord => ({ seq: 0, rows: {}, uploads: {}, contents: {} })
+const countOf = (row: VaultRow | undefined) => (row && !row.deleted ? 1 : 0)
+const bytesOf = (row: VaultRow | undefined) => (row && !row.deleted ? row.size : 0)
+const inOrder = (number: number) => String(number).padStart(12, '0')
 
-export function rowAt(vault: VaultRecord, path: string): VaultRow | undefined {
-  return vault.rows[`/${path}`]
-}
+/** Rows of one kind. */
+class Shelf<Row> {
+  constructor(
+    private readonly rows: Rows,
+    private readonly prefix: string,
+  ) {}
 
-export function liveRows(vault: VaultRecord): VaultRow[] {
-  return Object.values(vault.rows).filter((row) => !row.deleted)
-}
+  get(key: string): Row | undefined {
+    return this.rows.get(this.nameOf(key))
+  }
 
-/** Returns the number of the change. */
-export function changeRow(vault: VaultRecord, row: Omit<VaultRow, 'syncSeq'>): number {
-  vault.seq += 1
-  vault.rows[`/${row.path}`] = { ...row, syncSeq: vault.seq }
-  return vault.seq
+  put(key: string, row: Row): void {
+    this.rows.put(this.nameOf(key), row)
+  }
+
+  remove(key: string): void {
+    this.rows.remove(this.nameOf(key))
+  }
+
+  *from(key: string): Iterable<Row> {
+    for (const [, row] of this.rows.startingWith<Row>(this.prefix, this.nameOf(key))) yield row
+  }
+
+  /** Paths can be longer than the names of rows. */
+  private nameOf(key: string): string {
+    return (
+      this.prefix + (key.length > 250 ? `#${createHash('sha256').update(key).digest('hex')}` : key)
+    )
+  }
 }

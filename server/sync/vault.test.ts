@@ -11,7 +11,7 @@ test('a vault gives out its own contents and no other file of the server', () =>
   onTestFinished(() => rmSync(folder, { recursive: true }))
   const state = new StateFolder(folder)
   const bytes = new TextEncoder().encode('secret')
-  const { record, contents, save } = openVaultStore(state, 'me')
+  const { record, contents } = openVaultStore(state, 'me')
   const world = {
     now: Date.now,
     newId: () => 'v1',
@@ -19,7 +19,7 @@ test('a vault gives out its own contents and no other file of the server', () =>
     maxFileBytes: 100,
     transferOf: () => ({ url: '' }),
   }
-  const vault = new Vault(record, contents, world, save)
+  const vault = new Vault(record, contents, world)
   vault.answer({ op: 'begin_upload', path: 'a.md', size: bytes.length })
   vault.receive('v1', bytes)
   state.writeFile('other/diary', bytes)

@@ -4,7 +4,6 @@ import type { Browser, JSHandle, Page } from '@playwright/test'
 import type { SyncManager } from '@/vault/sync/manager'
 import type { Account } from '../../server/account/accounts'
 import type { ServerCore } from '../../server/core/server-core'
-import { changeRow } from '../../server/sync/vault-record'
 import { openVaultStore } from '../../server/sync/vault-store'
 import { startTestServer } from '../../server/test-server'
 import { signIn } from '../orbel-app'
@@ -75,16 +74,15 @@ export async function measureVaultSync(browser: Browser): Promise<Result[]> {
 
 /** Notes that the server holds already; how they came there is not measured. */
 function plantNotes({ state }: ServerCore, { id }: Account): void {
-  const { record, save } = openVaultStore(state, id)
+  const { record } = openVaultStore(state, id)
   for (let n = 0; n < NOTES; n++) {
     const text = pathOf(n) + FILLER
     const hash = createHash('sha256').update(text).digest('hex')
     const versionId = `planted-${n}`
     const content = { hash, size: Buffer.byteLength(text) }
-    record.contents[versionId] = content
-    changeRow(record, { path: pathOf(n), versionId, ...content, deleted: false })
+    record.contents.put(versionId, content)
+    record.changeRow({ path: pathOf(n), versionId, ...content, deleted: false })
   }
-  save()
 }
 
 function writeNotes(sync: JSHandle<SyncManager>): Promise<void> {

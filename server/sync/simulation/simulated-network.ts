@@ -2,7 +2,8 @@ import { SyncFrameCodec } from '@/vault/wire/frame-codec'
 import { SyncFaults } from '../sync-faults'
 import { TransferSession } from '../transfer-session'
 import { Vault } from '../vault'
-import { liveRows, newVaultRecord, rowAt } from '../vault-record'
+import { VaultRecord } from '../vault-record'
+import { MemoryRows } from './memory-rows'
 import { nodeFrameCrypto } from './node-frame-crypto'
 import type { SeededRandom } from './seeded-random'
 import { SimulatedSocket, type Weather } from './simulated-socket'
@@ -24,7 +25,8 @@ interface Answer {
 /** One account on the real server rules, behind connections that fail, break and dawdle. */
 export class SimulatedNetwork {
   weather: Weather = FINE_WEATHER
-  readonly record = newVaultRecord()
+  private readonly rows = new MemoryRows()
+  readonly record = new VaultRecord(this.rows, 'vault')
   /** What the server is to answer instead of the truth. */
   readonly faults = new SyncFaults()
   readonly vault: Vault
@@ -52,7 +54,7 @@ export class SimulatedNetwork {
       maxFileBytes: 1024 ** 2,
       transferOf: (versionId: string) => ({ url: `${SERVER_URL}/${versionId}` }),
     }
-    this.vault = new Vault(this.record, contents, world, () => undefined, this.faults)
+    this.vault = new Vault(this.record, contents, world, this.faults)
   }
 
   /** A request that has left arrives, even when its sender is gone by then. */
@@ -77,18 +79,20 @@ export class SimulatedNetwork {
 
   /** As a store does that loses files. */
   loseContent(path: string): void {
-    const versionId = rowAt(this.record, path)?.versionId ?? ''
+    const versionId = this.record.rowAt(path)?.versionId ?? ''
     this.contents.delete(versionId)
-    delete this.record.contents[versionId]
+    this.record.contents.remove(versionId)
   }
 
   /** What the server holds, by path. */
   notes(): Map<string, string> {
     return new Map(
-      liveRows(this.record).map(({ path, versionId }) => [
-        path,
-        new TextDecoder().decode(this.contents.get(versionId)),
-      ]),
+      this.record
+        .liveRows()
+        .map(({ path, versionId }) => [
+          path,
+          new TextDecoder().decode(this.contents.get(versionId)),
+        ]),
     )
   }
 

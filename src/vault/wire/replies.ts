@@ -28,6 +28,7 @@ export function readSyncReply(value: unknown): AnySyncReply {
     storage: normalizeStorageUsage(reply.storage),
     changes: asList(reply.changes).flatMap(readChange),
     syncSeq: finiteNumber(reply.syncSeq),
+    origin: asText(reply.origin),
     uploadUrl: asText(reply.uploadUrl),
     downloadUrl: asText(reply.downloadUrl),
     versionId: asText(reply.versionId),

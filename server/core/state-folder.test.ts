@@ -1,0 +1,97 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { DEMO_PASSWORD, signInTo } from '../test-server'
+import { BrokenStateError, StateFolder } from './state-folder'
+
+// Whole servers start in processes of their own, which takes a busy machine its time.
+vi.setConfig({ testTimeout: 120_000 })
+
+let folder: string
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'orbel-state-'))
+  return () => rmSync(folder, { recursive: true, force: true })
+})
+
+/** A server in a process of its own; resolves when it is ready or has ended. */
+async function startProcess(limit = '') {
+  const command = `${limit} exec node --import tsx server/main.ts`
+  const env = {
+    ...process.env,
+    PORT: '0',
+    ORBEL_STATE: folder,
+    ORBEL_DEMO_PASSWORD: DEMO_PASSWORD,
+    NODE_ENV: 'test',
+  }
+  const child = spawn('sh', ['-c', command], { env, stdio: ['ignore', 'pipe', 'pipe'] })
+  onTestFinished(() => void child.kill('SIGKILL'))
+  let url = ''
+  for await (const line of createInterface({ input: child.stdout })) {
+    url = /running at (\S+)/.exec(line)?.[1] ?? ''
+    if (url) break
+  }
+  return { child, url }
+}
+
+async function kill(child: ChildProcess): Promise<void> {
+  const ended = once(child, 'exit')
+  child.kill('SIGKILL')
+  await ended
+}
+
+test.each([
+  ['killed', '', 20],
+  ['on a full disk', "trap '' XFSZ; ulimit -f 700;", Number.POSITIVE_INFINITY],
+])('a server that is %s loses nothing that it has confirmed', async (_, limit, most) => {
+  const first = await startProcess(limit)
+  const device = await signInTo({ url: first.url })
+  const confirmed: string[] = []
+  for (let status = 200; status === 200 && confirmed.length < most; ) {
+    const title = `chat ${confirmed.length} ${'x'.repeat(180)}`
+    const answer = await device.send('POST', '/api/chat/sessions', { title })
+    status = answer.status
+    if (status === 200) confirmed.push((answer.data as { id: string }).id)
+    else expect(status).toBeGreaterThanOrEqual(500)
+  }
+  await kill(first.child)
+
+  const second = await startProcess()
+  const again = await signInTo({ url: second.url })
+  const missing = await Promise.all(
+    confirmed.map(async (id) => (await again.send('GET', `/api/chat/sessions/${id}`)).status),
+  )
+  expect(missing.filter((status) => status !== 200)).toEqual([])
+  expect(confirmed.length).toBeGreaterThan(10)
+})
+
+test('of several servers that start at once, one gets the folder', async () => {
+  const started = await Promise.all([startProcess(), startProcess(), startProcess()])
+  expect(started.filter(({ url }) => url)).toHaveLength(1)
+})
+
+test('one record that cannot be written holds up neither the others nor the end', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const state = new StateFolder(folder)
+  const endless: Record<string, unknown> = {}
+  endless.self = endless
+  state.record('bad', () => endless).save()
+  state.record('good', () => ({ kept: true })).save()
+  state.close()
+  const again = new StateFolder(folder)
+  expect(again.find('good')?.value).toEqual({ kept: true })
+  again.close()
+})
+
+test('a damaged state is named, and what could not be written leaves nothing behind', () => {
+  const state = new StateFolder(folder)
+  state.writeFile('taken/file', new Uint8Array(1))
+  expect(() => state.writeFile('taken', new Uint8Array(1))).toThrow()
+  expect(existsSync(join(folder, 'taken.new'))).toBe(false)
+  state.close()
+  writeFileSync(join(folder, 'rows', 'data.mdb'), 'no database'.repeat(1000))
+  expect(() => new StateFolder(folder)).toThrow(BrokenStateError)
+})
