@@ -14,6 +14,8 @@ export type Loaded<T> = Known<T> & {
   reload: () => Promise<void>
   /** Shows what is known already, such as the answer of a change; requests under way are dropped. */
   setData: (data: T) => void
+  /** The same, made of the newest data: for answers that may come in any order. */
+  update: (change: (data: T) => T) => void
 }
 
 const UNKNOWN = { status: 'unknown', data: undefined, error: null } as const
@@ -73,11 +75,27 @@ export function useLoad<T>(
     [key],
   )
 
+  const update = useCallback(
+    (change: (data: T) => T) => {
+      request.current?.abort()
+      setShown((before) =>
+        before.key === key && before.known.status === 'ready'
+          ? {
+              key,
+              known: { status: 'ready', data: change(before.known.data), error: null },
+              loading: false,
+            }
+          : before,
+      )
+    },
+    [key],
+  )
+
   useEffect(() => {
     void reload()
     return () => request.current?.abort()
   }, [reload])
 
   const { known, loading } = shown.key === key ? shown : { known: UNKNOWN, loading: key !== null }
-  return { ...known, loading, reload, setData }
+  return { ...known, loading, reload, setData, update }
 }

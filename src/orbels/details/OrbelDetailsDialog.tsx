@@ -9,6 +9,7 @@ import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { OrbelAvatar } from '../avatar/OrbelAvatar'
 import { OrbelAvatarEditDialog } from '../avatar-editor/OrbelAvatarEditDialog'
+import { OrbelConnectorsTab } from '../connectors/OrbelConnectorsTab'
 import { LoadFailure } from '../LoadFailure'
 import { MemoryCardsPanel } from '../memory-cards/MemoryCardsPanel'
 import { DreamingTab } from './DreamingTab'
@@ -18,7 +19,7 @@ import { TabStrip } from './TabStrip'
 import { useOrbelDetails } from './use-orbel-details'
 import './details.css'
 
-const TABS = ['overview', 'memory', 'cards', 'dreaming'] as const
+const TABS = ['overview', 'memory', 'cards', 'dreaming', 'connectors'] as const
 
 interface OrbelDetailsDialogProps {
   orbelId: string
@@ -101,6 +102,9 @@ export function OrbelDetailsDialog({
           />
         )}
         {data && tab === 'dreaming' && <DreamingTab details={details} loaded={data} />}
+        {data && tab === 'connectors' && (
+          <OrbelConnectorsTab orbel={data.orbel} onOpenSession={onOpenSession} />
+        )}
       </div>
       {data && isEditingAvatar && (
         <OrbelAvatarEditDialog

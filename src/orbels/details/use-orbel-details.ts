@@ -12,7 +12,7 @@ export type OrbelDetails = ReturnType<typeof useOrbelDetails>
 export function useOrbelDetails(orbelId: string, onUpdated: () => Promise<unknown>) {
   const { t } = useI18n()
   const client = useClient()
-  const { data, status, error, loading, reload, setData } = useLoad(orbelId, () =>
+  const { data, status, error, loading, reload, update } = useLoad(orbelId, () =>
     client.getCloudOrbelDetails(orbelId).catch(failReadably(t, 'orbels.details.load_failed')),
   )
 
@@ -42,14 +42,13 @@ export function useOrbelDetails(orbelId: string, onUpdated: () => Promise<unknow
     /** Does something to the orbel, then loads it anew. Resolves to whether it succeeded. */
     act: action.run,
     /** Takes what a change has brought into the record shown. */
-    takeRecord(changes: Partial<CloudOrbelRecord>) {
-      if (data) setData({ ...data, orbel: { ...data.orbel, ...changes } })
-    },
+    takeRecord: (changes: Partial<CloudOrbelRecord>) =>
+      update((details) => ({ ...details, orbel: { ...details.orbel, ...changes } })),
     async save(patch: Partial<CloudOrbelRecord>): Promise<void> {
       const orbel = await client
         .updateCloudOrbel(orbelId, patch)
         .catch(failReadably(t, 'orbels.details.save_failed'))
-      if (data) setData({ ...data, orbel })
+      update((details) => ({ ...details, orbel }))
       await tellAll()
     },
   }

@@ -21,7 +21,7 @@ export function AboutMeSettings() {
   const { t } = useI18n()
   const client = useClient()
   const isSignedIn = useCloudSignedIn()
-  const { data, status, error, loading, reload, setData } = useLoad(
+  const { data, status, error, loading, reload, update } = useLoad(
     isSignedIn ? 'about-me' : null,
     async () => {
       const loads = Promise.all([
@@ -33,9 +33,8 @@ export function AboutMeSettings() {
       return { own, all, suggestions }
     },
   )
-  const changeOwn = (update: (own: MemoryCardItem[]) => MemoryCardItem[]) => {
-    if (data) setData({ ...data, own: update(data.own) })
-  }
+  const changeOwn = (change: (own: MemoryCardItem[]) => MemoryCardItem[]) =>
+    update((all) => ({ ...all, own: change(all.own) }))
 
   return (
     <>

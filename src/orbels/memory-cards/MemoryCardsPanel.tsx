@@ -25,7 +25,7 @@ export function MemoryCardsPanel({ orbelId, sharing, onSharingChange }: MemoryCa
   const { t } = useI18n()
   const client = useClient()
   const isSignedIn = useCloudSignedIn()
-  const { data, status, error, loading, reload, setData } = useLoad(
+  const { data, status, error, loading, reload, update } = useLoad(
     isSignedIn ? orbelId : null,
     () =>
       client.listMemoryCardItems({ orbelId }).catch(failReadably(t, 'memory_cards.load_failed')),
@@ -49,7 +49,7 @@ export function MemoryCardsPanel({ orbelId, sharing, onSharingChange }: MemoryCa
       <MemoryCardList
         items={items.filter((item) => item.block === block)}
         allowVisibility={block === 'peer'}
-        onItemsChange={(update) => setData(update(items))}
+        onItemsChange={update}
       />
     </Section>
   )

@@ -26,7 +26,7 @@ interface RemindersPanelProps {
 export function RemindersPanel({ onOpenChat }: RemindersPanelProps) {
   const { t } = useI18n()
   const client = useClient()
-  const { data, status, error, loading, reload, setData } = useLoad('timers', () =>
+  const { data, status, error, loading, reload, update } = useLoad('timers', () =>
     client.listCloudTimers().catch(failReadably(t)),
   )
   usePolling(reload, REFRESH_MS)
@@ -46,7 +46,7 @@ export function RemindersPanel({ onOpenChat }: RemindersPanelProps) {
 
   /** Shows the change at once: an older list that is still on its way must not undo it. */
   const show = (timer: TimerListEntry, changed: TimerListEntry[]) =>
-    setData((data ?? []).flatMap((known) => (keyOf(known) === keyOf(timer) ? changed : [known])))
+    update((all) => all.flatMap((known) => (keyOf(known) === keyOf(timer) ? changed : [known])))
 
   const toggle = (timer: TimerListEntry) =>
     action.run(timer, async () => {

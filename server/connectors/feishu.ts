@@ -1,0 +1,99 @@
+import { randomInt } from 'node:crypto'
+import type { FeishuConnector, FeishuGroup } from '@/api/connectors/im-connectors'
+import { ApiError } from '../core/api-error'
+import type { ChannelStore, Outlet } from './channels'
+
+const BIND_CODE_MS = 10 * 60_000
+const CONNECT_MS = 3000
+
+/** Connects orbels to bots in Feishu, whose owner and groups a person plays. */
+export class FeishuBots {
+  constructor(
+    private readonly channels: ChannelStore,
+    private readonly pace: number,
+  ) {}
+
+  connect(outlet: Outlet, appId: string): FeishuConnector {
+    if (!/^cli_\w+$/.test(appId)) {
+      throw new ApiError(400, 'Feishu knows no app with this App ID', 'FEISHU_APP_UNKNOWN')
+    }
+    const { channels, orbel } = outlet
+    const isSameApp = channels.feishu?.appId === appId
+    const connector: FeishuConnector = {
+      ownerBound: false,
+      capabilities: { vault: 'off', groups: false, groupLevel: 'mention' },
+      ...(isSameApp && channels.feishu),
+      status: 'active',
+      connectedAt: undefined,
+      appId,
+      botName: `${orbel.name} Bot`,
+    }
+    channels.feishu = connector
+    if (!connector.ownerBound) this.renewBindCode(outlet)
+    outlet.save()
+    setTimeout(() => {
+      connector.connectedAt = new Date().toISOString()
+      outlet.save()
+    }, CONNECT_MS * this.pace).unref()
+    return connector
+  }
+
+  /** Whoever sends these digits next owns the bot. */
+  renewBindCode(outlet: Outlet): FeishuConnector {
+    const { feishu } = outlet.channels
+    if (!feishu) throw new ApiError(404, 'Feishu is not connected', 'CONNECTOR_NOT_FOUND')
+    feishu.ownerBound = false
+    feishu.bindCode = String(randomInt(100_000, 1_000_000))
+    feishu.bindCodeExpiresAt = new Date(Date.now() + BIND_CODE_MS).toISOString()
+    outlet.save()
+    return feishu
+  }
+
+  changeGroup({ channels, save }: Outlet, chatId: string, patch: Partial<FeishuGroup>) {
+    const group = channels.groups.find((known) => known.chatId === chatId)
+    if (!group) throw new ApiError(404, 'That group is gone', 'GROUP_NOT_FOUND')
+    Object.assign(group, patch)
+    save()
+    return channels.groups
+  }
+
+  /** What people in Feishu do. */
+  play(outlet: Outlet, act: string, text: string): void {
+    const { feishu } = outlet.channels
+    if (!feishu) return
+    if (act === 'lapse') feishu.status = 'expired'
+    if (act === 'group' && text) this.speakInGroup(outlet, text)
+    if (act === 'write' && text) {
+      if (text === feishu.bindCode) {
+        Object.assign(feishu, {
+          ownerBound: true,
+          bindCode: undefined,
+          bindCodeExpiresAt: undefined,
+        })
+      } else if (feishu.ownerBound) this.write(outlet, feishu, text)
+    }
+    outlet.save()
+  }
+
+  private write(outlet: Outlet, feishu: FeishuConnector, text: string): void {
+    const chat = this.channels.chatOf(outlet, feishu.sessionId, `${outlet.orbel.name} · Feishu`)
+    feishu.sessionId = chat.id
+    feishu.lastInboundAt = new Date().toISOString()
+    this.channels.hear(outlet, chat, text, () => {
+      feishu.lastOutboundAt = new Date().toISOString()
+      outlet.save()
+    })
+  }
+
+  /** The first word in a group makes it known. */
+  private speakInGroup(outlet: Outlet, name: string): void {
+    const { groups } = outlet.channels
+    const known = groups.find((group) => group.name === name)
+    const group = known ?? { chatId: `oc_${randomInt(1e9)}`, name, enabled: true }
+    if (!known) groups.push(group)
+    const chat = this.channels.chatOf(outlet, group.sessionId, name)
+    group.sessionId = chat.id
+    group.lastMessageAt = new Date().toISOString()
+    this.channels.hear(outlet, chat, 'Hello!', () => {})
+  }
+}

@@ -1,0 +1,22 @@
+import type { ReactNode } from 'react'
+import type { ConnectorDot } from './connector-dots'
+
+interface ConnectorStateProps {
+  dot: ConnectorDot
+  title: string
+  /** Such as the name of the bot. */
+  about?: string
+  children?: ReactNode
+}
+
+/** How a connection is doing, in one look. */
+export const ConnectorState = ({ dot, title, about, children }: ConnectorStateProps) => (
+  <div className="m-connector-state">
+    <span className={`m-connector-dot is-${dot}`} />
+    <div>
+      <strong>{title}</strong>
+      {about && <p>{about}</p>}
+      {children}
+    </div>
+  </div>
+)

@@ -1,0 +1,112 @@
+import { useState } from 'react'
+import type { ImConnectorsState } from '@/api/connectors/im-connectors'
+import { useClient } from '@/client/ClientProvider'
+import { useLoad } from '@/foundation/async/use-load'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { Placeholder } from '@/foundation/widgets/Placeholder'
+import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
+import { failReadably } from '../cloud-orbel-error-text'
+import { LoadFailure } from '../LoadFailure'
+import { feishuDot, wechatDot } from './connector-dots'
+import { FeishuConnectorPanel } from './messengers/FeishuConnectorPanel'
+import { WechatConnectorPanel } from './messengers/WechatConnectorPanel'
+import { PaperclipConnectorPanel } from './paperclip/PaperclipConnectorPanel'
+import './connectors.css'
+
+/** Servers that know no messengers have only Paperclip to offer. */
+const NO_MESSENGERS: ImConnectorsState = {
+  wechat: { enabled: false, connector: null },
+  feishu: { enabled: false, connector: null, groups: [] },
+}
+
+const isMissing = (error: unknown) =>
+  error instanceof Error && 'status' in error && error.status === 404
+
+type Channel = 'wechat' | 'feishu' | 'paperclip'
+
+interface OrbelConnectorsTabProps {
+  orbel: { id: string; name: string }
+  onOpenSession: (sessionId: string) => void
+}
+
+/** Where else an orbel can be reached. The state of all channels is kept here, once. */
+export function OrbelConnectorsTab({ orbel, onOpenSession }: OrbelConnectorsTabProps) {
+  const { t } = useI18n()
+  const client = useClient()
+  const [picked, setPicked] = useState<Channel | null>(null)
+
+  const messengers = useLoad(orbel.id, () =>
+    client.imConnectors.get(orbel.id).catch((error) => {
+      if (isMissing(error)) return NO_MESSENGERS
+      return failReadably(t, 'orbels.details.load_failed')(error)
+    }),
+  )
+  const paperclip = useLoad(orbel.id, () =>
+    client.getPaperclipConnector(orbel.id).catch(failReadably(t, 'orbels.details.load_failed')),
+  )
+
+  if (messengers.status === 'unknown') {
+    return <Placeholder>{t('orbels.details.loading')}</Placeholder>
+  }
+  if (messengers.status === 'failed') {
+    return (
+      <LoadFailure
+        error={messengers.error}
+        retrying={messengers.loading}
+        onRetry={() => void messengers.reload()}
+      />
+    )
+  }
+
+  const { wechat, feishu } = messengers.data
+  const entries = [
+    (wechat.enabled || wechat.connector) && entry('wechat', t('im.wechat.nav'), wechatDot(wechat)),
+    (feishu.enabled || feishu.connector) && entry('feishu', t('im.feishu.nav'), feishuDot(feishu)),
+    entry('paperclip', t('paperclip.nav'), paperclip.data?.connector ? 'connected' : null),
+  ].filter((one) => one !== null)
+  const shown = entries.find(({ value }) => value === picked) ?? entries[0]
+
+  const show = (channel: Channel) => {
+    setPicked(channel)
+    void (channel === 'paperclip' ? paperclip : messengers).reload()
+  }
+  const shared = { orbel, onOpenSession, reload: messengers.reload, loadError: messengers.error }
+
+  return (
+    <>
+      {entries.length > 1 && (
+        <SegmentedControl
+          label={t('orbels.details.tab.connectors')}
+          options={entries}
+          value={shown?.value}
+          onChange={show}
+        />
+      )}
+      {shown?.value === 'wechat' && (
+        <WechatConnectorPanel
+          {...shared}
+          state={wechat}
+          onChange={(connector) =>
+            messengers.update((all) => ({ ...all, wechat: { ...all.wechat, connector } }))
+          }
+        />
+      )}
+      {shown?.value === 'feishu' && (
+        <FeishuConnectorPanel
+          {...shared}
+          state={feishu}
+          onChange={(changes) =>
+            messengers.update((all) => ({ ...all, feishu: { ...all.feishu, ...changes } }))
+          }
+        />
+      )}
+      {shown?.value === 'paperclip' && <PaperclipConnectorPanel orbel={orbel} loaded={paperclip} />}
+    </>
+  )
+}
+
+const entry = (value: Channel, label: string, dot: ReturnType<typeof wechatDot>) => ({
+  value,
+  label,
+  icon: dot && <span className={`m-connector-dot is-${dot}`} />,
+})

@@ -1,0 +1,59 @@
+import { useState } from 'react'
+import { isTerminalWechatLoginStatus, type WechatLogin } from '@/api/connectors/im-connectors'
+import { useClient } from '@/client/ClientProvider'
+import { errorText } from '@/foundation/async/error-text'
+import { usePolling } from '@/foundation/async/use-polling'
+
+/** Between two questions; the server holds each until there is news. */
+const POLL_GAP_MS = 1000
+const RETRY_MS = 3000
+
+/** One attempt to bind a WeChat account; `onBound` hears when it has succeeded. */
+export function useWechatLogin(orbelId: string, onBound: () => void) {
+  const { imConnectors } = useClient()
+  const [login, setLogin] = useState<WechatLogin | null>(null)
+  const [pollError, setPollError] = useState<string | null>(null)
+  const [hasFailed, setHasFailed] = useState(false)
+
+  const take = (next: WechatLogin) => {
+    if (next.status !== 'confirmed') return setLogin(next)
+    setLogin(null)
+    onBound()
+  }
+
+  const isWaiting =
+    login !== null && login.status !== 'need_verify' && !isTerminalWechatLoginStatus(login.status)
+  usePolling(
+    async (signal) => {
+      if (!login) return
+      try {
+        const next = await imConnectors.pollWechat(orbelId, login.id)
+        if (signal.aborted) return
+        setHasFailed(false)
+        take(next)
+      } catch (error) {
+        if (signal.aborted) return
+        setHasFailed(true)
+        setPollError(errorText(error))
+      }
+    },
+    isWaiting ? (hasFailed ? RETRY_MS : POLL_GAP_MS) : null,
+  )
+
+  return {
+    login,
+    pollError,
+    async start(): Promise<void> {
+      const begun = await imConnectors.startWechat(orbelId)
+      setPollError(null)
+      setLogin(begun)
+    },
+    async submitDigits(digits: string): Promise<void> {
+      if (login) take(await imConnectors.submitWechatCode(orbelId, login.id, digits))
+    },
+    cancel() {
+      setPollError(null)
+      setLogin(null)
+    },
+  }
+}

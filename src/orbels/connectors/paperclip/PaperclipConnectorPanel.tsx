@@ -1,0 +1,89 @@
+import { useState } from 'react'
+import type { PaperclipConnector, PaperclipEvent } from '@/api/connectors/paperclip-connector'
+import { useClient } from '@/client/ClientProvider'
+import { ask } from '@/foundation/ask'
+import { takeTurns } from '@/foundation/async/take-turns'
+import { useAction } from '@/foundation/async/use-action'
+import type { Loaded } from '@/foundation/async/use-load'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { Banner } from '@/foundation/widgets/Banner'
+import { Placeholder } from '@/foundation/widgets/Placeholder'
+import { failReadably } from '../../cloud-orbel-error-text'
+import { LoadFailure } from '../../LoadFailure'
+import { PaperclipActivePanel } from './PaperclipActivePanel'
+import { PaperclipJoinPending } from './PaperclipJoinPending'
+import { PaperclipProvisionPending } from './PaperclipProvisionPending'
+import { PaperclipSetup } from './PaperclipSetup'
+import type { PaperclipWork } from './paperclip-work'
+import './paperclip.css'
+
+interface PaperclipConnectorPanelProps {
+  orbel: { id: string; name: string }
+  loaded: Loaded<{ connector: PaperclipConnector | null; events: PaperclipEvent[] }>
+}
+
+/** Lets an orbel work in the user's own Paperclip, as one of its agents. */
+export function PaperclipConnectorPanel({ orbel, loaded }: PaperclipConnectorPanelProps) {
+  const { t } = useI18n()
+  const client = useClient()
+  const { data, status, loading, reload, update } = loaded
+  const action = useAction((act: () => Promise<unknown>) =>
+    act().catch(failReadably(t, 'paperclip.err_generic')),
+  )
+
+  const [inTurn] = useState(() => takeTurns(1))
+
+  if (status === 'unknown') return <Placeholder>{t('orbels.details.loading')}</Placeholder>
+  if (status === 'failed') {
+    return <LoadFailure error={loaded.error} retrying={loading} onRetry={() => void reload()} />
+  }
+
+  const run: PaperclipWork['run'] = (act) => inTurn(() => action.run(act))
+  const work: PaperclipWork = { orbel, busy: action.busy, run, reload }
+  const { connector, events } = data
+  const remove = async () => {
+    if (!(await ask(t('paperclip.remove_confirm')))) return
+    await run(() => client.deletePaperclipConnector(orbel.id))
+    await reload()
+  }
+  const error = action.error ?? loaded.error
+  return (
+    <>
+      <p className="m-connector-intro">{t('paperclip.intro')}</p>
+      {error && <Banner tone="danger">{error}</Banner>}
+      {!connector && <PaperclipSetup work={work} />}
+      {connector?.status === 'pending' && (
+        <PaperclipProvisionPending work={work} connector={connector} />
+      )}
+      {connector?.status === 'joining' && (
+        <PaperclipJoinPending work={work} connector={connector} />
+      )}
+      {connector?.status === 'active' && (
+        <PaperclipActivePanel
+          work={work}
+          connector={connector}
+          events={events}
+          onChange={(changed) => update((all) => ({ ...all, connector: changed }))}
+          onRemove={() => void remove()}
+        />
+      )}
+      {connector && !['pending', 'joining', 'active'].includes(connector.status) && (
+        <>
+          <Banner tone="warning">
+            {t('paperclip.status_unknown', { status: connector.status })}
+          </Banner>
+          <div className="m-orbel-buttons">
+            <button
+              type="button"
+              className="m-button is-danger"
+              disabled={action.busy}
+              onClick={() => void remove()}
+            >
+              {t('paperclip.remove')}
+            </button>
+          </div>
+        </>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,71 @@
+import type { PaperclipConnector } from '@/api/connectors/paperclip-connector'
+import { useClient } from '@/client/ClientProvider'
+import { ask } from '@/foundation/ask'
+import { useLoad } from '@/foundation/async/use-load'
+import { usePolling } from '@/foundation/async/use-polling'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useTimeFormat } from '@/foundation/time/use-time-format'
+import { Banner } from '@/foundation/widgets/Banner'
+import { Spinner } from '@/foundation/widgets/Spinner'
+import { failReadably } from '../../cloud-orbel-error-text'
+import { useReloadWhen } from './PaperclipProvisionPending'
+import type { PaperclipWork } from './paperclip-work'
+
+const POLL_MS = 4000
+
+interface PaperclipJoinPendingProps {
+  work: PaperclipWork
+  connector: PaperclipConnector
+}
+
+/** Waits until somebody in Paperclip lets the orbel in, or does not. */
+export function PaperclipJoinPending({ work, connector }: PaperclipJoinPendingProps) {
+  const { t } = useI18n()
+  const client = useClient()
+  const format = useTimeFormat()
+  const { orbel, busy, run, reload: reloadPanel } = work
+  const { data, error, reload } = useLoad(connector.id, () =>
+    client.pollPaperclipJoin(orbel.id).catch(failReadably(t, 'paperclip.err_generic')),
+  )
+  const status = data?.status ?? 'pending'
+  const refusal = status === 'rejected' || status === 'expired' ? status : null
+  usePolling(reload, refusal ? null : POLL_MS)
+  useReloadWhen(status !== 'pending' && !refusal, reloadPanel)
+
+  if (refusal) {
+    return (
+      <section className="m-connector-card">
+        <p>{t(`paperclip.join.${refusal}`)}</p>
+        <div className="m-orbel-buttons">
+          <button type="button" className="m-button" onClick={() => void reloadPanel()}>
+            {t('paperclip.manual.done')}
+          </button>
+        </div>
+      </section>
+    )
+  }
+  const cancel = async () => {
+    if (!(await ask(t('paperclip.join.cancel_confirm')))) return
+    await run(() => client.cancelPaperclipJoin(orbel.id))
+    await reloadPanel()
+  }
+  const { companyName, companyId = '', agentName: name = '', join, lastError } = connector
+  return (
+    <section className="m-connector-card">
+      <p className="m-connector-waiting">
+        <Spinner />
+        {t('paperclip.join.pending', { company: companyName || companyId, name })}
+      </p>
+      <p className="m-field-hint">
+        {t('paperclip.join.pending_hint', { time: format.dateTime(join?.expiresAt) })}
+      </p>
+      {lastError && <Banner tone="warning">{lastError}</Banner>}
+      {error && <Banner tone="danger">{error}</Banner>}
+      <div className="m-orbel-buttons">
+        <button type="button" className="m-button" disabled={busy} onClick={() => void cancel()}>
+          {t('common.cancel')}
+        </button>
+      </div>
+    </section>
+  )
+}
