@@ -1,7 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { MobileClient } from '@/client/mobile-client'
+import { type ClientParts, type MobileClient, openClient } from '@/client/mobile-client'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { loadCredentials } from '@/platform/credentials/credentials'
 import { getHost, setHost } from '@/platform/host'
@@ -20,8 +20,11 @@ class BrowserSocket extends WebSocket {
   }
 }
 
+/** What the screens may call, and the parts behind it. */
+export type TestClient = MobileClient & Omit<ClientParts, 'client'>
+
 /** The whole client on a new phone, whose files, secrets and local storage are in memory. */
-export function startTestClient(): Promise<MobileClient> {
+export function startTestClient(): Promise<TestClient> {
   for (const level of ['log', 'debug', 'info', 'warn'] as const) {
     vi.spyOn(console, level).mockImplementation(() => {})
   }
@@ -32,8 +35,9 @@ export function startTestClient(): Promise<MobileClient> {
 }
 
 /** What the next start of the app finds on the same phone. */
-export async function restartTestClient(): Promise<MobileClient> {
-  return new MobileClient(await loadCredentials(getHost().credentials))
+export async function restartTestClient(): Promise<TestClient> {
+  const { client, ...parts } = openClient(await loadCredentials(getHost().credentials))
+  return { ...client, ...parts }
 }
 
 /** Signs in as a demo user, and waits until the account's chats and notes are there. */

@@ -19,7 +19,7 @@ async function start(): Promise<void> {
   if (IS_NATIVE) installNativeJsonTransport()
   const client = startApp(credentials)
   tab.beforeHandover(async () => {
-    await client._finishWriting()
+    await client.finishWriting()
     await credentials.stored()
   })
 }

@@ -1,13 +1,13 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { MobileClient } from '@/client/mobile-client'
+import { openClient } from '@/client/mobile-client'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { loadCredentials } from '@/platform/credentials/credentials'
 import { getHost } from '@/platform/host'
-import { restartTestClient, signIn, startTestClient } from '../test-client'
+import { restartTestClient, signIn, startTestClient, type TestClient } from '../test-client'
 import { startTestServer } from '../test-server'
 
 const server = await startTestServer()
-let client: MobileClient
+let client: TestClient
 let storage: Map<string, string>
 
 beforeEach(async () => {
@@ -26,14 +26,14 @@ const fileNames = async (path: string) =>
 
 test('the secrets of an account stay in the safe place, and end with it', async () => {
   await signIn(client, server)
-  const { accessToken, liteLlmKey, user } = client.authState
+  const { accessToken, liteLlmKey, user } = client.account.state
   const secrets = [accessToken, liteLlmKey].map(String)
   await client.account.whenStored()
   expect(await getHost().credentials.read('access-token')).toBe(accessToken)
   expect([...storage.values()].filter((text) => secrets.some((s) => text.includes(s)))).toEqual([])
 
   client = await restartTestClient()
-  expect(client.authState).toMatchObject({ accessToken, liteLlmKey, user })
+  expect(client.account.state).toMatchObject({ accessToken, liteLlmKey, user })
   expect(client.getAvailableModels()).not.toEqual([])
 
   await client.logout()
@@ -44,8 +44,8 @@ test('the secrets of an account stay in the safe place, and end with it', async 
     false,
     false,
   ])
-  expect(client.authState).toMatchObject({ user: null, accessToken: null })
-  expect(client.getServerUrl()).toBe(client.baseUrl)
+  expect(client.account.state).toMatchObject({ user: null, accessToken: null })
+  expect(client.getServerUrl()).toBe(client.account.signInServerUrl())
 })
 
 test('the record of another environment counts for nothing', async () => {
@@ -53,7 +53,7 @@ test('the record of another environment counts for nothing', async () => {
   const record = JSON.parse(storage.get('orbel_auth_state')!)
   storage.set('orbel_auth_state', JSON.stringify({ ...record, env: 'dev' }))
   client = await restartTestClient()
-  expect(client.authState.user).toBeNull()
+  expect(client.account.state.user).toBeNull()
   await client.account.whenStored()
   expect(await getHost().credentials.read('access-token')).toBeNull()
   expect(storage.has('orbel_auth_state')).toBe(false)
@@ -63,7 +63,8 @@ test('a user whose secret is lost is told once to sign in again', async () => {
   await signIn(client, server)
   await client.account.whenStored()
   await getHost().credentials.remove('access-token')
-  client = new MobileClient(await loadCredentials(getHost().credentials))
+  const opened = openClient(await loadCredentials(getHost().credentials))
+  client = { ...opened.client, ...opened }
   const failed = vi.fn()
   client.onAuthFailure(failed)
   await Promise.resolve()
@@ -77,7 +78,7 @@ test('a refused sign-in changes nothing', async () => {
     code: 'INVALID_CREDENTIALS',
     error: 'Wrong username or password',
   })
-  expect(client.authState.user).toBeNull()
+  expect(client.account.state.user).toBeNull()
   expect(storage.has('orbel_auth_state')).toBe(false)
 })
 
@@ -92,7 +93,7 @@ test('each account finds its own chats, however quickly they change', async () =
   await client.createSession({ title: 'of the second' })
   const titles = async () => (await client.getAgentBootstrap()).sessions.map(({ title }) => title)
   expect(await titles()).toEqual(['of the second'])
-  expect(client.workspaceFS.getRootDir()).toBe(`users/${second}/workspace`)
+  expect(client.workspaces.getRootDir()).toBe(`users/${second}/workspace`)
   expect(client.syncManager.vaultFS.getRootDir()).toBe(`users/${second}/vault`)
 
   await client.logout()

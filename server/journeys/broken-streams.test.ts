@@ -1,15 +1,14 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import type { MobileClient } from '@/client/mobile-client'
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatPrefsPatch } from '@/foundation/records/session-chat-prefs'
-import { delayAnswers, signIn, startTestClient } from '../test-client'
+import { delayAnswers, signIn, startTestClient, type TestClient } from '../test-client'
 import { signInTo, startTestServer } from '../test-server'
 import { randomNumbers } from './random-numbers'
 
 const server = await startTestServer({ modelPace: 0.02 })
 const otherDevice = await signInTo(server)
-let client: MobileClient
+let client: TestClient
 beforeAll(async () => {
   client = await startTestClient()
   await signIn(client, server)
@@ -60,7 +59,7 @@ async function playWithBreaks({ text, prefs }: (typeof PLAYS)[number], random: (
   const path = `/api/chat/sessions/${serverSessionId}`
   const answerAtOnce = delayAnswers(path, () => random() * 60)
   const asking = setInterval(() => {
-    void (random() < 0.5 ? client.pollCloudSession(id) : client._refreshCloudSession(id))
+    void (random() < 0.5 ? client.pollCloudSession(id) : client.sync.refresh(id))
   }, 30)
   await client.sendChat({ sessionId: id, content: text })
   await expect.poll(() => client.isSessionTurnActive(id), { timeout: 30_000 }).toBe(false)

@@ -1,14 +1,19 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import type { MobileClient } from '@/client/mobile-client'
 import { getHost } from '@/platform/host'
-import { delayAnswers, shortenWaits, signIn, startTestClient } from '../test-client'
+import {
+  delayAnswers,
+  shortenWaits,
+  signIn,
+  startTestClient,
+  type TestClient,
+} from '../test-client'
 import { signInTo, startTestServer } from '../test-server'
 
 const MARK = 'only the first user may read this'
 
 const server = await startTestServer({ modelPace: 0.1 })
-let client: MobileClient
+let client: TestClient
 beforeAll(async () => {
   client = await startTestClient()
 })
@@ -62,7 +67,7 @@ test('nothing of an account reaches the next one, whatever was under way', async
   const ending = expect(sending).rejects.toMatchObject({ name: 'CloudChatCancelledError' })
   await isWaiting
   client.setFocusedCloudSessionId(streaming!.id)
-  void client._refreshCloudSession(asking!.id)
+  void client.sync.refresh(asking!.id)
   void client.pollCloudSession(asking!.id)
 
   await client.logout()
@@ -73,12 +78,12 @@ test('nothing of an account reaches the next one, whatever was under way', async
   await client.sendChat({ sessionId: own.id, content: 'Hello' })
   await expect.poll(() => client.isSessionTurnActive(own.id), { timeout: 5000 }).toBe(false)
   await ending
-  await client._ensureCloudRegistryFresh(true)
-  await client._finishWriting()
+  await client.registry.ensureFresh(true)
+  await client.finishWriting()
   answerAtOnce()
   restoreWaits()
 
-  expect(JSON.stringify([...client._sessions.values()])).not.toContain(MARK)
+  expect(JSON.stringify(client.chats.all())).not.toContain(MARK)
   expect(events.mock.calls.filter(([event]) => event.sessionId !== own.id)).toEqual([])
   expect(await filesWith(MARK, `users/${client.account.profileId}`)).toEqual([])
   expect(await filesWith(MARK, 'anonymous')).toEqual([])

@@ -1,11 +1,10 @@
 import { afterAll, afterEach, beforeEach, expect, test } from 'vitest'
 import { fetchAllCloudOrbels } from '@/api/orbels/cloud-orbels'
-import type { MobileClient } from '@/client/mobile-client'
-import { restartTestClient, signIn, startTestClient } from '../test-client'
+import { restartTestClient, signIn, startTestClient, type TestClient } from '../test-client'
 import { startTestServer } from '../test-server'
 
 const server = await startTestServer()
-let client: MobileClient
+let client: TestClient
 
 beforeEach(async () => {
   client = await startTestClient()
@@ -22,7 +21,7 @@ test('a chat on the server is the same after a restart, and gone everywhere once
   await client.setSessionPinned(id, true)
   await client.renameSession(id, 'Journey')
   await client.setSessionChatPrefs(id, { responseMode: 'detailed' })
-  await client._finishWriting()
+  await client.finishWriting()
 
   client = await restartTestClient()
   expect(await client.getSession(id, { forceRefresh: true })).toMatchObject({
@@ -31,14 +30,14 @@ test('a chat on the server is the same after a restart, and gone everywhere once
     responseMode: 'detailed',
   })
   await client.deleteSession(id)
-  await client._ensureCloudRegistryFresh(true)
+  await client.registry.ensureFresh(true)
   expect(await listed(id)).toBeUndefined()
   await expect(client.getSession(id)).rejects.toThrow('Session not found')
 })
 
 test('a chat whose making was not answered is the next one asked for', async () => {
   const emptyChats = async () => {
-    await client._ensureCloudRegistryFresh(true)
+    await client.registry.ensureFresh(true)
     const { sessions } = await client.getAgentBootstrap()
     return sessions.filter(({ title }) => title === 'New Chat')
   }
@@ -66,7 +65,7 @@ test('a shared conversation goes on here or on the server', async () => {
 })
 
 test('the home chat of an orbel has one record, which is archived with the orbel', async () => {
-  const orbels = await fetchAllCloudOrbels(client._requireCloudAuth())
+  const orbels = await fetchAllCloudOrbels(client.account.requireCloudAuth())
   const orbel = orbels.find(({ kind }) => kind === 'user')
   const options = { title: orbel!.name, orbelId: orbel!.id }
   const homes = await Promise.all([

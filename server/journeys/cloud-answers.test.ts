@@ -1,12 +1,11 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { MobileClient } from '@/client/mobile-client'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import { signIn, startTestClient } from '../test-client'
+import { signIn, startTestClient, type TestClient } from '../test-client'
 import { signInTo, startTestServer } from '../test-server'
 
 const server = await startTestServer()
 const otherDevice = await signInTo(server, { deviceId: 'other' })
-let client: MobileClient
+let client: TestClient
 let sessionId: string
 let path: string
 
@@ -107,7 +106,7 @@ test('a secret goes to the server and closes its card', async () => {
   await send('/play secret')
   await idle()
   // By then the chat counts as listed, and only its transcript knows of the card.
-  await client._ensureCloudRegistryFresh(true)
+  await client.registry.ensureFresh(true)
   await client.getSession(sessionId)
   const value = 'wx-9e41'
   const target = await question()

@@ -1,12 +1,17 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { MobileClient } from '@/client/mobile-client'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
-import { restartTestClient, shortenWaits, signIn, startTestClient } from '../test-client'
+import {
+  restartTestClient,
+  shortenWaits,
+  signIn,
+  startTestClient,
+  type TestClient,
+} from '../test-client'
 import { signInTo, startTestServer } from '../test-server'
 
 const server = await startTestServer()
 const otherDevice = await signInTo(server, { deviceId: 'other' })
-let client: MobileClient
+let client: TestClient
 let chatId: string
 let path: string
 let events: ChatStreamEvent[]
@@ -214,9 +219,9 @@ test('a message that could not be sent outlives the app, and can be sent again o
   expect(told('send-failed')).toMatchObject([{ messageId: held()[0]?.id, error: 'Oh' }])
   fail()
   await expect(send('Second')).rejects.toThrow('Oh')
-  await client._finishWriting()
+  await client.finishWriting()
   client = await restartTestClient()
-  await client._hydrateSessions()
+  await client.chats.whenLoaded()
   stopListening = client.onChatStream((event) => events.push(event))
   expect(held()).toMatchObject([{ clientDelivery: 'failed' }, { clientDelivery: 'failed' }])
 

@@ -1,12 +1,17 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { MobileClient } from '@/client/mobile-client'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import { delayAnswers, restartTestClient, signIn, startTestClient } from '../test-client'
+import {
+  delayAnswers,
+  restartTestClient,
+  signIn,
+  startTestClient,
+  type TestClient,
+} from '../test-client'
 import { signInTo, startTestServer } from '../test-server'
 
 const server = await startTestServer()
 const otherDevice = await signInTo(server, { deviceId: 'other' })
-let client: MobileClient
+let client: TestClient
 let sessionId: string
 let path: string
 
@@ -27,7 +32,7 @@ const idle = () =>
 
 test('the chat on screen follows what another device does in it', async () => {
   client.setFocusedCloudSessionId(sessionId)
-  await expect.poll(() => client._chatNotify.isReady()).toBe(true)
+  await expect.poll(() => client.news.socket.isReady()).toBe(true)
   await elsewhere('Hello from afar')
   await expect
     .poll(held)
@@ -39,8 +44,8 @@ test('the chat on screen follows what another device does in it', async () => {
 test('a reply that runs while the app is closed is taken up at the next start', async () => {
   await client.sendChat({ sessionId, content: '/play ask' })
   await expect.poll(() => held()[1]?.interactions).toHaveLength(1)
-  await client._finishWriting()
-  client._stopCloudTurnSubscription(sessionId)
+  await client.finishWriting()
+  client.streams.close(sessionId)
 
   client = await restartTestClient()
   await expect.poll(() => client.isSessionTurnActive(sessionId)).toBe(true)
@@ -71,17 +76,17 @@ test('a chat that cannot be loaded stays as it is; one that is gone goes', async
   await idle()
   const fail = (status: number) => server.faults.add({ path, times: 3, status })
   fail(503)
-  expect(await client._refreshCloudSession(sessionId)).toBe('network')
+  expect(await client.sync.refresh(sessionId)).toBe('network')
   expect(held()).toHaveLength(2)
   fail(410)
-  expect(await client._refreshCloudSession(sessionId)).toBe('gone')
+  expect(await client.sync.refresh(sessionId)).toBe('gone')
   expect(client.getSessionSync(sessionId)).toBeNull()
 })
 
 test('an answer from before a message was sent does not take the message back', async () => {
   await client.pollCloudSession(sessionId)
   const answerAtOnce = delayAnswers(`${path}/changes`, () => 200)
-  const opening = client._refreshCloudSession(sessionId)
+  const opening = client.sync.refresh(sessionId)
   const shown: unknown[] = []
   client.onSessionUpdated(({ messages }) => shown.push(messages.length))
   const ended = vi.fn()

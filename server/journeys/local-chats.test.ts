@@ -1,15 +1,14 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { MobileClient } from '@/client/mobile-client'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
-import { signIn, startTestClient } from '../test-client'
+import { signIn, startTestClient, type TestClient } from '../test-client'
 import { startTestServer } from '../test-server'
 
 const MODEL = '/api/llm/v1/chat/completions'
 const PATIENTLY = { timeout: 10_000 }
 
 const server = await startTestServer({ modelPace: 0.01 })
-let client: MobileClient
+let client: TestClient
 let events: ChatStreamEvent[]
 
 beforeAll(async () => {
@@ -149,8 +148,8 @@ test('a turn that waited while the app was away is over, whatever its question i
   const { assistantMessageId } = await client.sendChat({ sessionId, content: '/play note' })
   const questionId = await question
   const notesBefore = await client.vaultList()
-  client._handleAppBackground()
-  await client._handleAppForeground()
+  client.background.leave()
+  await client.background.comeBack()
   expect(lastReply(sessionId)).toMatchObject({
     turnOutcome: 'interrupted',
     toolExecutions: [{ status: 'error', error: 'Interrupted when app went to background.' }],
@@ -170,13 +169,13 @@ test('a turn that waited while the app was away is over, whatever its question i
 test('a reply asked for while the app returns goes on', async () => {
   const sessionId = await newChat()
   await client.sendChat({ sessionId, content: '/play long 3' })
-  client._handleAppBackground()
-  vi.spyOn(client, '_resumeCloudTurnsOnStartup').mockImplementationOnce(async () => {
+  client.background.leave()
+  vi.spyOn(client.registry, 'resumeTurns').mockImplementationOnce(async () => {
     await client.stopChat({ sessionId })
     await whenIdle(sessionId)
     await client.sendChat({ sessionId, content: '/play long 3' })
   })
-  await client._handleAppForeground()
+  await client.background.comeBack()
   await whenIdle(sessionId)
   expect(lastReply(sessionId).turnOutcome).toBe('complete')
 })
@@ -225,7 +224,7 @@ test('signing out ends the turns, and leaves the chat and its text to their owne
   expect((await client.getPermissionSummary()).pendingRequests).toEqual([])
 
   await signIn(client, server, 'local')
-  expect(client._sessions.has(sessionId)).toBe(false)
+  expect(client.getSessionSync(sessionId)).toBeNull()
   expect(await client.vaultList()).toEqual([])
   await signIn(client, server)
   expect(messagesOf(sessionId)).toMatchObject([

@@ -1,10 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import type { MobileClient } from '@/client/mobile-client'
-import { signIn, startTestClient } from '../test-client'
+import { signIn, startTestClient, type TestClient } from '../test-client'
 import { startTestServer } from '../test-server'
 
 const server = await startTestServer()
-let client: MobileClient
+let client: TestClient
 
 beforeAll(async () => {
   client = await startTestClient()

@@ -1,7 +1,6 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { MobileClient } from '@/client/mobile-client'
 import type { ChatSession } from '@/foundation/records/chat-records'
-import { signIn, startTestClient } from '../test-client'
+import { signIn, startTestClient, type TestClient } from '../test-client'
 import { signInTo, startTestServer } from '../test-server'
 
 const CHATS = '/api/chat/sessions'
@@ -9,12 +8,12 @@ const MINUTE = 60_000
 
 const server = await startTestServer()
 const otherDevice = await signInTo(server, { deviceId: 'other' })
-let client: MobileClient
+let client: TestClient
 
 beforeEach(async () => {
   client = await startTestClient()
   await signIn(client, server)
-  await client._ensureCloudRegistryFresh(true)
+  await client.registry.ensureFresh(true)
 })
 afterEach(() => client.logout())
 afterAll(() => server.stop())
@@ -24,7 +23,7 @@ async function createElsewhere(title: string): Promise<string> {
   return (data as { id: string }).id
 }
 
-const titles = () => [...client._sessions.values()].map(({ title }) => title)
+const titles = () => client.chats.all().map(({ title }) => title)
 
 test('only chats that the server has had time to list go when it no longer lists them', async () => {
   const changes: Record<string, Partial<ChatSession>> = {
@@ -36,12 +35,12 @@ test('only chats that the server has had time to list go when it no longer lists
   }
   for (const [title, change] of Object.entries(changes)) {
     const serverId = await createElsewhere(title)
-    await client._ensureCloudRegistryFresh(true)
-    const record = [...client._sessions.values()].find((chat) => chat.serverSessionId === serverId)
+    await client.registry.ensureFresh(true)
+    const record = client.chats.all().find((chat) => chat.serverSessionId === serverId)
     Object.assign(record!, { createdAt: '2026-01-01T00:00:00.000Z' }, change)
     await otherDevice.send('DELETE', `${CHATS}/${serverId}`)
   }
-  await client._ensureCloudRegistryFresh(true)
+  await client.registry.ensureFresh(true)
   const [gone, ...kept] = Object.keys(changes)
   expect(titles()).toEqual(expect.arrayContaining(kept))
   expect(titles()).not.toContain(gone)
@@ -55,24 +54,26 @@ test('a listing that breaks off adds chats but removes none, and is soon asked f
     return send(url, options)
   })
   const lost = await client.createSession({ cloudChat: true, title: 'Lost' })
-  client._sessions.get(lost.id)!.createdAt = '2026-01-01T00:00:00.000Z'
+  client.chats.get(lost.id)!.createdAt = '2026-01-01T00:00:00.000Z'
   await otherDevice.send('DELETE', `${CHATS}/${lost.serverSessionId}`)
-  client._registrySyncedAt = 0
-  await client._ensureCloudRegistryFresh()
+  const later = Date.now() + MINUTE
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(later)
+  await client.registry.ensureFresh()
   expect(titles()).toEqual(expect.arrayContaining(['Lost', 'Chat 51']))
 
   breaking.mockRestore()
-  await client._ensureCloudRegistryFresh()
+  await client.registry.ensureFresh()
   expect(titles()).toContain('Chat 1')
-  await client._ensureCloudRegistryFresh(true)
+  await client.registry.ensureFresh(true)
   expect(titles()).not.toContain('Lost')
+  clock.mockRestore()
 })
 
 test('a chat stays that slipped from page to page while the listing was read', async () => {
   for (let i = 1; i <= 51; i++) await createElsewhere(`Chat ${i}`)
   const newest = await createElsewhere('Newest')
-  await client._ensureCloudRegistryFresh(true)
-  for (const chat of client._sessions.values()) chat.createdAt = '2026-01-01T00:00:00.000Z'
+  await client.registry.ensureFresh(true)
+  for (const chat of client.chats.all()) chat.createdAt = '2026-01-01T00:00:00.000Z'
   const before = titles()
 
   const send = fetch
@@ -80,19 +81,19 @@ test('a chat stays that slipped from page to page while the listing was read', a
     if (String(url).includes('page=2')) await otherDevice.send('DELETE', `${CHATS}/${newest}`)
     return send(url, options)
   })
-  await client._ensureCloudRegistryFresh(true)
+  await client.registry.ensureFresh(true)
   slipping.mockRestore()
   expect(titles()).toEqual(before)
 })
 
 test('of two records of one chat the richer one stays, with the focus', async () => {
   const { id } = await client.createSession({ cloudChat: true, title: 'Twice' })
-  const record = client._sessions.get(id)!
+  const record = client.chats.get(id)!
   const reply = { id: 'r1', role: 'assistant', content: 'Hi', createdAt: '' } as const
-  client._sessions.set('copy', { ...record, id: 'copy', messages: [reply] })
+  client.chats.add({ ...record, id: 'copy', messages: [reply] })
   client.setFocusedCloudSessionId(id)
-  await client._ensureCloudRegistryFresh(true)
+  await client.registry.ensureFresh(true)
   expect(titles().filter((title) => title === 'Twice')).toHaveLength(1)
-  expect(client._focusedCloudSessionId).toBe('copy')
+  expect(client.memory.focusedId).toBe('copy')
   client.setFocusedCloudSessionId(null)
 })

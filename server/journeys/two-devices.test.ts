@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, expect, test } from 'vitest'
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { shortenWaits, signIn, startTestClient } from '../test-client'
 import { signInTo, startTestServer } from '../test-server'
@@ -44,7 +44,7 @@ async function writeTogether({ id, serverSessionId }: SessionDetail, random: () 
   await expect.poll(onServer).toMatchObject({ activeTurn: null })
   await expect.poll(() => client.isSessionTurnActive(id)).toBe(false)
   // The end of a reply asks for the list as well, and marks the chat by it.
-  await client._ensureCloudRegistryFresh(true)
+  await client.registry.ensureFresh(true)
   return { here: (await client.getSession(id)).messages, there: (await onServer()).messages }
 }
 

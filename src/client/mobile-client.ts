@@ -1,59 +1,57 @@
+import { createImConnectorsFacade, type ImConnectorsFacade } from '@/api/connectors/im-connectors'
+import { nativeFetch } from '@/api/http/native-http'
+import { AskUserStore } from '@/engine/ask-user-store'
+import { McpClient } from '@/engine/mcp-client'
+import { PermissionStore } from '@/engine/permission-store'
 import type { Credentials } from '@/platform/credentials/credentials'
+import { VaultFileSystem } from '@/vault/files/vault-file-system'
+import { SyncManager } from '@/vault/sync/manager'
+import { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
+import { Account } from './account/account'
 import { type AccountDeletionMembers, accountDeletionMembers } from './account/account-deletion'
 import { type AccountRefreshMembers, accountRefreshMembers } from './account/account-refresh'
-import { type AccountServerMembers, accountServerMembers } from './account/account-server'
-import { type AuthStateMembers, authStateMembers } from './account/auth-state'
 import { type CreditGrantMembers, creditGrantMembers } from './account/credit-grants'
-import {
-  type DeviceRegistrationMembers,
-  deviceRegistrationMembers,
-} from './account/device-registration'
 import { type FeedbackMembers, feedbackMembers } from './account/feedback'
 import { type OwnAvatarMembers, ownAvatarMembers } from './account/own-avatar'
-import { type ProfileBindingMembers, profileBindingMembers } from './account/profile-binding'
+import { type ProfileBindingMembers, profileBinding } from './account/profile-binding'
 import { type RegistrationMembers, registrationMembers } from './account/registration'
+import { type ServerInfoMembers, serverInfoMembers } from './account/server-info'
 import { type SignInMembers, signInMembers } from './account/sign-in'
 import { type AgentQuestionMembers, agentQuestionMembers } from './agents/agent-questions'
 import { type ChatInteractionMembers, chatInteractionMembers } from './agents/chat-interactions'
-import { type CloudArtifactMembers, cloudArtifactMembers } from './agents/cloud-artifacts'
+import { type CloudArtifactMembers, cloudArtifacts } from './agents/cloud-artifacts'
 import { type CloudJobMembers, cloudJobMembers } from './agents/cloud-jobs'
+import { CloudQuestions } from './agents/cloud-questions'
 import { type MessageReactionMembers, messageReactionMembers } from './agents/message-reactions'
 import { type PermissionMembers, permissionMembers } from './agents/permissions'
-import { type ReminderMembers, reminderMembers } from './agents/reminders'
-import { type AppStateMembers, appStateMembers } from './app-state'
-import type { ClientApi, DesktopOnlyMembers } from './client-api'
-import { type ClientFields, createClientFields } from './client-fields'
-import { type ChatNotifyMembers, chatNotifyMembers } from './cloud-chat/chat-notify'
-import { type CloudDeletionMembers, cloudDeletionMembers } from './cloud-chat/cloud-deletions'
-import { type CloudRegistryMembers, cloudRegistryMembers } from './cloud-chat/cloud-registry'
-import {
-  type CloudSessionSyncMembers,
-  cloudSessionSyncMembers,
-} from './cloud-chat/cloud-session-sync'
-import { type CloudSyncApplyMembers, cloudSyncApplyMembers } from './cloud-chat/cloud-sync-apply'
+import { Reminders } from './agents/reminders'
+import { backgroundTurns, beginAppLife } from './app-life'
+import { ChatBook } from './chats/chat-book'
+import { SessionDetails } from './chats/session-details'
+import { type SessionListMembers, sessionListMembers } from './chats/session-list'
+import type { SessionStorageDiagnostics } from './chats/session-records'
+import { sessionWorkspaceRoot } from './chats/session-workspace-paths'
+import { type MemoryPressureReason, TranscriptMemory } from './chats/transcript-memory'
+import { ChatNews } from './cloud-chat/chat-notify'
+import { chatRegistry } from './cloud-chat/chat-registry'
+import { type ChatSync, chatSync } from './cloud-chat/chat-sync'
+import { CloudDeletions } from './cloud-chat/cloud-deletions'
 import { type LastWordsMembers, lastWordsMembers } from './cloud-chat/last-words-loading'
-import { type ServerStandingMembers, serverStandingMembers } from './cloud-chat/server-standing'
-import { type CloudSendMembers, cloudSendMembers } from './cloud-turn/cloud-send'
-import { type CloudTurnApplyMembers, cloudTurnApplyMembers } from './cloud-turn/cloud-turn-apply'
-import { type CloudTurnStreamMembers, cloudTurnStreamMembers } from './cloud-turn/cloud-turn-stream'
+import { ServerListing } from './cloud-chat/server-listing'
+import { cloudSend } from './cloud-turn/cloud-send'
 import { type FailedSendMembers, failedSendMembers } from './cloud-turn/failed-sends'
-import { type ChatTitleMembers, chatTitleMembers } from './local-turn/chat-titles'
-import { type DiagnosticEventMembers, diagnosticEventMembers } from './local-turn/diagnostic-events'
-import { type LocalTurnLoopMembers, localTurnLoopMembers } from './local-turn/local-turn-loop'
-import { type LocalTurnSendMembers, localTurnSendMembers } from './local-turn/local-turn-send'
-import {
-  type ReplayPreparationMembers,
-  replayPreparationMembers,
-} from './local-turn/replay-preparation'
-import { type LlmSessionMembers, llmSessionMembers } from './model-call/llm-session'
+import { turnEvents } from './cloud-turn/turn-events'
+import { TurnStreams } from './cloud-turn/turn-streams'
+import { localTurns } from './local-turn/turn-client'
 import { type OpenOutsideMembers, openOutsideMembers } from './notes/open-outside'
+import { Vault } from './notes/vault'
 import { type VaultListingMembers, vaultListingMembers } from './notes/vault-listing'
 import { type VaultMoveMembers, vaultMoveMembers } from './notes/vault-move'
 import { type VaultReadingMembers, vaultReadingMembers } from './notes/vault-reading'
 import { type VaultRenameMembers, vaultRenameMembers } from './notes/vault-rename'
 import { type VaultSearchMembers, vaultSearchMembers } from './notes/vault-search'
 import { type VaultSyncMembers, vaultSyncMembers } from './notes/vault-sync'
-import { type VaultWritingMembers, vaultWritingMembers } from './notes/vault-writing'
+import { agentNotes, type VaultWritingMembers, vaultWritingMembers } from './notes/vault-writing'
 import { type CloudOrbelMembers, cloudOrbelMembers } from './orbels/cloud-orbels'
 import { type MemoryCardMembers, memoryCardMembers } from './orbels/memory-cards'
 import { type OrbelConnectorMembers, orbelConnectorMembers } from './orbels/orbel-connectors'
@@ -65,86 +63,103 @@ import { type DesktopNoteStubMembers, desktopNoteStubMembers } from './services/
 import { type DesktopStubMembers, desktopStubMembers } from './services/desktop-stubs'
 import { type MiniprogHostMembers, miniprogHostMembers } from './services/miniprog-host'
 import { type SecretMembers, secretMembers } from './services/secrets'
-import {
-  type MemoryPressureMembers,
-  memoryPressureMembers,
-} from './session-storage/memory-pressure'
-import { type SessionStoreMembers, sessionStoreMembers } from './session-storage/session-store'
 import { type ChatPreferenceMembers, chatPreferenceMembers } from './sessions/chat-preferences'
 import { type OrbelHomeChatMembers, orbelHomeChatMembers } from './sessions/orbel-home-chats'
 import { type SessionLabelMembers, sessionLabelMembers } from './sessions/session-labels'
 import { type SessionLifecycleMembers, sessionLifecycleMembers } from './sessions/session-lifecycle'
-import {
-  type SessionProjectionMembers,
-  sessionProjectionMembers,
-} from './sessions/session-projections'
 import { type SessionWorkspaceMembers, sessionWorkspaceMembers } from './sessions/session-workspace'
 import { type ShareForkMembers, shareForkMembers } from './sessions/share-forks'
-import { type AppearanceMembers, appearanceMembers } from './settings/appearance'
+import { type AppearanceMembers, appearance as openAppearance } from './settings/appearance'
 import { type CloudChatHintMembers, cloudChatHintMembers } from './settings/cloud-chat-hints'
 import { type SpeechQuotaMembers, speechQuotaMembers } from './settings/speech-quota'
-import { type UserSettingsMembers, userSettingsMembers } from './settings/user-settings'
-import { type StartUpMembers, startClient, startUpMembers } from './start-up'
-import { type FreeChatMembers, freeChatMembers } from './turns/free-chat'
+import { type UserSettingsMembers, userSettings } from './settings/user-settings'
+import { type FreeChat, freeChat as openFreeChat } from './turns/free-chat'
+import { type FreeChatDebt, freeChatDebt } from './turns/free-chat-debt'
+import { RunningTurns } from './turns/running-turns'
+import type { SendChat } from './turns/send-records'
 import { type SessionRewindMembers, sessionRewindMembers } from './turns/session-rewind'
 import { type TurnControlMembers, turnControlMembers } from './turns/turn-control'
-import { type TurnRegistryMembers, turnRegistryMembers } from './turns/turn-registry'
 
-/** Every module's members; the client's own state stands in client-fields.ts. */
-export interface ClientMembers
-  extends StartUpMembers,
-    AppStateMembers,
-    // account
-    AuthStateMembers,
-    AccountServerMembers,
-    DeviceRegistrationMembers,
+/** A phone has none of these: the screens look for them before they offer what needs them. */
+type DesktopOnlyName =
+  | 'setBrowserEgressDevice'
+  | 'getOrbelDetails'
+  | 'startOrbelNap'
+  | 'startOrbelDreaming'
+  | 'cancelOrbelMemoryActivity'
+  | 'readOrbelMemoryFile'
+  | 'resolveLocalOrbelMemoryCards'
+  | 'listOrbelInProgressIdentities'
+  | 'miniprogTrial'
+  | 'miniprogLocalCall'
+  | 'miniprogLocalJobRuns'
+  | 'miniprogWebLogin'
+  | 'miniprogExportPackage'
+
+type DesktopOnlyMembers = { [Name in DesktopOnlyName]?: (...input: unknown[]) => Promise<unknown> }
+
+/** What single owners offer to the screens without a module of their own. */
+interface OwnerMembers {
+  /** For the notes' own screens, which hold texts that are not written yet. */
+  syncManager: SyncManager
+  imConnectors: ImConnectorsFacade
+  sendChat: SendChat
+  isSessionTurnActive: RunningTurns['isRunning']
+  onChatStream: RunningTurns['onEvent']
+  onReminderOpen: Reminders['members']['onReminderOpen']
+  /** Asks cheaply whether an open chat changed; null when there is nothing new to show. */
+  pollCloudSession: ChatSync['poll']
+  /** Adds the page before the oldest message held; null when there is none. */
+  loadOlderMessages: ChatSync['loadOlder']
+  /** For a list that has nothing to show: lists the account's chats unless that was done just now. */
+  listCloudSessions(): Promise<void>
+  /** The screen tells which chat it shows; null when it shows none. */
+  setFocusedCloudSessionId(sessionId: string | null): void
+  /** Slims the chats not used lately, and drops what the server can give again. */
+  releaseMemoryPressure(reason?: MemoryPressureReason): void
+  getSessionStorageDiagnostics(): SessionStorageDiagnostics & { sessionCount: number }
+  /** Saves the notes being edited, and ends when all that waits to be written is in its file. */
+  finishWriting(): Promise<void>
+}
+
+/** All that the screens may call. */
+export interface MobileClient
+  extends AccountRefreshMembers,
+    ServerInfoMembers,
     SignInMembers,
     RegistrationMembers,
-    AccountRefreshMembers,
+    ProfileBindingMembers,
     OwnAvatarMembers,
     AccountDeletionMembers,
     CreditGrantMembers,
     FeedbackMembers,
-    ProfileBindingMembers,
-    // settings
     AppearanceMembers,
     UserSettingsMembers,
     CloudChatHintMembers,
     SpeechQuotaMembers,
-    // sessions
-    SessionStoreMembers,
-    ChatPreferenceMembers,
-    SessionProjectionMembers,
+    // chats
+    OwnerMembers,
+    SessionListMembers,
     SessionLifecycleMembers,
     SessionLabelMembers,
+    ChatPreferenceMembers,
     SessionWorkspaceMembers,
-    MemoryPressureMembers,
     OrbelHomeChatMembers,
     ShareForkMembers,
-    // cloud chats
-    CloudSendMembers,
-    FailedSendMembers,
-    CloudTurnStreamMembers,
-    CloudTurnApplyMembers,
-    CloudSyncApplyMembers,
-    CloudSessionSyncMembers,
-    CloudDeletionMembers,
-    ServerStandingMembers,
-    CloudRegistryMembers,
-    ChatNotifyMembers,
     LastWordsMembers,
-    // turns of any chat
-    TurnRegistryMembers,
+    // turns
     TurnControlMembers,
     SessionRewindMembers,
-    FreeChatMembers,
-    // local turns
-    LocalTurnSendMembers,
-    LocalTurnLoopMembers,
-    ReplayPreparationMembers,
-    DiagnosticEventMembers,
-    LlmSessionMembers,
-    ChatTitleMembers,
+    FailedSendMembers,
+    Pick<FreeChat['members'], keyof FreeChat['members']>,
+    Pick<FreeChatDebt['members'], keyof FreeChatDebt['members']>,
+    // agents
+    ChatInteractionMembers,
+    AgentQuestionMembers,
+    PermissionMembers,
+    CloudArtifactMembers,
+    CloudJobMembers,
+    MessageReactionMembers,
     // notes
     VaultListingMembers,
     VaultReadingMembers,
@@ -154,14 +169,6 @@ export interface ClientMembers
     VaultSearchMembers,
     VaultSyncMembers,
     OpenOutsideMembers,
-    // agents
-    ChatInteractionMembers,
-    AgentQuestionMembers,
-    PermissionMembers,
-    CloudArtifactMembers,
-    CloudJobMembers,
-    MessageReactionMembers,
-    ReminderMembers,
     // orbels
     CloudOrbelMembers,
     OrbelLifecycleMembers,
@@ -173,95 +180,215 @@ export interface ClientMembers
     AvatarUrlMembers,
     ChatImageCacheMembers,
     MiniprogHostMembers,
+    // what only the desktop app does
     DesktopStubMembers,
-    DesktopNoteStubMembers {}
-
-export interface MobileClient extends ClientFields, ClientMembers, DesktopOnlyMembers {}
+    DesktopNoteStubMembers,
+    DesktopOnlyMembers {}
 
 /**
- * The one client service object. The screens call its members; each module of members says in its
- * parameter which others it uses. Nothing runs before startClient.
+ * Builds the client for the account of the last run. Each part gets those that it uses, so the
+ * order says who stands on whom. The screens get `client`; the parts behind it are for tests.
  */
-// biome-ignore lint/suspicious/noUnsafeDeclarationMerging: the members are assigned below, all of them by type
-export class MobileClient implements ClientApi {
-  constructor(credentials: Credentials) {
-    Object.assign(this, createClientFields(this, credentials))
-    const members: ClientMembers = {
-      ...startUpMembers(this),
-      ...appStateMembers(this),
-      ...authStateMembers(this),
-      ...accountServerMembers(this),
-      ...deviceRegistrationMembers(this),
-      ...signInMembers(this),
-      ...registrationMembers(this),
-      ...accountRefreshMembers(this),
-      ...ownAvatarMembers(this),
-      ...accountDeletionMembers(this),
-      ...creditGrantMembers(this),
-      ...feedbackMembers(this),
-      ...profileBindingMembers(this),
-      ...appearanceMembers(this),
-      ...userSettingsMembers(this),
-      ...cloudChatHintMembers(this),
-      ...speechQuotaMembers(this),
-      ...sessionStoreMembers(this),
-      ...chatPreferenceMembers(this),
-      ...sessionProjectionMembers(this),
-      ...sessionLifecycleMembers(this),
-      ...sessionLabelMembers(this),
-      ...sessionWorkspaceMembers(this),
-      ...memoryPressureMembers(this),
-      ...orbelHomeChatMembers(this),
-      ...shareForkMembers(this),
-      ...cloudSendMembers(this),
-      ...failedSendMembers(this),
-      ...cloudTurnStreamMembers(this),
-      ...cloudTurnApplyMembers(this),
-      ...cloudSyncApplyMembers(this),
-      ...cloudSessionSyncMembers(this),
-      ...cloudDeletionMembers(this),
-      ...serverStandingMembers(this),
-      ...cloudRegistryMembers(this),
-      ...chatNotifyMembers(this),
-      ...lastWordsMembers(this),
-      ...turnRegistryMembers(this),
-      ...turnControlMembers(this),
-      ...sessionRewindMembers(this),
-      ...freeChatMembers(this),
-      ...localTurnSendMembers(this),
-      ...localTurnLoopMembers(this),
-      ...replayPreparationMembers(this),
-      ...diagnosticEventMembers(this),
-      ...llmSessionMembers(this),
-      ...chatTitleMembers(this),
-      ...vaultListingMembers(this),
-      ...vaultReadingMembers(this),
-      ...this.noteChanges.follow(vaultWritingMembers(this)),
-      ...this.noteChanges.follow(vaultRenameMembers(this)),
-      ...this.noteChanges.follow(vaultMoveMembers(this)),
-      ...vaultSearchMembers(this),
-      ...vaultSyncMembers(this),
-      ...openOutsideMembers(this),
-      ...chatInteractionMembers(this),
-      ...agentQuestionMembers(this),
-      ...permissionMembers(this),
-      ...cloudArtifactMembers(this),
-      ...cloudJobMembers(this),
-      ...messageReactionMembers(this),
-      ...reminderMembers(this),
-      ...cloudOrbelMembers(this),
-      ...orbelLifecycleMembers(this),
-      ...orbelConnectorMembers(this),
-      ...memoryCardMembers(this),
-      ...secretMembers(this),
-      ...browserEgressMembers(this),
-      ...avatarUrlMembers(this),
-      ...chatImageCacheMembers,
-      ...miniprogHostMembers(this),
-      ...desktopStubMembers(this),
-      ...desktopNoteStubMembers(this),
+export function openClient(credentials: Credentials) {
+  const account = new Account(credentials)
+  const appearance = openAppearance(account)
+  const settings = userSettings(account)
+  const permissionStore = new PermissionStore()
+  const askUserStore = new AskUserStore()
+  const mcpClient = new McpClient(account.signInServerUrl(), '', nativeFetch)
+
+  const vault = new Vault(account, new SyncManager(account.environment))
+  const notes = agentNotes(vault)
+  const noteListing = vaultListingMembers(vault)
+
+  const chats = new ChatBook(() => account.profileId)
+  const turns = new RunningTurns(chats)
+  const workspaces = new VaultFileSystem(account.environment, 'workspace')
+  const files = new CloudWorkspaceMirror({
+    workspaceFS: workspaces,
+    sessionWorkspaceRoot,
+    getAuth: () => account.cloudAuth(),
+    onArtifactsChanged(chatId) {
+      const chat = chats.get(chatId)
+      if (chat) chats.announce(chat)
+    },
+  })
+  const details = new SessionDetails(chats, files)
+  const memory = new TranscriptMemory(chats, turns, files)
+  const sessionList = sessionListMembers({ account, chats, details, turns })
+  const { getAgentBootstrap } = sessionList
+
+  const listing = new ServerListing(turns)
+  const questions = new CloudQuestions(chats, askUserStore)
+  const sync = chatSync({ account, chats, details, turns, questions, files })
+  const deletions = new CloudDeletions(account, chats)
+  const registry = chatRegistry({ account, chats, turns, memory, listing, deletions, sync })
+  chats.onLoaded(() => {
+    registry.mergeDuplicates()
+    memory.restart()
+  })
+
+  const artifacts = cloudArtifacts({ account, chats, turns, files })
+  const takeFiles = artifacts.take
+  const receive = turnEvents({ chats, details, turns, questions, registry, takeFiles })
+  const streams = new TurnStreams({ account, chats, turns, sync, receive })
+
+  const refresh = accountRefreshMembers(account, () => void registry.resumeTurns())
+  const { refreshUserData } = refresh
+  const lifecycle = sessionLifecycleMembers({
+    ...{ account, settings, chats, details, turns, memory, workspaces, files },
+    ...{ listing, deletions, sync, registry, getAgentBootstrap },
+  })
+  const { getSession } = lifecycle
+  const chatWorkspaces = sessionWorkspaceMembers(chats, workspaces, files, getSession)
+  const { ensureSessionWorkspace } = chatWorkspaces
+
+  const freeChat = openFreeChat({ account, chats, details, settings, sync })
+  const local = localTurns({
+    ...{ account, settings, chats, details, turns, freeChat, vault, notes, workspaces },
+    ...{ permissionStore, askUserStore, mcpClient, ensureSessionWorkspace, refreshUserData },
+    sendToCloud: cloudSend({ account, appearance, chats, details, turns, sync, freeChat }),
+    onEnded: (chatId) => debt.repayNext(chatId),
+  })
+  const sendChat: SendChat = async (request, options) => {
+    const result = await local.sendChat(request, options)
+    const chat = chats.get(request.sessionId)
+    if (chat && !chat.cloudChat) chats.announce(chat)
+    return result
+  }
+  const control = turnControlMembers({
+    ...{ account, chats, details, turns, sync, streams, askUserStore, sendChat },
+  })
+  const { stopChat } = control
+  const debt = freeChatDebt({ chats, details, turns, freeChat, sync, sendChat, stopChat })
+
+  const reminders = new Reminders(appearance)
+  const news = new ChatNews({
+    ...{ account, chats, turns, memory, sync, registry },
+    onUpdate: (update) => reminders.show(update),
+    onAuthRejected: () => void refreshUserData(),
+  })
+  const profile = profileBinding({
+    ...{ account, chats, appearance, settings, permissionStore, vault, workspaces },
+  })
+
+  async function finishWriting(): Promise<void> {
+    await vault.files.unsavedTexts
+      .save()
+      .catch((error) => console.error('[vault] A note could not be saved:', error))
+    // A reply that an agent of this device still writes is nowhere else.
+    if (turns.hasLocalTurns()) chats.save()
+    await chats.whenSaved()
+  }
+
+  async function endWork(): Promise<void> {
+    turns.endAll()
+    streams.closeAll()
+    for (const { id } of permissionStore.getSummary().pendingRequests) {
+      permissionStore.respond(id, 'deny')
     }
-    Object.assign(this, members)
-    startClient(this)
+    for (const { sessionId } of askUserStore.getSummary().pendingRequests) {
+      askUserStore.cancelSession(sessionId)
+    }
+    await finishWriting()
+  }
+
+  const homes = orbelHomeChatMembers(account, chats, details, lifecycle)
+  const outside = openOutsideMembers(account, vault, workspaces, ensureSessionWorkspace)
+
+  const client: MobileClient = {
+    ...refresh,
+    ...serverInfoMembers(account),
+    ...signInMembers({
+      ...{ account, vault, mcpClient, endWork, finishWriting },
+      bindProfile: profile.bind,
+      onSignedIn: () => void registry.resumeTurns(true),
+    }),
+    ...registrationMembers(account),
+    ...profile.members,
+    ...ownAvatarMembers(account),
+    ...accountDeletionMembers(account),
+    ...creditGrantMembers(account, refreshUserData),
+    ...feedbackMembers(account),
+    ...appearance.members,
+    ...settings.members,
+    ...cloudChatHintMembers(chats),
+    ...speechQuotaMembers(account),
+
+    ...sessionList,
+    ...lifecycle,
+    ...sessionLabelMembers(chats, getAgentBootstrap, local._syncLlmSessionTitle),
+    ...chatPreferenceMembers(account, chats, details),
+    ...chatWorkspaces,
+    ...homes,
+    ...shareForkMembers(account, lifecycle),
+    ...lastWordsMembers({ account, chats, turns, listing, sync }),
+    pollCloudSession: sync.poll,
+    loadOlderMessages: sync.loadOlder,
+    listCloudSessions: () => registry.ensureFresh(),
+    setFocusedCloudSessionId: (sessionId) => news.focus(sessionId),
+    releaseMemoryPressure: (reason) => memory.release(reason),
+    getSessionStorageDiagnostics: () => ({
+      sessionCount: chats.all().length,
+      ...chats.diagnostics,
+      ...registry.lastRecovery(),
+    }),
+    finishWriting,
+
+    sendChat,
+    isSessionTurnActive: (sessionId) => turns.isRunning(sessionId),
+    onChatStream: turns.onEvent,
+    ...control,
+    ...sessionRewindMembers({
+      ...{ account, chats, details, turns, sync, noteEvent: local._appendHarnessEvent },
+    }),
+    ...failedSendMembers({ chats, details, turns, sync, sendChat }),
+    ...freeChat.members,
+    ...debt.members,
+
+    ...chatInteractionMembers({ account, chats, questions, sync }),
+    ...agentQuestionMembers(account, askUserStore),
+    ...permissionMembers(permissionStore),
+    ...artifacts.members,
+    ...cloudJobMembers(account, chats),
+    ...messageReactionMembers(account, chats, details),
+    ...reminders.members,
+
+    ...noteListing,
+    ...vaultReadingMembers(vault),
+    ...vaultWritingMembers(vault),
+    ...vaultRenameMembers(vault),
+    ...vaultMoveMembers(vault),
+    ...vaultSearchMembers(vault, noteListing),
+    ...vaultSyncMembers(vault),
+    ...outside,
+    syncManager: vault.sync,
+
+    ...cloudOrbelMembers(account, appearance),
+    ...orbelLifecycleMembers(account, chats, appearance, homes),
+    ...orbelConnectorMembers(account),
+    ...memoryCardMembers(account, chats),
+    imConnectors: createImConnectorsFacade(() => account.requireCloudAuth()),
+
+    ...secretMembers(account),
+    ...browserEgressMembers(account),
+    ...avatarUrlMembers(account),
+    ...chatImageCacheMembers,
+    ...miniprogHostMembers(account, outside),
+
+    ...desktopStubMembers(getAgentBootstrap),
+    ...desktopNoteStubMembers(noteListing),
+  }
+
+  const background = backgroundTurns(turns, registry, debt)
+  beginAppLife({
+    ...{ account, vault, mcpClient, registry, news, background, finishWriting, refreshUserData },
+    bindProfile: profile.bind,
+  })
+  return {
+    ...{ client, account, chats, turns, vault, workspaces, memory },
+    ...{ sync, registry, streams, news, reminders, background },
   }
 }
+
+export type ClientParts = ReturnType<typeof openClient>

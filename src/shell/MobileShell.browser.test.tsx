@@ -4,7 +4,7 @@ import { render } from 'vitest-browser-react'
 import { getHost } from '@/platform/host'
 import '@/foundation/styles/index.css'
 import { ClientProvider } from '@/client/ClientProvider'
-import { MobileClient } from '@/client/mobile-client'
+import { openClient } from '@/client/mobile-client'
 import { setClient } from '@/foundation/client-access'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { Listeners } from '@/foundation/state/listeners'
@@ -22,9 +22,14 @@ vi.mock('@/miniprog/MiniprogPage', () => ({
   MiniprogPage: ({ openPkg }: { openPkg: string | null }) => <p>Open: {openPkg ?? 'none'}</p>,
 }))
 
+let signInAnswer: object
+
 beforeEach(() => {
   localStorage.clear()
-  vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('The phone is offline'))
+  vi.spyOn(window, 'fetch').mockImplementation(async (url) => {
+    if (String(url).includes('/api/client/login')) return Response.json(signInAnswer)
+    throw new TypeError('The phone is offline')
+  })
   for (const level of ['debug', 'info', 'warn'] as const) {
     vi.spyOn(console, level).mockImplementation(() => {})
   }
@@ -74,19 +79,15 @@ async function startPhone(start: Start = {}) {
       },
     }),
   )
-  const client = new MobileClient(await loadCredentials(getHost().credentials))
+  const { client, account, reminders } = openClient(await loadCredentials(getHost().credentials))
   setClient(client)
-  const signIn = () =>
-    client._applyLoginResponse({
-      user: { id: 'u1', username: 'rain' },
-      accessToken: 'token',
-      mode,
-    })
+  signInAnswer = { user: { id: 'u1', username: 'rain' }, accessToken: 'token', mode }
+  const signIn = () => client.login('rain', 'password')
   if (signedIn) {
     localStorage.setItem('orbel_privacy_consent', '1')
     await signIn()
   }
-  if (reminder) client._openReminder(reminder)
+  if (reminder) reminders.open(reminder)
   await render(
     <ClientProvider client={client}>
       <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
@@ -96,7 +97,7 @@ async function startPhone(start: Start = {}) {
       </I18nProvider>
     </ClientProvider>,
   )
-  return { ...phone, client, signIn }
+  return { ...phone, client, account, signIn }
 }
 
 const title = (name: string) => page.getByRole('heading', { level: 1, name, exact: true })
@@ -222,7 +223,7 @@ test('in the background the app gives memory back; a mini program hears that it 
 })
 
 test('on an iPhone a swipe from the left goes back, but not below a dialog', async () => {
-  const { client } = await startPhone({ platform: 'ios' })
+  const { account } = await startPhone({ platform: 'ios' })
   const swipe = (target: Element) => {
     const at = (clientX: number) => [new Touch({ identifier: 1, target, clientX, clientY: 300 })]
     const send = (type: string, touches: Touch[]) =>
@@ -237,7 +238,7 @@ test('on an iPhone a swipe from the left goes back, but not below a dialog', asy
   await expect.element(title('Chat')).toBeVisible()
 
   await module('Settings').click()
-  client._emitAuthFailure({ code: 'AUTH_EXPIRED' })
+  account.reportFailure({ code: 'AUTH_EXPIRED' })
   await expect.element(page.getByRole('dialog')).toBeVisible()
   swipe(page.getByRole('dialog').element())
   await button('Cancel').click()

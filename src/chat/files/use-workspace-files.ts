@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
+import type { SessionDetail } from '@/client/chats/session-records'
 import type { MobileClient } from '@/client/mobile-client'
-import type { SessionDetail } from '@/client/sessions/session-records'
 import type { WorkspaceListEntry } from '@/client/sessions/session-workspace'
 import { useLoad } from '@/foundation/async/use-load'
 

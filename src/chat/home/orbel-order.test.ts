@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
-import type { SessionSummary } from '@/client/sessions/session-records'
+import type { SessionSummary } from '@/client/chats/session-records'
 import { orbelsByActivity } from './orbel-order'
 
 const day = (date: number) => new Date(Date.UTC(2026, 0, date)).toISOString()

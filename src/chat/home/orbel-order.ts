@@ -1,5 +1,5 @@
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
-import type { SessionSummary } from '@/client/sessions/session-records'
+import type { SessionSummary } from '@/client/chats/session-records'
 import {
   compareByPinnedThenActivity,
   laterTimestamp,

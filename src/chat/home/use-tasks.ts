@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import type { SessionSummary } from '@/client/sessions/session-records'
+import type { SessionSummary } from '@/client/chats/session-records'
 import { useLoad } from '@/foundation/async/use-load'
 import { taskList } from '../session-list/task-list'
 import type { ChatScreenCore } from '../state/chat-screen-core'
@@ -38,7 +38,7 @@ export function useTasks(
 
   // A device without chats may only have to hear of them.
   const listing = useLoad(chats?.length === 0 && canUseCloud ? 'chats' : null, () =>
-    client._ensureCloudRegistryFresh(),
+    client.listCloudSessions(),
   )
   return { tasks: listing.loading ? undefined : tasks, archived, showArchived }
 }

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { resolveCloudActivityChip } from '@/api/chat/cloud-activity-chip'
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
 import { Spinner } from '@/foundation/widgets/Spinner'

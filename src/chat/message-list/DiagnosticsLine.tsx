@@ -1,4 +1,4 @@
-import type { SessionDetail, SessionStorageDiagnostics } from '@/client/sessions/session-records'
+import type { SessionDetail, SessionStorageDiagnostics } from '@/client/chats/session-records'
 import { useLoad } from '@/foundation/async/use-load'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 

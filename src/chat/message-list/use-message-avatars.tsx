@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo } from 'react'
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
 import { AvatarMarkById } from '@/orbels/avatar/OrbelAvatarMark'
 import { MessageUserAvatar } from '@/talk/user-avatar/UserAvatar'

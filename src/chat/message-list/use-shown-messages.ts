@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { useStore } from '@/foundation/state/store'
 import { isPeerOrigin, isSilentPeerTip, parsePeerTip } from '@/talk/message/peer-tip'

@@ -1,4 +1,4 @@
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
 import { IconChatBubble, IconCloud } from '@/foundation/widgets/icons'

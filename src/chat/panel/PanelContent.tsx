@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
 import { useStore } from '@/foundation/state/store'
 import { CloudJobsSection } from '@/orbels/activity/CloudJobsSection'

@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { createPortal } from 'react-dom'
-import type { SessionSummary } from '@/client/sessions/session-records'
+import type { SessionSummary } from '@/client/chats/session-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
 import { useTimeFormat } from '@/foundation/time/use-time-format'

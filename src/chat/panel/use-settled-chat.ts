@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import { useStore } from '@/foundation/state/store'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { type ChatScreenState, shownChat } from '../state/chat-screen-state'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
-import type { AgentBootstrap, SessionDetail } from '@/client/sessions/session-records'
+import type { AgentBootstrap, SessionDetail } from '@/client/chats/session-records'
 import { chatOf, testScreen } from '../state/test-core'
 import { useGoneChat } from './use-gone-chat'
 

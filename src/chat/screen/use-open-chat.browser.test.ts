@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import { chatOf, message, testScreen } from '../state/test-core'
 import { useOpenChat } from './use-open-chat'
 

@@ -1,5 +1,5 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import type { AgentBootstrap } from '@/client/sessions/session-records'
+import type { AgentBootstrap } from '@/client/chats/session-records'
 import { useStore } from '@/foundation/state/store'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 

@@ -1,5 +1,5 @@
+import type { SessionDetail } from '@/client/chats/session-records'
 import { CloudChatCancelledError } from '@/client/cloud-turn/send-errors'
-import type { SessionDetail } from '@/client/sessions/session-records'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { NEW_CHAT_ID } from '../state/chat-screen-state'

@@ -1,4 +1,4 @@
-import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '@/client/sessions/cloud-chat-access'
+import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '@/client/cloud-chat/remote-chat'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageImage } from '@/foundation/records/chat-records'

@@ -1,7 +1,7 @@
 import { memo, useMemo } from 'react'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import { useClient } from '@/client/ClientProvider'
-import type { SessionSummary } from '@/client/sessions/session-records'
+import type { SessionSummary } from '@/client/chats/session-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconChatBubble, IconCloud, IconPin } from '@/foundation/widgets/icons'
 import { SwipeReveal } from '@/foundation/widgets/SwipeReveal'

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import type { SessionSummary } from '@/client/sessions/session-records'
+import type { SessionSummary } from '@/client/chats/session-records'
 import { useStore } from '@/foundation/state/store'
 import { useNow } from '@/foundation/time/use-now'
 import { useTimeFormat } from '@/foundation/time/use-time-format'

@@ -1,4 +1,4 @@
-import type { SessionSummary } from '@/client/sessions/session-records'
+import type { SessionSummary } from '@/client/chats/session-records'
 import { ask, tell } from '@/foundation/ask'
 import type { Translate } from '@/foundation/i18n/translate'
 import { failureText } from '@/foundation/network/failure-text'

@@ -1,4 +1,4 @@
-import type { SessionMarks } from '@/client/sessions/session-records'
+import type { SessionMarks } from '@/client/chats/session-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 
 /** Opens a chat over whatever is on screen. Returns its id. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SessionSummary } from '@/client/sessions/session-records'
+import type { SessionSummary } from '@/client/chats/session-records'
 import { ownChats, taskList } from './task-list'
 
 const day = (date: number) => new Date(Date.UTC(2026, 0, date)).toISOString()

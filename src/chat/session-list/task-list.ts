@@ -1,4 +1,4 @@
-import type { SessionSummary } from '@/client/sessions/session-records'
+import type { SessionSummary } from '@/client/chats/session-records'
 import { laterTimestamp, toEpochMs } from '@/foundation/records/session-times'
 
 /** The chats that the user holds; the logs of mini programs and channels are found elsewhere. */

@@ -1,6 +1,6 @@
 import type { CloudButlerState } from '@/api/orbels/cloud-butler'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 
 /** The orbels of the account, as far as they are loaded. */

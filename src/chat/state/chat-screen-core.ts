@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo } from 'react'
 import { useClient } from '@/client/ClientProvider'
+import type { SessionDetail } from '@/client/chats/session-records'
 import type { MobileClient } from '@/client/mobile-client'
-import type { SessionDetail } from '@/client/sessions/session-records'
 import { useLatest } from '@/foundation/async/use-latest'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { Listeners } from '@/foundation/state/listeners'

@@ -1,4 +1,4 @@
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import type { ChatSettings } from '@/foundation/records/client-settings'
 import type { SessionAttention } from './session-attention'

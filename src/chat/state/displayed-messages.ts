@@ -1,4 +1,4 @@
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import { orderFreeChatMessages } from '@/engine/free-chat/free-chat-order'
 import { isBlankAssistantReply } from '@/engine/free-chat/reply-debt'
 import { stripThinking } from '@/engine/reply/thinking-text'

@@ -1,7 +1,7 @@
 import type { CloudAuth } from '@/api/http/client-headers'
 import type { AvatarState } from '@/api/media/avatar-state'
 import type { UserRecord } from '@/client/account/auth-records'
-import type { AgentBootstrap } from '@/client/sessions/session-records'
+import type { AgentBootstrap } from '@/client/chats/session-records'
 import type { SplitSide } from '@/foundation/layout/split-layout'
 import type { AskUserAnswer, AskUserRequest } from '@/foundation/records/chat-records'
 import type { ButlerAskRequest, CloudHomeOpenRequest, ComposerSeed } from '../chat-requests'

@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
+import type { SessionDetail } from '@/client/chats/session-records'
 import type { MobileClient } from '@/client/mobile-client'
-import type { SessionDetail } from '@/client/sessions/session-records'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { Listeners } from '@/foundation/state/listeners'

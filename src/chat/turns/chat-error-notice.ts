@@ -1,5 +1,5 @@
 import { useLayoutEffect, useMemo } from 'react'
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import { findLastStreamError } from '@/engine/reply/reply-continuation'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'

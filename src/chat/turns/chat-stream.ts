@@ -1,4 +1,4 @@
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import { writeReplies } from '@/engine/reply/reply-writing'
 import type { ChatStreamEvent } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'

@@ -4,8 +4,9 @@ import {
 } from '@/api/account/account-deletion'
 import type { HttpResult } from '@/api/http/http-result'
 import { nativeGetJson, nativePostJson } from '@/api/http/native-http'
+import { joinServerUrl } from '@/api/http/server-url'
 import { asPlainObject, asText } from '@/foundation/values/json-values'
-import type { MobileClient } from '../mobile-client'
+import type { Account } from './account'
 
 const PATH = '/api/account/deletion-request'
 
@@ -29,15 +30,14 @@ export interface AccountDeletionMembers {
   cancelAccountDeletionRequest(): DeletionAnswer<unknown>
 }
 
-export function accountDeletionMembers(
-  client: Pick<MobileClient, '_accountApiBase' | '_accountApiHeaders' | '_emitAuthFailure'>,
-): AccountDeletionMembers {
+export function accountDeletionMembers(account: Account): AccountDeletionMembers {
+  const url = (path = '') => joinServerUrl(account.serverUrl, PATH + path)
   const signInRequired: DeletionFailure = { ok: false, error: 'Sign in required', status: 401 }
 
   function failureOf(result: HttpResult, fallback: string): DeletionFailure {
     const { status, error, authFailure, data } = result
     if (authFailure) {
-      client._emitAuthFailure(authFailure)
+      account.reportFailure(authFailure)
       return { ok: false, error: error || 'Authentication failed', status }
     }
     const code = asText(asPlainObject(data)?.code)
@@ -46,21 +46,21 @@ export function accountDeletionMembers(
 
   return {
     async getAccountDeletionRequest() {
-      const headers = client._accountApiHeaders()
+      const headers = account.headers()
       if (!headers) return signInRequired
-      const result = await nativeGetJson(client._accountApiBase() + PATH, headers)
+      const result = await nativeGetJson(url(), headers)
       if (result.status === 404) return { ok: true, request: null }
       if (!result.ok) return failureOf(result, 'Failed to load deletion request')
       return { ok: true, request: normalizeAccountDeletionRequest(result.data) }
     },
 
     async requestAccountDeletion({ confirmUsername, reason, locale }) {
-      const headers = client._accountApiHeaders()
+      const headers = account.headers()
       if (!headers) return signInRequired
       const confirmation =
         confirmUsername === undefined ? { confirm: 'DELETE' } : { confirmUsername }
       const body = { ...confirmation, ...(reason && { reason }), ...(locale && { locale }) }
-      const result = await nativePostJson(client._accountApiBase() + PATH, body, headers)
+      const result = await nativePostJson(url(), body, headers)
       if (!result.ok) return failureOf(result, 'Failed to submit deletion request')
       const request = normalizeAccountDeletionRequest(result.data)
       if (request) return { ok: true, request }
@@ -68,9 +68,9 @@ export function accountDeletionMembers(
     },
 
     async cancelAccountDeletionRequest() {
-      const headers = client._accountApiHeaders()
+      const headers = account.headers()
       if (!headers) return signInRequired
-      const result = await nativePostJson(`${client._accountApiBase()}${PATH}/cancel`, {}, headers)
+      const result = await nativePostJson(url('/cancel'), {}, headers)
       return result.ok ? { ok: true } : failureOf(result, 'Failed to cancel deletion request')
     },
   }

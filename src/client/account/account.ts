@@ -123,6 +123,17 @@ export class Account {
     return this.current.accessToken === accessToken
   }
 
+  /** What calls of the model carry. */
+  get modelKey(): string | null {
+    const { mode, liteLlmKey, accessToken } = this.current
+    return mode === 'direct' ? liteLlmKey : accessToken
+  }
+
+  /** Whether a model may be asked for more than replies: titles of chats, summaries of long ones. */
+  get canAskAside(): boolean {
+    return this.current.mode === 'proxy' && Boolean(this.modelKey && this.current.litellmUrl)
+  }
+
   /** The models that the account may choose from. */
   get models(): ModelEntry[] {
     return this.offeredModels

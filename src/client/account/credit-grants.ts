@@ -10,8 +10,7 @@ import {
   postCreditGrantClaim,
   postCreditGrantDismiss,
 } from '@/api/grants/credit-grants'
-import type { MobileClient } from '../mobile-client'
-import { isSignedInWith } from './auth-records'
+import type { Account } from './account'
 
 export interface CreditGrantMembers {
   listCreditGrants(options?: { includeDismissed?: boolean }): Promise<CreditGrantList | null>
@@ -21,15 +20,16 @@ export interface CreditGrantMembers {
 }
 
 export function creditGrantMembers(
-  client: Pick<MobileClient, 'authState' | 'refreshUserData' | '_changeAuth' | '_getAccountAuth'>,
+  account: Account,
+  refreshUserData: () => Promise<unknown>,
 ): CreditGrantMembers {
   const grantsWithout = (grantId: string) =>
-    removeCreditGrantFromList(client.authState.creditGrants ?? null, grantId)
+    removeCreditGrantFromList(account.state.creditGrants ?? null, grantId)
 
   function adoptClaim(grantId: string, { credit }: CreditGrantClaimResult & { success: true }) {
-    const { user } = client.authState
+    const { user } = account.state
     if (!user) return
-    client._changeAuth({
+    account.change({
       user: { ...user, credit: credit.total, credits: credit },
       creditGrants: grantsWithout(grantId),
     })
@@ -37,38 +37,38 @@ export function creditGrantMembers(
 
   return {
     async listCreditGrants(options) {
-      const auth = client._getAccountAuth()
+      const auth = account.auth()
       if (!auth) return null
       const creditGrants = await fetchCreditGrants(auth, options)
-      if (creditGrants && isSignedInWith(client.authState, auth)) {
-        client._changeAuth({ creditGrants })
+      if (creditGrants && account.isSignedInWith(auth)) {
+        account.change({ creditGrants })
       }
       return creditGrants
     },
 
     async getCreditGrantDetail(grantId) {
-      const auth = client._getAccountAuth()
+      const auth = account.auth()
       return auth && fetchCreditGrantDetail(auth, grantId)
     },
 
     async claimCreditGrant(grantId) {
-      const auth = client._getAccountAuth()
+      const auth = account.auth()
       if (!auth) return { success: false, error: 'Not signed in', status: 401 }
       const result = await postCreditGrantClaim(auth, grantId)
-      if (!isSignedInWith(client.authState, auth)) return result
+      if (!account.isSignedInWith(auth)) return result
       if (result.success) adoptClaim(grantId, result)
       else if (result.code === 'CLAIM_ALREADY_DONE' || result.status === 409) {
-        await client.refreshUserData()
+        await refreshUserData()
       }
       return result
     },
 
     async dismissCreditGrant(grantId, action = 'never_remind') {
-      const auth = client._getAccountAuth()
+      const auth = account.auth()
       if (!auth) return false
       const done = await postCreditGrantDismiss(auth, grantId, action)
-      if (done && action === 'never_remind' && isSignedInWith(client.authState, auth)) {
-        client._changeAuth({ creditGrants: grantsWithout(grantId) })
+      if (done && action === 'never_remind' && account.isSignedInWith(auth)) {
+        account.change({ creditGrants: grantsWithout(grantId) })
       }
       return done
     },

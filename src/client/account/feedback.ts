@@ -14,7 +14,7 @@ import type {
   FeedbackIssueDetail,
 } from '@/api/feedback/feedback-records'
 import type { CloudAuth } from '@/api/http/client-headers'
-import type { MobileClient } from '../mobile-client'
+import type { Account } from './account'
 
 type FeedbackAnswer<Data> = Promise<
   ({ ok: true } & Data) | { ok: false; error: string; code?: string }
@@ -29,19 +29,17 @@ export interface FeedbackMembers {
   deleteFeedback(issueId: string): FeedbackAnswer<unknown>
 }
 
-export function feedbackMembers(
-  client: Pick<MobileClient, 'authState' | 'getServerUrl' | '_getAccountAuth'>,
-): FeedbackMembers {
+export function feedbackMembers(account: Account): FeedbackMembers {
   const readerAuth = () => ({
-    webUrl: client.getServerUrl(),
-    accessToken: client.authState.accessToken,
+    webUrl: account.serverUrl,
+    accessToken: account.state.accessToken,
     deviceId: currentDeviceId(),
   })
 
   async function writeFeedback<Data>(
     write: (auth: CloudAuth) => Promise<FeedbackResult<Data>>,
   ): FeedbackAnswer<Data> {
-    const auth = client._getAccountAuth()
+    const auth = account.auth()
     if (!auth) return { ok: false, error: 'Not signed in', code: 'AUTH_MISSING' }
     const result = await write(auth)
     return result.ok ? result : { ok: false, error: result.error.error, code: result.error.code }
@@ -51,7 +49,7 @@ export function feedbackMembers(
     listFeedbackFeed: () => fetchFeedbackFeed(readerAuth()),
 
     async listMyFeedback() {
-      const auth = client._getAccountAuth()
+      const auth = account.auth()
       if (!auth) throw new Error('Not signed in')
       const result = await fetchMyFeedback(auth)
       if (!result.ok) throw new Error(result.error.error)

@@ -6,8 +6,7 @@ import {
 } from '@/api/media/avatar-state'
 import { invalidateAvatarCaches } from '@/api/media/media-url-cache'
 import { fetchOwnAvatar, postOwnAvatar } from '@/api/media/own-avatar'
-import type { MobileClient } from '../mobile-client'
-import { isSignedInWith } from './auth-records'
+import type { Account } from './account'
 
 interface AvatarUpload {
   bytes: Uint8Array<ArrayBuffer>
@@ -19,56 +18,50 @@ export interface OwnAvatarMembers {
   uploadAvatar(
     upload: AvatarUpload,
   ): Promise<{ avatar: AvatarState } | { error: string; code?: string }>
-  _refreshOwnAvatar(): Promise<void>
-  /** An uploaded picture is reviewed: until that is over, the server is asked now and then. */
-  _syncAvatarPendingPoll(): void
 }
 
-export function ownAvatarMembers(
-  client: Pick<
-    MobileClient,
-    'authState' | 'avatarPollTimer' | '_changeAuth' | '_emitAuthFailure' | '_getAccountAuth'
-  >,
-): OwnAvatarMembers {
+/** An uploaded picture is reviewed: until that is over, the server is asked now and then. */
+export function ownAvatarMembers(account: Account): OwnAvatarMembers {
+  let polling: ReturnType<typeof setInterval> | undefined
+
   function adopt(avatar: AvatarState): void {
-    invalidateAvatarCaches(client.authState.avatar)
-    client._changeAuth({ avatar })
+    invalidateAvatarCaches(account.state.avatar)
+    account.change({ avatar })
   }
 
   function syncPoll(): void {
-    const { avatar, accessToken } = client.authState
-    const shouldRun = isAvatarPending(avatar) && Boolean(accessToken)
-    if (shouldRun && !client.avatarPollTimer) {
-      client.avatarPollTimer = setInterval(refreshOwnAvatar, AVATAR_PENDING_POLL_MS)
-    } else if (!shouldRun && client.avatarPollTimer) {
-      clearInterval(client.avatarPollTimer)
-      client.avatarPollTimer = null
+    const { avatar, accessToken } = account.state
+    if (isAvatarPending(avatar) && accessToken) {
+      polling ??= setInterval(refreshOwnAvatar, AVATAR_PENDING_POLL_MS)
+    } else {
+      clearInterval(polling)
+      polling = undefined
     }
   }
 
   async function refreshOwnAvatar(): Promise<void> {
-    const auth = client._getAccountAuth()
+    const auth = account.auth()
     if (!auth) return syncPoll()
     const result = await fetchOwnAvatar(auth)
-    if (!isSignedInWith(client.authState, auth)) return
+    if (!account.isSignedInWith(auth)) return
     if (result.ok) {
-      if (avatarStateChanged(client.authState.avatar, result.avatar)) adopt(result.avatar)
+      if (avatarStateChanged(account.state.avatar, result.avatar)) adopt(result.avatar)
     } else if (result.status === 401 || result.status === 403) {
-      client._emitAuthFailure({ code: 'AUTH_EXPIRED', message: result.error })
+      account.reportFailure({ code: 'AUTH_EXPIRED', message: result.error })
     }
   }
 
+  account.onChange(syncPoll)
+  syncPoll()
+
   return {
     async uploadAvatar(upload) {
-      const auth = client._getAccountAuth()
+      const auth = account.auth()
       if (!auth) return { error: 'Not signed in' }
       const result = await postOwnAvatar(auth, upload)
       if (!result.ok) return { error: result.error, code: result.code }
-      if (isSignedInWith(client.authState, auth)) adopt(result.avatar)
+      if (account.isSignedInWith(auth)) adopt(result.avatar)
       return { avatar: result.avatar }
     },
-
-    _refreshOwnAvatar: refreshOwnAvatar,
-    _syncAvatarPendingPoll: syncPoll,
   }
 }

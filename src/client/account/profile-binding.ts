@@ -1,28 +1,22 @@
+import type { PermissionStore } from '@/engine/permission-store'
 import { setAccountScope } from '@/foundation/records/account-scope'
 import type { Unsubscribe } from '@/foundation/state/listeners'
 import { accountIdOfUser } from '@/vault/accounts/account-storage-layout'
-import type { VaultClaimState } from '@/vault/accounts/vault-account-manager'
+import { VaultAccountManager, type VaultClaimState } from '@/vault/accounts/vault-account-manager'
 import type { VaultSyncSettings } from '@/vault/accounts/vault-account-records'
 import type { VaultMoveProgress } from '@/vault/accounts/vault-directory-move'
+import type { VaultFileSystem } from '@/vault/files/vault-file-system'
 import { trafficCounter } from '@/vault/status/traffic-counter'
-import type { MobileClient } from '../mobile-client'
-import {
-  COLOR_PALETTE_KEY,
-  LOCALE_PREFERENCE_KEY,
-  THEME_PREFERENCE_KEY,
-} from '../settings/preference-records'
-import { CHAT_SETTINGS_KEY } from '../settings/user-settings'
+import type { ChatBook } from '../chats/chat-book'
+import type { Vault } from '../notes/vault'
+import { APPEARANCE_KEYS, type Appearance } from '../settings/appearance'
+import { CHAT_SETTINGS_KEY, type UserSettings } from '../settings/user-settings'
+import type { Account } from './account'
 
 const PERMISSION_RULES_KEY = 'orbel_mobile_permissions'
 
 /** Choices made before anybody signed in; the first account on the device takes them over. */
-const ADOPTED_KEYS = [
-  LOCALE_PREFERENCE_KEY,
-  COLOR_PALETTE_KEY,
-  THEME_PREFERENCE_KEY,
-  CHAT_SETTINGS_KEY,
-  PERMISSION_RULES_KEY,
-]
+const ADOPTED_KEYS = [...Object.values(APPEARANCE_KEYS), CHAT_SETTINGS_KEY, PERMISSION_RULES_KEY]
 
 const SYNC_OFF: VaultSyncSettings = {
   syncEnabled: false,
@@ -39,109 +33,92 @@ export interface ProfileBindingMembers {
     onProgress?: (progress: VaultMoveProgress) => void,
   ): Promise<VaultClaimState>
   onVaultClaimStatusChanged(listener: (state: VaultClaimState) => void): Unsubscribe
-  /** Turns everything that is kept per account over to the signed-in one, or to nobody's. */
-  _bindAccountProfile(): Promise<void>
-  _bindVaultAccount(): Promise<void>
 }
 
-export function profileBindingMembers(
-  client: Pick<
-    MobileClient,
-    | 'account'
-    | 'accountEpoch'
-    | 'authState'
-    | 'chats'
-    | 'currentEnv'
-    | 'noteChanges'
-    | 'permissionStore'
-    | 'syncManager'
-    | 'vaultAccount'
-    | 'vaultClaim'
-    | 'vaultClaimListeners'
-    | 'workspaceFS'
-    | '_accountStorageKey'
-    | '_loadLocale'
-    | '_loadTheme'
-    | '_notifySessionsListChanged'
-  >,
-): ProfileBindingMembers {
-  const accountId = () => accountIdOfUser(client.authState.user)
-  const settingsAccountId = () => accountId() ?? client.vaultClaim.accountId
+interface ProfileParts {
+  account: Account
+  chats: ChatBook
+  appearance: Appearance
+  settings: UserSettings
+  permissionStore: PermissionStore
+  vault: Vault
+  /** One folder for each chat. */
+  workspaces: VaultFileSystem
+}
+
+export function profileBinding(parts: ProfileParts) {
+  const { account, chats, appearance, settings, permissionStore, vault, workspaces } = parts
+  const { sync } = vault
+  const vaultAccounts = new VaultAccountManager(account.environment, sync.vaultFS, sync.metadata)
+  const accountId = () => accountIdOfUser(account.state.user)
+  const settingsAccountId = () => accountId() ?? vault.claim.accountId
 
   function configureSync(): void {
-    const { accessToken, webUrl = null, litellmUrl } = client.authState
-    client.syncManager.configure({ accessToken, webUrl, litellmUrl, env: client.currentEnv })
+    const { accessToken, webUrl = null, litellmUrl } = account.state
+    sync.configure({ accessToken, webUrl, litellmUrl, env: account.environment })
   }
 
   /** At once: what is read or written from now on is the new account's. */
-  function changeVault(account: string | null): void {
-    const { metadata, vaultFS } = client.syncManager
-    metadata.setAccount(account)
-    vaultFS.setRootDir(
-      account ? client.vaultAccount.accountRoot(account) : client.vaultAccount.anonymousVaultRoot(),
-    )
+  function changeVault(id: string | null): void {
+    sync.metadata.setAccount(id)
+    vault.files.setRootDir(id ? vaultAccounts.accountRoot(id) : vaultAccounts.anonymousVaultRoot())
   }
 
-  async function bindVaultAccount(): Promise<void> {
-    const epoch = client.accountEpoch
-    const claim = await client.vaultAccount.applyAccount(accountId())
-    if (epoch !== client.accountEpoch) return
-    client.vaultClaim = claim
-    try {
-      client.vaultClaimListeners.notify(claim)
-    } catch (error) {
-      console.error('[vault] A listener failed while the account changed:', error)
-    }
-    client.syncManager.noteVaultReplaced()
-    if (!client.authState.accessToken || claim.pendingClaim) {
-      await client.syncManager.stop()
+  async function bindVault(): Promise<void> {
+    const { epoch } = account
+    const claim = await vaultAccounts.applyAccount(accountId())
+    if (epoch !== account.epoch) return
+    vault.noteClaim(claim)
+    vault.tellClaim()
+    sync.noteVaultReplaced()
+    if (!account.state.accessToken || claim.pendingClaim) {
+      await sync.stop()
       return
     }
     configureSync()
-    const account = claim.accountId ?? accountId()
-    client.syncManager.updateSettings(client.vaultAccount.loadVaultSettings(account) ?? SYNC_OFF)
+    const id = claim.accountId ?? accountId()
+    sync.updateSettings(vaultAccounts.loadVaultSettings(id) ?? SYNC_OFF)
   }
 
-  async function adoptLeftoverProfile(account: string): Promise<void> {
+  async function adoptLeftoverProfile(id: string): Promise<void> {
     try {
-      await client.vaultAccount.adoptLeftoverProfileIfNeeded(account, ADOPTED_KEYS)
+      await vaultAccounts.adoptLeftoverProfileIfNeeded(id, ADOPTED_KEYS)
     } catch (error) {
       console.warn('[Auth] leftover profile adopt failed:', error)
     }
   }
 
   async function bindEverything(): Promise<void> {
-    const epoch = client.account.beginEpoch()
-    const account = accountId()
-    setAccountScope(account)
-    changeVault(account)
-    await client.chats.load(async () => {
-      if (account) await adoptLeftoverProfile(account)
-      if (epoch !== client.accountEpoch) return
-      client.workspaceFS.setRootDir(
-        account
-          ? client.vaultAccount.accountWorkspaceRoot(account)
-          : `anonymous/${client.vaultAccount.leftoverWorkspaceRoot()}`,
+    const epoch = account.beginEpoch()
+    const id = accountId()
+    setAccountScope(id)
+    changeVault(id)
+    await chats.load(async () => {
+      if (id) await adoptLeftoverProfile(id)
+      if (epoch !== account.epoch) return
+      workspaces.setRootDir(
+        id
+          ? vaultAccounts.accountWorkspaceRoot(id)
+          : `anonymous/${vaultAccounts.leftoverWorkspaceRoot()}`,
       )
-      void client.workspaceFS.ensureRoot()
-      client.permissionStore.loadFromKey(client._accountStorageKey(PERMISSION_RULES_KEY))
-      client._loadLocale()
-      client._loadTheme()
+      void workspaces.ensureRoot()
+      permissionStore.loadFromKey(account.storageKey(PERMISSION_RULES_KEY))
+      appearance.reload()
+      settings.reload()
     })
-    if (epoch !== client.accountEpoch) return
-    client._notifySessionsListChanged()
-    await bindVaultAccount()
+    if (epoch === account.epoch) await bindVault()
   }
 
-  function bindAccountProfile(): Promise<void> {
+  /** Turns everything that is kept per account over to the signed-in one, or to nobody's. */
+  function bind(): Promise<void> {
     const binding = bindEverything()
-    client.noteChanges.beginAfter(binding)
+    vault.beginChangesAfter(binding)
     return binding
   }
 
-  return {
+  const members: ProfileBindingMembers = {
     async getVaultSettings() {
-      const stored = client.vaultAccount.loadVaultSettings(settingsAccountId())
+      const stored = vaultAccounts.loadVaultSettings(settingsAccountId())
       return stored
         ? { ...stored, allowCellularSync: stored.allowCellularSync === true }
         : { ...SYNC_OFF }
@@ -153,41 +130,40 @@ export function profileBindingMembers(
         privateSyncEnabled,
         allowCellularSync: allowCellularSync === true,
       }
-      client.vaultAccount.saveVaultSettings(settingsAccountId(), settings)
-      if (syncEnabled && client.authState.accessToken) configureSync()
-      client.syncManager.updateSettings(settings)
+      vaultAccounts.saveVaultSettings(settingsAccountId(), settings)
+      if (syncEnabled && account.state.accessToken) configureSync()
+      sync.updateSettings(settings)
       return settings
     },
 
     async getVaultClaimStatus() {
-      const epoch = client.accountEpoch
-      const claim = await client.vaultAccount.applyAccount(accountId())
-      if (epoch === client.accountEpoch) client.vaultClaim = claim
-      return client.vaultClaim
+      const { epoch } = account
+      const claim = await vaultAccounts.applyAccount(accountId())
+      if (epoch === account.epoch) vault.noteClaim(claim)
+      return vault.claim
     },
 
     async resolveVaultClaim(choice, onProgress) {
-      const epoch = client.accountEpoch
-      await client.syncManager.stop()
-      const claim = await client.vaultAccount.resolve(accountId(), choice, onProgress)
-      if (epoch !== client.accountEpoch) return client.vaultClaim
-      client.vaultClaim = claim
-      const isPending = client.vaultClaim.pendingClaim !== null
+      const { epoch } = account
+      await sync.stop()
+      const claim = await vaultAccounts.resolve(accountId(), choice, onProgress)
+      if (epoch !== account.epoch) return vault.claim
+      vault.noteClaim(claim)
+      const isPending = claim.pendingClaim !== null
       console.info(
-        `[vault] claim ${choice} done pending=${isPending} root=${client.syncManager.vaultFS.getRootDir()} path=${client.vaultClaim.vaultPath}`,
+        `[vault] claim ${choice} done pending=${isPending} root=${vault.files.getRootDir()} path=${claim.vaultPath}`,
       )
-      if (!isPending && client.authState.accessToken) {
-        await bindAccountProfile()
+      if (!isPending && account.state.accessToken) {
+        await bind()
         trafficCounter.start()
       } else {
-        await client.syncManager.stop()
+        await sync.stop()
       }
-      client.vaultClaimListeners.notify(client.vaultClaim)
-      return client.vaultClaim
+      vault.tellClaim()
+      return vault.claim
     },
 
-    onVaultClaimStatusChanged: client.vaultClaimListeners.add,
-    _bindAccountProfile: bindAccountProfile,
-    _bindVaultAccount: bindVaultAccount,
+    onVaultClaimStatusChanged: vault.onClaimChange,
   }
+  return { members, bind }
 }

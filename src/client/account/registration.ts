@@ -6,11 +6,11 @@ import {
   type SmsSendFailure,
 } from '@/api/account/login-methods'
 import { withTimezoneHeader } from '@/api/http/client-headers'
-import { nativeGetJson } from '@/api/http/native-http'
+import type { HttpResult } from '@/api/http/http-result'
+import { nativeGetJson, nativePostJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
-import { asText, type JsonObject } from '@/foundation/values/json-values'
-import type { MobileClient } from '../mobile-client'
-import type { AuthApiAnswer } from './account-server'
+import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
+import type { Account } from './account'
 
 interface RegistrationFailure {
   error: string
@@ -35,7 +35,7 @@ export interface RegistrationMembers {
 }
 
 function answerOrFailure(
-  answer: AuthApiAnswer,
+  answer: HttpResult & { data: JsonObject },
   fallback: string,
 ): JsonObject | RegistrationFailure {
   if (answer.ok) return answer.data
@@ -44,15 +44,20 @@ function answerOrFailure(
   return code ? { error, code } : { error }
 }
 
-export function registrationMembers(
-  client: Pick<MobileClient, '_authApiPost' | '_resolveServerUrl'>,
-): RegistrationMembers {
+export function registrationMembers(account: Account): RegistrationMembers {
+  /** There is no account yet: no token goes along. */
+  async function post(path: string, body: unknown, serverUrl?: string) {
+    const url = joinServerUrl(account.signInServerUrl(serverUrl), path)
+    const result = await nativePostJson(url, body, withTimezoneHeader({}))
+    return { ...result, data: asPlainObject(result.data) ?? {} }
+  }
+
   const sendSms = (phone: string, purpose: 'login' | 'register', serverUrl?: string) =>
-    client._authApiPost('/api/auth/sms/send', { phone: phone.trim(), purpose }, serverUrl)
+    post('/api/auth/sms/send', { phone: phone.trim(), purpose }, serverUrl)
 
   return {
     async getRegisterOptions(serverUrl) {
-      const url = joinServerUrl(client._resolveServerUrl(serverUrl), '/api/auth/register-options')
+      const url = joinServerUrl(account.signInServerUrl(serverUrl), '/api/auth/register-options')
       const { ok, data } = await nativeGetJson(url, withTimezoneHeader({}))
       return ok ? normalizeLoginMethods(data) : DEFAULT_LOGIN_METHODS
     },
@@ -67,19 +72,19 @@ export function registrationMembers(
 
     async registerWithPhone({ phone, code, username, password }, serverUrl) {
       const body = { phone: phone.trim(), code: code.trim(), username: username.trim(), password }
-      const answer = await client._authApiPost('/api/auth/register/phone', body, serverUrl)
+      const answer = await post('/api/auth/register/phone', body, serverUrl)
       return answerOrFailure(answer, 'Registration failed')
     },
 
     async registerWithEmail({ username, email, password }, serverUrl) {
       const body = { username: username.trim(), email: email.trim(), password }
-      const answer = await client._authApiPost('/api/auth/register', body, serverUrl)
+      const answer = await post('/api/auth/register', body, serverUrl)
       return answerOrFailure(answer, 'Registration failed')
     },
 
     async resendActivation(email, serverUrl) {
       const body = { email: email.trim() }
-      const answer = await client._authApiPost('/api/auth/resend-activation', body, serverUrl)
+      const answer = await post('/api/auth/resend-activation', body, serverUrl)
       return answerOrFailure(answer, 'Failed to resend activation email')
     },
   }

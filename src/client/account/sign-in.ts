@@ -6,12 +6,14 @@ import type { HttpResult } from '@/api/http/http-result'
 import { nativePostJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
 import { invalidateAvatarCaches } from '@/api/media/media-url-cache'
+import type { McpClient } from '@/engine/mcp-client'
 import { APP_VERSION } from '@/foundation/build-config'
 import { asList, asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import { trafficCounter } from '@/vault/status/traffic-counter'
-import type { MobileClient } from '../mobile-client'
-import { authStateOfSignIn, normalizeUser } from './auth-answers'
-import { SIGNED_OUT, type UserRecord } from './auth-records'
+import type { Vault } from '../notes/vault'
+import type { Account } from './account'
+import { authStateOfSignIn } from './auth-answers'
+import { SIGNED_OUT } from './auth-records'
 
 /** Signing out must not wait for a server that does not answer. */
 const LAST_TRAFFIC_REPORT_MS = 2_000
@@ -28,8 +30,6 @@ export interface SignInMembers {
   login(username: string, password: string, serverUrl?: string): Promise<SignInAnswer>
   loginWithSms(phone: string, code: string, serverUrl?: string): Promise<SignInAnswer>
   logout(): Promise<void>
-  _applyLoginResponse(answer: JsonObject): Promise<void>
-  _normalizeUser(answer: JsonObject): UserRecord | null
 }
 
 function failureOf(result: HttpResult): SignInFailure {
@@ -44,42 +44,34 @@ function failureOf(result: HttpResult): SignInFailure {
   return failure
 }
 
-export function signInMembers(
-  client: Pick<
-    MobileClient,
-    | 'account'
-    | 'authState'
-    | 'mcpClient'
-    | 'noteChanges'
-    | 'syncManager'
-    | '_applySyncFileSizeLimit'
-    | '_bindAccountProfile'
-    | '_endAccountWork'
-    | '_finishWriting'
-    | '_resolveServerUrl'
-    | '_resumeCloudTurnsOnStartup'
-  >,
-): SignInMembers {
-  async function applyLoginResponse(answer: JsonObject): Promise<void> {
-    const state = authStateOfSignIn(answer)
-    const { accessToken, webUrl } = state
-    if (accessToken && webUrl) {
-      client.mcpClient.updateCredentials(webUrl, accessToken, currentDeviceId())
-    } else {
-      client.mcpClient.disconnect()
-    }
+interface SignInParts {
+  account: Account
+  vault: Vault
+  mcpClient: McpClient
+  /** Turns everything that is kept per account over to the signed-in one, or to nobody's. */
+  bindProfile: () => Promise<void>
+  /** Ends what the leaving account still has running on this device. */
+  endWork: () => Promise<void>
+  finishWriting: () => Promise<void>
+  onSignedIn: () => void
+}
+
+export function signInMembers(parts: SignInParts): SignInMembers {
+  const { account, vault, mcpClient, bindProfile, endWork, finishWriting, onSignedIn } = parts
+
+  async function adopt(answer: JsonObject): Promise<void> {
     const models = asList(answer.availableModels)
-    client.account.replace(state, models.length > 0 ? models : undefined)
-    await client._bindAccountProfile()
-    client._applySyncFileSizeLimit()
+    account.replace(authStateOfSignIn(answer), models.length > 0 ? models : undefined)
+    connectTools(account, mcpClient)
+    await bindProfile()
     trafficCounter.start()
-    void client._resumeCloudTurnsOnStartup(true)
+    onSignedIn()
   }
 
   async function signIn(path: string, body: JsonObject, serverUrl?: string) {
     const device = currentDeviceRegistration(APP_VERSION)
     return nativePostJson(
-      joinServerUrl(client._resolveServerUrl(serverUrl), path),
+      joinServerUrl(account.signInServerUrl(serverUrl), path),
       { ...body, ...device, tokenPersistence: 'app_wrapped' },
       withTimezoneHeader({}),
     )
@@ -89,7 +81,7 @@ export function signInMembers(
     const answer = asPlainObject(result.data)
     if (!result.ok || !answer) return failureOf(result)
     if (answer.error) return answer as unknown as SignInFailure
-    await applyLoginResponse(answer)
+    await adopt(answer)
     return answer as SignInAnswer
   }
 
@@ -108,9 +100,9 @@ export function signInMembers(
     },
 
     async logout() {
-      client.account.beginEpoch()
-      await client._endAccountWork()
-      await client.syncManager.stop()
+      account.beginEpoch()
+      await endWork()
+      await vault.sync.stop()
       await Promise.race([
         trafficCounter.flush(),
         new Promise((resolve) => setTimeout(resolve, LAST_TRAFFIC_REPORT_MS)),
@@ -119,18 +111,22 @@ export function signInMembers(
       // What could not be reported belongs to nobody else's account.
       trafficCounter.discard()
       // What the user did to notes in the meantime belongs to this account too.
-      await client._finishWriting()
-      await client.noteChanges.ended()
+      await finishWriting()
+      await vault.changesEnded()
 
-      const { avatar } = client.authState
+      const { avatar } = account.state
       invalidateAvatarCaches(avatar)
       const nothing = { avatar: null, storage: null, creditGrants: null, feedback: null, asr: null }
-      client.account.replace({ ...SIGNED_OUT, ...nothing, searchProviders: [], skills: [] }, [])
-      client.mcpClient.disconnect()
-      await client._bindAccountProfile()
+      account.replace({ ...SIGNED_OUT, ...nothing, searchProviders: [], skills: [] }, [])
+      mcpClient.disconnect()
+      await bindProfile()
     },
-
-    _applyLoginResponse: applyLoginResponse,
-    _normalizeUser: normalizeUser,
   }
+}
+
+/** The tools of the server are the signed-in account's. */
+export function connectTools({ state }: Account, mcpClient: McpClient): void {
+  const { accessToken, webUrl } = state
+  if (accessToken && webUrl) mcpClient.updateCredentials(webUrl, accessToken, currentDeviceId())
+  else mcpClient.disconnect()
 }

@@ -1,7 +1,8 @@
 import { postCloudAskUserAnswer } from '@/api/chat/cloud-turns'
+import type { AskUserStore } from '@/engine/ask-user-store'
 import type { AskUserRequest, AskUserResponse } from '@/foundation/records/chat-records'
 import type { Unsubscribe } from '@/foundation/state/listeners'
-import type { MobileClient } from '../mobile-client'
+import type { Account } from '../account/account'
 
 /** What agents ask the user while their turns wait. */
 export interface AgentQuestionMembers {
@@ -12,10 +13,9 @@ export interface AgentQuestionMembers {
 }
 
 export function agentQuestionMembers(
-  client: Pick<MobileClient, 'askUserStore' | '_getCloudAuth'>,
+  account: Account,
+  askUserStore: AskUserStore,
 ): AgentQuestionMembers {
-  const { askUserStore } = client
-
   return {
     getAskUserSummary: async () => askUserStore.getSummary(),
 
@@ -25,7 +25,7 @@ export function agentQuestionMembers(
         askUserStore.respond(response)
         return
       }
-      const auth = client._getCloudAuth()
+      const auth = account.cloudAuth()
       if (!auth) throw new Error('云端询问需要登录。')
       await postCloudAskUserAnswer(auth, turnId, response)
       askUserStore.clearCloudRequest(response.requestId)

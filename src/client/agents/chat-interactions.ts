@@ -14,15 +14,13 @@ import {
 import type { SecretImportTrust } from '@/api/secrets/secret-records'
 import type { SecretsResult } from '@/api/secrets/secrets-request'
 import { ASK_USER_ERROR_CODES } from '@/foundation/records/ask-user-questions'
-import { toDeferredAskInteraction, upsertInteraction } from '@/foundation/records/chat-interactions'
-import type {
-  AskUserAnswer,
-  AskUserRequest,
-  ChatInteraction,
-  ChatMessage,
-} from '@/foundation/records/chat-records'
-import type { MobileClient } from '../mobile-client'
-import { keepAndShow } from '../sessions/keep-and-show'
+import { upsertInteraction } from '@/foundation/records/chat-interactions'
+import type { AskUserAnswer, ChatInteraction } from '@/foundation/records/chat-records'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import type { ChatSync } from '../cloud-chat/chat-sync'
+import { requireRemote } from '../cloud-chat/remote-chat'
+import type { CloudQuestions } from './cloud-questions'
 
 interface InteractionTarget {
   sessionId: string
@@ -47,50 +45,34 @@ export interface ChatInteractionMembers {
   confirmSecretImport(
     input: InteractionTarget & { trust?: SecretImportTrust },
   ): Promise<SecretsResult<SecretImportOutcome>>
-  /** False when the message is not there to hold it. */
-  _attachCloudInteraction(
-    sessionId: string,
-    messageId: string,
-    interaction: ChatInteraction,
-  ): boolean
-  /** Shows the question of a running turn: at its message when the turn does not wait for it. */
-  _adoptCloudAskUser(sessionId: string, turnId: string, question: Partial<AskUserRequest>): void
 }
 
-export function chatInteractionMembers(
-  client: Pick<
-    MobileClient,
-    | 'askUserStore'
-    | 'pollCloudSession'
-    | '_attachCloudInteraction'
-    | '_notifySessionUpdated'
-    | '_persistSessions'
-    | '_refreshCloudSession'
-    | '_requireCloudSessionRemote'
-    | '_sessions'
-    | '_toSessionDetail'
-  >,
-): ChatInteractionMembers {
-  const findMessage = (sessionId: string, messageId: string): ChatMessage | undefined =>
-    client._sessions.get(sessionId)?.messages.find(({ id }) => id === messageId)
+interface ChatInteractionParts {
+  account: Account
+  chats: ChatBook
+  questions: CloudQuestions
+  sync: Pick<ChatSync, 'poll' | 'refresh'>
+}
 
+export function chatInteractionMembers({
+  account,
+  chats,
+  questions,
+  sync,
+}: ChatInteractionParts): ChatInteractionMembers {
   function changeInteraction(target: InteractionTarget, changes: Partial<ChatInteraction>): void {
-    const message = findMessage(target.sessionId, target.messageId)
-    const interaction = message?.interactions?.find(({ id }) => id === target.interactionId)
+    const { sessionId, messageId, interactionId } = target
+    const message = chats.get(sessionId)?.messages.find(({ id }) => id === messageId)
+    const interaction = message?.interactions?.find(({ id }) => id === interactionId)
     if (!message || !interaction) return
-    message.interactions = upsertInteraction(message.interactions, { ...interaction, ...changes })
+    const interactions = upsertInteraction(message.interactions, { ...interaction, ...changes })
+    chats.changeMessage(sessionId, messageId, { interactions })
   }
 
-  function show(sessionId: string): void {
-    const session = client._sessions.get(sessionId)
-    if (session) keepAndShow(client, session)
-  }
-
-  const pollSoon = (sessionId: string) =>
-    void client.pollCloudSession(sessionId).catch(() => undefined)
+  const pollSoon = (sessionId: string) => void sync.poll(sessionId).catch(() => undefined)
 
   /** Somebody answered elsewhere: the server's state says what. */
-  const refreshSoon = (sessionId: string) => void client._refreshCloudSession(sessionId)
+  const refreshSoon = (sessionId: string) => void sync.refresh(sessionId)
 
   async function answerSecret<Outcome>(
     target: InteractionTarget,
@@ -100,11 +82,9 @@ export function chatInteractionMembers(
     const { sessionId } = target
     if (result.ok) {
       changeInteraction(target, { status: 'answered', answeredAt: new Date().toISOString() })
-      show(sessionId)
       pollSoon(sessionId)
     } else if (result.code === codes.expired) {
       changeInteraction(target, { status: 'expired' })
-      show(sessionId)
     } else if (result.code && codes.outdated.includes(result.code)) {
       refreshSoon(sessionId)
     }
@@ -126,36 +106,32 @@ export function chatInteractionMembers(
   return {
     async respondToChatInteraction({ answers = [], cancelled, ...target }) {
       const { sessionId, interactionId } = target
-      const { auth, serverSessionId } = client._requireCloudSessionRemote(sessionId)
-      const settle = () => {
-        client.askUserStore.clearCloudRequest(interactionId)
-        show(sessionId)
-      }
+      const { auth, serverSessionId } = requireRemote(account, chats, sessionId)
       try {
         const response = { cancelled, answers }
         const outcome = await answerChatInteraction(auth, serverSessionId, interactionId, response)
         const isLateAnswer = outcome.mode === 'deferred' && outcome.status === 'answered'
         noteAnswer(target, response, isLateAnswer ? outcome : {})
-        settle()
+        questions.answered(interactionId)
         if (isLateAnswer) pollSoon(sessionId)
         return { ...outcome, ok: true }
       } catch (error) {
         if (!(error instanceof CloudChatApiError)) throw error
         const { status, code, message } = error
         if (code === ASK_USER_ERROR_CODES.EXPIRED) changeInteraction(target, { status: 'expired' })
-        settle()
+        questions.answered(interactionId)
         if (code === ASK_USER_ERROR_CODES.ALREADY_RESOLVED) refreshSoon(sessionId)
         return { ok: false, status, code, error: message }
       }
     },
 
     async deferCloudAskUser(sessionId) {
-      const { auth, serverSessionId } = client._requireCloudSessionRemote(sessionId)
+      const { auth, serverSessionId } = requireRemote(account, chats, sessionId)
       await postAskUserDefer(auth, serverSessionId)
     },
 
     async saveSecretRequest({ value, ...target }) {
-      const { auth } = client._requireCloudSessionRemote(target.sessionId)
+      const { auth } = requireRemote(account, chats, target.sessionId)
       return answerSecret(target, await submitSecretRequest(auth, target.interactionId, value), {
         expired: SECRET_ERROR_CODES.REQUEST_EXPIRED,
         outdated: [SECRET_ERROR_CODES.REQUEST_RESOLVED],
@@ -163,37 +139,11 @@ export function chatInteractionMembers(
     },
 
     async confirmSecretImport({ trust, ...target }) {
-      const { auth } = client._requireCloudSessionRemote(target.sessionId)
+      const { auth } = requireRemote(account, chats, target.sessionId)
       return answerSecret(target, await postSecretImport(auth, target.interactionId, trust), {
         expired: SECRET_ERROR_CODES.IMPORT_EXPIRED,
         outdated: [SECRET_ERROR_CODES.IMPORT_RESOLVED, SECRET_ERROR_CODES.IMPORT_CHANGED],
       })
-    },
-
-    _attachCloudInteraction(sessionId, messageId, interaction) {
-      const message = findMessage(sessionId, messageId)
-      if (!message) return false
-      const known = message.interactions?.find(({ id }) => id === interaction.id)
-      if (known && known.status !== 'pending') return true
-      message.interactions = upsertInteraction(message.interactions, interaction)
-      show(sessionId)
-      return true
-    },
-
-    _adoptCloudAskUser(sessionId, turnId, question) {
-      const { id, questions, messageId } = question
-      if (!id || !questions?.length) return
-      const interaction = toDeferredAskInteraction(question, turnId)
-      const isAttached =
-        interaction &&
-        messageId &&
-        client._attachCloudInteraction(sessionId, messageId, interaction)
-      if (isAttached) return
-      const createdAt = question.createdAt || new Date().toISOString()
-      client.askUserStore.adoptCloudRequest(
-        { ...question, id, questions, sessionId, createdAt },
-        turnId,
-      )
     },
   }
 }

@@ -1,7 +1,11 @@
 import { postPackComments } from '@/api/chat/cloud-sessions'
 import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
 import type { ArtifactMirrorItem, ChatSession } from '@/foundation/records/chat-records'
-import type { MobileClient } from '../mobile-client'
+import type { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import { requireRemote, serverIdOf } from '../cloud-chat/remote-chat'
+import type { RunningTurns } from '../turns/running-turns'
 
 interface ArtifactChange {
   op: 'upsert' | 'delete'
@@ -20,32 +24,16 @@ export interface CloudArtifactMembers {
   /** The text of a delivered file, named by its reference. */
   readCloudWorkspaceText(sessionId: string, ref: string): Promise<string>
   refreshCloudWorkspace(sessionId: string): Promise<void>
-  /** Copies the files that a turn delivers into the chat's workspace. */
-  _handleCloudArtifactEvent(sessionId: string, event: EngineTurnEvent): Promise<void>
-  _emitWorkspaceArtifactEvent(
-    sessionId: string,
-    messageId: string,
-    streamId: string,
-    artifacts: ArtifactMirrorItem[],
-    op: 'upsert' | 'delete',
-    artifact?: ArtifactMirrorItem,
-  ): void
 }
 
-export function cloudArtifactMembers(
-  client: Pick<
-    MobileClient,
-    | 'cloudWorkspaceMirror'
-    | '_emitChatStream'
-    | '_emitWorkspaceArtifactEvent'
-    | '_isCloudSessionRecord'
-    | '_requireCloudSessionRemote'
-    | '_resolveCloudServerSessionId'
-    | '_sessions'
-  >,
-): CloudArtifactMembers {
-  const { cloudWorkspaceMirror: mirror } = client
+interface CloudArtifactParts {
+  account: Account
+  chats: ChatBook
+  turns: RunningTurns
+  files: CloudWorkspaceMirror
+}
 
+export function cloudArtifacts({ account, chats, turns, files: mirror }: CloudArtifactParts) {
   async function mirrorChange(
     session: ChatSession,
     event: EngineTurnEvent,
@@ -64,7 +52,7 @@ export function cloudArtifactMembers(
         return { op: 'delete', artifacts, artifact: { ...artifact, downloadState: 'ready' } }
       }
       case 'done': {
-        const serverSessionId = client._resolveCloudServerSessionId(session)
+        const serverSessionId = serverIdOf(session)
         if (!serverSessionId) return null
         const artifacts = await mirror.reconcileSession({ localSessionId, serverSessionId })
         return { op: 'upsert', artifacts }
@@ -74,39 +62,38 @@ export function cloudArtifactMembers(
     }
   }
 
-  return {
+  const members: CloudArtifactMembers = {
     async postCloudPackComments(sessionId, pack, comments) {
-      const { auth, serverSessionId } = client._requireCloudSessionRemote(sessionId)
+      const { auth, serverSessionId } = requireRemote(account, chats, sessionId)
       const { artifact, appended } = await postPackComments(auth, serverSessionId, pack, comments)
       await mirror.upsertAndDownload({ localSessionId: sessionId, artifact })
       return { appended }
     },
 
     async readCloudWorkspaceText(sessionId, ref) {
-      client._requireCloudSessionRemote(sessionId)
+      requireRemote(account, chats, sessionId)
       return mirror.readArtifactText({ localSessionId: sessionId, ref })
     },
 
     async refreshCloudWorkspace(sessionId) {
-      const { serverSessionId } = client._requireCloudSessionRemote(sessionId)
+      const { serverSessionId } = requireRemote(account, chats, sessionId)
       await mirror.reconcileSession({ localSessionId: sessionId, serverSessionId })
     },
+  }
 
-    async _handleCloudArtifactEvent(sessionId, event) {
-      const session = client._sessions.get(sessionId)
-      if (!session || !client._isCloudSessionRecord(session)) return
-      const streamId = session.activeCloudTurn?.streamId || event.streamId || event.turnId
-      const change = await mirrorChange(session, event).catch(() => null)
-      if (!change || client._sessions.get(sessionId) !== session) return
-      const { op, artifacts, artifact } = change
+  return {
+    members,
+
+    /** Copies the files that a turn delivers into the chat's workspace, and tells of them. */
+    async take(chat: ChatSession, event: EngineTurnEvent): Promise<void> {
       const { messageId } = event
-      client._emitWorkspaceArtifactEvent(sessionId, messageId, streamId, artifacts, op, artifact)
-    },
-
-    _emitWorkspaceArtifactEvent(sessionId, messageId, streamId, artifacts, op, artifact) {
-      client._emitChatStream({
+      const streamId = chat.activeCloudTurn?.streamId || event.streamId || event.turnId
+      const change = await mirrorChange(chat, event).catch(() => null)
+      if (!change || !chats.has(chat)) return
+      const { op, artifacts, artifact } = change
+      turns.tell({
         type: 'workspace-artifact',
-        sessionId,
+        sessionId: chat.id,
         messageId,
         streamId,
         workspaceArtifactOp: op,

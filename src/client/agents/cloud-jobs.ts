@@ -1,5 +1,7 @@
 import { postSubagentJobControl, postSubagentJobResume } from '@/api/chat/cloud-turns'
-import type { MobileClient } from '../mobile-client'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import { requireRemote } from '../cloud-chat/remote-chat'
 
 type CloudJobAction = 'start' | 'pause' | 'cancel'
 
@@ -13,17 +15,15 @@ export interface CloudJobMembers {
   resumeCloudSubagentJob(sessionId: string, jobId: string, note?: string): Promise<unknown>
 }
 
-export function cloudJobMembers(
-  client: Pick<MobileClient, '_requireCloudSessionRemote'>,
-): CloudJobMembers {
+export function cloudJobMembers(account: Account, chats: ChatBook): CloudJobMembers {
   return {
     async controlCloudSubagentJob(sessionId, jobId, action) {
-      const { auth, serverSessionId } = client._requireCloudSessionRemote(sessionId)
+      const { auth, serverSessionId } = requireRemote(account, chats, sessionId)
       return postSubagentJobControl(auth, serverSessionId, jobId, action)
     },
 
     async resumeCloudSubagentJob(sessionId, jobId, note) {
-      const { auth, serverSessionId } = client._requireCloudSessionRemote(sessionId)
+      const { auth, serverSessionId } = requireRemote(account, chats, sessionId)
       return postSubagentJobResume(auth, serverSessionId, jobId, note)
     },
   }

@@ -1,10 +1,11 @@
 import { postMessageReaction } from '@/api/chat/cloud-turns'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { toggleUserReaction } from '@/foundation/records/message-reactions'
-import type { MobileClient } from '../mobile-client'
-import { keepAndShow } from '../sessions/keep-and-show'
-import { requireSession } from '../sessions/required-session'
-import type { SessionDetail } from '../sessions/session-records'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import type { SessionDetails } from '../chats/session-details'
+import type { SessionDetail } from '../chats/session-records'
+import { requireRemote } from '../cloud-chat/remote-chat'
 
 export interface MessageReactionMembers {
   /** Shown at once, and taken back when the server refuses it. Rejects in local chats. */
@@ -17,27 +18,21 @@ export interface MessageReactionMembers {
 }
 
 export function messageReactionMembers(
-  client: Pick<
-    MobileClient,
-    | '_notifySessionUpdated'
-    | '_persistSessions'
-    | '_requireCloudSessionRemote'
-    | '_sessions'
-    | '_toSessionDetail'
-  >,
+  account: Account,
+  chats: ChatBook,
+  details: SessionDetails,
 ): MessageReactionMembers {
   return {
     async reactToChatMessage({ sessionId, messageId, emoji, on }) {
-      const { auth, serverSessionId } = client._requireCloudSessionRemote(sessionId)
-      // Looked up each time: what the server tells meanwhile replaces the messages.
-      const findMessage = () =>
-        client._sessions.get(sessionId)?.messages.find(({ id }) => id === messageId)
+      const { auth, serverSessionId } = requireRemote(account, chats, sessionId)
       const setReactions = (reactions: ChatMessage['reactions']) => {
-        const message = findMessage()
-        if (message) message.reactions = reactions?.length ? reactions : undefined
-        return keepAndShow(client, requireSession(client, sessionId))
+        chats.changeMessage(sessionId, messageId, {
+          reactions: reactions?.length ? reactions : undefined,
+        })
+        return details.of(chats.require(sessionId))
       }
-      const before = findMessage()?.reactions
+      const message = chats.require(sessionId).messages.find(({ id }) => id === messageId)
+      const before = message?.reactions
       setReactions(toggleUserReaction(before, emoji, on))
       try {
         return setReactions(await postMessageReaction(auth, serverSessionId, messageId, emoji, on))

@@ -3,9 +3,9 @@ import type {
   PermissionRequest,
   PermissionRule,
   PermissionScope,
+  PermissionStore,
 } from '@/engine/permission-store'
 import type { Unsubscribe } from '@/foundation/state/listeners'
-import type { MobileClient } from '../mobile-client'
 
 export interface PermissionSummary {
   rules: PermissionRule[]
@@ -24,9 +24,7 @@ export interface PermissionMembers {
   onPermissionRequest(listener: (request: PermissionRequest) => void): Unsubscribe
 }
 
-export function permissionMembers({
-  permissionStore,
-}: Pick<MobileClient, 'permissionStore'>): PermissionMembers {
+export function permissionMembers(permissionStore: PermissionStore): PermissionMembers {
   return {
     getPermissionSummary: async () => permissionStore.getSummary(),
     respondToPermission: async (requestId, decision, scope) =>

@@ -1,17 +1,9 @@
 import { expect, test, vi } from 'vitest'
-import { ReminderDeduper } from '@/api/orbels/reminder-notifications'
-import { Listeners } from '@/foundation/state/listeners'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
-import { type ReminderOpenRequest, reminderMembers } from './reminders'
+import { Reminders } from './reminders'
 
-const membersOfClient = () =>
-  reminderMembers({
-    getResolvedLocale: () => 'en',
-    _pendingReminderOpen: null,
-    _reminderDeduper: new ReminderDeduper(),
-    _reminderOpenListeners: new Listeners<ReminderOpenRequest>(),
-  })
+const openReminders = () => new Reminders({ locale: () => 'en' })
 
 test('a reminder is shown once', async () => {
   const show = vi.fn(async () => {})
@@ -22,21 +14,22 @@ test('a reminder is shown once', async () => {
     onTap: vi.fn(),
   }
   setHost(createMemoryHost({ notifications }))
-  const members = membersOfClient()
+  const reminders = openReminders()
   const news = { type: 'session.updated', sessionId: 'home', revision: 5, at: '' } as const
   const preview = { text: 'Water the plants' }
-  members._showReminder({ ...news, reason: 'timer-fire', preview })
-  members._showReminder({ ...news, reason: 'timer-fire', preview })
+  reminders.show({ ...news, reason: 'timer-fire', preview })
+  reminders.show({ ...news, reason: 'timer-fire', preview })
   await vi.waitFor(() => expect(show).toHaveBeenCalled())
   expect(show).toHaveBeenCalledTimes(1)
 })
 
 test('a tap on a reminder waits for somebody who opens chats', () => {
-  const members = membersOfClient()
+  setHost(createMemoryHost())
+  const reminders = openReminders()
   const [first, second] = [vi.fn(), vi.fn()]
-  members._openReminder('home')
-  members.onReminderOpen(first)
-  members.onReminderOpen(second)
+  reminders.open('home')
+  reminders.members.onReminderOpen(first)
+  reminders.members.onReminderOpen(second)
   expect(first).toHaveBeenCalledExactlyOnceWith({ homeSessionId: 'home' })
   expect(second).not.toHaveBeenCalled()
 })

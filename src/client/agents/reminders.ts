@@ -1,52 +1,46 @@
 import type { ChatNotifySessionUpdate } from '@/api/chat/chat-notify-messages'
 import {
   buildReminderNotice,
+  onReminderNotificationTap,
+  ReminderDeduper,
   scheduleReminderNotification,
 } from '@/api/orbels/reminder-notifications'
-import type { Unsubscribe } from '@/foundation/state/listeners'
-import type { MobileClient } from '../mobile-client'
+import { Listeners, type Unsubscribe } from '@/foundation/state/listeners'
+import type { Appearance } from '../settings/appearance'
 
 export interface ReminderOpenRequest {
   homeSessionId: string
 }
 
 /** What an orbel reminds the user of, as notifications of the phone. */
-export interface ReminderMembers {
-  /** A reminder that was tapped before anybody listened goes to the first listener, at once. */
-  onReminderOpen(listener: (request: ReminderOpenRequest) => void): Unsubscribe
-  _openReminder(homeSessionId: string): void
-  /** Does nothing for news that remind of nothing, or were shown before. */
-  _showReminder(update: ChatNotifySessionUpdate): void
-}
+export class Reminders {
+  private pending: string | null = null
+  private readonly shown = new ReminderDeduper()
+  private readonly listeners = new Listeners<ReminderOpenRequest>()
 
-export function reminderMembers(
-  client: Pick<
-    MobileClient,
-    'getResolvedLocale' | '_pendingReminderOpen' | '_reminderDeduper' | '_reminderOpenListeners'
-  >,
-): ReminderMembers {
-  return {
-    onReminderOpen(listener) {
-      const unsubscribe = client._reminderOpenListeners.add(listener)
-      const homeSessionId = client._pendingReminderOpen
-      client._pendingReminderOpen = null
+  constructor(private readonly appearance: Pick<Appearance, 'locale'>) {
+    onReminderNotificationTap((homeSessionId) => this.open(homeSessionId))
+  }
+
+  readonly members = {
+    /** A reminder that was tapped before anybody listened goes to the first listener, at once. */
+    onReminderOpen: (listener: (request: ReminderOpenRequest) => void): Unsubscribe => {
+      const unsubscribe = this.listeners.add(listener)
+      const homeSessionId = this.pending
+      this.pending = null
       if (homeSessionId) listener({ homeSessionId })
       return unsubscribe
     },
+  }
 
-    _openReminder(homeSessionId) {
-      if (client._reminderOpenListeners.count > 0) {
-        client._reminderOpenListeners.notify({ homeSessionId })
-      } else {
-        client._pendingReminderOpen = homeSessionId
-      }
-    },
+  open(homeSessionId: string): void {
+    if (this.listeners.count > 0) this.listeners.notify({ homeSessionId })
+    else this.pending = homeSessionId
+  }
 
-    _showReminder(update) {
-      const notice = buildReminderNotice(update, client.getResolvedLocale())
-      if (notice && client._reminderDeduper.claim(notice.key)) {
-        void scheduleReminderNotification(notice)
-      }
-    },
+  /** Does nothing for news that remind of nothing, or were shown before. */
+  show(update: ChatNotifySessionUpdate): void {
+    const notice = buildReminderNotice(update, this.appearance.locale())
+    if (notice && this.shown.claim(notice.key)) void scheduleReminderNotification(notice)
   }
 }

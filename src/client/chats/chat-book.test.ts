@@ -4,8 +4,8 @@ import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import type { DataFiles } from '@/platform/files/files'
 import { createMemoryFiles } from '@/platform/files/files.memory'
 import { SessionPersistence } from '@/vault/session-persistence'
-import { newChatSession } from '../sessions/new-session'
 import { ChatBook, type ChatChange } from './chat-book'
+import { newChatSession } from './new-session'
 
 let files: DataFiles
 let profile: string

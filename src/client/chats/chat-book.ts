@@ -1,8 +1,7 @@
-import type { ChatSession } from '@/foundation/records/chat-records'
+import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
 import { SessionPersistence } from '@/vault/session-persistence'
-import { serializeSessionsForStorage } from '../session-storage/session-texts'
-import { readStoredSessions } from '../session-storage/stored-sessions'
+import { readStoredSessions, serializeSessionsForStorage } from './stored-chats'
 
 export interface ChatChange {
   chat: ChatSession
@@ -17,7 +16,7 @@ interface StorageDiagnostics {
 }
 
 /** Says false when there was nothing to change. */
-type Edit = (chat: ChatSession) => false | undefined
+type Edit = (chat: ChatSession) => boolean | undefined
 
 /**
  * The chats of the signed-in profile. Whoever adds or removes one waits for `whenLoaded` first.
@@ -26,9 +25,9 @@ type Edit = (chat: ChatSession) => false | undefined
  * hear of each piece. `save` keeps what has come so far.
  */
 export class ChatBook {
-  /** For modules that have yet to come over to the members below. */
-  readonly records = new Map<string, ChatSession>()
-  private isLoaded = false
+  private readonly chats = new Map<string, ChatSession>()
+  /** False as well while the chats of another profile take their place. */
+  isLoaded = false
   /** The load under way, or the last of several that follow each other. */
   private loading: Promise<void> | null = null
   /** Already followed, so that a write is reported once however many asked for it. */
@@ -49,34 +48,34 @@ export class ChatBook {
   ) {}
 
   get(id: string): ChatSession | undefined {
-    return this.records.get(id)
+    return this.chats.get(id)
   }
 
   require(id: string): ChatSession {
-    const chat = this.records.get(id)
+    const chat = this.chats.get(id)
     if (!chat) throw new Error('Session not found')
     return chat
   }
 
   all(): ChatSession[] {
-    return [...this.records.values()]
+    return [...this.chats.values()]
   }
 
   /** False for a record whose chat was deleted, or left with its account. */
   has(chat: ChatSession): boolean {
-    return this.records.get(chat.id) === chat
+    return this.chats.get(chat.id) === chat
   }
 
   add(chat: ChatSession): void {
-    this.records.set(chat.id, chat)
+    this.chats.set(chat.id, chat)
     this.save()
     this.tell({ chat, kind: 'added' })
   }
 
   remove(id: string): void {
-    const chat = this.records.get(id)
+    const chat = this.chats.get(id)
     if (!chat) return
-    this.records.delete(id)
+    this.chats.delete(id)
     this.write({ mayBeEmpty: true })
     this.tell({ chat, kind: 'removed' })
   }
@@ -88,6 +87,16 @@ export class ChatBook {
     if (outcome === false) return
     this.save()
     this.announce(chat)
+  }
+
+  /** A message that changes is replaced, so that its row alone is drawn again. */
+  changeMessage(chatId: string, messageId: string, changes: Partial<ChatMessage>): void {
+    const chat = this.chats.get(chatId)
+    if (!chat?.messages.some(({ id }) => id === messageId)) return
+    const messages = chat.messages.map((message) =>
+      message.id === messageId ? { ...message, ...changes } : message,
+    )
+    this.change(chat, { messages })
   }
 
   /** For news about a chat that its record does not hold. */
@@ -135,13 +144,13 @@ export class ChatBook {
   }
 
   /** An empty list replaces a stored one only when the user deleted the last chat. */
-  write(options: { mayBeEmpty?: boolean } = {}): void {
+  private write(options: { mayBeEmpty?: boolean } = {}): void {
     if (!this.isLoaded) {
       void this.whenLoaded().then(() => this.write(options))
       return
     }
     const currentList = () => ({
-      isEmpty: this.records.size === 0,
+      isEmpty: this.chats.size === 0,
       text: serializeSessionsForStorage(this.all()),
     })
     this.followWrite(this.storage.persistSessionsJson(currentList, options))
@@ -152,13 +161,13 @@ export class ChatBook {
     await this.storage.whenWritten()
     // The old chats leave together with their file, so that none gets into another profile's.
     this.isLoaded = false
-    this.records.clear()
+    this.chats.clear()
     const profile = this.profileId()
     try {
       await this.storage.setProfile(profile)
       const text = await this.storage.loadSessionsJson()
       const chats = text ? readStoredSessions(text) : []
-      for (const chat of chats) this.records.set(chat.id, chat)
+      for (const chat of chats) this.chats.set(chat.id, chat)
       this.diagnostics.lastLoadError = null
       console.info(
         `[sessions:migrate] in-memory hydrate complete: ${chats.length} session(s) for ${profile}`,
@@ -187,7 +196,7 @@ export class ChatBook {
         note({ lastPersistError: String(error) })
         console.error('[Sessions] persist failed:', {
           bytes: this.diagnostics.lastPersistBytes,
-          sessions: this.records.size,
+          sessions: this.chats.size,
           isQuotaExceeded: isQuotaExceededError(error),
           error,
         })

@@ -1,6 +1,12 @@
+import { ChatNotifyClient } from '@/api/chat/chat-notify-client'
 import type { ChatNotifySessionUpdate } from '@/api/chat/chat-notify-messages'
 import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
-import type { MobileClient } from '../mobile-client'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import type { TranscriptMemory } from '../chats/transcript-memory'
+import type { RunningTurns } from '../turns/running-turns'
+import type { ChatRegistry } from './chat-registry'
+import type { ChatSync } from './chat-sync'
 
 /** The socket may miss something, so the chat on screen is looked after this often as well. */
 const CLOUD_FOCUSED_POLL_MS = 15_000
@@ -8,102 +14,97 @@ const CLOUD_FOCUSED_POLL_MS = 15_000
 /** A burst of notices about other chats costs one listing. */
 const CHAT_NOTIFY_REGISTRY_DEBOUNCE_MS = 2000
 
-export interface ChatNotifyMembers {
-  /** The screen tells which chat it shows; null when it shows none. */
-  setFocusedCloudSessionId(sessionId: string | null): void
-  _onChatNotifySessionUpdated(update: ChatNotifySessionUpdate): void
-  _onChatNotifyReady(): void
-  _syncNotifiedCloudSession(sessionId: string): Promise<void>
-  _scheduleChatNotifyRegistryRefresh(): void
+interface ChatNewsParts {
+  account: Account
+  chats: ChatBook
+  turns: RunningTurns
+  memory: TranscriptMemory
+  sync: Pick<ChatSync, 'poll'>
+  registry: Pick<ChatRegistry, 'ensureFresh'>
+  onUpdate: (update: ChatNotifySessionUpdate) => void
+  onAuthRejected: () => void
 }
 
-export function chatNotifyMembers(
-  client: Pick<
-    MobileClient,
-    | 'pollCloudSession'
-    | 'releaseMemoryPressure'
-    | '_activeTurnSessionIds'
-    | '_chatNotifyPending'
-    | '_chatNotifyRegistryTimer'
-    | '_chatNotifySyncing'
-    | '_ensureCloudRegistryFresh'
-    | '_focusedCloudSessionId'
-    | '_focusedRegistryPollTimer'
-    | '_notifySessionUpdated'
-    | '_notifySessionsListChanged'
-    | '_sessions'
-    | '_showReminder'
-    | '_touchCloudTranscriptLru'
-    | '_touchLocalTranscriptLru'
-  >,
-): ChatNotifyMembers {
-  const listChats = () => void client._ensureCloudRegistryFresh(true).catch(() => undefined)
+/** Hears over a socket what happens in cloud chats, and brings it to this device. */
+export class ChatNews {
+  readonly socket: ChatNotifyClient
+  private readonly polling = new Set<string>()
+  private readonly pollingAgain = new Set<string>()
+  private listing: ReturnType<typeof setTimeout> | undefined
+  private focusTimer: ReturnType<typeof setInterval> | undefined
 
-  function listChatsSoon(): void {
-    client._chatNotifyRegistryTimer ??= setTimeout(() => {
-      client._chatNotifyRegistryTimer = null
-      listChats()
+  constructor(private readonly parts: ChatNewsParts) {
+    const { account, onAuthRejected } = parts
+    this.socket = new ChatNotifyClient({
+      getAuth: () => account.cloudAuth(),
+      onSessionUpdated: (update) => this.receive(update),
+      onEgressChanged: () => {},
+      onReady: () => this.catchUp(),
+      onAuthRejected,
+    })
+    account.onChange(() => this.socket.sync())
+  }
+
+  /** The screen tells which chat it shows; null when it shows none. */
+  focus(sessionId: string | null): void {
+    const { chats, memory, turns } = this.parts
+    const id = sessionId?.trim() || null
+    memory.focusedId = id
+    clearInterval(this.focusTimer)
+    if (!id) {
+      memory.release('unfocus')
+      return
+    }
+    const chat = chats.get(id)
+    if (!chat) return
+    memory.noteUse(chat)
+    if (!chat.cloudChat) return
+    this.focusTimer = setInterval(() => {
+      if (!turns.isRunning(memory.focusedId ?? id)) this.list()
+    }, CLOUD_FOCUSED_POLL_MS)
+    this.list()
+  }
+
+  receive(update: ChatNotifySessionUpdate): void {
+    const { chats, memory, onUpdate } = this.parts
+    onUpdate(update)
+    const chat = findSessionByAnyId(chats.all(), update.sessionId)
+    if (!chat?.cloudChat || chat.id !== memory.focusedId) {
+      this.listSoon()
+      return
+    }
+    const revision = chat.cloudTranscript?.revision
+    if (revision === undefined || revision < update.revision) void this.poll(chat.id)
+  }
+
+  private catchUp(): void {
+    this.listSoon()
+    const { focusedId } = this.parts.memory
+    if (focusedId) void this.poll(focusedId)
+  }
+
+  private list(): void {
+    void this.parts.registry.ensureFresh(true)
+  }
+
+  private listSoon(): void {
+    this.listing ??= setTimeout(() => {
+      this.listing = undefined
+      this.list()
     }, CHAT_NOTIFY_REGISTRY_DEBOUNCE_MS)
   }
 
   /** Notices that arrive during the poll cause one more. */
-  async function syncChat(sessionId: string): Promise<void> {
-    const { _chatNotifySyncing: syncing, _chatNotifyPending: pending } = client
-    if (syncing.has(sessionId)) {
-      pending.add(sessionId)
+  private async poll(chatId: string): Promise<void> {
+    if (this.polling.has(chatId)) {
+      this.pollingAgain.add(chatId)
       return
     }
-    syncing.add(sessionId)
+    this.polling.add(chatId)
     do {
-      pending.delete(sessionId)
-      const detail = await client.pollCloudSession(sessionId).catch(() => null)
-      if (!detail) continue
-      client._notifySessionUpdated(detail)
-      client._notifySessionsListChanged()
-    } while (pending.has(sessionId))
-    syncing.delete(sessionId)
-  }
-
-  return {
-    setFocusedCloudSessionId(sessionId) {
-      const id = sessionId?.trim() || null
-      client._focusedCloudSessionId = id
-      clearInterval(client._focusedRegistryPollTimer ?? undefined)
-      client._focusedRegistryPollTimer = null
-      if (!id) {
-        client.releaseMemoryPressure('unfocus')
-        return
-      }
-      const session = client._sessions.get(id)
-      if (!session) return
-      if (!session.cloudChat) {
-        client._touchLocalTranscriptLru(id)
-        return
-      }
-      client._touchCloudTranscriptLru(id)
-      client._focusedRegistryPollTimer = setInterval(() => {
-        if (!client._activeTurnSessionIds.has(id)) listChats()
-      }, CLOUD_FOCUSED_POLL_MS)
-      listChats()
-    },
-
-    _onChatNotifySessionUpdated(update) {
-      client._showReminder(update)
-      const session = findSessionByAnyId(client._sessions.values(), update.sessionId)
-      if (!session?.cloudChat || session.id !== client._focusedCloudSessionId) {
-        listChatsSoon()
-        return
-      }
-      const revision = session.cloudTranscript?.revision
-      if (revision === undefined || revision < update.revision) void syncChat(session.id)
-    },
-
-    _onChatNotifyReady() {
-      listChatsSoon()
-      if (client._focusedCloudSessionId) void syncChat(client._focusedCloudSessionId)
-    },
-
-    _syncNotifiedCloudSession: syncChat,
-    _scheduleChatNotifyRegistryRefresh: listChatsSoon,
+      this.pollingAgain.delete(chatId)
+      await this.parts.sync.poll(chatId).catch(() => null)
+    } while (this.pollingAgain.has(chatId))
+    this.polling.delete(chatId)
   }
 }

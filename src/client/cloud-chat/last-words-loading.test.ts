@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
+import { answerFetch } from '@/api/http/answered-fetch'
 import type { ChatSession } from '@/foundation/records/chat-records'
-import { knownLastWords } from '../sessions/last-words'
-import { newChatSession } from '../sessions/new-session'
+import { knownLastWords } from '../chats/last-words'
+import { newChatSession } from '../chats/new-session'
+import { openTestOwners } from '../test-owners'
 import { lastWordsMembers } from './last-words-loading'
 
 afterEach(() => vi.unstubAllGlobals())
@@ -10,7 +11,7 @@ afterEach(() => vi.unstubAllGlobals())
 const MONDAY = '2026-03-02T10:00:00Z'
 const TUESDAY = '2026-03-03T10:00:00Z'
 
-function hold(fields: Partial<ChatSession> = {}) {
+async function hold(fields: Partial<ChatSession> = {}) {
   const chat = newChatSession({
     id: 'chat',
     cloudChat: true,
@@ -18,20 +19,21 @@ function hold(fields: Partial<ChatSession> = {}) {
     serverLastMessageAt: MONDAY,
     ...fields,
   })
-  const client = {
-    accountEpoch: 0,
-    _activeTurnSessionIds: new Set<string>(),
-    _cloudSessionNeedsServerRefresh: () => chat.serverLastMessageAt === TUESDAY,
-    _getCloudAuth: () => TEST_AUTH,
-    _notifySessionsListChanged: vi.fn(),
-    _persistSessions: vi.fn(() => true),
-    _refreshCloudSession: vi.fn(async () => 'ok' as const),
-    _resolveCloudServerSessionId: () => 'remote',
-    _sessions: new Map([[chat.id, chat]]),
-  }
-  const { loadLastWords } = lastWordsMembers(client)
-  return { chat, client, load: () => loadLastWords(['chat', 'gone']) }
+  const owners = await openTestOwners(chat)
+  const listing = { isAhead: () => chat.serverLastMessageAt === TUESDAY }
+  const { loadLastWords } = lastWordsMembers({ ...owners, listing })
+  return { ...owners, chat, loadLastWords, load: () => loadLastWords(['chat', 'gone']) }
 }
+
+const cloudChats = (length: number) =>
+  Array.from({ length }, (_, n) =>
+    newChatSession({
+      id: `${n}`,
+      cloudChat: true,
+      serverSessionId: `remote-${n}`,
+      serverLastMessageAt: MONDAY,
+    }),
+  )
 
 const answer = (...texts: string[]) =>
   [200, { id: 'remote', messages: texts.map((content, id) => ({ id, content })) }] as [
@@ -40,13 +42,15 @@ const answer = (...texts: string[]) =>
   ]
 
 test('asks once for what was said last, and again when more was said', async () => {
-  const { chat, client, load } = hold()
+  const { chat, chats, load } = await hold()
+  const told = vi.fn()
+  chats.onChange(told)
   const sent = answerFetch(answer('**See** you', '<think>hm</think>'), answer('Hello'))
   await Promise.all([load(), load()])
   await load()
   expect(knownLastWords(chat)).toBe('See you')
   expect(sent).toHaveLength(1)
-  expect(client._notifySessionsListChanged).toHaveBeenCalledOnce()
+  expect(told).toHaveBeenCalledOnce()
 
   chat.serverLastMessageAt = TUESDAY
   expect(knownLastWords(chat)).toBeUndefined()
@@ -55,7 +59,7 @@ test('asks once for what was said last, and again when more was said', async () 
 })
 
 test('a lost connection is worth another try, a refusal is not', async () => {
-  const { chat, load } = hold()
+  const { chat, load } = await hold()
   const sent = answerFetch(new Error('offline'), [403, { error: 'No' }])
   for (let round = 0; round < 3; round++) await load()
   expect(sent).toHaveLength(2)
@@ -64,34 +68,34 @@ test('a lost connection is worth another try, a refusal is not', async () => {
 
 test('nobody asks for chats whose messages are here, nor keeps words of the account before', async () => {
   const message = { id: 'm', role: 'user' as const, content: 'Here', createdAt: MONDAY }
-  const { chat, client, load } = hold()
+  const held = await hold({ messages: [message] })
   const sent = answerFetch(answer('Theirs'))
-  await hold({ messages: [message] }).load()
+  await held.load()
   expect(sent).toEqual([])
 
+  const { chat, chats, load } = await hold()
+  answerFetch(answer('Theirs'))
   const loading = load()
-  client.accountEpoch += 1
+  await chats.load()
   await loading
   expect(chat.lastWords).toBeUndefined()
 })
 
 test('a chat that went on elsewhere is brought up to date, once for each new message', async () => {
   const message = { id: 'm', role: 'user' as const, content: 'Here', createdAt: MONDAY }
-  const { chat, client, load } = hold({ messages: [message] })
+  const { chat, sync, load } = await hold({ messages: [message] })
   await load()
-  expect(client._refreshCloudSession).not.toHaveBeenCalled()
+  expect(sync.refresh).not.toHaveBeenCalled()
   chat.serverLastMessageAt = TUESDAY
   await load()
   await load()
-  expect(client._refreshCloudSession).toHaveBeenCalledExactlyOnceWith('chat')
+  expect(sync.refresh).toHaveBeenCalledExactlyOnceWith('chat')
 })
 
 test('a long list leaves room for other requests', async () => {
-  const { client } = hold()
-  const chats = Array.from({ length: 10 }, (_, n) =>
-    newChatSession({ id: `${n}`, cloudChat: true, serverLastMessageAt: MONDAY }),
-  )
-  client._sessions = new Map(chats.map((chat) => [chat.id, chat]))
+  const { chats: book, loadLastWords } = await hold()
+  const chats = cloudChats(10)
+  for (const chat of chats) book.add(chat)
   let underWay = 0
   let most = 0
   vi.stubGlobal('fetch', async () => {
@@ -100,20 +104,17 @@ test('a long list leaves room for other requests', async () => {
     underWay -= 1
     return Response.json({ id: 'remote', messages: [{ id: 'm', content: 'Hi' }] })
   })
-  await lastWordsMembers(client).loadLastWords(client._sessions.keys())
+  await loadLastWords(chats.map(({ id }) => id))
   expect(chats.map(knownLastWords)).toEqual(chats.map(() => 'Hi'))
   expect(most).toBeLessThan(5)
 })
 
 test('chats that the user scrolled past do not delay the others', async () => {
-  const { client } = hold()
-  const chats = Array.from({ length: 20 }, (_, n) =>
-    newChatSession({ id: `${n}`, cloudChat: true, serverLastMessageAt: MONDAY }),
-  )
-  client._sessions = new Map(chats.map((chat) => [chat.id, chat]))
-  const ids = [...client._sessions.keys()]
+  const { chats: book, loadLastWords } = await hold()
+  const chats = cloudChats(20)
+  for (const chat of chats) book.add(chat)
+  const ids = chats.map(({ id }) => id)
   const sent = answerFetch(...chats.map(() => answer('Hi')))
-  const { loadLastWords } = lastWordsMembers(client)
   const past = new AbortController()
   const loadingPast = loadLastWords(ids.slice(0, 15), past.signal)
   past.abort()

@@ -3,8 +3,13 @@ import { getCloudSession } from '@/api/chat/cloud-sessions'
 import { takeTurns } from '@/foundation/async/take-turns'
 import { isTransientStatus } from '@/foundation/network/network-errors'
 import type { ChatSession } from '@/foundation/records/chat-records'
-import type { MobileClient } from '../mobile-client'
-import { knownLastWords, lastWordsAt } from '../sessions/last-words'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import { knownLastWords, lastWordsAt } from '../chats/last-words'
+import type { RunningTurns } from '../turns/running-turns'
+import type { ChatSync } from './chat-sync'
+import { remoteOf } from './remote-chat'
+import type { ServerListing } from './server-listing'
 
 /** The very last messages may be without words. */
 const ASKED_MESSAGES = 3
@@ -21,20 +26,19 @@ export interface LastWordsMembers {
   loadLastWords(sessionIds: Iterable<string>, shown?: AbortSignal): Promise<void>
 }
 
-export function lastWordsMembers(
-  client: Pick<
-    MobileClient,
-    | 'accountEpoch'
-    | '_activeTurnSessionIds'
-    | '_cloudSessionNeedsServerRefresh'
-    | '_getCloudAuth'
-    | '_notifySessionsListChanged'
-    | '_persistSessions'
-    | '_refreshCloudSession'
-    | '_resolveCloudServerSessionId'
-    | '_sessions'
-  >,
-): LastWordsMembers {
+export function lastWordsMembers({
+  account,
+  chats,
+  turns,
+  listing,
+  sync,
+}: {
+  account: Account
+  chats: ChatBook
+  turns: RunningTurns
+  listing: Pick<ServerListing, 'isAhead'>
+  sync: Pick<ChatSync, 'refresh'>
+}): LastWordsMembers {
   /** Chats with the time of the message that was asked for: each is asked for once. */
   const asked = new Set<string>()
   const inTurn = takeTurns(REQUESTS_AT_ONCE)
@@ -45,41 +49,34 @@ export function lastWordsMembers(
   const isBehind = (session: ChatSession) =>
     session.cloudChat &&
     session.messages.length > 0 &&
-    !client._activeTurnSessionIds.has(session.id) &&
-    client._cloudSessionNeedsServerRefresh(session.id, session)
+    !turns.isRunning(session.id) &&
+    listing.isAhead(session)
 
   const requestFor = ({ id, serverLastMessageAt = '' }: ChatSession) =>
     `${id} ${serverLastMessageAt}`
 
   async function refreshOnce(session: ChatSession): Promise<void> {
     const request = requestFor(session)
-    if (!client._getCloudAuth() || asked.has(request)) return
+    if (!account.cloudAuth() || asked.has(request)) return
     asked.add(request)
-    await client._refreshCloudSession(session.id)
+    await sync.refresh(session.id)
   }
 
-  async function load(id: string): Promise<boolean> {
-    const session = client._sessions.get(id)
-    if (!session || !isUnknown(session)) return false
-    const { serverLastMessageAt: at = '' } = session
-    const auth = client._getCloudAuth()
-    const serverId = client._resolveCloudServerSessionId(session)
+  async function load(session: ChatSession): Promise<void> {
+    const remote = isUnknown(session) && remoteOf(account, session)
     const request = requestFor(session)
-    if (!auth || !serverId || asked.has(request)) return false
+    if (!remote || asked.has(request)) return
     asked.add(request)
-    const { accountEpoch } = client
+    const { auth, serverSessionId } = remote
+    const { serverLastMessageAt: at = '' } = session
     try {
-      const { messages } = await getCloudSession(auth, serverId, { limit: ASKED_MESSAGES })
-      const current = client._sessions.get(id)
-      if (!current || accountEpoch !== client.accountEpoch) return false
+      const { messages } = await getCloudSession(auth, serverSessionId, { limit: ASKED_MESSAGES })
       const texts = messages.map(({ content = '' }) => ({ content }))
-      current.lastWords = lastWordsAt(at, texts)
-      return true
+      chats.change(session, { lastWords: lastWordsAt(at, texts) })
     } catch (error) {
       if (error instanceof CloudChatApiError && isTransientStatus(error.status)) {
         asked.delete(request)
       }
-      return false
     }
   }
 
@@ -87,13 +84,10 @@ export function lastWordsMembers(
     async loadLastWords(sessionIds, shown) {
       const whileShown = (ask: () => Promise<unknown>) =>
         inTurn(async () => !shown?.aborted && (await ask()))
-      const listed = [...sessionIds].flatMap((id) => client._sessions.get(id) ?? [])
+      const listed = [...sessionIds].flatMap((id) => chats.get(id) ?? [])
       for (const session of listed.filter(isBehind)) void whileShown(() => refreshOnce(session))
       const unknown = listed.filter(isUnknown)
-      const loaded = await Promise.all(unknown.map(({ id }) => whileShown(() => load(id))))
-      if (!loaded.includes(true)) return
-      client._persistSessions()
-      client._notifySessionsListChanged()
+      await Promise.all(unknown.map((session) => whileShown(() => load(session))))
     },
   }
 }

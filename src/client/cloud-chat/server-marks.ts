@@ -3,7 +3,7 @@ import { isAutoModelId, toOnlineModelId } from '@/foundation/models/model-choice
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { applySessionChatPrefs } from '@/foundation/records/session-chat-prefs'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
-import { newChatSession } from '../sessions/new-session'
+import { newChatSession } from '../chats/new-session'
 
 /** "auto" has no prefix in the records of chats. */
 export const storedModelId = (modelId: string) => (isAutoModelId(modelId) ? 'auto' : modelId)

@@ -6,109 +6,98 @@ import { untilAborted } from '@/foundation/async/until-aborted'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import type { SessionDetails } from '../chats/session-details'
+import type { ChatSync } from '../cloud-chat/chat-sync'
+import { requireServerChat } from '../cloud-chat/remote-chat'
 import { refuseUnseenImages } from '../local-turn/unseen-images'
-import type { MobileClient } from '../mobile-client'
-import { requireServerChat } from '../sessions/cloud-chat-access'
-import { keepAndShow } from '../sessions/keep-and-show'
-import { requireSession } from '../sessions/required-session'
-import type { SendChatOptions, SendChatRequest, SendChatResult } from '../turns/send-records'
-import { noteChatProgress } from './chat-progress'
+import type { Appearance } from '../settings/appearance'
+import { noteChatProgress } from '../turns/chat-progress'
+import type { FreeChat } from '../turns/free-chat'
+import type { RunningTurns } from '../turns/running-turns'
+import type {
+  SendChat,
+  SendChatOptions,
+  SendChatRequest,
+  SendChatResult,
+} from '../turns/send-records'
 import { loadAtTurnStart } from './load-at-turn-start'
+import { rebindMessageId } from './message-id-rebind'
 import { CloudChatCancelledError } from './send-errors'
 import { sendRecovery } from './send-recovery'
 import { makeRows, type Sending } from './sending'
 import { submitMessage } from './submit-message'
 
-export interface CloudSendMembers {
-  /** Resolves when the server has the message and the reply is followed. */
-  _sendCloudChat(request: SendChatRequest, options?: SendChatOptions): Promise<SendChatResult>
+export interface CloudSendParts {
+  account: Account
+  appearance: Appearance
+  chats: ChatBook
+  details: SessionDetails
+  turns: RunningTurns
+  sync: ChatSync
+  freeChat: FreeChat
 }
 
-export function cloudSendMembers(
-  client: Pick<
-    MobileClient,
-    | 'accountEpoch'
-    | 'getAvailableModels'
-    | 'getResolvedLocale'
-    | 'insertFreeChatMessage'
-    | '_activeTurnSessionIds'
-    | '_applyCloudSync'
-    | '_cloudSubmitAborts'
-    | '_emitAuthFailure'
-    | '_emitChatStream'
-    | '_enterCloudTurn'
-    | '_getCloudAuth'
-    | '_leaveCloudTurn'
-    | '_notifySessionUpdated'
-    | '_persistSessions'
-    | '_rebindCloudTurnMessageIds'
-    | '_refreshCloudSession'
-    | '_scheduleCloudFreeChatInterruptEval'
-    | '_sessions'
-    | '_stopCloudTurnSubscription'
-    | '_subscribeCloudTurn'
-    | '_toSessionDetail'
-    | '_whenPersisted'
-  >,
-): CloudSendMembers {
-  const { recover } = sendRecovery(client)
+/** Resolves when the server has the message and the reply is followed. */
+export function cloudSend(parts: CloudSendParts): SendChat {
+  const { account, appearance, chats, details, turns, sync } = parts
+  const { recover } = sendRecovery(parts)
 
   /** Refuses what can't be sent, before anything changes. */
   function check(request: SendChatRequest, options: SendChatOptions) {
-    const session = requireSession(client, request.sessionId)
-    const { auth, serverSessionId } = requireServerChat(client, session)
+    const chat = chats.require(request.sessionId)
+    const { auth, serverSessionId } = requireServerChat(account, chat)
     const text = request.content.trim()
     const images = request.images ?? []
     const rewindFromMessageId = nonEmptyTrimmed(options.rewindFromMessageId)
     if (!text && images.length === 0 && !rewindFromMessageId) {
       throw new Error('A message is required.')
     }
-    refuseUnseenImages(client.getAvailableModels(), request)
-    if (client._activeTurnSessionIds.has(session.id)) {
+    refuseUnseenImages(account.models, request)
+    if (turns.isRunning(chat.id)) {
       throw new Error('A response is already in progress for this chat.')
     }
-    return { session, message: { auth, serverSessionId, text, images, rewindFromMessageId } }
+    return { chat, message: { auth, serverSessionId, text, images, rewindFromMessageId } }
   }
 
   /** The model that answers; the chat remembers the choice. */
-  function chooseModel(session: ChatSession, requested?: string): string {
-    const wanted = requested || session.modelId
-    const modelId = session.modelSelection === false ? 'auto' : toCloudTurnModelId(wanted)
-    session.modelId = modelId === 'auto' ? 'auto' : wanted
+  function chooseModel(chat: ChatSession, requested?: string): string {
+    const wanted = requested || chat.modelId
+    const modelId = chat.modelSelection === false ? 'auto' : toCloudTurnModelId(wanted)
+    chat.modelId = modelId === 'auto' ? 'auto' : wanted
     return modelId
   }
 
   function begin(request: SendChatRequest, options: SendChatOptions): Sending {
-    const { session, message } = check(request, options)
+    const { chat, message } = check(request, options)
     const isRewind = message.rewindFromMessageId !== undefined
     const quoteMessageId = isRewind ? undefined : nonEmptyTrimmed(request.quoteMessageId)
-    const rows = isRewind ? null : makeRows(request, quoteMessageId)
-    const replyId = rows?.reply.id ?? ''
-    const progress = noteChatProgress(client, session.id)
+    const [user, reply] = isRewind ? [] : makeRows(request, quoteMessageId)
+    const replyId = reply?.id ?? ''
+    const progress = noteChatProgress(parts, chat.id)
     const sending: Sending = {
-      session,
+      chat,
       request,
       message: {
         ...message,
-        modelId: chooseModel(session, request.modelId),
+        modelId: chooseModel(chat, request.modelId),
         reasoningEffort: request.reasoningEffort,
         quoteMessageId,
-        locale: client.getResolvedLocale(),
+        locale: appearance.locale(),
       },
       abort: new AbortController(),
-      rows,
-      ids: { sessionId: session.id, messageId: replyId, streamId: replyId },
+      rows: user ? { userId: user.id, replyId } : null,
+      ids: { sessionId: chat.id, messageId: replyId, streamId: replyId },
       hasLeft: () => progress() === 'gone',
     }
-    client._cloudSubmitAborts.set(session.id, sending.abort)
-    client._enterCloudTurn(session.id)
-    if (rows) {
-      session.messages = [...session.messages, rows.user, rows.reply]
-      session.updatedAt = rows.user.createdAt
-      keepAndShow(client, session)
+    turns.submissions.set(chat.id, sending.abort)
+    turns.enterCloud(chat.id)
+    if (user && reply) {
+      chats.change(chat, { messages: [...chat.messages, user, reply], updatedAt: user.createdAt })
       // Until the server has the message, it stands on this device only.
-      void client._whenPersisted()
-      client._emitChatStream({ type: 'session-preparing', ...sending.ids })
+      void chats.whenSaved()
+      turns.tell({ type: 'session-preparing', ...sending.ids })
     }
     return sending
   }
@@ -121,58 +110,65 @@ export function cloudSendMembers(
       } catch (error) {
         if (!rows || !isTurnConcurrentLimitError(error)) throw error
       }
-      if (refusals === 0) {
-        client._emitChatStream({ type: 'turn-slot-wait', ...ids, content: message.text })
-      }
+      if (refusals === 0) turns.tell({ type: 'turn-slot-wait', ...ids, content: message.text })
       await abortableSleep(TURN_SLOT_RETRY_MS, abort.signal)
       if (hasLeft()) throw new CloudChatCancelledError()
     }
   }
 
+  /** Gives the messages of an accepted send the server's ids. */
+  function rebind(sending: Sending, turn: CloudTurnSubmitResult): void {
+    const { chat, rows } = sending
+    if (!rows) return
+    const userId = turn.userMessageId?.trim() || rows.userId
+    const replyId = turn.assistantMessageId?.trim() || rows.replyId
+    let { messages } = chat
+    messages = rebindMessageId(messages, rows.replyId, replyId) ?? messages
+    messages = rebindMessageId(messages, rows.userId, userId) ?? messages
+    sending.rows = { userId, replyId }
+    chats.change(chat, {
+      messages: messages.map((message) =>
+        message.id === userId ? { ...message, clientDelivery: undefined } : message,
+      ),
+      updatedAt: new Date().toISOString(),
+    })
+  }
+
   async function followReply(
-    { session, message, abort, rows, ids, hasLeft }: Sending,
+    sending: Sending,
     turn: CloudTurnSubmitResult,
   ): Promise<SendChatResult> {
-    const { id, cloudTranscript } = session
+    const { chat, message, abort, ids, hasLeft } = sending
+    const { id, cloudTranscript } = chat
     const { auth, serverSessionId } = message
     const { signal } = abort
-    if (rows) {
-      client._rebindCloudTurnMessageIds({
-        sessionId: id,
-        localAssistantMessageId: rows.reply.id,
-        serverAssistantMessageId: turn.assistantMessageId,
-        localUserMessageId: rows.user.id,
-        serverUserMessageId: turn.userMessageId,
-      })
-    }
+    rebind(sending, turn)
     const loading = loadCloudTranscript(auth, serverSessionId, cloudTranscript, { signal })
     const load = await untilAborted(loading, signal)
     if (hasLeft()) throw new CloudChatCancelledError()
-    client._applyCloudSync(id, loadAtTurnStart(load, turn, cloudTranscript))
-
     const { turnId, streamId } = turn
     const assistantMessageId = turn.assistantMessageId || ids.messageId
-    client._subscribeCloudTurn(id, turnId, streamId, assistantMessageId, 0)
-    client._cloudSubmitAborts.delete(id)
-    client._emitChatStream({
+    // Before the transcript names the turn, so that its stream is known by the name it has here.
+    chat.activeCloudTurn = { turnId, streamId, assistantMessageId, lastSeq: 0 }
+    sync.apply(id, loadAtTurnStart(load, turn, cloudTranscript))
+    turns.submissions.delete(id)
+    turns.tell({
       type: 'session-preparing',
       sessionId: id,
       messageId: assistantMessageId,
       streamId,
     })
-    return { streamId, assistantMessageId, session: client._toSessionDetail(session) }
+    return { streamId, assistantMessageId, session: details.of(chat) }
   }
 
-  return {
-    async _sendCloudChat(request, options = {}) {
-      const sending = begin(request, options)
-      try {
-        const turn = await submit(sending)
-        sending.turnId = turn.turnId
-        return await followReply(sending, turn)
-      } catch (error) {
-        return recover(sending, error)
-      }
-    },
+  return async (request, options = {}) => {
+    const sending = begin(request, options)
+    try {
+      const turn = await submit(sending)
+      sending.turnId = turn.turnId
+      return await followReply(sending, turn)
+    } catch (error) {
+      return recover(sending, error)
+    }
   }
 }

@@ -1,8 +1,10 @@
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
-import type { MobileClient } from '../mobile-client'
-import { keepAndShow } from '../sessions/keep-and-show'
-import type { SessionDetail } from '../sessions/session-records'
-import type { SendChatResult } from '../turns/send-records'
+import type { ChatBook } from '../chats/chat-book'
+import type { SessionDetails } from '../chats/session-details'
+import type { SessionDetail } from '../chats/session-records'
+import type { ChatSync } from '../cloud-chat/chat-sync'
+import type { RunningTurns } from '../turns/running-turns'
+import type { SendChat, SendChatResult } from '../turns/send-records'
 import { CloudChatSendFailedError } from './send-errors'
 
 /** What the user can do with a message that never reached the server. */
@@ -15,77 +17,73 @@ export interface FailedSendMembers {
   resendFailedSend(sessionId: string, messageId: string): Promise<SendChatResult>
 }
 
-export function failedSendMembers(
-  client: Pick<
-    MobileClient,
-    | 'pollCloudSession'
-    | 'sendChat'
-    | '_activeTurnSessionIds'
-    | '_notifySessionUpdated'
-    | '_persistSessions'
-    | '_sessions'
-    | '_toSessionDetail'
-  >,
-): FailedSendMembers {
+export function failedSendMembers({
+  chats,
+  details,
+  turns,
+  sync,
+  sendChat,
+}: {
+  chats: ChatBook
+  details: SessionDetails
+  turns: RunningTurns
+  sync: Pick<ChatSync, 'poll'>
+  sendChat: SendChat
+}): FailedSendMembers {
   function findFailed(sessionId: string, messageId: string, refusal: string) {
-    const session = client._sessions.get(sessionId)
-    if (!session) throw new Error('Session not found.')
-    const message = session.messages.find(({ id }) => id === messageId)
+    const chat = chats.get(sessionId)
+    if (!chat) throw new Error('Session not found.')
+    const message = chat.messages.find(({ id }) => id === messageId)
     if (message?.role !== 'user' || message.clientDelivery !== 'failed') throw new Error(refusal)
-    return { session, message }
+    return { chat, message }
   }
 
-  function show(session: ChatSession): SessionDetail {
-    session.updatedAt = new Date().toISOString()
-    return keepAndShow(client, session)
-  }
+  const show = (chat: ChatSession, messages: ChatMessage[]) =>
+    chats.change(chat, { messages, updatedAt: new Date().toISOString() })
 
-  function putBack(session: ChatSession, message: ChatMessage, index: number): void {
-    if (client._sessions.get(session.id) !== session) return
-    const { messages } = session
-    message.clientDelivery = 'failed'
-    session.messages = [...messages.slice(0, index), message, ...messages.slice(index)]
-    show(session)
-  }
+  const without = ({ messages }: ChatSession, messageId: string) =>
+    messages.filter(({ id }) => id !== messageId)
 
   /** Its reply may be running or long over. */
-  function resultOfDelivered(session: ChatSession): SendChatResult {
-    const { streamId = '', assistantMessageId = '' } = session.activeCloudTurn ?? {}
-    return { streamId, assistantMessageId, session: client._toSessionDetail(session) }
+  function resultOfDelivered(chat: ChatSession): SendChatResult {
+    const { streamId = '', assistantMessageId = '' } = chat.activeCloudTurn ?? {}
+    return { streamId, assistantMessageId, session: details.of(chat) }
   }
 
   return {
     async deleteFailedSend(sessionId, messageId) {
       const refusal = 'That message cannot be deleted.'
-      const { session, message } = findFailed(sessionId, messageId, refusal)
-      session.messages = session.messages.filter((other) => other !== message)
-      return show(session)
+      const { chat } = findFailed(sessionId, messageId, refusal)
+      show(chat, without(chat, messageId))
+      return details.of(chat)
     },
 
     async resendFailedSend(sessionId, messageId) {
       const refusal = 'That message cannot be resent.'
-      const { session, message } = findFailed(sessionId, messageId, refusal)
+      const { chat, message } = findFailed(sessionId, messageId, refusal)
       // Perhaps only the answer was lost. A poll takes the message off the list of failed ones then.
-      await client.pollCloudSession(sessionId)
-      if (!session.messages.includes(message)) return resultOfDelivered(session)
-      if (client._activeTurnSessionIds.has(sessionId)) {
+      await sync.poll(sessionId)
+      const index = chat.messages.findIndex(({ id }) => id === messageId)
+      if (index < 0) return resultOfDelivered(chat)
+      if (turns.isRunning(sessionId)) {
         throw new Error('A response is already in progress for this chat.')
       }
-      message.clientDelivery = 'sending'
-      show(session)
-      const index = session.messages.indexOf(message)
-      session.messages = session.messages.filter((other) => other !== message)
+      chats.changeMessage(sessionId, messageId, { clientDelivery: 'sending' })
+      chat.messages = without(chat, messageId)
       const { content, images, quoteMessageId } = message
       try {
-        return await client.sendChat({
+        return await sendChat({
           sessionId,
           content,
           images: images && [...images],
           quoteMessageId,
-          modelId: session.modelId,
+          modelId: chat.modelId,
         })
       } catch (error) {
-        if (!(error instanceof CloudChatSendFailedError)) putBack(session, message, index)
+        if (!(error instanceof CloudChatSendFailedError)) {
+          const { messages } = chat
+          show(chat, [...messages.slice(0, index), message, ...messages.slice(index)])
+        }
         throw error
       }
     },

@@ -9,17 +9,19 @@ export function rebindMessageId(
   localId: string,
   serverId: string,
 ): ChatMessage[] | null {
-  const local = messages.find(({ id }) => id === localId)
-  if (!local || !serverId || localId === serverId) return null
+  if (!serverId || localId === serverId || !messages.some(({ id }) => id === localId)) return null
   const sameOnServer = messages.find(({ id }) => id === serverId)
   if (sameOnServer && (sameOnServer.content || sameOnServer.toolExecutions?.length)) return null
 
-  local.id = serverId
-  for (const message of messages) {
-    if (!message.replyToMessageIds?.includes(localId)) continue
-    message.replyToMessageIds = message.replyToMessageIds.map((id) =>
-      id === localId ? serverId : id,
-    )
-  }
-  return messages.filter((message) => message !== sameOnServer)
+  const rebound = (id: string) => (id === localId ? serverId : id)
+  return messages.flatMap((message) => {
+    if (message === sameOnServer) return []
+    const { id, replyToMessageIds } = message
+    if (id !== localId && !replyToMessageIds?.includes(localId)) return message
+    return {
+      ...message,
+      id: rebound(id),
+      ...(replyToMessageIds && { replyToMessageIds: replyToMessageIds.map(rebound) }),
+    }
+  })
 }

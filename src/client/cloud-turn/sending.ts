@@ -2,19 +2,17 @@ import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records
 import type { SendChatRequest } from '../turns/send-records'
 import type { OutgoingMessage } from './submit-message'
 
-export interface OptimisticRows {
-  user: ChatMessage
-  reply: ChatMessage
-}
-
 /** A message on its way. */
 export interface Sending {
-  session: ChatSession
+  chat: ChatSession
   request: SendChatRequest
   message: OutgoingMessage
   abort: AbortController
-  /** Shown before the server knows them. An edited message that runs the chat anew has none. */
-  rows: OptimisticRows | null
+  /**
+   * The ids of what is shown before the server knows it; the server's once it has taken the message.
+   * An edited message that runs the chat anew shows nothing of its own.
+   */
+  rows: { userId: string; replyId: string } | null
   /** What the screens know the reply by until the server names it. */
   ids: { sessionId: string; messageId: string; streamId: string }
   /** Known once the server has accepted the message. */
@@ -23,10 +21,13 @@ export interface Sending {
   hasLeft(): boolean
 }
 
-export function makeRows(request: SendChatRequest, quoteMessageId?: string): OptimisticRows {
+export function makeRows(
+  request: SendChatRequest,
+  quoteMessageId?: string,
+): [ChatMessage, ChatMessage] {
   const createdAt = new Date().toISOString()
-  return {
-    user: {
+  return [
+    {
       id: crypto.randomUUID(),
       role: 'user',
       content: request.content,
@@ -35,6 +36,6 @@ export function makeRows(request: SendChatRequest, quoteMessageId?: string): Opt
       ...(quoteMessageId && { quoteMessageId }),
       clientDelivery: 'sending',
     },
-    reply: { id: crypto.randomUUID(), role: 'assistant', content: '', createdAt },
-  }
+    { id: crypto.randomUUID(), role: 'assistant', content: '', createdAt },
+  ]
 }

@@ -4,15 +4,15 @@ import {
   parseAskUserQuestions,
 } from '@/foundation/records/ask-user-questions'
 import type { JsonObject } from '@/foundation/values/json-values'
-import type { MobileClient } from '../mobile-client'
-import type { LocalTurnToken } from '../turns/turn-registry'
+import type { TurnClient } from '../local-turn/turn-client'
+import type { LocalTurnToken } from '../turns/running-turns'
 import { failedTool, type ToolOutcome } from './tool-outcomes'
 
 const TOOL_NAME = 'ask.user'
 
 /** Puts questions to the user and waits. A stop of the turn counts as no answer. */
 export async function askUser(
-  { askUserStore }: Pick<MobileClient, 'askUserStore'>,
+  { askUserStore }: Pick<TurnClient, 'askUserStore'>,
   { sessionId, abort: { signal } }: LocalTurnToken,
   args: JsonObject,
 ): Promise<ToolOutcome> {

@@ -2,8 +2,8 @@ import type { FileOperation } from '@/engine/permission-store'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
 import { asText, type JsonObject } from '@/foundation/values/json-values'
 import { normalizeVaultPath } from '@/vault/files/vault-paths'
-import type { MobileClient } from '../mobile-client'
-import type { LocalTurnToken } from '../turns/turn-registry'
+import type { TurnClient } from '../local-turn/turn-client'
+import type { LocalTurnToken } from '../turns/running-turns'
 
 /** A file or folder of the notes or of the chat's workspace, as the agent named it. */
 interface AgentFile {
@@ -26,7 +26,7 @@ export interface LocalFileTools {
 /** What a turn may do with files. Each operation asks the user first where no rule decides. */
 export function localFileTools(
   client: Pick<
-    MobileClient,
+    TurnClient,
     | 'permissionStore'
     | 'syncManager'
     | 'workspaceFS'

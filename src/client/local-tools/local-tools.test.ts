@@ -10,8 +10,8 @@ import { VaultFileSystem } from '@/vault/files/vault-file-system'
 import {
   resolveSessionWorkspacePath,
   sessionWorkspaceDisplayPath,
-} from '../sessions/session-workspace-paths'
-import type { LocalTurnToken } from '../turns/turn-registry'
+} from '../chats/session-workspace-paths'
+import type { LocalTurnToken } from '../turns/running-turns'
 import { type RoundCalls, runRoundTools, type ToolClient } from './local-tools'
 
 let client: ToolClient

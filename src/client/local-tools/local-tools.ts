@@ -7,7 +7,7 @@ import {
 import { timeNowResult } from '@/foundation/models/time-for-model'
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import type { JsonObject } from '@/foundation/values/json-values'
-import type { LocalTurnToken } from '../turns/turn-registry'
+import type { LocalTurnToken } from '../turns/running-turns'
 import { askUser } from './ask-user-tool'
 import { localFileTools } from './local-file-tools'
 import { runFileMarker } from './local-tool-markers'

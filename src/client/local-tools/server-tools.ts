@@ -2,7 +2,7 @@ import { withCurrentDeviceHeaders } from '@/api/account/device-identity'
 import { nativePostJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
 import { asList, asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
-import type { MobileClient } from '../mobile-client'
+import type { TurnClient } from '../local-turn/turn-client'
 import type { ToolOutcome } from './tool-outcomes'
 
 /** Searches that models know by these names, and the tools of the server that do them. */
@@ -11,7 +11,7 @@ const SEARCH_TOOLS = new Map([
   ['bocha.web_search', 'search.bocha'],
 ])
 
-type ToolServer = Pick<MobileClient, 'mcpClient'>
+type ToolServer = Pick<TurnClient, 'mcpClient'>
 
 /** The server's own name for a tool; nothing when it doesn't offer it. */
 function offeredName({ mcpClient }: ToolServer, name: string): string | undefined {
@@ -44,7 +44,7 @@ export async function callServerTool(
 
 /** A web search for servers that don't offer it as a tool; nothing for any other name. */
 export async function searchWeb(
-  client: Pick<MobileClient, 'authState' | 'getServerUrl' | '_emitAuthFailure'>,
+  client: Pick<TurnClient, 'authState' | 'getServerUrl' | '_emitAuthFailure'>,
   toolName: string,
   { query, count = 8, freshness }: JsonObject,
 ): Promise<ToolOutcome | undefined> {

@@ -3,11 +3,10 @@ import { titleInAnswer } from '@/engine/reply/plain-line'
 import { appendImagePlaceholders } from '@/foundation/models/image-replay'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import { cutText } from '@/foundation/values/cut-text'
-import type { MobileClient } from '../mobile-client'
 import { ModelCallError } from '../model-call/model-call-error'
 import { askModelAside } from '../model-call/side-question'
-import { keepAndShow } from '../sessions/keep-and-show'
 import type { HarnessEvent } from './diagnostic-events'
+import type { TurnClient } from './turn-client'
 
 const TITLE_PROMPT =
   "Summarize the user's intent into a short and concise chat title. Output ONLY the title, no quotes or prefix."
@@ -24,7 +23,7 @@ function describeFailure(error: unknown): string {
 
 export function chatTitleMembers(
   client: Pick<
-    MobileClient,
+    TurnClient,
     | 'authState'
     | '_appendHarnessEvent'
     | '_buildLlmMetadata'
@@ -61,7 +60,8 @@ export function chatTitleMembers(
     if (!session) return
     session.title = title
     session.updatedAt = new Date().toISOString()
-    keepAndShow(client, session)
+    client._persistSessions()
+    client._notifySessionUpdated(client._toSessionDetail(session))
     client._syncLlmSessionTitle(sessionId, title)
   }
 

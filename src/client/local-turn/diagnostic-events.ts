@@ -3,7 +3,7 @@ import {
   buildProtocolLeakEntries,
   type DiagnosticEntry,
 } from '@/engine/diagnostics/diagnostic-entries'
-import type { MobileClient } from '../mobile-client'
+import type { TurnClient } from './turn-client'
 
 export type HarnessEvent = Omit<DiagnosticEntry, 'timestamp' | 'sessionId' | 'level'> &
   Partial<Pick<DiagnosticEntry, 'level'>>
@@ -16,7 +16,7 @@ export interface DiagnosticEventMembers {
 }
 
 export function diagnosticEventMembers(
-  client: Pick<MobileClient, 'diagnosticLog' | 'diagnosticLogReady' | '_sessions'>,
+  client: Pick<TurnClient, 'diagnosticLog' | 'diagnosticLogReady' | '_sessions'>,
 ): DiagnosticEventMembers {
   function ensureDiagnosticLog(): Promise<void> {
     client.diagnosticLogReady ??= client.diagnosticLog.initialise()

@@ -9,12 +9,12 @@ import {
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import { runRoundTools, type ToolClient } from '../local-tools/local-tools'
 import { messagesOfResults } from '../local-tools/tool-feedback'
-import type { MobileClient } from '../mobile-client'
 import { readCompletionStream } from '../model-call/completion-stream'
 import { ModelCallError } from '../model-call/model-call-error'
 import { type ModelCaller, type ModelRequest, postToModel } from '../model-call/model-request'
 import { ReplyRound } from '../model-call/reply-round'
 import { SilenceWatch } from '../model-call/silence-watch'
+import type { TurnClient } from './turn-client'
 import { chargeAnswer } from './turn-credits'
 import { turnEndings } from './turn-endings'
 import type { LocalTurn } from './turn-records'
@@ -30,7 +30,7 @@ export interface LocalTurnLoopMembers {
 
 export function localTurnLoopMembers(
   client: Pick<
-    MobileClient,
+    TurnClient,
     | 'refreshUserData'
     | '_availableModels'
     | '_changeAuth'

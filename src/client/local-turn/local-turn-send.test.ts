@@ -38,7 +38,10 @@ beforeEach(() => {
     _persistSessions: () => true,
     _prepareReplayMessagesForApi: async (_: string, messages: ChatMessage[]) => messages,
     _runLocalTurn: vi.fn(async () => {}),
-    _sessions: new Map([['chat', session]]),
+    _requireSession(id: string) {
+      if (id !== 'chat') throw new Error('Session not found')
+      return session
+    },
     _toSessionDetail: (record: ChatSession) => record,
     _whenPersisted: async () => {},
   } as unknown as typeof client

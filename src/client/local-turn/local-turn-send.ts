@@ -6,17 +6,16 @@ import { withoutOnlinePrefix } from '@/foundation/models/model-choice'
 import { toOpenAiMessages } from '@/foundation/models/model-messages'
 import { stampUserMessages } from '@/foundation/models/time-for-model'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
-import type { MobileClient } from '../mobile-client'
+import { sessionWorkingDirectory } from '../chats/session-workspace-paths'
 import { MISSING_CREDENTIALS } from '../model-call/model-request'
-import { loadSession, requireSession } from '../sessions/required-session'
-import { sessionWorkingDirectory } from '../sessions/session-workspace-paths'
+import type { LocalTurnToken } from '../turns/running-turns'
 import type { SendChatOptions, SendChatRequest, SendChatResult } from '../turns/send-records'
-import type { LocalTurnToken } from '../turns/turn-registry'
 import { describeSentImages } from './image-log'
 import { LocalReply } from './local-reply'
 import { buildSystemPrompt } from './local-turn-prompt'
 import { addMessage, titleAfterFirstMessage } from './new-messages'
 import { buildToolList } from './tool-list'
+import type { TurnClient } from './turn-client'
 import type { LocalTurn } from './turn-records'
 import { refuseUnseenImages } from './unseen-images'
 
@@ -30,7 +29,7 @@ export interface LocalTurnSendMembers {
 
 export function localTurnSendMembers(
   client: Pick<
-    MobileClient,
+    TurnClient,
     | 'authState'
     | 'ensureSessionWorkspace'
     | 'mcpClient'
@@ -48,9 +47,9 @@ export function localTurnSendMembers(
     | '_loadChatSettings'
     | '_persistSessions'
     | '_prepareReplayMessagesForApi'
+    | '_requireSession'
     | '_runLocalTurn'
     | '_sendCloudChat'
-    | '_sessions'
     | '_toSessionDetail'
     | '_whenPersisted'
   >,
@@ -119,7 +118,7 @@ export function localTurnSendMembers(
     await client.ensureSessionWorkspace(sessionId)
     if (client._isLocalTurnOver(token)) throw new Error('Cancelled')
 
-    const session = requireSession(client, sessionId)
+    const session = client._requireSession(sessionId)
     const reply = prepareReply(session, request, options)
     const history = isRepayment ? historyUpTo(session.messages, repayReplyToIds) : session.messages
     const { signal } = token.abort
@@ -149,7 +148,8 @@ export function localTurnSendMembers(
 
   return {
     async sendChat(request, options = {}) {
-      const session = await loadSession(client, request.sessionId)
+      await client._hydrateSessions()
+      const session = client._requireSession(request.sessionId)
       if (session.cloudChat) return sendToCloud(request, options)
       const token = client._enterLocalTurn(session.id, crypto.randomUUID())
       if (!token) throw new Error('A response is already in progress for this chat.')

@@ -16,9 +16,9 @@ import { applyImageReplayStrategy } from '@/foundation/models/image-replay'
 import { findModelByName, modelLacksVision } from '@/foundation/models/model-entries'
 import type { ChatMessage, CompactionRecord } from '@/foundation/records/chat-records'
 import { finiteNumber } from '@/foundation/values/json-values'
-import type { MobileClient } from '../mobile-client'
 import type { ModelRequest } from '../model-call/model-request'
 import { askModelAside } from '../model-call/side-question'
+import type { TurnClient } from './turn-client'
 
 export interface ReplayPreparationMembers {
   /**
@@ -35,7 +35,7 @@ export interface ReplayPreparationMembers {
 
 export function replayPreparationMembers(
   client: Pick<
-    MobileClient,
+    TurnClient,
     | 'authState'
     | '_appendHarnessEvent'
     | '_availableModels'

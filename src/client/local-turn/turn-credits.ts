@@ -1,4 +1,4 @@
-import type { MobileClient } from '../mobile-client'
+import type { TurnClient } from './turn-client'
 import type { LocalTurn } from './turn-records'
 
 const LETTERS_PER_TOKEN = 3.5
@@ -16,7 +16,7 @@ function estimateCredits(question: string, reply: string, multiplier: number): n
 }
 
 type CreditClient = Pick<
-  MobileClient,
+  TurnClient,
   'authState' | 'refreshUserData' | '_availableModels' | '_changeAuth'
 >
 

@@ -1,15 +1,15 @@
 import { classifyModelError, isFirstUserTurn } from '@/api/model-errors/model-error-kinds'
 import { turnFailureMessage } from '@/api/model-errors/model-error-messages'
 import { endRunningTools } from '@/engine/reply/tool-execution-list'
-import type { MobileClient } from '../mobile-client'
 import { ModelCallError } from '../model-call/model-call-error'
 import { timeInChat } from './time-in-chat'
+import type { TurnClient } from './turn-client'
 import type { LocalTurn } from './turn-records'
 
 /** The last words of a local turn. A turn that was cut off from outside has had them already. */
 export function turnEndings(
   client: Pick<
-    MobileClient,
+    TurnClient,
     '_isLocalTurnOver' | '_persistSessions' | '_sessions' | '_whenPersisted'
   >,
 ) {

@@ -1,5 +1,5 @@
 import type { ModelTool, TurnMessage } from '@/engine/turn/turn-host'
-import type { LocalTurnToken } from '../turns/turn-registry'
+import type { LocalTurnToken } from '../turns/running-turns'
 import type { LocalReply } from './local-reply'
 
 /** A local turn, ready to run. */

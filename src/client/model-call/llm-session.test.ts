@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
-import { newChatSession } from '../sessions/new-session'
+import { newChatSession } from '../chats/new-session'
 import { llmSessionMembers } from './llm-session'
 
 test('a chat gets one record on the server, however many ask for it', async () => {

@@ -3,7 +3,7 @@ import { createLlmSession, serverSessionTitle, updateLlmSession } from '@/engine
 import { APP_VERSION } from '@/foundation/build-config'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { platformName } from '@/platform/platform-name'
-import type { MobileClient } from '../mobile-client'
+import type { TurnClient } from '../local-turn/turn-client'
 
 /** The server's record of a local chat, to which it books the chat's model calls. */
 export interface LlmSessionMembers {
@@ -19,7 +19,7 @@ export interface LlmSessionMembers {
 
 export function llmSessionMembers(
   client: Pick<
-    MobileClient,
+    TurnClient,
     'authState' | '_getAccountAuth' | '_llmSessionInflight' | '_persistSessions' | '_sessions'
   >,
 ): LlmSessionMembers {

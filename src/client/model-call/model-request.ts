@@ -6,7 +6,7 @@ import { mergeRequestMetadata, withSceneHeaders } from '@/engine/llm/llm-request
 import { untilAborted } from '@/foundation/async/until-aborted'
 import { withReasoningEffortHeader } from '@/foundation/models/reasoning-effort'
 import type { JsonObject } from '@/foundation/values/json-values'
-import type { MobileClient } from '../mobile-client'
+import type { TurnClient } from '../local-turn/turn-client'
 import { ModelCallError } from './model-call-error'
 
 export const MISSING_CREDENTIALS = 'Not authenticated — missing LLM credentials'
@@ -22,7 +22,7 @@ export interface ModelRequest {
   body: JsonObject
 }
 
-export type ModelCaller = Pick<MobileClient, 'authState' | '_buildLlmMetadata' | '_llmApiKey'>
+export type ModelCaller = Pick<TurnClient, 'authState' | '_buildLlmMetadata' | '_llmApiKey'>
 
 /** Calls the model of the signed-in account, through the server's proxy or at its provider. */
 export async function postToModel(

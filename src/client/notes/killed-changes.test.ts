@@ -2,8 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { killAfter } from '@/platform/files/files.killed'
 import { createMemoryFiles } from '@/platform/files/files.memory'
 import { createMemoryHost } from '@/platform/host.memory'
-import type { MobileClient } from '../mobile-client'
-import { openTestVault, readTestVault } from './test-vault'
+import { openTestVault, readTestVault, type TestVault } from './test-vault'
 
 const TEXTS = {
   'notes/plan.md': 'Words of the plan, ![](img/a.png)',
@@ -12,7 +11,7 @@ const TEXTS = {
   'notes/plan.sync-conflict-phone.md': 'Words of the copy',
 }
 
-const changes: Record<string, (client: MobileClient) => Promise<unknown>> = {
+const changes: Record<string, (client: TestVault) => Promise<unknown>> = {
   rename: (client) => client.vaultRename('notes/plan.md', 'notes/idea.md'),
   'rename of a folder': (client) => client.vaultRename('notes', 'ideas'),
   duplicate: (client) => client.vaultDuplicate('notes/plan.md'),

@@ -1,24 +1,23 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { answerFetch } from '@/api/http/answered-fetch'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
-import { setHost } from '@/platform/host'
+import { loadCredentials } from '@/platform/credentials/credentials'
+import { getHost, setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { VaultFileSystem } from '@/vault/files/vault-file-system'
 import { SyncManager } from '@/vault/sync/manager'
-import type { MobileClient } from '../mobile-client'
+import { Account } from '../account/account'
 import { openOutsideMembers } from './open-outside'
+import { Vault } from './vault'
 
 const outside = { openInAppBrowser: vi.fn(async () => {}), openFile: vi.fn(async () => {}) }
 
-function openMembers() {
+async function openMembers() {
   setHost(createMemoryHost({ outside }))
-  return openOutsideMembers({
-    baseUrl: 'https://orbel.example',
-    syncManager: new SyncManager('prod'),
-    workspaceFS: new VaultFileSystem('prod', 'workspace'),
-    ensureSessionWorkspace: async () => {},
-    _resolveSessionWorkspacePath: (id: string, path: string) => `sessions/${id}/${path}`,
-  } as unknown as MobileClient)
+  const account = new Account(await loadCredentials(getHost().credentials))
+  const vault = new Vault(account, new SyncManager('prod'))
+  const workspaces = new VaultFileSystem('prod', 'workspace')
+  return openOutsideMembers(account, vault, workspaces, async () => {})
 }
 
 beforeEach(() => {
@@ -29,7 +28,7 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllGlobals())
 
 it('opens presentations of notes, workspaces and chats, and nothing else', async () => {
-  const members = openMembers()
+  const members = await openMembers()
   await members.openVaultPresentation('/talk.ppt')
   await members.openPresentation('talk.ppt')
   await members.openSessionPresentation('s1', 'deck.PPTX')
@@ -54,6 +53,6 @@ it.each([
   [{ update: null }, undefined],
 ])('opens the download of %j', async (answer, url) => {
   answerFetch([200, answer])
-  await openMembers().openUpdateDownload()
+  await (await openMembers()).openUpdateDownload()
   expect(outside.openInAppBrowser.mock.calls).toEqual(url ? [[url]] : [])
 })

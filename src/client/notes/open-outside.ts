@@ -7,7 +7,9 @@ import { requireWebUrl } from '@/platform/app/outside-apps'
 import { getHost } from '@/platform/host'
 import { platformName } from '@/platform/platform-name'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
-import type { MobileClient } from '../mobile-client'
+import type { Account } from '../account/account'
+import { resolveSessionWorkspacePath } from '../chats/session-workspace-paths'
+import type { Vault } from './vault'
 
 export interface OpenOutsideMembers {
   /** In the app's own browser where there is one. */
@@ -18,36 +20,34 @@ export interface OpenOutsideMembers {
   openVaultPresentation(path: string): Promise<void>
   openSessionPresentation(sessionId: string, path: string): Promise<void>
   openUpdateDownload(): Promise<void>
-  /** A browser downloads the file instead. */
-  _openFsFileWithSystemApp(store: VaultFileSystem, path: string, mimeType: string): Promise<void>
-  _openLatestUpdateArtifact(): Promise<void>
+}
+
+/** With the system's app for it; a browser downloads the file instead. */
+export async function openStoredFile(
+  store: VaultFileSystem,
+  path: string,
+  mimeType: string,
+): Promise<void> {
+  const file = path.replace(/^\/+/, '')
+  if (!file) throw new Error('Invalid path.')
+  await getHost().outside.openFile(store.vaultPath(file), mimeType)
 }
 
 export function openOutsideMembers(
-  client: Pick<
-    MobileClient,
-    | 'baseUrl'
-    | 'ensureSessionWorkspace'
-    | 'syncManager'
-    | 'workspaceFS'
-    | '_resolveSessionWorkspacePath'
-  >,
+  account: Account,
+  vault: Vault,
+  workspaces: VaultFileSystem,
+  ensureSessionWorkspace: (sessionId: string) => Promise<void>,
 ): OpenOutsideMembers {
   const openWebPreview = async (url: string) => getHost().outside.openInAppBrowser(url)
 
-  async function openFile(store: VaultFileSystem, path: string, mimeType: string): Promise<void> {
-    const file = path.replace(/^\/+/, '')
-    if (!file) throw new Error('Invalid path.')
-    await getHost().outside.openFile(store.vaultPath(file), mimeType)
-  }
-
   const openWorkspacePresentation = async (path: string) =>
-    openFile(client.workspaceFS, path, presentationType(path))
+    openStoredFile(workspaces, path, presentationType(path))
 
   async function openLatestUpdate(): Promise<void> {
     const device = { client: 'mobile', deviceId: currentDeviceId() }
     const query = { platform: platformName, version: APP_VERSION, ...device }
-    const url = buildUpdateCheckUrl(client.baseUrl, query)
+    const url = buildUpdateCheckUrl(account.signInServerUrl(), query)
     const answer = await nativeGetJson(url, { Accept: 'application/json' })
     const { update } = normalizeUpdateCheck(answer.data)
     const target = update?.downloadUrl ?? update?.artifacts?.dmg
@@ -60,18 +60,16 @@ export function openOutsideMembers(
     openPresentation: openWorkspacePresentation,
     openWorkspacePresentation,
     openVaultPresentation: async (path) =>
-      openFile(client.syncManager.vaultFS, path, presentationType(path)),
+      openStoredFile(vault.files, path, presentationType(path)),
 
     async openSessionPresentation(sessionId, path) {
       const mimeType = presentationType(path)
-      await client.ensureSessionWorkspace(sessionId)
-      const file = client._resolveSessionWorkspacePath(sessionId, path)
-      await openFile(client.workspaceFS, file, mimeType)
+      await ensureSessionWorkspace(sessionId)
+      const file = resolveSessionWorkspacePath(sessionId, path)
+      await openStoredFile(workspaces, file, mimeType)
     },
 
     openUpdateDownload: openLatestUpdate,
-    _openFsFileWithSystemApp: openFile,
-    _openLatestUpdateArtifact: openLatestUpdate,
   }
 }
 

@@ -1,9 +1,7 @@
-import { VaultLoginRequiredError } from '@/vault/accounts/vault-errors'
 import type { VaultDirUsage } from '@/vault/files/vault-file-system'
 import { vaultBasename, vaultDisplayName } from '@/vault/files/vault-paths'
 import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
-import type { MobileClient } from '../mobile-client'
-import { assertClaimSettled } from './vault-gate'
+import type { Vault } from './vault'
 
 const VAULT_DISK_USAGE_CACHE_MS = 60_000
 
@@ -18,7 +16,7 @@ interface VaultListEntry {
 }
 
 /** What the vault of one account took up at some time. */
-export interface MeasuredDiskUsage extends VaultDirUsage {
+interface MeasuredDiskUsage extends VaultDirUsage {
   at: number
   root: string
 }
@@ -32,25 +30,17 @@ export interface VaultListingMembers {
   vaultNoteIndex(): Promise<{ path: string; basename: string; title: string }[]>
 }
 
-export function vaultListingMembers(
-  client: Pick<
-    MobileClient,
-    'authState' | 'syncManager' | 'vaultClaim' | 'vaultDiskUsageCache' | 'vaultDiskUsageInflight'
-  >,
-): VaultListingMembers {
-  const { metadata, vaultFS } = client.syncManager
-
-  function assertVaultReady(): void {
-    if (!client.authState.user) throw new VaultLoginRequiredError()
-    assertClaimSettled(client.vaultClaim)
-  }
+export function vaultListingMembers(vault: Vault): VaultListingMembers {
+  const { metadata, vaultFS } = vault.sync
+  let measured: MeasuredDiskUsage | undefined
+  let measuring: Promise<VaultDirUsage> | undefined
 
   async function vaultList(
     folder = '',
     recursive = true,
     extension = '',
   ): Promise<VaultListEntry[]> {
-    assertVaultReady()
+    vault.assertReady()
     await vaultFS.ensureRoot()
     const entries = await vaultFS.listFiles(folder, recursive)
     if (!entries.length) {
@@ -77,24 +67,23 @@ export function vaultListingMembers(
     const root = vaultFS.getRootDir()
     await vaultFS.ensureRoot()
     const usage = await vaultFS.measureDiskUsage()
-    client.vaultDiskUsageCache = { ...usage, at: Date.now(), root }
+    measured = { ...usage, at: Date.now(), root }
     return usage
   }
 
   return {
-    assertVaultReady,
+    assertVaultReady: () => vault.assertReady(),
     vaultList,
 
     async vaultDiskUsage(force = false) {
-      assertVaultReady()
-      const known = client.vaultDiskUsageCache
-      if (!force && known && isCurrent(known)) {
-        return { totalBytes: known.totalBytes, fileCount: known.fileCount }
+      vault.assertReady()
+      if (!force && measured && isCurrent(measured)) {
+        return { totalBytes: measured.totalBytes, fileCount: measured.fileCount }
       }
-      client.vaultDiskUsageInflight ??= measureDiskUsage().finally(() => {
-        client.vaultDiskUsageInflight = null
+      measuring ??= measureDiskUsage().finally(() => {
+        measuring = undefined
       })
-      return client.vaultDiskUsageInflight
+      return measuring
     },
 
     async vaultNoteIndex() {

@@ -6,11 +6,10 @@ import {
   vaultBasename,
   vaultDirname,
 } from '@/vault/files/vault-paths'
-import type { MobileClient } from '../mobile-client'
 import { planReferences, type ReferencePlan } from './move-plan'
 import { rewriteLinksAfterMove } from './moved-links'
 import { isNote, listFilePaths, type UpdatedNote } from './note-texts'
-import { assertClaimSettled, assertPathAllowed, PATH_TAKEN } from './vault-gate'
+import { assertPathAllowed, PATH_TAKEN, type Vault } from './vault'
 
 interface VaultMovePlan {
   sourcePath: string
@@ -40,11 +39,8 @@ export interface VaultMoveMembers {
   }): Promise<VaultMoveResult>
 }
 
-export function vaultMoveMembers(
-  client: Pick<MobileClient, 'syncManager' | 'vaultClaim'>,
-): VaultMoveMembers {
-  const { syncManager } = client
-  const { vaultFS } = syncManager
+export function vaultMoveMembers(vault: Vault): VaultMoveMembers {
+  const { files: vaultFS, sync } = vault
 
   function locate(path: string, folder: string) {
     const sourcePath = normalizeVaultPath(path)
@@ -65,7 +61,7 @@ export function vaultMoveMembers(
     return removed
   }
 
-  return {
+  return vault.changing<VaultMoveMembers>({
     async vaultMovePreview(path, folder) {
       const place = locate(path, folder)
       const { sourcePath, newPath } = place
@@ -86,7 +82,7 @@ export function vaultMoveMembers(
 
     async vaultMove({ moveReferences, ...input }) {
       const { sourcePath, targetDir, newPath } = locate(input.sourcePath, input.targetDir)
-      assertClaimSettled(client.vaultClaim)
+      vault.assertClaimSettled()
       assertPathAllowed(newPath)
       if (newPath === sourcePath) throw new Error('The item is already in the target directory.')
       if (newPath.startsWith(`${sourcePath}/`)) throw new Error('A folder cannot go into itself.')
@@ -109,8 +105,8 @@ export function vaultMoveMembers(
       const removedEmptyDirs = isDirectory
         ? [sourcePath]
         : await removeEmptyDirs(renames.map((rename) => rename.oldPath))
-      syncManager.triggerSync()
+      sync.triggerSync()
       return { sourcePath, newPath, ...plan, updatedFiles, removedEmptyDirs }
     },
-  }
+  })
 }

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { createMemoryFiles } from '@/platform/files/files.memory'
 import { createMemoryHost } from '@/platform/host.memory'
+import { SIGNED_OUT } from '../account/auth-records'
 import { openTestVault } from './test-vault'
 
 it('lists folders with the files of one kind, and marks what the server has lost', async () => {
@@ -29,7 +30,7 @@ it('measures the disk once a minute, for each account anew', async () => {
 
 it('lists nothing for somebody who is not signed in', async () => {
   const client = await openTestVault({ 'a.md': 'a' })
-  client.authState = { ...client.authState, user: null }
+  client.account.state = SIGNED_OUT
   await expect(client.vaultList()).rejects.toMatchObject({ code: 'VAULT_LOGIN_REQUIRED' })
 })
 

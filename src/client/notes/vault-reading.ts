@@ -1,5 +1,6 @@
 import { fileKindForPath, looksBinaryText, mimeTypeForPath } from '@/foundation/values/file-kinds'
-import type { MobileClient } from '../mobile-client'
+import { openStoredFile } from './open-outside'
+import type { Vault } from './vault'
 
 const UNKNOWN_TYPE = 'application/octet-stream'
 
@@ -33,11 +34,7 @@ export interface VaultReadingMembers {
   vaultOpenPath(path: string): Promise<''>
 }
 
-export function vaultReadingMembers(
-  client: Pick<MobileClient, 'syncManager' | '_openFsFileWithSystemApp'>,
-): VaultReadingMembers {
-  const { vaultFS } = client.syncManager
-
+export function vaultReadingMembers({ files: vaultFS }: Vault): VaultReadingMembers {
   /** A phone names a URL for any path, so that whoever tries several places must be told here. */
   async function locateMedia(path: string): Promise<{ url: string; size: number }> {
     const { isDirectory, size } = await vaultFS.stat(path)
@@ -75,7 +72,7 @@ export function vaultReadingMembers(
 
     async vaultOpenPath(path) {
       const mimeType = mimeTypeForPath(path) ?? UNKNOWN_TYPE
-      await client._openFsFileWithSystemApp(vaultFS, path, mimeType)
+      await openStoredFile(vaultFS, path, mimeType)
       return ''
     },
   }

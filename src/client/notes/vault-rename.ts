@@ -2,10 +2,9 @@ import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/cycle
 import { rewriteWikilinksToRenamedNote } from '@/vault/files/note-links'
 import { normalizeVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
 import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
-import type { MobileClient } from '../mobile-client'
 import { rewriteLinksAfterMove } from './moved-links'
 import { isNote, listFilePaths, listNotes, rewriteLinks, type UpdatedNote } from './note-texts'
-import { assertClaimSettled, assertPathAllowed, PATH_TAKEN } from './vault-gate'
+import { assertPathAllowed, PATH_TAKEN, type Vault } from './vault'
 
 export interface VaultRenameMembers {
   /** The links to a renamed note are rewritten in all others. */
@@ -17,11 +16,9 @@ export interface VaultRenameMembers {
   vaultPromoteConflictCopy(conflictPath: string): Promise<{ path: string }>
 }
 
-export function vaultRenameMembers(
-  client: Pick<MobileClient, 'syncManager' | 'vaultClaim'>,
-): VaultRenameMembers {
-  const { syncManager } = client
-  const { metadata, vaultFS } = syncManager
+export function vaultRenameMembers(vault: Vault): VaultRenameMembers {
+  const { files: vaultFS, sync } = vault
+  const { metadata } = sync
 
   async function isTaken(path: string, oldPath: string): Promise<boolean> {
     if (path.toLowerCase() !== oldPath.toLowerCase()) return vaultFS.exists(path)
@@ -45,11 +42,11 @@ export function vaultRenameMembers(
     )
   }
 
-  return {
+  return vault.changing<VaultRenameMembers>({
     async vaultRename(oldPath, newPath) {
       const [from, to] = [normalizeVaultPath(oldPath), normalizeVaultPath(newPath)]
       const renamed = { oldPath: from, newPath: to }
-      assertClaimSettled(client.vaultClaim)
+      vault.assertClaimSettled()
       assertPathAllowed(to)
       if (from === to) return renamed
       if (await isTaken(to, from)) throw new Error(PATH_TAKEN)
@@ -58,11 +55,11 @@ export function vaultRenameMembers(
       await vaultFS.unsavedTexts.save()
       const files = new Set(isDirectory ? await listFilePaths(vaultFS) : [])
       await vaultFS.rename(from, to)
-      syncManager.noteLocalPathRenamed(from, to)
+      sync.noteLocalPathRenamed(from, to)
       const updated = isDirectory
         ? await rewriteLinksAfterMove(vaultFS, { files, renames: [renamed] })
         : await rewriteLinksToNote(from, to)
-      syncManager.syncNowAfterLocalDelete()
+      sync.syncNowAfterLocalDelete()
       const updatedLinks = updated.reduce((sum, note) => sum + note.updatedCount, 0)
       return updatedLinks ? { ...renamed, updatedLinks } : renamed
     },
@@ -72,7 +69,7 @@ export function vaultRenameMembers(
       if (!isSyncConflictPath(copy)) throw new Error('Not a sync conflict copy.')
       const path = canonicalPathFromConflictPath(copy)
       if (!path) throw new Error('Could not derive canonical path from conflict copy.')
-      assertClaimSettled(client.vaultClaim)
+      vault.assertClaimSettled()
       // The server's version that the user has seen and turns down.
       const versionId = metadata.getFileState(DEFAULT_VAULT_ID, path)?.versionId
       const replaced = await vaultFS.stat(path).catch(() => null)
@@ -85,12 +82,12 @@ export function vaultRenameMembers(
       await vaultFS.rename(copy, path)
       vaultFS.unsavedTexts.drop(path)
       metadata.removeFileState(DEFAULT_VAULT_ID, path)
-      syncManager.noteLocalPathRenamed(copy, path)
-      syncManager.markReplaceCanonical(path, versionId)
-      syncManager.syncNowAfterLocalDelete()
+      sync.noteLocalPathRenamed(copy, path)
+      sync.markReplaceCanonical(path, versionId)
+      sync.syncNowAfterLocalDelete()
       return { path }
     },
-  }
+  })
 }
 
 const withoutEnding = (notePath: string) => notePath.slice(0, -'.md'.length)

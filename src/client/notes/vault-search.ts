@@ -1,8 +1,9 @@
 import { extractImageEmbeds } from '@/vault/files/image-embeds'
 import { toLinkAddress } from '@/vault/files/note-links'
 import { vaultBasename } from '@/vault/files/vault-paths'
-import type { MobileClient } from '../mobile-client'
 import { listNotes, readTexts } from './note-texts'
+import type { Vault } from './vault'
+import type { VaultListingMembers } from './vault-listing'
 import { isTextFile } from './vault-reading'
 
 interface FoundLine {
@@ -31,10 +32,9 @@ export interface VaultSearchMembers {
 const LONGEST_BACKLINK = 200
 
 export function vaultSearchMembers(
-  client: Pick<MobileClient, 'syncManager' | 'vaultList' | 'vaultNoteIndex'>,
+  { files: vaultFS }: Vault,
+  { vaultList, vaultNoteIndex }: VaultListingMembers,
 ): VaultSearchMembers {
-  const { vaultFS } = client.syncManager
-
   async function findLines(
     paths: string[],
     wanted: string[],
@@ -54,7 +54,7 @@ export function vaultSearchMembers(
   return {
     async vaultSearch(query, folder, limit = 50) {
       const wanted = query.toLowerCase()
-      const entries = await client.vaultList(folder)
+      const entries = await vaultList(folder)
       const paths = entries.filter((entry) => !entry.isDirectory).map((file) => file.path)
       const hits: VaultSearchHit[] = []
       for await (const texts of readTexts(vaultFS, paths.filter(isTextFile))) {
@@ -68,7 +68,7 @@ export function vaultSearchMembers(
     },
 
     async vaultBacklinks(path) {
-      const notes = (await client.vaultNoteIndex()).map((note) => note.path)
+      const notes = (await vaultNoteIndex()).map((note) => note.path)
       return findLines(notes, [`[[${path.toLowerCase().replace(/\.md$/, '')}`])
     },
 

@@ -2,7 +2,7 @@ import type { Unsubscribe } from '@/foundation/state/listeners'
 import type { FileChange } from '@/vault/files/file-changes'
 import type { SyncStatus } from '@/vault/status/facts'
 import type { ForceRestoreResult } from '@/vault/sync/force-restore'
-import type { MobileClient } from '../mobile-client'
+import type { Vault } from './vault'
 
 export interface VaultSyncMembers {
   /** Tells of each change as soon as it is done, whoever makes it: the user, an agent or the sync. */
@@ -17,16 +17,14 @@ export interface VaultSyncMembers {
   vaultForceRestoreFromRemote(): Promise<ForceRestoreResult>
 }
 
-export function vaultSyncMembers({
-  syncManager,
-}: Pick<MobileClient, 'syncManager'>): VaultSyncMembers {
+export function vaultSyncMembers({ sync }: Vault): VaultSyncMembers {
   return {
-    onVaultFilesChanged: syncManager.onFilesChanged,
-    getVaultSyncStatus: async () => syncManager.getStatus(),
-    onVaultSyncStatusChanged: (listener) => syncManager.onStatusChanged(listener),
-    vaultSyncNow: async () => syncManager.syncNow(),
-    vaultSyncPrioritize: async (path) => syncManager.setPriorityPath(path),
-    vaultSyncReupload: async (path) => syncManager.markFileForReupload(path),
-    vaultForceRestoreFromRemote: () => syncManager.forceRestoreFromRemote(),
+    onVaultFilesChanged: sync.onFilesChanged,
+    getVaultSyncStatus: async () => sync.getStatus(),
+    onVaultSyncStatusChanged: (listener) => sync.onStatusChanged(listener),
+    vaultSyncNow: async () => sync.syncNow(),
+    vaultSyncPrioritize: async (path) => sync.setPriorityPath(path),
+    vaultSyncReupload: async (path) => sync.markFileForReupload(path),
+    vaultForceRestoreFromRemote: () => sync.forceRestoreFromRemote(),
   }
 }

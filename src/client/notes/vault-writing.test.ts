@@ -24,8 +24,8 @@ it('copies any file beside itself under a free name', async () => {
 
 it('refuses every change while older notes wait to be claimed', async () => {
   const client = await openTestVault({ 'a.md': 'a' })
-  client.vaultClaim = { ...client.vaultClaim, pendingClaim: { legacyPath: 'vault', entryCount: 3 } }
-  const { vaultFS } = client.syncManager
+  const pendingClaim = { legacyPath: 'vault', entryCount: 3 }
+  client.vault.noteClaim({ ...client.vault.claim, pendingClaim })
   for (const change of [
     () => client.vaultWrite('b.md', 'b'),
     () => client.vaultWriteBytes('b.png', btoa('b')),
@@ -35,7 +35,7 @@ it('refuses every change while older notes wait to be claimed', async () => {
     () => client.vaultDuplicate('a.md'),
     () => client.vaultRename('a.md', 'b.md'),
     () => client.vaultMove({ sourcePath: 'a.md', targetDir: 'b', moveReferences: [] }),
-    () => client._agentWriteFile(vaultFS, 'b.md', 'b', true),
+    () => client.agent.write('b.md', 'b'),
   ]) {
     await expect(change()).rejects.toThrow(VaultClaimPendingError)
   }
@@ -60,13 +60,13 @@ it('reports a deletion to the sync only when the file is gone', async () => {
   syncManager.vaultFS.unsavedTexts.hold('a.md', lastWords)
 
   vi.spyOn(syncManager.vaultFS, 'deleteFile').mockRejectedValueOnce(new Error('The disk is gone'))
-  const deletion = client._agentDeleteFile(syncManager.vaultFS, 'a.md', true)
+  const deletion = client.agent.remove('a.md')
   await expect(deletion).rejects.toThrow('The disk is gone')
   expect(report).not.toHaveBeenCalled()
   expect(lastWords.save).toHaveBeenCalled()
   expect(lastWords.drop).not.toHaveBeenCalled()
 
-  await client._agentDeleteFile(syncManager.vaultFS, 'a.md', true)
+  await client.agent.remove('a.md')
   expect(report).toHaveBeenCalledWith('a.md', false)
   expect(lastWords.drop).toHaveBeenCalled()
 })
@@ -91,7 +91,7 @@ it('tells of every change, an agent’s too, and of a move before the links are 
   const told: unknown[] = []
   syncManager.onFilesChanged((change) => told.push(change))
   await client.vaultMkdir('new')
-  await client._agentWriteFile(syncManager.vaultFS, 'new/c.md', 'c', true)
+  await client.agent.write('new/c.md', 'c')
   await client.vaultRename('a.md', 'd.md')
   await client.vaultDuplicate('d.md')
   await client.vaultDelete('new', true)

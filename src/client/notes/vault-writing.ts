@@ -1,13 +1,11 @@
 import { fromBase64 } from '@/platform/files/base64'
-import type { VaultFileSystem } from '@/vault/files/vault-file-system'
 import {
   joinVaultPath,
   nextCopyName,
   normalizeVaultPath,
   vaultDirname,
 } from '@/vault/files/vault-paths'
-import type { MobileClient } from '../mobile-client'
-import { assertClaimSettled, assertPathAllowed } from './vault-gate'
+import { assertPathAllowed, type Vault } from './vault'
 
 interface Created {
   path: string
@@ -25,55 +23,71 @@ export interface VaultWritingMembers {
   vaultDelete(path: string, isDirectory?: boolean): Promise<{ path: string; deleted: true }>
   /** Gives the path of the copy, which lies beside its source. */
   vaultDuplicate(path: string): Promise<string>
-  _agentWriteFile(
-    store: VaultFileSystem,
-    path: string,
-    text: string,
-    isVault: boolean,
-  ): Promise<void>
-  /** Fails unless the file is gone afterwards. */
-  _agentDeleteFile(store: VaultFileSystem, path: string, isVault: boolean): Promise<void>
 }
 
-export function vaultWritingMembers(
-  client: Pick<MobileClient, 'syncManager' | 'vaultClaim'>,
-): VaultWritingMembers {
-  const { syncManager } = client
-  const { vaultFS } = syncManager
+/** The single steps that changes consist of. */
+function noteWriter(vault: Vault) {
+  const { files: vaultFS, sync } = vault
 
   async function write(path: string, content: string | Uint8Array<ArrayBuffer>): Promise<void> {
-    assertClaimSettled(client.vaultClaim)
+    vault.assertClaimSettled()
     assertPathAllowed(path)
     if (typeof content === 'string') await vaultFS.writeFileText(path, content)
     else await vaultFS.writeFile(path, content)
-    syncManager.triggerSync()
+    sync.triggerSync()
   }
+
+  async function makeFolder(path: string): Promise<void> {
+    vault.assertClaimSettled()
+    assertPathAllowed(path)
+    await vaultFS.mkdir(path)
+  }
+
+  async function remove(path: string, isDirectory = false): Promise<void> {
+    vault.assertClaimSettled()
+    const entry = await vaultFS.stat(path).catch(() => ({ isDirectory }))
+    // Saved first: a deletion that fails must not cost what was typed last.
+    await vaultFS.unsavedTexts.save(path).catch(() => undefined)
+    await vaultFS.deleteFile(path)
+    vaultFS.unsavedTexts.drop(path)
+    sync.noteLocalPathRemoved(path, entry.isDirectory)
+    // An emptied vault that nobody is known to have emptied would be filled again.
+    await sync.metadata.whenSaved()
+    sync.syncNowAfterLocalDelete()
+  }
+
+  return { write, makeFolder, remove }
+}
+
+/** For agents, who write while the user may have the same note open. */
+export interface AgentNotes {
+  write(path: string, text: string): Promise<void>
+  /** Fails unless the note is gone afterwards. */
+  remove(path: string): Promise<void>
+}
+
+export function agentNotes(vault: Vault): AgentNotes {
+  const { write, remove } = noteWriter(vault)
+  return vault.changing<AgentNotes>({
+    async write(path, text) {
+      // Else the open editor would soon write its older text over the agent's.
+      await vault.files.unsavedTexts.save(path)
+      await write(path, text)
+    },
+    remove: (path) => remove(path),
+  })
+}
+
+export function vaultWritingMembers(vault: Vault): VaultWritingMembers {
+  const { files: vaultFS, sync } = vault
+  const { write, makeFolder, remove } = noteWriter(vault)
 
   async function writeBytes(path: string, base64: string): Promise<Created> {
     await write(path, fromBase64(base64))
     return { path, created: true }
   }
 
-  async function makeFolder(path: string): Promise<void> {
-    assertClaimSettled(client.vaultClaim)
-    assertPathAllowed(path)
-    await vaultFS.mkdir(path)
-  }
-
-  async function remove(path: string, isDirectory = false): Promise<void> {
-    assertClaimSettled(client.vaultClaim)
-    const entry = await vaultFS.stat(path).catch(() => ({ isDirectory }))
-    // Saved first: a deletion that fails must not cost what was typed last.
-    await vaultFS.unsavedTexts.save(path).catch(() => undefined)
-    await vaultFS.deleteFile(path)
-    vaultFS.unsavedTexts.drop(path)
-    syncManager.noteLocalPathRemoved(path, entry.isDirectory)
-    // An emptied vault that nobody is known to have emptied would be filled again.
-    await syncManager.metadata.whenSaved()
-    syncManager.syncNowAfterLocalDelete()
-  }
-
-  return {
+  return vault.changing<VaultWritingMembers>({
     async vaultWrite(path, content) {
       await write(path, content)
       return { path, created: true, wikilinks: [] }
@@ -105,7 +119,7 @@ export function vaultWritingMembers(
     },
 
     async vaultDuplicate(path) {
-      assertClaimSettled(client.vaultClaim)
+      vault.assertClaimSettled()
       const source = normalizeVaultPath(path)
       const siblings = await vaultFS.listFiles(vaultDirname(source), false)
       const copy = nextCopyName(
@@ -114,19 +128,8 @@ export function vaultWritingMembers(
       )
       await vaultFS.unsavedTexts.save(source)
       await vaultFS.copy(source, copy)
-      syncManager.triggerSync()
+      sync.triggerSync()
       return copy
     },
-
-    async _agentWriteFile(store, path, text, isVault) {
-      if (!isVault) return store.writeFileText(path, text)
-      // Else the open editor would soon write its older text over the agent's.
-      await store.unsavedTexts.save(path)
-      await write(path, text)
-    },
-
-    async _agentDeleteFile(store, path, isVault) {
-      await (isVault ? remove(path) : store.deleteFile(path))
-    },
-  }
+  })
 }

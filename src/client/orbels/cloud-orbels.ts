@@ -22,18 +22,16 @@ import {
   patchCloudOrbel,
 } from '@/api/orbels/cloud-orbels'
 import { fetchCloudTimers, patchCloudTimer, removeCloudTimer } from '@/api/orbels/cloud-timers'
-import type { AuthStateMembers } from '../account/auth-state'
-import type { AppearanceMembers } from '../settings/appearance'
+import type { Account } from '../account/account'
+import type { Appearance } from '../settings/appearance'
 import { accountCalls } from './account-calls'
 
 export type CloudOrbelMembers = ReturnType<typeof cloudOrbelMembers>
 
-export function cloudOrbelMembers(
-  client: Pick<AuthStateMembers, '_requireCloudAuth'> & Pick<AppearanceMembers, '_cloudLocale'>,
-) {
-  const forAccount = accountCalls(client)
+export function cloudOrbelMembers(account: Account, appearance: Appearance) {
+  const forAccount = accountCalls(account)
   /** The server names its own orbels in the language of the app. */
-  const inLocale = () => ({ locale: client._cloudLocale() })
+  const inLocale = () => ({ locale: appearance.locale() })
 
   return {
     listCloudOrbels: forAccount((auth) => fetchAllCloudOrbels(auth, inLocale())),

@@ -17,13 +17,13 @@ const chat = {
 } as ChatSession
 
 test('tells what a reply changed in the memory, for chats that the server knows', async () => {
-  const { listMemoryCardTurnEvents } = memoryCardMembers({
-    _requireCloudAuth: () => TEST_AUTH,
-    _sessions: new Map([
+  const { listMemoryCardTurnEvents } = memoryCardMembers(
+    { requireCloudAuth: () => TEST_AUTH },
+    new Map([
       ['cloud', chat],
       ['local', { ...chat, serverSessionId: undefined }],
     ]),
-  })
+  )
   const events = [0, 3, 6].map((minute) => ({ id: `e${minute}`, createdAt: at(minute) }))
   const sent = answerFetch([200, { events }])
   expect(await listMemoryCardTurnEvents('local', 'a1')).toEqual([])
@@ -37,12 +37,10 @@ test('tells what a reply changed in the memory, for chats that the server knows'
 
 test('nobody signed out asks anything', async () => {
   const sent = answerFetch()
-  const members = memoryCardMembers({
-    _requireCloudAuth: () => {
-      throw new Error('Sign in first')
-    },
-    _sessions: new Map(),
-  })
+  const requireCloudAuth = () => {
+    throw new Error('Sign in first')
+  }
+  const members = memoryCardMembers({ requireCloudAuth }, new Map())
   await expect(members.listMemoryCardTurnEvents('local', 'a1')).rejects.toThrow('Sign in first')
   await expect(members.addAboutMeItem({ content: 'Likes tea' })).rejects.toThrow('Sign in first')
   expect(sent).toEqual([])

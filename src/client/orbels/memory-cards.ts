@@ -11,16 +11,17 @@ import {
   removeMemoryCardItem,
 } from '@/api/memory/memory-cards'
 import { filterEventsInWindow, turnWindowAround } from '@/api/memory/memory-turn-window'
-import type { AuthStateMembers } from '../account/auth-state'
-import type { ClientFields } from '../client-fields'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
 import { accountCalls } from './account-calls'
 
 export type MemoryCardMembers = ReturnType<typeof memoryCardMembers>
 
 export function memoryCardMembers(
-  client: Pick<AuthStateMembers, '_requireCloudAuth'> & Pick<ClientFields, '_sessions'>,
+  account: Pick<Account, 'requireCloudAuth'>,
+  chats: Pick<ChatBook, 'get'>,
 ) {
-  const forAccount = accountCalls(client)
+  const forAccount = accountCalls(account)
   return {
     listMemoryCardItems: forAccount(fetchMemoryCardItems),
     addAboutMeItem: forAccount(postMemoryCardItem),
@@ -36,8 +37,8 @@ export function memoryCardMembers(
       sessionId: string,
       messageId: string,
     ): Promise<MemoryCardEvent[]> {
-      const auth = client._requireCloudAuth()
-      const { serverSessionId, messages = [] } = client._sessions.get(sessionId) ?? {}
+      const auth = account.requireCloudAuth()
+      const { serverSessionId, messages = [] } = chats.get(sessionId) ?? {}
       const turn = turnWindowAround(messages, messageId)
       if (!serverSessionId || !turn) return []
       const events = await fetchMemoryEvents(auth, { sessionId: serverSessionId })

@@ -14,13 +14,13 @@ import {
   removePaperclipJoin,
   removePaperclipProvision,
 } from '@/api/connectors/paperclip-connector'
-import type { AuthStateMembers } from '../account/auth-state'
+import type { Account } from '../account/account'
 import { accountCalls } from './account-calls'
 
 export type OrbelConnectorMembers = ReturnType<typeof orbelConnectorMembers>
 
-export function orbelConnectorMembers(client: Pick<AuthStateMembers, '_requireCloudAuth'>) {
-  const forAccount = accountCalls(client)
+export function orbelConnectorMembers(account: Account) {
+  const forAccount = accountCalls(account)
   return {
     getOrbelLanes: forAccount(fetchOrbelLanes),
     updateOrbelLaneModel: forAccount(patchOrbelLane),

@@ -11,8 +11,11 @@ import {
   removeCloudOrbel,
 } from '@/api/orbels/cloud-orbels'
 import type { ChatSession } from '@/foundation/records/chat-records'
-import type { MobileClient } from '../mobile-client'
-import type { SessionDetail } from '../sessions/session-records'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import type { SessionDetail } from '../chats/session-records'
+import type { OrbelHomeChatMembers } from '../sessions/orbel-home-chats'
+import type { Appearance } from '../settings/appearance'
 
 /** Every orbel has a home chat, which comes and goes with it. */
 export interface OrbelLifecycleMembers {
@@ -25,17 +28,10 @@ export interface OrbelLifecycleMembers {
 }
 
 export function orbelLifecycleMembers(
-  client: Pick<
-    MobileClient,
-    | 'accountEpoch'
-    | 'openCloudOrbelHome'
-    | 'peekCloudOrbelHomeSync'
-    | '_cloudLocale'
-    | '_persistSessions'
-    | '_removeLocalCloudSession'
-    | '_requireCloudAuth'
-    | '_sessions'
-  >,
+  account: Pick<Account, 'epoch' | 'requireCloudAuth'>,
+  chats: ChatBook,
+  appearance: Pick<Appearance, 'locale'>,
+  homes: Pick<OrbelHomeChatMembers, 'openCloudOrbelHome' | 'peekCloudOrbelHomeSync'>,
 ): OrbelLifecycleMembers {
   /** A home chat that cannot be loaded now is no reason to say that its orbel was not made. */
   async function openHome(
@@ -43,12 +39,12 @@ export function orbelLifecycleMembers(
     { id, name, modelSelection }: CloudOrbelRecord,
     epoch: number,
   ): Promise<SessionDetail> {
-    if (epoch !== client.accountEpoch) throw new Error('Another account has signed in.')
+    if (epoch !== account.epoch) throw new Error('Another account has signed in.')
     const options = { title: name, orbelId: id, modelSelection }
     try {
-      return await client.openCloudOrbelHome(homeSessionId, options)
+      return await homes.openCloudOrbelHome(homeSessionId, options)
     } catch (error) {
-      const home = client.peekCloudOrbelHomeSync(homeSessionId, options)
+      const home = homes.peekCloudOrbelHomeSync(homeSessionId, options)
       if (home) return home
       throw error
     }
@@ -59,39 +55,37 @@ export function orbelLifecycleMembers(
     orbelId: string,
     request: (auth: CloudAuth, orbelId: string) => Promise<{ homeSessionId: string | null }>,
   ): Promise<ChatSession | undefined> {
-    const auth = client._requireCloudAuth()
-    const epoch = client.accountEpoch
+    const auth = account.requireCloudAuth()
+    const epoch = account.epoch
     const orbel = await fetchCloudOrbel(auth, orbelId).catch(() => null)
     const parted = await request(auth, orbelId)
     const homeSessionId = parted.homeSessionId ?? orbel?.homeSessionId
-    if (!homeSessionId || epoch !== client.accountEpoch) return undefined
-    return findSessionByAnyId(client._sessions.values(), homeSessionId)
+    if (!homeSessionId || epoch !== account.epoch) return undefined
+    return findSessionByAnyId(chats.all(), homeSessionId)
   }
 
   return {
     async createCloudOrbel(input) {
-      const auth = client._requireCloudAuth()
-      const epoch = client.accountEpoch
+      const auth = account.requireCloudAuth()
+      const epoch = account.epoch
       const created = await postCloudOrbel(auth, { ...input, locale: input.locale ?? 'zh' })
       return { ...created, session: await openHome(created.homeSessionId, created.orbel, epoch) }
     },
 
     async archiveCloudOrbel(orbelId) {
       const home = await partWith(orbelId, postCloudOrbelArchive)
-      if (!home || home.archivedAt) return
-      home.archivedAt = new Date().toISOString()
-      client._persistSessions()
+      if (home && !home.archivedAt) chats.change(home, { archivedAt: new Date().toISOString() })
     },
 
     async deleteCloudOrbel(orbelId) {
       const home = await partWith(orbelId, removeCloudOrbel)
-      if (home) client._removeLocalCloudSession(home.id, { notify: false })
+      if (home) chats.remove(home.id)
     },
 
     async ensureCloudButler(options) {
-      const auth = client._requireCloudAuth()
-      const epoch = client.accountEpoch
-      const locale = client._cloudLocale()
+      const auth = account.requireCloudAuth()
+      const epoch = account.epoch
+      const locale = appearance.locale()
       const butler = await postEnsureCloudButler(auth, { locale, ...options })
       return { butler, session: await openHome(butler.homeSessionId, butler.orbel, epoch) }
     },

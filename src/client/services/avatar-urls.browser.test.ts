@@ -11,7 +11,7 @@ test('an avatar is asked for once, and shown from its stored copy from then on',
   await clearMediaImageCache()
   const url = 'https://files.example/ada.png'
   const sent = answerFetch([200, { url }], [200, 'picture'])
-  const { resolveAvatarUrl } = avatarUrlMembers({ _getAccountAuth: () => TEST_AUTH })
+  const { resolveAvatarUrl } = avatarUrlMembers({ auth: () => TEST_AUTH })
   const avatar = { ...createEmptyAvatarState(), ref: 'orbel://ada' }
 
   const askedTogether = [resolveAvatarUrl(avatar), resolveAvatarUrl(avatar)]

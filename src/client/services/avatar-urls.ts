@@ -8,7 +8,7 @@ import {
   isMediaRefUncacheable,
   setDisplayUrlForKey,
 } from '@/api/media/media-url-cache'
-import type { MobileClient } from '../mobile-client'
+import type { Account } from '../account/account'
 
 /** The pictures of users and orbels. */
 export interface AvatarUrlMembers {
@@ -16,7 +16,7 @@ export interface AvatarUrlMembers {
   resolveAvatarUrl(avatar: AvatarState | null | undefined): Promise<string | null>
 }
 
-export function avatarUrlMembers(client: Pick<MobileClient, '_getAccountAuth'>): AvatarUrlMembers {
+export function avatarUrlMembers(account: Pick<Account, 'auth'>): AvatarUrlMembers {
   /** Only the stored copy is remembered: the server's URLs expire, and leave a blank avatar. */
   async function findDisplayUrl(cacheKey: string, ref: string, auth: CloudAuth): Promise<string> {
     const stored = await readCachedImage(cacheKey).catch(() => null)
@@ -42,7 +42,7 @@ export function avatarUrlMembers(client: Pick<MobileClient, '_getAccountAuth'>):
 
   return {
     async resolveAvatarUrl(avatar) {
-      const auth = client._getAccountAuth()
+      const auth = account.auth()
       const cacheKey = avatarCacheKey(avatar)
       if (!avatar?.ref || !cacheKey || !auth) return null
       try {

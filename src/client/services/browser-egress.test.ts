@@ -1,15 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
-import { Listeners } from '@/foundation/state/listeners'
 import { browserEgressMembers } from './browser-egress'
 
 afterEach(() => vi.unstubAllGlobals())
 
 const membersFor = (auth: typeof TEST_AUTH | null) =>
-  browserEgressMembers({
-    _getCloudAuth: () => auth,
-    _browserEgressStatusListeners: new Listeners<never>(),
-  })
+  browserEgressMembers({ cloudAuth: () => auth })
 
 test('the exit of the cloud browser can be seen and chosen, and every failure is an answer', async () => {
   const devices = [{ name: 'Old' }, { name: 'Desk', active: true }]

@@ -1,8 +1,8 @@
 import type { EgressOverview, EgressSettings } from '@/api/account/browser-egress-service'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { errorText } from '@/foundation/async/error-text'
-import type { AuthStateMembers } from '../account/auth-state'
-import type { ClientFields } from '../client-fields'
+import type { Account } from '../account/account'
+import { neverTells } from './stub'
 
 /** What this device does as an exit for the cloud browser: nothing, on a phone. */
 interface EgressStatus {
@@ -21,14 +21,11 @@ type BrowserEgressResult =
 export type BrowserEgressMembers = ReturnType<typeof browserEgressMembers>
 
 /** None of these rejects, also when nobody is signed in. */
-export function browserEgressMembers(
-  client: Pick<AuthStateMembers, '_getCloudAuth'> &
-    Pick<ClientFields, '_browserEgressStatusListeners'>,
-) {
+export function browserEgressMembers(account: Pick<Account, 'cloudAuth'>) {
   async function askEgress(
     ask: (service: EgressService, auth: CloudAuth) => Promise<EgressOverview>,
   ): Promise<BrowserEgressResult> {
-    const auth = client._getCloudAuth()
+    const auth = account.cloudAuth()
     if (!auth) return { ok: false, error: 'Not signed in' }
     try {
       const overview = await ask(await import('@/api/account/browser-egress-service'), auth)
@@ -46,8 +43,7 @@ export function browserEgressMembers(
     setBrowserEgressRoute: (route: EgressOverview['route']) => changeEgress({ route }),
     setBrowserEgressFailPolicy: (failPolicy: EgressOverview['failPolicy']) =>
       changeEgress({ failPolicy }),
-    onBrowserEgressStatus: client._browserEgressStatusListeners.add,
-    _mobileEgressStatus: mobileEgressStatus,
+    onBrowserEgressStatus: neverTells,
   }
 }
 

@@ -1,6 +1,6 @@
 import { APP_VERSION } from '@/foundation/build-config'
 import { platformName } from '@/platform/platform-name'
-import type { SessionProjectionMembers } from '../sessions/session-projections'
+import type { AgentBootstrap } from '../chats/session-records'
 import { fails, gives, neverTells, nothing } from './stub'
 
 const updateStatus = gives(() => ({
@@ -29,8 +29,8 @@ const notImplemented = fails('Not implemented')
 export type DesktopStubMembers = ReturnType<typeof desktopStubMembers>
 
 /** The screens are shared with the desktop app: a phone answers what only a desktop can do. */
-export function desktopStubMembers(client: Pick<SessionProjectionMembers, 'getAgentBootstrap'>) {
-  const unchanged = gives(() => client.getAgentBootstrap())
+export function desktopStubMembers(getAgentBootstrap: () => Promise<AgentBootstrap>) {
+  const unchanged = gives(getAgentBootstrap)
 
   return {
     getUpdateStatus: updateStatus,

@@ -1,22 +1,22 @@
 import { runSecretsOperation, type SecretsOperation } from '@/api/secrets/cloud-secrets'
 import { getPasteWarningState, postPasteDecision } from '@/api/secrets/paste-warnings'
-import type { AuthStateMembers } from '../account/auth-state'
+import type { Account } from '../account/account'
 
 export type SecretMembers = ReturnType<typeof secretMembers>
 
 /** None of these rejects, also when nobody is signed in. */
-export function secretMembers(client: Pick<AuthStateMembers, '_getCloudAuth'>) {
+export function secretMembers(account: Pick<Account, 'cloudAuth'>) {
   return {
     cloudSecrets: <Op extends SecretsOperation['op']>(operation: SecretsOperation<Op>) =>
-      runSecretsOperation(client._getCloudAuth(), operation),
+      runSecretsOperation(account.cloudAuth(), operation),
 
     async fetchSecretPasteWarning() {
-      const auth = client._getCloudAuth()
+      const auth = account.cloudAuth()
       return auth && getPasteWarningState(auth)
     },
 
     async recordSecretPasteDecision(decision: PasteDecision) {
-      const auth = client._getCloudAuth()
+      const auth = account.cloudAuth()
       return auth && postPasteDecision(auth, decision)
     },
   }

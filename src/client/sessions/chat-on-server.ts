@@ -1,7 +1,9 @@
+import { collectSessionIds } from '@/api/chat/cloud-session-identity'
 import { createCloudSession, getCloudSession, listCloudSessions } from '@/api/chat/cloud-sessions'
 import type { CloudAuth } from '@/api/http/client-headers'
-import { isConnectionFailure } from '../cloud-chat/request-failures'
-import type { MobileClient } from '../mobile-client'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import { isConnectionFailure } from '../cloud-chat/remote-chat'
 
 interface ChatOnServer {
   id: string
@@ -10,7 +12,7 @@ interface ChatOnServer {
 
 /** A chat was asked for, and no answer came. */
 interface LostAnswer {
-  accountEpoch: number
+  epoch: number
   /** The chats that were there before. */
   knownIds: Set<string>
 }
@@ -19,9 +21,7 @@ interface LostAnswer {
  * Makes chats on the server. When its answer is lost, the chat may be there all the same: the next
  * one asked for takes its place, else it would stand in the list for ever, empty.
  */
-export function chatsOnServer(
-  client: Pick<MobileClient, 'accountEpoch' | '_knownServerSessionIds'>,
-) {
+export function chatsOnServer(account: Account, chats: ChatBook) {
   let lost: LostAnswer | null = null
 
   async function findLost(
@@ -39,9 +39,9 @@ export function chatsOnServer(
 
   return {
     async create(auth: CloudAuth, title: string): Promise<ChatOnServer> {
-      const { accountEpoch } = client
-      if (lost?.accountEpoch !== accountEpoch) lost = null
-      const attempt = lost ?? { accountEpoch, knownIds: client._knownServerSessionIds() }
+      const { epoch } = account
+      if (lost?.epoch !== epoch) lost = null
+      const attempt = lost ?? { epoch, knownIds: collectSessionIds(chats.all()) }
       const made = lost && (await findLost(auth, title, lost).catch(() => undefined))
       try {
         const chat = made ?? (await createCloudSession(auth, title))

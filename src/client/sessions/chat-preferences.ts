@@ -6,55 +6,52 @@ import {
   buildChatPrefsPatch,
   type ChatPrefsPatch,
 } from '@/foundation/records/session-chat-prefs'
-import type { MobileClient } from '../mobile-client'
-import { switchFreeChat } from './free-chat-switch'
-import type { SessionDetail } from './session-records'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import type { SessionDetails } from '../chats/session-details'
+import type { SessionDetail } from '../chats/session-records'
 
 export interface ChatPreferenceMembers {
   setSessionChatPrefs(sessionId: string, patch: ChatPrefsPatch): Promise<SessionDetail>
+  setSessionFreeChat(sessionId: string, on: boolean): Promise<SessionDetail>
 }
 
 export function chatPreferenceMembers(
-  client: Pick<
-    MobileClient,
-    | '_getCloudAuth'
-    | '_hydrateSessions'
-    | '_notifySessionUpdated'
-    | '_persistSessions'
-    | '_sessions'
-    | '_toSessionDetail'
-    | '_whenPersisted'
-  >,
+  account: Account,
+  chats: ChatBook,
+  details: SessionDetails,
 ): ChatPreferenceMembers {
   /** The server's copy follows; when it cannot be reached the choice holds on this device. */
-  async function tellServer(session: ChatSession, patch: ChatPrefsPatch): Promise<void> {
-    const auth = client._getCloudAuth()
+  async function tellServer(chat: ChatSession, patch: ChatPrefsPatch): Promise<void> {
+    const auth = account.cloudAuth()
     const body = buildChatPrefsPatch(patch)
-    if (!session.cloudChat || !session.serverSessionId || !auth || !body) return
+    if (!chat.cloudChat || !chat.serverSessionId || !auth || !body) return
     try {
-      const answer = await patchCloudSession(auth, session.serverSessionId, body)
-      if (client._sessions.get(session.id) !== session) return
-      applySessionChatPrefs(session, answer)
-      client._persistSessions()
+      const answer = await patchCloudSession(auth, chat.serverSessionId, body)
+      chats.change(chat, () => {
+        applySessionChatPrefs(chat, answer)
+      })
     } catch (error) {
       console.warn('[CloudChat] session prefs patch failed:', error)
     }
   }
 
+  async function setPrefs(sessionId: string, patch: ChatPrefsPatch): Promise<SessionDetail> {
+    await chats.whenLoaded()
+    const chat = chats.get(sessionId)
+    if (!chat) throw new CloudChatApiError('Session not found', 404)
+    chats.change(chat, () => {
+      applyPatch(chat, patch)
+      chat.updatedAt = new Date().toISOString()
+    })
+    await chats.whenSaved()
+    await tellServer(chat, patch)
+    return details.of(chat)
+  }
+
   return {
-    async setSessionChatPrefs(sessionId, patch) {
-      await client._hydrateSessions()
-      const session = client._sessions.get(sessionId)
-      if (!session) throw new CloudChatApiError('Session not found', 404)
-      applyPatch(session, patch)
-      session.updatedAt = new Date().toISOString()
-      client._persistSessions()
-      await client._whenPersisted()
-      await tellServer(session, patch)
-      const detail = client._toSessionDetail(session)
-      if (client._sessions.get(sessionId) === session) client._notifySessionUpdated(detail)
-      return detail
-    },
+    setSessionChatPrefs: setPrefs,
+    setSessionFreeChat: (sessionId, freeChat) => setPrefs(sessionId, { freeChat }),
   }
 }
 
@@ -69,4 +66,16 @@ function applyPatch(session: ChatSession, patch: ChatPrefsPatch): void {
   else if (responseMode === 'high-responsiveness') session.showProcess = undefined
   if (responseMode !== undefined) session.responseMode = responseMode ?? undefined
   if (narrationPolicy !== undefined) session.narrationPolicy = narrationPolicy ?? undefined
+}
+
+/** Remembers from which message on the chat is free, or no longer is. */
+export function switchFreeChat(session: ChatSession, isOn: boolean): void {
+  session.freeChat = isOn || undefined
+  const afterMessageId = session.messages.at(-1)?.id
+  const cut = {
+    at: new Date().toISOString(),
+    freeChat: isOn,
+    ...(afterMessageId && { afterMessageId }),
+  }
+  session.freeChatCuts = [...(session.freeChatCuts ?? []), cut]
 }

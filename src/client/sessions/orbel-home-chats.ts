@@ -3,10 +3,13 @@ import { postSessionRead } from '@/api/chat/cloud-sessions'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { cutText } from '@/foundation/values/cut-text'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
-import type { MobileClient } from '../mobile-client'
-import { keepAndShow } from './keep-and-show'
-import { newChatSession } from './new-session'
-import type { SessionDetail } from './session-records'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import { newChatSession } from '../chats/new-session'
+import type { SessionDetails } from '../chats/session-details'
+import type { SessionDetail } from '../chats/session-records'
+import { isCloudRecord } from '../cloud-chat/remote-chat'
+import type { SessionLifecycleMembers } from './session-lifecycle'
 
 const MAX_TITLE_LENGTH = 120
 
@@ -29,28 +32,17 @@ export interface OrbelHomeChatMembers {
 }
 
 export function orbelHomeChatMembers(
-  client: Pick<
-    MobileClient,
-    | 'createSession'
-    | 'getSession'
-    | '_hydrateSessions'
-    | '_isCloudSessionRecord'
-    | '_notifySessionUpdated'
-    | '_notifySessionsListChanged'
-    | '_persistSessions'
-    | '_requireCloudAuth'
-    | '_sessions'
-    | '_toSessionDetail'
-  >,
+  account: Pick<Account, 'requireCloudAuth'>,
+  chats: ChatBook,
+  details: SessionDetails,
+  { createSession, getSession }: Pick<SessionLifecycleMembers, 'createSession' | 'getSession'>,
 ): OrbelHomeChatMembers {
-  const findByServerId = (id: string) => findSessionByAnyId(client._sessions.values(), id)
+  const findByServerId = (id: string) => findSessionByAnyId(chats.all(), id)
 
   /** Writes only what differs. */
-  function change(session: ChatSession, changes: Partial<ChatSession>): void {
+  function change(chat: ChatSession, changes: Partial<ChatSession>): void {
     const fields = Object.keys(changes) as (keyof ChatSession)[]
-    if (fields.every((field) => session[field] === changes[field])) return
-    Object.assign(session, changes)
-    client._persistSessions()
+    if (fields.some((field) => chat[field] !== changes[field])) chats.change(chat, changes)
   }
 
   function peekHome(homeSessionId: string, options: HomeChatOptions = {}): SessionDetail | null {
@@ -63,7 +55,7 @@ export function orbelHomeChatMembers(
       ...(orbelId && { orbelId }),
       ...(modelSelection !== undefined && { modelSelection }),
     })
-    return client._toSessionDetail(home)
+    return details.of(home)
   }
 
   async function openReadOnly(
@@ -73,11 +65,11 @@ export function orbelHomeChatMembers(
   ): Promise<SessionDetail> {
     const id = serverSessionId.trim()
     if (!/^[\w-]{1,80}$/.test(id)) throw new Error('Invalid session id.')
-    await client._hydrateSessions()
+    await chats.whenLoaded()
     const known = findByServerId(id)
     if (known) {
       change(known, marks)
-      return client.getSession(known.id, { forceRefresh: true })
+      return getSession(known.id, { forceRefresh: true })
     }
     const session = newChatSession({
       title: cutText(title.trim(), MAX_TITLE_LENGTH),
@@ -87,9 +79,8 @@ export function orbelHomeChatMembers(
       modelId: 'auto',
       ...marks,
     })
-    client._sessions.set(session.id, session)
-    client._persistSessions()
-    return client.getSession(session.id, { forceRefresh: true })
+    chats.add(session)
+    return getSession(session.id, { forceRefresh: true })
   }
 
   return {
@@ -98,14 +89,14 @@ export function orbelHomeChatMembers(
     async openCloudOrbelHome(homeSessionId, options = {}) {
       const existingServerSessionId = nonEmptyTrimmed(homeSessionId)
       if (!existingServerSessionId) throw new Error('homeSessionId is required')
-      await client._hydrateSessions()
+      await chats.whenLoaded()
       if (!peekHome(existingServerSessionId, options)) {
         const { title } = options
-        await client.createSession({ title, cloudChat: true, existingServerSessionId })
+        await createSession({ title, cloudChat: true, existingServerSessionId })
       }
       const home = peekHome(existingServerSessionId, options)
       if (!home) throw new Error('Chat session not found')
-      return client.getSession(home.id)
+      return getSession(home.id)
     },
 
     openCloudTaskSession: (serverSessionId, title = 'Mini program task') =>
@@ -117,13 +108,13 @@ export function orbelHomeChatMembers(
     },
 
     async markCloudSessionRead(sessionId, lastReadOrdinal) {
-      await client._hydrateSessions()
-      const find = () => client._sessions.get(sessionId) ?? findByServerId(sessionId)
+      await chats.whenLoaded()
+      const find = () => chats.get(sessionId) ?? findByServerId(sessionId)
       const known = find()
-      if (known && !client._isCloudSessionRecord(known)) return null
+      if (known && !isCloudRecord(known)) return null
       const serverSessionId = nonEmptyTrimmed(known ? known.serverSessionId : sessionId)
       if (!serverSessionId) return null
-      const auth = client._requireCloudAuth()
+      const auth = account.requireCloudAuth()
       const answer = await postSessionRead(auth, serverSessionId, lastReadOrdinal)
       const marks: ReadMarks = {
         lastReadOrdinal: answer.lastReadOrdinal,
@@ -131,11 +122,7 @@ export function orbelHomeChatMembers(
         hasUnread: answer.hasUnread,
       }
       const session = find()
-      if (session) {
-        Object.assign(session, marks)
-        keepAndShow(client, session)
-        client._notifySessionsListChanged()
-      }
+      if (session) chats.change(session, marks)
       return marks
     },
   }

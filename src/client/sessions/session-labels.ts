@@ -1,6 +1,6 @@
 import type { ChatSession } from '@/foundation/records/chat-records'
-import type { MobileClient } from '../mobile-client'
-import type { AgentBootstrap } from './session-records'
+import type { ChatBook } from '../chats/chat-book'
+import type { AgentBootstrap } from '../chats/session-records'
 
 /** What the user does to a chat in the lists. */
 export interface SessionLabelMembers {
@@ -12,26 +12,20 @@ export interface SessionLabelMembers {
 }
 
 export function sessionLabelMembers(
-  client: Pick<
-    MobileClient,
-    | 'getAgentBootstrap'
-    | '_hydrateSessions'
-    | '_persistSessions'
-    | '_sessions'
-    | '_syncLlmSessionTitle'
-    | '_whenPersisted'
-  >,
+  chats: ChatBook,
+  getAgentBootstrap: () => Promise<AgentBootstrap>,
+  /** The server's record of a local chat has the same title. */
+  tellTitle: (sessionId: string, title: string) => void,
 ): SessionLabelMembers {
   async function mark(sessionId: string, marks: Partial<ChatSession>): Promise<AgentBootstrap> {
-    await client._hydrateSessions()
-    const session = client._sessions.get(sessionId)
-    if (session) {
-      Object.assign(session, marks)
-      client._persistSessions()
-      await client._whenPersisted()
-      if (marks.title !== undefined) client._syncLlmSessionTitle(sessionId, marks.title)
+    await chats.whenLoaded()
+    const chat = chats.get(sessionId)
+    if (chat) {
+      chats.change(chat, marks)
+      await chats.whenSaved()
+      if (marks.title !== undefined) tellTitle(sessionId, marks.title)
     }
-    return client.getAgentBootstrap()
+    return getAgentBootstrap()
   }
 
   const timeIf = (isSet: boolean) => (isSet ? new Date().toISOString() : null)

@@ -2,12 +2,23 @@ import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
-import type { MobileClient } from '../mobile-client'
+import type { VaultFileSystem } from '@/vault/files/vault-file-system'
+import type { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import { newChatSession } from '../chats/new-session'
+import type { SessionDetails } from '../chats/session-details'
+import type { AgentBootstrap, SessionDetail } from '../chats/session-records'
+import { sessionWorkspaceRoot } from '../chats/session-workspace-paths'
+import type { TranscriptMemory } from '../chats/transcript-memory'
+import type { ChatRegistry } from '../cloud-chat/chat-registry'
+import type { ChatSync } from '../cloud-chat/chat-sync'
+import type { CloudDeletions } from '../cloud-chat/cloud-deletions'
+import { CLOUD_CHAT_SIGN_IN_REQUIRED, isCloudRecord, serverIdOf } from '../cloud-chat/remote-chat'
+import type { ServerListing } from '../cloud-chat/server-listing'
+import type { UserSettings } from '../settings/user-settings'
+import type { RunningTurns } from '../turns/running-turns'
 import { chatsOnServer } from './chat-on-server'
-import { CLOUD_CHAT_SIGN_IN_REQUIRED, requireCloudChatAuth } from './cloud-chat-access'
-import { newChatSession } from './new-session'
-import type { AgentBootstrap, SessionDetail } from './session-records'
-import { sessionWorkspaceRoot } from './session-workspace-paths'
 
 interface NewSessionOptions {
   title?: string
@@ -25,77 +36,63 @@ export interface SessionLifecycleMembers {
   getSession(sessionId: string, options?: { forceRefresh?: boolean }): Promise<SessionDetail>
   getSessionSync(sessionId: string): SessionDetail | null
   deleteSession(sessionId: string): Promise<AgentBootstrap>
-  /** For a chat whose server copy is gone. */
-  _removeLocalCloudSession(sessionId: string, options?: { notify?: boolean }): void
 }
 
-export function sessionLifecycleMembers(
-  client: Pick<
-    MobileClient,
-    | 'accountEpoch'
-    | 'cloudWorkspaceMirror'
-    | 'getAgentBootstrap'
-    | 'pollCloudSession'
-    | 'workspaceFS'
-    | '_cloudAgentActivity'
-    | '_cloudSessionNeedsServerRefresh'
-    | '_cutOffLocalTurn'
-    | '_deleteCloudSessionOnServer'
-    | '_ensureCloudRegistryFresh'
-    | '_getCloudAuth'
-    | '_hydrateSessions'
-    | '_isCloudSessionRecord'
-    | '_knownServerSessionIds'
-    | '_leaveCloudTurn'
-    | '_loadChatSettings'
-    | '_notifySessionsListChanged'
-    | '_persistSessions'
-    | '_refreshCloudSession'
-    | '_resolveCloudServerSessionId'
-    | '_sessions'
-    | '_stopCloudTurnSubscription'
-    | '_toSessionDetail'
-    | '_touchCloudTranscriptLru'
-    | '_whenPersisted'
-  >,
-): SessionLifecycleMembers {
-  const onServer = chatsOnServer(client)
+interface SessionLifecycleParts {
+  account: Account
+  settings: Pick<UserSettings, 'chat'>
+  chats: ChatBook
+  details: SessionDetails
+  turns: RunningTurns
+  memory: Pick<TranscriptMemory, 'noteUse'>
+  workspaces: Pick<VaultFileSystem, 'deleteDirectory' | 'mkdir'>
+  files: Pick<CloudWorkspaceMirror, 'reconcileSession'>
+  listing: Pick<ServerListing, 'isAhead'>
+  deletions: Pick<CloudDeletions, 'delete'>
+  sync: Pick<ChatSync, 'poll' | 'refresh'>
+  registry: Pick<ChatRegistry, 'ensureFresh'>
+  getAgentBootstrap: () => Promise<AgentBootstrap>
+}
+
+export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLifecycleMembers {
+  const { account, settings, chats, details, turns, memory, workspaces, files } = parts
+  const { listing, deletions, sync, registry, getAgentBootstrap } = parts
+  const onServer = chatsOnServer(account, chats)
 
   function recordOfOptions(options: NewSessionOptions): ChatSession {
     const { title, cloudChat = false, modelId, initialMessages = [] } = options
-    const { freeChatDefault, pairReorderDefault, showReplyLinksDefault } =
-      client._loadChatSettings()
-    const session = newChatSession({
+    const { freeChatDefault, pairReorderDefault, showReplyLinksDefault } = settings.chat()
+    const chat = newChatSession({
       cloudChat,
       freeChatPairReorder: pairReorderDefault,
       showReplyLinks: showReplyLinksDefault,
     })
-    if (title) session.title = title
-    if (modelId || cloudChat) session.modelId = modelId || 'auto'
-    if (!cloudChat) session.messages = initialMessages.map((message) => ({ ...message }))
+    if (title) chat.title = title
+    if (modelId || cloudChat) chat.modelId = modelId || 'auto'
+    if (!cloudChat) chat.messages = initialMessages.map((message) => ({ ...message }))
     if (freeChatDefault) {
-      session.freeChat = true
-      session.freeChatCuts = [{ at: session.createdAt, freeChat: true }]
+      chat.freeChat = true
+      chat.freeChatCuts = [{ at: chat.createdAt, freeChat: true }]
     }
-    return session
+    return chat
   }
 
-  async function linkToServer(session: ChatSession, existingId?: string): Promise<void> {
-    const auth = requireCloudChatAuth(client)
-    const epoch = client.accountEpoch
+  async function linkToServer(chat: ChatSession, existingId?: string): Promise<void> {
+    const auth = account.requireCloudAuth(CLOUD_CHAT_SIGN_IN_REQUIRED)
+    const { epoch } = account
     const { id, llmSessionId = id }: { id: string; llmSessionId?: string } = existingId
       ? { id: existingId }
-      : await onServer.create(auth, session.title)
+      : await onServer.create(auth, chat.title)
     // The account that asked for the chat may have signed out in the meantime.
-    if (epoch !== client.accountEpoch) throw new Error(CLOUD_CHAT_SIGN_IN_REQUIRED)
-    session.serverSessionId = id
-    session.llmSessionId = llmSessionId
+    if (epoch !== account.epoch) throw new Error(CLOUD_CHAT_SIGN_IN_REQUIRED)
+    chat.serverSessionId = id
+    chat.llmSessionId = llmSessionId
   }
 
-  async function refresh(session: ChatSession): Promise<ChatSession> {
-    const wasEmpty = session.messages.length === 0
-    const outcome = await client._refreshCloudSession(session.id)
-    const refreshed = client._sessions.get(session.id)
+  async function refresh(chat: ChatSession): Promise<ChatSession> {
+    const wasEmpty = chat.messages.length === 0
+    const outcome = await sync.refresh(chat.id)
+    const refreshed = chats.get(chat.id)
     if (outcome === 'gone' || !refreshed) throw chatGone()
     if (outcome !== 'ok' && wasEmpty && refreshed.messages.length === 0) {
       throw outcome === 'network' ? networkFailed() : loadFailed()
@@ -105,87 +102,62 @@ export function sessionLifecycleMembers(
 
   async function openCloudChat(opened: ChatSession, isForced: boolean): Promise<ChatSession> {
     const { id } = opened
-    client._touchCloudTranscriptLru(id)
-    const serverSessionId = client._resolveCloudServerSessionId(opened)
+    memory.noteUse(opened)
+    const serverSessionId = serverIdOf(opened)
     if (!serverSessionId) {
       if (opened.messages.length === 0) throw networkFailed()
       return opened
     }
     if (!nonEmptyTrimmed(opened.serverSessionId)) opened.serverSessionId = serverSessionId
 
-    const listing = isForced ? undefined : client._ensureCloudRegistryFresh(true)
+    const listed = isForced ? undefined : registry.ensureFresh(true)
     // Listing hundreds of chats takes long, and is no reason to wait with one known to be missing.
-    if (isForced || client._cloudSessionNeedsServerRefresh(id, opened)) return refresh(opened)
-    await listing
-    const session = client._sessions.get(id)
-    if (!session) throw chatGone()
-    if (client._cloudSessionNeedsServerRefresh(id, session)) return refresh(session)
+    if (isForced || listing.isAhead(opened)) return refresh(opened)
+    await listed
+    const chat = chats.get(id)
+    if (!chat) throw chatGone()
+    if (listing.isAhead(chat)) return refresh(chat)
     // The messages are stored; what runs in the background, or waits for a review, is not.
-    if (!client._cloudAgentActivity.has(id)) client.pollCloudSession(id).catch(() => undefined)
-    await client.cloudWorkspaceMirror
+    if (!details.activityOf(id)) sync.poll(id).catch(() => undefined)
+    await files
       .reconcileSession({ localSessionId: id, serverSessionId })
       .catch((error) => console.warn('[CloudChat] workspace reconcile on open failed:', error))
-    return session
-  }
-
-  function removeRecord(sessionId: string): void {
-    client._stopCloudTurnSubscription(sessionId)
-    client.cloudWorkspaceMirror.clearSession(sessionId)
-    client._sessions.delete(sessionId)
-    client._persistSessions({ mayBeEmpty: true })
+    return chat
   }
 
   return {
     async createSession(options = {}) {
-      await client._hydrateSessions()
-      const session = recordOfOptions(options)
-      if (session.cloudChat) {
-        await linkToServer(session, nonEmptyTrimmed(options.existingServerSessionId))
+      await chats.whenLoaded()
+      const chat = recordOfOptions(options)
+      if (chat.cloudChat) {
+        await linkToServer(chat, nonEmptyTrimmed(options.existingServerSessionId))
         // Two requests for one chat of the server end in one record.
-        const id = session.serverSessionId ?? ''
-        const known = findSessionByAnyId(client._sessions.values(), id)
-        if (known) return client._toSessionDetail(known)
+        const known = findSessionByAnyId(chats.all(), chat.serverSessionId ?? '')
+        if (known) return details.of(known)
       }
-      client._sessions.set(session.id, session)
-      client._persistSessions()
-      await client.workspaceFS.mkdir(sessionWorkspaceRoot(session.id)).catch(() => undefined)
-      return client._toSessionDetail(session)
+      chats.add(chat)
+      await workspaces.mkdir(sessionWorkspaceRoot(chat.id)).catch(() => undefined)
+      return details.of(chat)
     },
 
     async getSession(sessionId, { forceRefresh = false } = {}) {
-      await client._hydrateSessions()
-      const session = client._sessions.get(sessionId)
-      if (!session) throw new CloudChatApiError('Session not found', 404)
-      if (!session.cloudChat) return client._toSessionDetail(session)
-      return client._toSessionDetail(await openCloudChat(session, forceRefresh))
+      await chats.whenLoaded()
+      const chat = chats.get(sessionId)
+      if (!chat) throw new CloudChatApiError('Session not found', 404)
+      return details.of(chat.cloudChat ? await openCloudChat(chat, forceRefresh) : chat)
     },
 
-    getSessionSync(sessionId) {
-      const session = client._sessions.get(sessionId)
-      return session ? client._toSessionDetail(session) : null
-    },
+    getSessionSync: (sessionId) => details.find(sessionId),
 
     async deleteSession(sessionId) {
-      await client._hydrateSessions()
-      const session = client._sessions.get(sessionId)
-      if (session && client._isCloudSessionRecord(session)) {
-        await client._deleteCloudSessionOnServer(sessionId, session)
-        client._leaveCloudTurn(sessionId)
-      }
-      client._cutOffLocalTurn(sessionId, 'stopped')
-      removeRecord(sessionId)
-      await client._whenPersisted()
-      await client.workspaceFS
-        .deleteDirectory(sessionWorkspaceRoot(sessionId))
-        .catch(() => undefined)
-      return client.getAgentBootstrap()
-    },
-
-    _removeLocalCloudSession(sessionId, { notify = true } = {}) {
-      if (!client._sessions.has(sessionId)) return
-      client._leaveCloudTurn(sessionId)
-      removeRecord(sessionId)
-      if (notify) client._notifySessionsListChanged()
+      await chats.whenLoaded()
+      const chat = chats.get(sessionId)
+      if (chat && isCloudRecord(chat)) await deletions.delete(chat)
+      turns.cutOffLocal(sessionId, 'stopped')
+      chats.remove(sessionId)
+      await chats.whenSaved()
+      await workspaces.deleteDirectory(sessionWorkspaceRoot(sessionId)).catch(() => undefined)
+      return getAgentBootstrap()
     },
   }
 }

@@ -1,13 +1,15 @@
-import type { VaultEntry } from '@/vault/files/vault-file-system'
-import type { MobileClient } from '../mobile-client'
-import { loadSession } from './required-session'
-import type { SessionDetail } from './session-records'
+import type { VaultEntry, VaultFileSystem } from '@/vault/files/vault-file-system'
+import type { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
+import type { ChatBook } from '../chats/chat-book'
+import type { SessionDetail } from '../chats/session-records'
 import {
   resolveSessionWorkspacePath,
   sessionWorkingDirectory,
   sessionWorkspaceDisplayPath,
   sessionWorkspaceRoot,
-} from './session-workspace-paths'
+} from '../chats/session-workspace-paths'
+import { isCloudRecord } from '../cloud-chat/remote-chat'
+import type { SessionLifecycleMembers } from './session-lifecycle'
 
 export interface WorkspaceListEntry {
   path: string
@@ -29,50 +31,39 @@ export interface SessionWorkspaceMembers {
   getSessionWorkspaceFileUrl(sessionId: string, path: string): Promise<string>
   /** Fetches the sound and film that a page of a cloud chat plays. */
   prepareSessionWorkspaceHtml(sessionId: string, path: string): Promise<void>
-  _sessionWorkspaceRoot(sessionId: string): string
-  _resolveSessionWorkspacePath(sessionId: string, path: string): string
-  _sessionWorkspaceDisplayPath(sessionId: string, path: string): string
 }
 
 export function sessionWorkspaceMembers(
-  client: Pick<
-    MobileClient,
-    | 'cloudWorkspaceMirror'
-    | 'getSession'
-    | 'workspaceFS'
-    | '_hydrateSessions'
-    | '_isCloudSessionRecord'
-    | '_persistSessions'
-    | '_sessions'
-  >,
+  chats: ChatBook,
+  workspaces: VaultFileSystem,
+  files: Pick<CloudWorkspaceMirror, 'downloadMediaBeside'>,
+  getSession: SessionLifecycleMembers['getSession'],
 ): SessionWorkspaceMembers {
-  const { workspaceFS } = client
-
   async function ensureWorkspace(sessionId: string): Promise<void> {
-    const session = await loadSession(client, sessionId)
-    await workspaceFS.mkdir(sessionWorkspaceRoot(sessionId)).catch(() => undefined)
+    await chats.whenLoaded()
+    const session = chats.require(sessionId)
+    await workspaces.mkdir(sessionWorkspaceRoot(sessionId)).catch(() => undefined)
     if (session.workspaceId && session.workingDirectory) return
-    session.workspaceId = sessionId
-    session.workingDirectory = sessionWorkingDirectory(sessionId)
-    client._persistSessions()
+    const workingDirectory = sessionWorkingDirectory(sessionId)
+    chats.change(session, { workspaceId: sessionId, workingDirectory })
   }
 
   return {
-    workspaceRead: (path) => workspaceFS.readFileText(path),
-    workspaceWrite: (path, text) => workspaceFS.writeFileText(path, text),
-    workspaceList: () => workspaceFS.listFiles(),
-    workspaceDelete: (path) => workspaceFS.deleteFile(path),
+    workspaceRead: (path) => workspaces.readFileText(path),
+    workspaceWrite: (path, text) => workspaces.writeFileText(path, text),
+    workspaceList: () => workspaces.listFiles(),
+    workspaceDelete: (path) => workspaces.deleteFile(path),
 
     ensureSessionWorkspace: ensureWorkspace,
 
     async setSessionWorkspace(sessionId) {
       await ensureWorkspace(sessionId)
-      return client.getSession(sessionId)
+      return getSession(sessionId)
     },
 
     async listSessionWorkspace(sessionId) {
       await ensureWorkspace(sessionId)
-      const entries = await workspaceFS.listFiles(sessionWorkspaceRoot(sessionId))
+      const entries = await workspaces.listFiles(sessionWorkspaceRoot(sessionId))
       return entries.map(({ path, isDirectory, size }) => ({
         path: sessionWorkspaceDisplayPath(sessionId, path),
         isDirectory,
@@ -82,21 +73,17 @@ export function sessionWorkspaceMembers(
 
     async readSessionWorkspace(sessionId, path) {
       await ensureWorkspace(sessionId)
-      return workspaceFS.readFileText(resolveSessionWorkspacePath(sessionId, path))
+      return workspaces.readFileText(resolveSessionWorkspacePath(sessionId, path))
     },
 
     async getSessionWorkspaceFileUrl(sessionId, path) {
       await ensureWorkspace(sessionId)
-      return workspaceFS.getMediaUrl(resolveSessionWorkspacePath(sessionId, path)).catch(() => '')
+      return workspaces.getMediaUrl(resolveSessionWorkspacePath(sessionId, path)).catch(() => '')
     },
 
     async prepareSessionWorkspaceHtml(localSessionId, htmlPath) {
-      if (!client._isCloudSessionRecord(client._sessions.get(localSessionId))) return
-      await client.cloudWorkspaceMirror.downloadMediaBeside({ localSessionId, htmlPath })
+      if (!isCloudRecord(chats.get(localSessionId))) return
+      await files.downloadMediaBeside({ localSessionId, htmlPath })
     },
-
-    _sessionWorkspaceRoot: sessionWorkspaceRoot,
-    _resolveSessionWorkspacePath: resolveSessionWorkspacePath,
-    _sessionWorkspaceDisplayPath: sessionWorkspaceDisplayPath,
   }
 }

@@ -1,20 +1,13 @@
 import { expect, it, vi } from 'vitest'
 import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
-import { Listeners } from '@/foundation/state/listeners'
 import { shareForkMembers } from './share-forks'
 
 const LINK = 'orbel://share/token-123/fork'
 
 it('keeps a link until somebody has taken it up', async () => {
   const unused = () => Promise.reject(new Error('not asked for'))
-  const client = shareForkMembers({
-    accountEpoch: 0,
-    createSession: unused,
-    getSession: unused,
-    _getCloudAuth: () => null,
-    _pendingShareForkToken: null,
-    _shareForkListeners: new Listeners(),
-  })
+  const account = { epoch: 0, cloudAuth: () => null }
+  const client = shareForkMembers(account, { createSession: unused, getSession: unused })
   expect(client.handleShareForkDeepLinkUrl('https://server/s/token-123')).toBe(false)
   expect(client.handleShareForkDeepLinkUrl(LINK)).toBe(true)
   expect(client.peekShareForkDeepLink()).toEqual({ token: 'token-123' })
@@ -35,14 +28,8 @@ it('keeps a link until somebody has taken it up', async () => {
 
 it('gives the copy the title of the shared chat, cut between characters', async () => {
   const createSession = vi.fn()
-  const { forkShare } = shareForkMembers({
-    accountEpoch: 0,
-    createSession,
-    getSession: vi.fn(),
-    _getCloudAuth: () => TEST_AUTH,
-    _pendingShareForkToken: null,
-    _shareForkListeners: new Listeners(),
-  })
+  const account = { epoch: 0, cloudAuth: () => TEST_AUTH }
+  const { forkShare } = shareForkMembers(account, { createSession, getSession: vi.fn() })
   const messages = [{ id: 'm', role: 'user', content: 'Hello' }]
   answerFetch([200, { title: `${'a'.repeat(99)}🐣`, allowFork: true, messages }])
   await forkShare('token-123', 'local')

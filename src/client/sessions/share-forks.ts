@@ -2,10 +2,11 @@ import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import { importShareMessages } from '@/api/shares/share-import'
 import { parseShareForkLink } from '@/api/shares/share-links'
 import { canForkShare, fetchShare, postShareFork } from '@/api/shares/shares'
-import type { Unsubscribe } from '@/foundation/state/listeners'
+import { Listeners, type Unsubscribe } from '@/foundation/state/listeners'
 import { cutText } from '@/foundation/values/cut-text'
-import type { MobileClient } from '../mobile-client'
-import type { SessionDetail } from './session-records'
+import type { Account } from '../account/account'
+import type { SessionDetail } from '../chats/session-records'
+import type { SessionLifecycleMembers } from './session-lifecycle'
 
 const MAX_SHARE_TITLE_LENGTH = 100
 
@@ -25,28 +26,19 @@ export interface ShareForkMembers {
 }
 
 export function shareForkMembers(
-  client: Pick<
-    MobileClient,
-    | 'accountEpoch'
-    | 'createSession'
-    | 'getSession'
-    | '_getCloudAuth'
-    | '_pendingShareForkToken'
-    | '_shareForkListeners'
-  >,
+  account: Pick<Account, 'cloudAuth' | 'epoch'>,
+  { createSession, getSession }: Pick<SessionLifecycleMembers, 'createSession' | 'getSession'>,
 ): ShareForkMembers {
-  function pendingRequest(): ShareForkRequest | null {
-    const token = client._pendingShareForkToken
-    return token ? { token } : null
-  }
+  let pending: ShareForkRequest | null = null
+  const listeners = new Listeners<ShareForkRequest>()
 
   return {
     async forkShare(sharedToken, target) {
       const token = sharedToken.trim()
       if (!token) throw new Error('Share token is required')
-      const auth = client._getCloudAuth()
+      const auth = account.cloudAuth()
       if (!auth) throw new Error(SIGN_IN_REQUIRED)
-      const epoch = client.accountEpoch
+      const { epoch } = account
       const share = await fetchShare(auth.webUrl, token, auth)
       if (!canForkShare(share)) {
         throw new CloudChatApiError(share.isOwner ? '不能 Fork 自己的分享' : '此分享不可 Fork', 403)
@@ -55,31 +47,30 @@ export function shareForkMembers(
 
       if (target === 'cloud') {
         const { sessionId: existingServerSessionId } = await postShareFork(auth, token)
-        if (epoch !== client.accountEpoch) throw new Error(SIGN_IN_REQUIRED)
+        if (epoch !== account.epoch) throw new Error(SIGN_IN_REQUIRED)
         const options = { title, cloudChat: true, existingServerSessionId }
-        const { id } = await client.createSession(options)
-        return client.getSession(id, { forceRefresh: true })
+        const { id } = await createSession(options)
+        return getSession(id, { forceRefresh: true })
       }
       const initialMessages = await importShareMessages(auth.webUrl, token, share)
       if (initialMessages.length === 0) throw new Error('分享没有可导入的消息')
-      if (epoch !== client.accountEpoch) throw new Error(SIGN_IN_REQUIRED)
-      return client.createSession({ title, initialMessages })
+      if (epoch !== account.epoch) throw new Error(SIGN_IN_REQUIRED)
+      return createSession({ title, initialMessages })
     },
 
     handleShareForkDeepLinkUrl(url) {
       const link = parseShareForkLink(url)
       if (!link) return false
-      client._pendingShareForkToken = link.token
-      client._shareForkListeners.notifyEach({ token: link.token })
+      pending = { token: link.token }
+      listeners.notifyEach(pending)
       return true
     },
 
     onShareForkDeepLink(listener) {
-      const unsubscribe = client._shareForkListeners.add(listener)
+      const unsubscribe = listeners.add(listener)
       let isListening = true
       queueMicrotask(() => {
-        const request = pendingRequest()
-        if (request && isListening) listener(request)
+        if (pending && isListening) listener(pending)
       })
       return () => {
         isListening = false
@@ -87,10 +78,10 @@ export function shareForkMembers(
       }
     },
 
-    peekShareForkDeepLink: pendingRequest,
+    peekShareForkDeepLink: () => pending,
 
     clearShareForkDeepLink() {
-      client._pendingShareForkToken = null
+      pending = null
     },
   }
 }

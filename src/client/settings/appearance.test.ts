@@ -1,11 +1,14 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import type { LocaleState } from '@/foundation/i18n/locale'
-import { Listeners } from '@/foundation/state/listeners'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import type { ThemeState } from '@/foundation/theme/theme'
-import { type AppearanceMembers, appearanceMembers } from './appearance'
+import type { Account } from '../account/account'
+import { type Appearance, type AppearanceMembers, appearance as openAppearance } from './appearance'
 
+const page = Object.assign(new EventTarget(), {
+  matchMedia: (query: string) => globalThis.matchMedia(query),
+})
 let profile: string
+let opened: Appearance
 let appearance: AppearanceMembers
 let themes: ThemeState[]
 let system: { matches: boolean; change?: () => void }
@@ -27,28 +30,24 @@ beforeEach(() => {
     },
   }
   vi.stubGlobal('matchMedia', () => query)
-  vi.stubGlobal('window', globalThis)
+  vi.stubGlobal('window', page)
   profile = 'u1'
-  const themeListeners = new Listeners<ThemeState>()
-  themes = []
-  themeListeners.add((theme) => themes.push(theme))
-  appearance = appearanceMembers({
-    theme: { preference: 'auto', resolved: 'light', palette: 'violet' },
-    themeListeners,
-    themeMediaCleanup: null,
-    themeSunsetTimer: null,
-    locale: { preference: 'auto', resolved: 'en' },
-    localeListeners: new Listeners<LocaleState>(),
-    _accountStorageKey: (key) => `${key}__${profile}`,
-  })
+  open()
 })
+
+function open(): void {
+  const account = { storageKey: (key) => `${key}__${profile}` } as Partial<Account> as Account
+  opened = openAppearance(account)
+  appearance = opened.members
+  themes = []
+  appearance.onThemeChanged((theme) => themes.push(theme))
+}
 afterEach(() => {
   vi.unstubAllGlobals()
   vi.useRealTimers()
 })
 
 it('follows the system only while the user has no wish', () => {
-  appearance._loadTheme()
   system.matches = true
   system.change?.()
   expect(appearance.getThemeSync().resolved).toBe('dark')
@@ -59,14 +58,14 @@ it('follows the system only while the user has no wish', () => {
 
   const told = themes.length
   expect(appearance.setTheme('blue' as 'light')).toMatchObject({ preference: 'auto' })
-  appearance._refreshAutoTheme()
+  void appearance.getTheme()
   expect(themes.length).toBe(told + 1)
 })
 
 it('turns dark in the evening where the system has no opinion', async () => {
   vi.stubGlobal('matchMedia', undefined)
   vi.setSystemTime(new Date(2026, 0, 1, 18, 59, 30))
-  appearance._loadTheme()
+  open()
   expect(appearance.getThemeSync().resolved).toBe('light')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(themes.at(-1)?.resolved).toBe('dark')
@@ -77,17 +76,15 @@ it('keeps the choices of each profile apart', () => {
   appearance.setColorPalette('mint')
   appearance.setLocale('en')
   profile = 'u2'
-  appearance._loadTheme()
-  appearance._loadLocale()
+  opened.reload()
   expect(appearance.getThemeSync()).toMatchObject({ preference: 'auto', palette: 'violet' })
   expect(appearance.getLocaleSync()).toEqual({ preference: 'auto', resolved: 'zh' })
   profile = 'u1'
-  appearance._loadTheme()
-  appearance._loadLocale()
+  opened.reload()
   expect(appearance.getThemeSync()).toMatchObject({ preference: 'dark', palette: 'mint' })
   expect(appearance.getLocaleSync()).toEqual({ preference: 'en', resolved: 'en' })
 
   vi.stubGlobal('navigator', { language: 'zh' })
-  appearance._refreshAutoLocale()
+  page.dispatchEvent(new Event('languagechange'))
   expect(appearance.getResolvedLocale()).toBe('en')
 })

@@ -1,5 +1,11 @@
-import type { Locale, LocalePreference, LocaleState } from '@/foundation/i18n/locale'
-import type { Unsubscribe } from '@/foundation/state/listeners'
+import {
+  isLocalePreference,
+  type Locale,
+  type LocalePreference,
+  type LocaleState,
+} from '@/foundation/i18n/locale'
+import { Listeners, type Unsubscribe } from '@/foundation/state/listeners'
+import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
 import { DEFAULT_COLOR_PALETTE, isColorPalette } from '@/foundation/theme/palette'
 import {
   type ColorPalette,
@@ -9,23 +15,20 @@ import {
   type ThemeState,
   themeForPreference,
 } from '@/foundation/theme/theme'
-import type { MobileClient } from '../mobile-client'
-import {
-  COLOR_PALETTE_KEY,
-  LOCALE_PREFERENCE_KEY,
-  readColorPalette,
-  readLocalePreference,
-  readThemePreference,
-  THEME_PREFERENCE_KEY,
-  writeColorPalette,
-  writeLocalePreference,
-  writeThemePreference,
-} from './preference-records'
+import { asPlainObject } from '@/foundation/values/json-values'
+import type { Account } from '../account/account'
+
+/** Each profile has its own copy of them. */
+export const APPEARANCE_KEYS = {
+  theme: 'orbel_theme_preference',
+  palette: 'orbel_color_palette',
+  locale: 'orbel_locale_preference',
+}
 
 /** Without an answer of the system the theme goes by the clock, so it is looked at each minute. */
 const AUTO_THEME_CHECK_MS = 60_000
 
-export const resolveTheme = (preference: ThemePreference) =>
+const resolveTheme = (preference: ThemePreference) =>
   themeForPreference(preference, systemPrefersDark())
 
 export function detectSystemLocale(): Locale {
@@ -47,110 +50,117 @@ export interface AppearanceMembers {
   getResolvedLocale(): Locale
   setLocale(preference: LocalePreference): LocaleState
   onLocaleChanged(listener: (locale: LocaleState) => void): Unsubscribe
-  _loadTheme(): void
-  _loadLocale(): void
-  _syncThemeAutoListeners(): void
-  _refreshAutoTheme(): void
-  _refreshAutoLocale(): void
-  _cloudLocale(): Locale
 }
 
-export function appearanceMembers(
-  client: Pick<
-    MobileClient,
-    | 'theme'
-    | 'themeListeners'
-    | 'themeMediaCleanup'
-    | 'themeSunsetTimer'
-    | 'locale'
-    | 'localeListeners'
-    | '_accountStorageKey'
-  >,
-): AppearanceMembers {
+export function appearance(account: Account) {
+  let theme: ThemeState = {
+    preference: 'auto',
+    resolved: resolveTheme('auto'),
+    palette: DEFAULT_COLOR_PALETTE,
+  }
+  let locale: LocaleState = { preference: 'auto', resolved: detectSystemLocale() }
+  const themeListeners = new Listeners<ThemeState>()
+  const localeListeners = new Listeners<LocaleState>()
+  let stopFollowing = () => {}
+
+  const keyOf = (name: keyof typeof APPEARANCE_KEYS) => account.storageKey(APPEARANCE_KEYS[name])
+  const read = (name: keyof typeof APPEARANCE_KEYS, field: string) =>
+    asPlainObject(readLocalJson(keyOf(name)))?.[field]
+  const write = (name: keyof typeof APPEARANCE_KEYS, choice: object) =>
+    writeLocal(keyOf(name), JSON.stringify({ ...choice, updatedAt: new Date().toISOString() }))
+
   function changeTheme(change: Partial<ThemeState>): ThemeState {
-    client.theme = { ...client.theme, ...change }
-    client.themeListeners.notifyEach(client.theme)
-    return client.theme
+    theme = { ...theme, ...change }
+    themeListeners.notifyEach(theme)
+    return theme
   }
 
   function changeLocale(preference: LocalePreference): LocaleState {
-    client.locale = { preference, resolved: resolveLocale(preference) }
-    client.localeListeners.notifyEach(client.locale)
-    return client.locale
+    locale = { preference, resolved: resolveLocale(preference) }
+    localeListeners.notifyEach(locale)
+    return locale
   }
 
   function refreshAutoTheme(): void {
-    if (client.theme.preference !== 'auto') return
+    if (theme.preference !== 'auto') return
     const resolved = resolveTheme('auto')
-    if (resolved !== client.theme.resolved) changeTheme({ resolved })
+    if (resolved !== theme.resolved) changeTheme({ resolved })
   }
 
-  function syncThemeAutoListeners(): void {
-    client.themeMediaCleanup?.()
-    client.themeMediaCleanup = null
-    if (client.themeSunsetTimer) clearInterval(client.themeSunsetTimer)
-    client.themeSunsetTimer = null
-    if (client.theme.preference !== 'auto') return
-
+  /** Only while the user has no wish. */
+  function followSystem(): void {
+    stopFollowing()
+    stopFollowing = () => {}
+    if (theme.preference !== 'auto') return
     const query = globalThis.matchMedia?.('(prefers-color-scheme: dark)')
     query?.addEventListener('change', refreshAutoTheme)
-    client.themeMediaCleanup = () => query?.removeEventListener('change', refreshAutoTheme)
-    client.themeSunsetTimer = setInterval(refreshAutoTheme, AUTO_THEME_CHECK_MS)
+    const timer = setInterval(refreshAutoTheme, AUTO_THEME_CHECK_MS)
+    stopFollowing = () => {
+      query?.removeEventListener('change', refreshAutoTheme)
+      clearInterval(timer)
+    }
   }
 
-  return {
+  function load(): void {
+    const localePreference = read('locale', 'preference')
+    changeLocale(isLocalePreference(localePreference) ? localePreference : 'auto')
+    const themePreference = read('theme', 'preference')
+    const preference = isThemePreference(themePreference) ? themePreference : 'auto'
+    const palette = read('palette', 'palette')
+    changeTheme({
+      preference,
+      palette: isColorPalette(palette) ? palette : DEFAULT_COLOR_PALETTE,
+      resolved: resolveTheme(preference),
+    })
+    followSystem()
+  }
+
+  const members: AppearanceMembers = {
     async getTheme() {
       refreshAutoTheme()
-      return client.theme
+      return theme
     },
-    getThemeSync: () => client.theme,
+    getThemeSync: () => theme,
 
     setTheme(value) {
       const preference = isThemePreference(value) ? value : 'auto'
-      writeThemePreference(client._accountStorageKey(THEME_PREFERENCE_KEY), preference)
-      const theme = changeTheme({ preference, resolved: resolveTheme(preference) })
-      syncThemeAutoListeners()
-      return theme
+      write('theme', { preference })
+      const chosen = changeTheme({ preference, resolved: resolveTheme(preference) })
+      followSystem()
+      return chosen
     },
 
     setColorPalette(value) {
       const palette = isColorPalette(value) ? value : DEFAULT_COLOR_PALETTE
-      writeColorPalette(client._accountStorageKey(COLOR_PALETTE_KEY), palette)
+      write('palette', { palette })
       return changeTheme({ palette })
     },
 
-    onThemeChanged: client.themeListeners.add,
+    onThemeChanged: themeListeners.add,
 
-    getLocale: async () => client.locale,
-    getLocaleSync: () => client.locale,
-    getResolvedLocale: () => client.locale.resolved,
+    getLocale: async () => locale,
+    getLocaleSync: () => locale,
+    getResolvedLocale: () => locale.resolved,
 
     setLocale(preference) {
-      writeLocalePreference(client._accountStorageKey(LOCALE_PREFERENCE_KEY), preference)
+      write('locale', { preference })
       return changeLocale(preference)
     },
 
-    onLocaleChanged: client.localeListeners.add,
+    onLocaleChanged: localeListeners.add,
+  }
 
-    _loadTheme() {
-      const preference = readThemePreference(client._accountStorageKey(THEME_PREFERENCE_KEY))
-      const palette = readColorPalette(client._accountStorageKey(COLOR_PALETTE_KEY))
-      changeTheme({ preference, palette, resolved: resolveTheme(preference) })
-      syncThemeAutoListeners()
-    },
-
-    _loadLocale() {
-      changeLocale(readLocalePreference(client._accountStorageKey(LOCALE_PREFERENCE_KEY)))
-    },
-
-    _syncThemeAutoListeners: syncThemeAutoListeners,
-    _refreshAutoTheme: refreshAutoTheme,
-
-    _refreshAutoLocale() {
-      const { preference, resolved } = client.locale
-      if (preference === 'auto' && detectSystemLocale() !== resolved) changeLocale('auto')
-    },
-
-    _cloudLocale: () => client.locale.resolved,
+  load()
+  globalThis.window?.addEventListener('languagechange', () => {
+    const { preference, resolved } = locale
+    if (preference === 'auto' && detectSystemLocale() !== resolved) changeLocale('auto')
+  })
+  return {
+    members,
+    locale: members.getResolvedLocale,
+    /** Another profile has its own. */
+    reload: load,
   }
 }
+
+export type Appearance = ReturnType<typeof appearance>

@@ -1,6 +1,6 @@
 import { accountScopedKey } from '@/foundation/records/account-scope'
 import { readLocal, removeLocal, writeLocal } from '@/foundation/state/local-store'
-import type { MobileClient } from '../mobile-client'
+import type { ChatBook } from '../chats/chat-book'
 
 const PREFER_CLOUD_KEY = 'orbel_prefer_cloud_chat'
 const SUGGEST_CLOUD_KEY = 'orbel_suggest_cloud_chat'
@@ -17,9 +17,7 @@ export interface CloudChatHintMembers {
   dismissCloudInterruptBanner(sessionId: string): void
 }
 
-export function cloudChatHintMembers(
-  client: Pick<MobileClient, '_sessions' | '_persistSessions'>,
-): CloudChatHintMembers {
+export function cloudChatHintMembers(chats: ChatBook): CloudChatHintMembers {
   return {
     getPreferCloudChat: () => (readLocal(accountScopedKey(PREFER_CLOUD_KEY)) ?? '1') === '1',
     setPreferCloudChat: (on) => void writeLocal(accountScopedKey(PREFER_CLOUD_KEY), on ? '1' : '0'),
@@ -27,17 +25,15 @@ export function cloudChatHintMembers(
     dismissCloudChatSuggestion: () => removeLocal(accountScopedKey(SUGGEST_CLOUD_KEY)),
 
     shouldShowCloudInterruptBanner(sessionId) {
-      const session = client._sessions.get(sessionId)
+      const session = chats.get(sessionId)
       if (!session || session.cloudChat || session.cloudBannerDismissed) return false
       const lastReply = session.messages.findLast((message) => message.role === 'assistant')
       return lastReply?.turnOutcome === 'interrupted'
     },
 
     dismissCloudInterruptBanner(sessionId) {
-      const session = client._sessions.get(sessionId)
-      if (!session) return
-      session.cloudBannerDismissed = true
-      client._persistSessions()
+      const session = chats.get(sessionId)
+      if (session) chats.change(session, { cloudBannerDismissed: true })
     },
   }
 }

@@ -5,7 +5,7 @@ import {
   isAsrQuotaExhausted,
   normalizeAsrQuota,
 } from '@/api/speech/speech-credentials'
-import type { MobileClient } from '../mobile-client'
+import type { Account } from '../account/account'
 
 const TOLD_FIELDS = [
   'enabled',
@@ -33,17 +33,15 @@ export interface SpeechQuotaMembers {
   getAsrCredentialAuth(): AsrCredentialAuth | null
 }
 
-export function speechQuotaMembers(
-  client: Pick<MobileClient, 'authState' | 'getServerUrl' | '_changeAuth'>,
-): SpeechQuotaMembers {
-  const quota = () => client.authState.asr ?? null
-  const isAvailable = () => Boolean(client.authState.accessToken) && isAsrAvailable(quota())
+export function speechQuotaMembers(account: Account): SpeechQuotaMembers {
+  const quota = () => account.state.asr ?? null
+  const isAvailable = () => Boolean(account.state.accessToken) && isAsrAvailable(quota())
 
   function setStatus(status: unknown): void {
     const asr = normalizeAsrQuota(status)
     const known = quota()
     if (TOLD_FIELDS.every((field) => asr?.[field] === known?.[field])) return
-    client._changeAuth({ asr })
+    account.change({ asr })
   }
 
   return {
@@ -62,9 +60,9 @@ export function speechQuotaMembers(
     isAsrQuotaExceeded: () => isAsrQuotaExhausted(quota()),
 
     getAsrCredentialAuth() {
-      const { accessToken } = client.authState
+      const { accessToken } = account.state
       if (!accessToken || !isAvailable()) return null
-      return { webUrl: client.getServerUrl(), accessToken, headers: withCurrentDeviceHeaders({}) }
+      return { webUrl: account.serverUrl, accessToken, headers: withCurrentDeviceHeaders({}) }
     },
   }
 }

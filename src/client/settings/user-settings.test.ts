@@ -1,19 +1,17 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
-import { SIGNED_OUT } from '../account/auth-records'
-import { userSettingsMembers } from './user-settings'
+import type { Account } from '../account/account'
+import { userSettings } from './user-settings'
 
 let storage: Map<string, string>
 let profile = 'u1'
-const settings = userSettingsMembers({
-  authState: SIGNED_OUT,
-  _accountStorageKey: (key) => `${key}__${profile}`,
-  _changeAuth: () => {},
-})
+const account = { storageKey: (key) => `${key}__${profile}` } as Partial<Account> as Account
+const { members: settings, reload } = userSettings(account)
 
 beforeEach(() => {
   storage = stubLocalStorage()
+  reload()
 })
 afterEach(() => vi.unstubAllGlobals())
 
@@ -21,8 +19,10 @@ it('keeps the chat settings of each profile', async () => {
   const chosen = normalizeChatSettings({ freeChatDefault: false })
   expect(await settings.setChatSettings({ freeChatDefault: false })).toEqual(chosen)
   profile = 'u2'
+  reload()
   expect(await settings.getChatSettings()).toEqual(normalizeChatSettings())
   profile = 'u1'
+  reload()
   expect(await settings.getChatSettings()).toEqual(chosen)
 })
 
@@ -30,6 +30,7 @@ it.each(['{"freeChatDefault":false}', '{"generateTitles":', '[]'])(
   'takes a stored record like %s for none',
   async (record) => {
     storage.set('orbel_chat_settings__u1', record)
+    reload()
     expect(await settings.getChatSettings()).toEqual(normalizeChatSettings())
   },
 )

@@ -11,13 +11,16 @@ import {
   type OrbelMemorySettings,
 } from '@/foundation/records/client-settings'
 import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
-import type { MobileClient } from '../mobile-client'
+import { createStore, type Store } from '@/foundation/state/store'
+import type { Account } from '../account/account'
 
 export const CHAT_SETTINGS_KEY = 'orbel_chat_settings'
 const MEMORY_SETTINGS_KEY = 'orbel-memory-settings'
 const HARNESS_SETTINGS_KEY = 'harness-settings'
 
 export interface UserSettingsMembers {
+  /** The chat settings as they are now; whoever shows them follows the store. */
+  chatSettings: Pick<Store<ChatSettings>, 'get' | 'subscribe'>
   getChatSettings(): Promise<ChatSettings>
   setChatSettings(settings: Partial<ChatSettings>): Promise<ChatSettings>
   getOrbelMemorySettings(): Promise<OrbelMemorySettings>
@@ -27,32 +30,36 @@ export interface UserSettingsMembers {
   getChatMaxImages(): number
   /** The server has told another limit than the one known. */
   setChatMaxImages(limit: number): void
-  _loadChatSettings(): ChatSettings
 }
 
-export function userSettingsMembers(
-  client: Pick<MobileClient, 'authState' | '_accountStorageKey' | '_changeAuth'>,
-): UserSettingsMembers {
+export function userSettings(account: Account) {
   /** A stored record counts whole or not at all. */
   function load<Settings>(
     key: string,
     isValid: (value: unknown) => value is Partial<Settings>,
     normalize: (settings?: Partial<Settings>) => Settings,
   ): Settings {
-    const stored = readLocalJson(client._accountStorageKey(key))
+    const stored = readLocalJson(account.storageKey(key))
     return normalize(isValid(stored) ? stored : undefined)
   }
 
   function store<Settings>(key: string, settings: Settings): Settings {
-    writeLocal(client._accountStorageKey(key), JSON.stringify(settings))
+    writeLocal(account.storageKey(key), JSON.stringify(settings))
     return settings
   }
 
   const loadChatSettings = () => load(CHAT_SETTINGS_KEY, isValidChatSettings, normalizeChatSettings)
+  const chatSettings = createStore(loadChatSettings())
 
-  return {
-    getChatSettings: async () => loadChatSettings(),
-    setChatSettings: async (settings) => store(CHAT_SETTINGS_KEY, normalizeChatSettings(settings)),
+  const members: UserSettingsMembers = {
+    chatSettings,
+    getChatSettings: async () => chatSettings.get(),
+
+    async setChatSettings(settings) {
+      chatSettings.set(store(CHAT_SETTINGS_KEY, normalizeChatSettings(settings)))
+      return chatSettings.get()
+    },
+
     getOrbelMemorySettings: async () =>
       load(MEMORY_SETTINGS_KEY, isValidOrbelMemorySettings, normalizeOrbelMemorySettings),
     setOrbelMemorySettings: async (settings) =>
@@ -62,14 +69,21 @@ export function userSettingsMembers(
     setHarnessSettings: async (settings) =>
       store(HARNESS_SETTINGS_KEY, normalizeHarnessSettings(settings)),
 
-    getChatMaxImages: () => resolveChatMaxImages(client.authState.globalSettings),
+    getChatMaxImages: () => resolveChatMaxImages(account.state.globalSettings),
 
     setChatMaxImages(chatMaxImages) {
-      const { globalSettings } = client.authState
+      const { globalSettings } = account.state
       if (globalSettings?.chatMaxImages === chatMaxImages) return
-      client._changeAuth({ globalSettings: { ...globalSettings, chatMaxImages } })
+      account.change({ globalSettings: { ...globalSettings, chatMaxImages } })
     },
+  }
 
-    _loadChatSettings: loadChatSettings,
+  return {
+    members,
+    chat: chatSettings.get,
+    /** Another profile has its own. */
+    reload: () => chatSettings.set(loadChatSettings()),
   }
 }
+
+export type UserSettings = ReturnType<typeof userSettings>

@@ -1,49 +1,41 @@
-import { beforeEach, expect, test, vi } from 'vitest'
-import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
-import { normalizeChatSettings } from '@/foundation/records/client-settings'
-import { stubLocalStorage } from '@/foundation/state/local-store.stub'
-import { type FreeChatMembers, freeChatMembers } from './free-chat'
-import type { SendChatOptions } from './send-records'
-
-let client: Parameters<typeof freeChatMembers>[0]
-let chat: FreeChatMembers
-let session: ChatSession
-let freeChatDefault: boolean
-let isBusy: boolean
-/** Which messages new replies were started for. */
-let repaid: (string[] | undefined)[]
-
-beforeEach(() => {
-  stubLocalStorage()
-  vi.spyOn(console, 'warn').mockReturnValue()
-  freeChatDefault = true
-  isBusy = false
-  repaid = []
-  session = { id: 'chat', messages: [] as ChatMessage[], cloudChat: false } as ChatSession
-  client = {
-    isSessionTurnActive: () => isBusy,
-    sendChat: async (_: object, options: SendChatOptions) => repaid.push(options.repayReplyToIds),
-    stopChat: vi.fn(),
-    _getCloudAuth: () => null,
-    _hydrateSessions: async () => {},
-    _loadChatSettings: () => normalizeChatSettings({ freeChatDefault }),
-    _localTurnOf: () => isBusy,
-    _notifySessionUpdated: vi.fn(),
-    _pendingFreeChatRepay: new Set(),
-    _persistSessions: () => true,
-    _sessions: new Map([['chat', session]]),
-    _toSessionDetail: (record: ChatSession) => record,
-    _whenPersisted: async () => {},
-  } as unknown as typeof client
-  chat = freeChatMembers(client)
-})
+import { expect, test, vi } from 'vitest'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { newChatSession } from '../chats/new-session'
+import { openTestOwners } from '../test-owners'
+import { freeChat as openFreeChat } from './free-chat'
+import { freeChatDebt } from './free-chat-debt'
+import type { SendChatOptions, SendChatResult } from './send-records'
 
 const user = (id: string): ChatMessage => ({ id, role: 'user', content: id, createdAt: '' })
 
+async function hold(...messages: ChatMessage[]) {
+  const chat = newChatSession({ id: 'chat', messages })
+  const owners = await openTestOwners(chat)
+  const freeChat = openFreeChat(owners)
+  /** Which messages new replies were started for. */
+  const repaid: (string[] | undefined)[] = []
+  const debt = freeChatDebt({
+    ...owners,
+    freeChat,
+    async sendChat(_, options: SendChatOptions = {}) {
+      repaid.push(options.repayReplyToIds)
+      return {} as SendChatResult
+    },
+    async stopChat({ reason }) {
+      const turn = owners.turns.localTurnOf('chat')
+      if (turn) owners.turns.endLocal(turn)
+      owners.chats.changeMessage('chat', 'r', { turnOutcome: reason })
+      return true
+    },
+  })
+  return { ...owners, chat, repaid, debt, ...freeChat.members, ...debt.members }
+}
+
 test('a reply given up for a newer message is begun anew when its turn has ended', async () => {
   const reply = { ...user('r'), role: 'assistant', content: '<think>Hm' } as const
-  session.messages = [user('a'), { ...reply, replyToMessageIds: ['a'] }, user('b')]
-  isBusy = true
+  const rows = [user('a'), { ...reply, replyToMessageIds: ['a'] }, user('b')]
+  const { turns, repaid, debt, ...chat } = await hold(...rows)
+  turns.beginLocal('chat', 's')
   expect(
     await chat.evaluateFreeChatInterrupt({
       sessionId: 'chat',
@@ -51,37 +43,36 @@ test('a reply given up for a newer message is begun anew when its turn has ended
     }),
   ).toMatchObject({ action: 'interrupt', phase: 'thinking' })
   await chat.discardFreeChatInFlight({ sessionId: 'chat' })
-  expect(client.stopChat).toHaveBeenCalledWith({ sessionId: 'chat', reason: 'interrupted' })
-
-  isBusy = false
-  Object.assign(session.messages[1] ?? {}, { turnOutcome: 'interrupted' })
-  chat._maybeRepayFreeChatDebt('chat')
+  debt.repayNext('chat')
   await expect.poll(() => repaid).toEqual([['a']])
 })
 
 test('an answer can be asked for by hand', async () => {
-  session.messages = [user('a'), user('b'), user('c')]
+  const { turns, repaid, ...chat } = await hold(user('a'), user('b'), user('c'))
   await chat.repayFreeChat({ sessionId: 'chat', mergeAllDebt: true })
   await chat.repayFreeChat({ sessionId: 'chat', replyToMessageIds: ['c', 'gone'] })
   expect(repaid).toEqual([['a', 'b', 'c'], ['c']])
   await expect(
     chat.repayFreeChat({ sessionId: 'chat', replyToMessageIds: ['gone'] }),
   ).rejects.toThrow('No free-chat reply debt to repay.')
-  isBusy = true
+  turns.beginLocal('chat', 's')
   await expect(chat.repayFreeChat({ sessionId: 'chat' })).rejects.toThrow('already in progress')
 })
 
 test('a message goes into a running chat only where free chat is on', async () => {
   const input = { sessionId: 'chat', content: ' Also ', modelId: 'm1' }
-  freeChatDefault = false
+  const { settings, chats, ...chat } = await hold()
+  await settings.members.setChatSettings({ freeChatDefault: false })
   await expect(chat.insertFreeChatMessage(input)).rejects.toThrow('Free-chat mode is not enabled')
-  expect(session.messages).toEqual([])
+  expect(chats.require('chat').messages).toEqual([])
 
-  freeChatDefault = true
+  await settings.members.setChatSettings({ freeChatDefault: true })
+  const told = vi.fn()
+  chats.onChange(told)
   await expect(chat.insertFreeChatMessage({ ...input, content: ' ' })).rejects.toThrow(
     'A message is required.',
   )
   const detail = await chat.insertFreeChatMessage(input)
   expect(detail).toMatchObject({ freeChat: true, modelId: 'm1', messages: [{ content: ' Also ' }] })
-  expect(client._notifySessionUpdated).toHaveBeenCalledWith(detail)
+  expect(told).toHaveBeenCalled()
 })

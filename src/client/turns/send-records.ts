@@ -1,5 +1,5 @@
 import type { MessageImage } from '@/foundation/records/chat-records'
-import type { SessionDetail } from '../sessions/session-records'
+import type { SessionDetail } from '../chats/session-records'
 
 export interface SendChatRequest {
   sessionId: string
@@ -25,3 +25,8 @@ export interface SendChatResult {
   session: SessionDetail
   assistantMessageId: string
 }
+
+export type SendChat = (
+  request: SendChatRequest,
+  options?: SendChatOptions,
+) => Promise<SendChatResult>

@@ -1,10 +1,14 @@
 import { postSessionRewind } from '@/api/chat/cloud-sessions'
 import { loadCloudTranscript } from '@/api/chat/cloud-transcript'
 import type { ChatSession } from '@/foundation/records/chat-records'
-import type { MobileClient } from '../mobile-client'
-import { requireCloudChatAuth } from '../sessions/cloud-chat-access'
-import { loadSession } from '../sessions/required-session'
-import type { SessionDetail } from '../sessions/session-records'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import type { SessionDetails } from '../chats/session-details'
+import type { SessionDetail } from '../chats/session-records'
+import type { ChatSync } from '../cloud-chat/chat-sync'
+import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '../cloud-chat/remote-chat'
+import type { DiagnosticEventMembers } from '../local-turn/diagnostic-events'
+import type { RunningTurns } from './running-turns'
 
 /** Takes a chat back to before a message, so that the user can write it anew. */
 export interface SessionRewindMembers {
@@ -16,33 +20,33 @@ export interface SessionRewindMembers {
   rewindSession(sessionId: string, userMessageId: string): Promise<SessionDetail>
 }
 
-export function sessionRewindMembers(
-  client: Pick<
-    MobileClient,
-    | 'isSessionTurnActive'
-    | '_appendHarnessEvent'
-    | '_applyCloudSync'
-    | '_getCloudAuth'
-    | '_hydrateSessions'
-    | '_persistSessions'
-    | '_sessions'
-    | '_toSessionDetail'
-    | '_whenPersisted'
-  >,
-): SessionRewindMembers {
+export function sessionRewindMembers({
+  account,
+  chats,
+  details,
+  turns,
+  sync,
+  noteEvent,
+}: {
+  account: Account
+  chats: ChatBook
+  details: SessionDetails
+  turns: RunningTurns
+  sync: Pick<ChatSync, 'apply'>
+  noteEvent: DiagnosticEventMembers['_appendHarnessEvent']
+}): SessionRewindMembers {
   async function truncateSessionLocal(sessionId: string, userMessageId: string) {
-    await client._hydrateSessions()
-    const session = client._sessions.get(sessionId)
+    await chats.whenLoaded()
+    const chat = chats.get(sessionId)
     const rewindToIndex =
-      session?.messages.findIndex(({ id, role }) => id === userMessageId && role === 'user') ?? -1
-    if (!session || rewindToIndex < 0) return { removedMessageCount: 0 }
+      chat?.messages.findIndex(({ id, role }) => id === userMessageId && role === 'user') ?? -1
+    if (!chat || rewindToIndex < 0) return { removedMessageCount: 0 }
 
-    const removedMessageCount = session.messages.length - rewindToIndex
-    session.messages = session.messages.slice(0, rewindToIndex)
-    session.updatedAt = new Date().toISOString()
-    client._persistSessions()
-    await client._whenPersisted()
-    await client._appendHarnessEvent(sessionId, {
+    const removedMessageCount = chat.messages.length - rewindToIndex
+    const messages = chat.messages.slice(0, rewindToIndex)
+    chats.change(chat, { messages, updatedAt: new Date().toISOString() })
+    await chats.whenSaved()
+    await noteEvent(sessionId, {
       event: 'session-rewound',
       messageId: userMessageId,
       summary: `Rewound chat from edited user message (${removedMessageCount} message(s) removed)`,
@@ -51,30 +55,31 @@ export function sessionRewindMembers(
     return { removedMessageCount }
   }
 
-  async function rewindCloudSession(session: ChatSession, serverId: string, messageId: string) {
-    const auth = requireCloudChatAuth(client)
+  async function rewindCloudSession(chat: ChatSession, serverId: string, messageId: string) {
+    const auth = account.requireCloudAuth(CLOUD_CHAT_SIGN_IN_REQUIRED)
     const { detail } = await postSessionRewind(auth, serverId, messageId)
     const load = detail
       ? { detail }
-      : await loadCloudTranscript(auth, serverId, session.cloudTranscript)
-    client._applyCloudSync(session.id, load)
+      : await loadCloudTranscript(auth, serverId, chat.cloudTranscript)
+    sync.apply(chat.id, load)
   }
 
   return {
     truncateSessionLocal,
 
     async rewindSession(sessionId, userMessageId) {
-      const session = await loadSession(client, sessionId)
-      if (client.isSessionTurnActive(sessionId)) {
+      await chats.whenLoaded()
+      const chat = chats.require(sessionId)
+      if (turns.isRunning(sessionId)) {
         throw new Error('Wait for the active response to finish before editing this message.')
       }
-      const { cloudChat, serverSessionId } = session
+      const { cloudChat, serverSessionId } = chat
       if (cloudChat && serverSessionId) {
-        await rewindCloudSession(session, serverSessionId, userMessageId)
+        await rewindCloudSession(chat, serverSessionId, userMessageId)
       } else {
         await truncateSessionLocal(sessionId, userMessageId)
       }
-      return client._toSessionDetail(await loadSession(client, sessionId))
+      return details.of(chats.require(sessionId))
     },
   }
 }

@@ -1,13 +1,11 @@
-import { beforeEach, expect, test, vi } from 'vitest'
-import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
+import { expect, test, vi } from 'vitest'
+import { answerFetch } from '@/api/http/answered-fetch'
+import { AskUserStore } from '@/engine/ask-user-store'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import { newChatSession } from '../chats/new-session'
+import { openTestOwners } from '../test-owners'
+import type { SendChat, SendChatResult } from './send-records'
 import { turnControlMembers } from './turn-control'
-import type { LocalTurnToken } from './turn-registry'
-
-let client: Parameters<typeof turnControlMembers>[0]
-let session: ChatSession
-let isBusy: boolean
-const control = () => turnControlMembers(client)
 
 const reply = (fields: Partial<ChatMessage>): ChatMessage => ({
   id: 'r',
@@ -17,73 +15,72 @@ const reply = (fields: Partial<ChatMessage>): ChatMessage => ({
   ...fields,
 })
 
-beforeEach(() => {
-  vi.spyOn(console, 'warn').mockReturnValue()
-  isBusy = false
-  session = { id: 'chat', messages: [] as ChatMessage[], cloudChat: false } as ChatSession
-  client = {
-    askUserStore: { cancelSession: vi.fn() },
-    isSessionTurnActive: () => isBusy,
-    sendChat: vi.fn(async () => 'sent'),
-    _cloudSubmitAborts: new Map(),
-    _emitCloudTurnSettled: vi.fn(),
-    _getCloudAuth: () => TEST_AUTH,
-    _hydrateSessions: async () => {},
-    _leaveCloudTurn: vi.fn(),
-    _localTurnOf: () => undefined,
-    _refreshCloudSession: vi.fn(async () => 'ok'),
-    _sessions: new Map([['chat', session]]),
-    _stopCloudTurnSubscription: vi.fn(),
-    _subscribeCloudTurn: vi.fn(),
-    _toSessionDetail: (record: ChatSession) => record,
-  } as unknown as typeof client
-})
+async function hold(fields: Partial<ChatSession>) {
+  const chat = newChatSession({ id: 'chat', ...fields })
+  const owners = await openTestOwners(chat)
+  const askUserStore = new AskUserStore()
+  const streams = { close: vi.fn() }
+  const sendChat = vi.fn<SendChat>(async () => ({}) as SendChatResult)
+  const parts = { ...owners, askUserStore, streams, sendChat }
+  const { continueChat, stopChat } = turnControlMembers(parts)
+  return {
+    ...parts,
+    chat,
+    go: (id = 'r') => continueChat({ sessionId: 'chat', assistantMessageId: id }),
+    stop: (reason?: 'interrupted') => stopChat({ sessionId: 'chat', reason }),
+  }
+}
 
-const go = () => control().continueChat({ sessionId: 'chat', assistantMessageId: 'r' })
+const turn = { turnId: 't', streamId: 's', assistantMessageId: 'r2', lastSeq: 7 }
 
 test('a cloud reply goes on in its running turn, else as a new message where it was cut off', async () => {
-  session.cloudChat = true
-  session.messages = [reply({ turnOutcome: 'complete' })]
+  const messages = [reply({ turnOutcome: 'complete' })]
+  const { chat, sendChat, go } = await hold({ cloudChat: true, messages })
   await expect(go()).rejects.toThrow('No active cloud turn to resume.')
-  session.messages.push(reply({ id: 'cut', content: 'Maximum tool execution turns (15) reached' }))
-  await control().continueChat({ sessionId: 'chat', assistantMessageId: 'gone' })
-  expect(client.sendChat).toHaveBeenCalledWith({ sessionId: 'chat', content: '继续' })
+  const cut = reply({ id: 'cut', content: 'Maximum tool execution turns (15) reached' })
+  chat.messages = [...messages, cut]
+  await go('gone')
+  expect(sendChat).toHaveBeenCalledExactlyOnceWith({ sessionId: 'chat', content: '继续' })
 
-  const turn = { turnId: 't', streamId: 's', assistantMessageId: 'r2', lastSeq: 7 }
-  session.activeCloudTurn = turn
+  chat.activeCloudTurn = turn
   expect(await go()).toMatchObject({ streamId: 's', assistantMessageId: 'r2' })
-  expect(client._subscribeCloudTurn).toHaveBeenCalledWith('chat', 't', 's', 'r2', 7)
+  expect(sendChat).toHaveBeenCalledOnce()
 })
 
-const stop = (reason?: 'interrupted') => control().stopChat({ sessionId: 'chat', reason })
-
 test('a local turn is told how to end, and its question is cancelled', async () => {
-  const turn: LocalTurnToken = { sessionId: 'chat', streamId: 's', abort: new AbortController() }
-  client._localTurnOf = () => turn
+  const { turns, askUserStore, stop } = await hold({})
+  const running = turns.beginLocal('chat', 's')
+  const { promise } = askUserStore.requestAnswers('chat', [])
   expect(await stop('interrupted')).toBe(true)
-  expect(turn).toMatchObject({ askedOutcome: 'interrupted', abort: { signal: { aborted: true } } })
-  expect(client.askUserStore.cancelSession).toHaveBeenCalledWith('chat')
+  expect(running).toMatchObject({
+    askedOutcome: 'interrupted',
+    abort: { signal: { aborted: true } },
+  })
+  expect(await promise).toMatchObject({ cancelled: true })
 })
 
 test('stopping a cloud chat ends what is there to end', async () => {
-  session.cloudChat = true
+  const { chat, turns, events, streams, sync, stop } = await hold({
+    cloudChat: true,
+    messages: [reply({})],
+  })
   await stop()
-  expect(client._emitCloudTurnSettled).toHaveBeenLastCalledWith('chat', 'done')
+  expect(events.at(-1)).toMatchObject({ type: 'done', messageId: 'r' })
 
-  isBusy = true
+  turns.enterCloud('chat')
   const submission = new AbortController()
-  client._cloudSubmitAborts.set('chat', submission)
+  turns.submissions.set('chat', submission)
   await stop()
   expect(submission.signal.aborted).toBe(true)
 
-  client._cloudSubmitAborts.clear()
+  turns.submissions.clear()
   await stop()
-  expect(client._emitCloudTurnSettled).toHaveBeenLastCalledWith('chat', 'stopped')
+  expect(events.at(-1)).toMatchObject({ type: 'stopped', messageId: 'r' })
 
-  session.activeCloudTurn = { turnId: 't', streamId: 's', assistantMessageId: 'r', lastSeq: 0 }
+  chat.activeCloudTurn = turn
   const requests = answerFetch([500, 'Busy'])
   await stop()
   expect(requests).toMatchObject([{ method: 'POST', path: '/api/chat/turns/t/cancel' }])
-  expect(client._stopCloudTurnSubscription).toHaveBeenCalled()
-  expect(client._refreshCloudSession).toHaveBeenCalledWith('chat')
+  expect(streams.close).toHaveBeenCalledWith('chat')
+  expect(sync.refresh).toHaveBeenCalledWith('chat')
 })

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { SessionDetail } from '@/client/sessions/session-records'
+import type { SessionDetail } from '@/client/chats/session-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { toEpochMs } from '@/foundation/records/session-times'
 import { useNow } from '@/foundation/time/use-now'

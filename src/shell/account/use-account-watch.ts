@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { AuthState } from '@/client/account/auth-records'
 import { useClient } from '@/client/ClientProvider'
-import type { AgentBootstrap } from '@/client/sessions/session-records'
+import type { AgentBootstrap } from '@/client/chats/session-records'
 
 const hasLostItsToken = (auth: AuthState) => auth.user !== null && !auth.accessToken
 

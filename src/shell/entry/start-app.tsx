@@ -2,7 +2,7 @@ import { StrictMode, useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { installChatOpenMetrics } from '@/chat/open-timing/chat-open-metrics'
 import { ClientProvider, useClient } from '@/client/ClientProvider'
-import { MobileClient } from '@/client/mobile-client'
+import { type MobileClient, openClient } from '@/client/mobile-client'
 import { APP_VERSION } from '@/foundation/build-config'
 import { setClient } from '@/foundation/client-access'
 import { withAcceptLanguage } from '@/foundation/i18n/accept-language'
@@ -17,7 +17,7 @@ import { MobileShell } from '../MobileShell'
 
 /** Builds the one client object, then the screens around it. Runs once per page. */
 export function startApp(credentials: Credentials): MobileClient {
-  const client = new MobileClient(credentials)
+  const client = openClient(credentials).client
   setClient(client)
 
   window.fetch = withAcceptLanguage(window.fetch.bind(window), {

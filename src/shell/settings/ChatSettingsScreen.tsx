@@ -17,7 +17,7 @@ export function ChatSettingsScreen({ data }: { data: SettingsData }) {
   const { chat, saveChat, harness, saveHarness } = data
   /** Stays as it is typed until the field is left; then the field shows what counts. */
   const [typedCalls, setTypedCalls] = useState<string | null>(null)
-  const needsLogin = chat.generateTitles && !client._canUseOnlineSummaryScene()
+  const needsLogin = chat.generateTitles && !client.canTitleChats()
 
   return (
     <>

@@ -1,12 +1,12 @@
 import { type ReactNode, useCallback, useRef, useState } from 'react'
 import type { SecretPasteWarningState } from '@/api/secrets/secret-records'
-import type { ClientApi } from '@/client/client-api'
+import type { MobileClient } from '@/client/mobile-client'
 import { type SecretPasteDecision, SecretPasteDialog } from './SecretPasteDialog'
 import { hasNonIdentifierSecret, type SecretMatch, scanTextForSecrets } from './secret-scan'
 
 const FIRST_WARNING: SecretPasteWarningState = { count: 0, muted: false, muteOfferAfter: 3 }
 
-type WarningClient = Pick<ClientApi, 'fetchSecretPasteWarning' | 'recordSecretPasteDecision'>
+type WarningClient = Pick<MobileClient, 'fetchSecretPasteWarning' | 'recordSecretPasteDecision'>
 
 /** Asks before a text goes out that looks as if it held a secret. */
 export function useSecretPasteGuard(getClient: () => WarningClient): {

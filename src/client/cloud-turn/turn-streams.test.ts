@@ -1,32 +1,24 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatSession } from '@/foundation/records/chat-records'
-import type { CloudRefreshOutcome } from '../cloud-chat/cloud-session-sync'
-import { cloudTurnStreamMembers } from './cloud-turn-stream'
+import { newChatSession } from '../chats/new-session'
+import type { CloudRefreshOutcome } from '../cloud-chat/chat-sync'
+import { openTestOwners, type TestOwners } from '../test-owners'
+import { TurnStreams } from './turn-streams'
 
-type Client = Parameters<typeof cloudTurnStreamMembers>[0]
-
-let client: Client
-let members: ReturnType<typeof cloudTurnStreamMembers>
+let owners: TestOwners
+let chat: ChatSession
 const refresh = vi.fn<() => Promise<CloudRefreshOutcome>>()
 const fetchStub = vi.fn<(url: string, options: RequestInit) => Promise<Response>>()
 
-beforeEach(() => {
+beforeEach(async () => {
+  chat = newChatSession({ cloudChat: true, serverSessionId: 's1' })
+  owners = await openTestOwners(chat)
   vi.useFakeTimers({ now: 0 })
-  vi.spyOn(console, 'warn').mockReturnValue()
   vi.stubGlobal('fetch', fetchStub)
-  const activeIds = new Set<string>()
-  client = {
-    _activeTurnSessionIds: activeIds,
-    _cloudTurnGoneAt: new Map(),
-    _cloudTurnRecoverTimers: new Map(),
-    _cloudTurnUnsubscribers: new Map(),
-    _enterCloudTurn: (id: string) => activeIds.add(id),
-    _getCloudAuth: () => ({ webUrl: 'http://server', accessToken: 'a', deviceId: 'd' }),
-    _persistSessions: () => true,
-    _refreshCloudSession: refresh,
-    _sessions: new Map([['chat', { id: 'chat', messages: [] } as unknown as ChatSession]]),
-  } as unknown as Client
-  members = cloudTurnStreamMembers(client)
+  const receive = () => {
+    throw new Error('not expected')
+  }
+  new TurnStreams({ ...owners, sync: { refresh }, receive })
 })
 afterEach(() => {
   vi.resetAllMocks()
@@ -34,7 +26,13 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-const follow = () => members._subscribeCloudTurn('chat', 'turn', 'stream', 'reply', 0)
+/** What a message sent, or a look at the server, says of the chat. */
+function follow(lastSeq = 0): void {
+  owners.turns.enterCloud(chat.id)
+  const turn = { turnId: 'turn', streamId: 'stream', assistantMessageId: 'reply', lastSeq }
+  owners.chats.change(chat, { activeCloudTurn: turn })
+}
+const leave = () => owners.chats.change(chat, { activeCloudTurn: undefined })
 
 test('a server that cannot be reached is asked again after 2, 5, 10 and then every 30 seconds', async () => {
   const askedAt: number[] = []
@@ -47,7 +45,7 @@ test('a server that cannot be reached is asked again after 2, 5, 10 and then eve
   await vi.advanceTimersByTimeAsync(110_000)
   expect(askedAt).toEqual([0, 2, 7, 17, 47, 77, 107])
 
-  members._stopCloudTurnSubscription('chat')
+  leave()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(askedAt).toHaveLength(7)
 })
@@ -75,31 +73,36 @@ test('a stream that brings nothing is replaced, ever more patiently', async () =
   await vi.advanceTimersByTimeAsync(150_000)
   expect(replacedAt).toEqual([20, 60, 140])
 
-  members._stopCloudTurnSubscription('chat')
+  leave()
   await vi.advanceTimersByTimeAsync(600_000)
   expect(replacedAt).toHaveLength(3)
 })
 
-test('a chat has one open stream', () => {
+const openStreams = () =>
+  fetchStub.mock.calls.flatMap(([url, { signal }]) =>
+    signal?.aborted ? [] : new URL(url).searchParams.get('after_seq'),
+  )
+
+test('a chat has one open stream, from the last event that its record holds', () => {
   fetchStub.mockReturnValue(new Promise(() => {}))
   follow()
   follow()
-  expect(fetchStub.mock.calls.map(([, { signal }]) => signal?.aborted)).toEqual([true, false])
+  owners.chats.change(chat, { title: 'Trip' })
+  expect(fetchStub).toHaveBeenCalledTimes(1)
+  follow(7)
+  expect(openStreams()).toEqual(['7'])
+  leave()
+  expect(openStreams()).toEqual([])
+  follow()
+  owners.chats.remove(chat.id)
+  expect(openStreams()).toEqual([])
 })
 
-test('a stream is given up once polls have missed its turn for 8 seconds', async () => {
+test('what the last run followed is followed only once the server was asked', () => {
   fetchStub.mockReturnValue(new Promise(() => {}))
-  refresh.mockResolvedValue('ok')
-  follow()
-  const refreshesAfterPoll = [0, 5, 7.9, 8].map((seconds) => {
-    vi.setSystemTime(seconds * 1000)
-    members._reconcileCloudTurnStream('chat', undefined)
-    return refresh.mock.calls.length
-  })
-  expect(refreshesAfterPoll).toEqual([0, 0, 0, 1])
-
-  members._reconcileCloudTurnStream('chat', 'turn')
-  vi.setSystemTime(60_000)
-  members._reconcileCloudTurnStream('chat', 'another turn')
-  expect(refresh).toHaveBeenCalledTimes(1)
+  const turn = { turnId: 'turn', streamId: 'stream', assistantMessageId: 'reply', lastSeq: 3 }
+  owners.chats.change(chat, { activeCloudTurn: turn })
+  expect(fetchStub).not.toHaveBeenCalled()
+  follow(3)
+  expect(openStreams()).toEqual(['3'])
 })

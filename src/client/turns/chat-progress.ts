@@ -1,4 +1,6 @@
-import type { MobileClient } from '../mobile-client'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import type { RunningTurns } from './running-turns'
 
 /** `gone`: the chat has left this device, alone or with its account. */
 type ChatProgress = 'same' | 'moved-on' | 'gone'
@@ -9,21 +11,19 @@ type ChatProgress = 'same' | 'moved-on' | 'gone'
  * or ended, or another answer was taken over.
  */
 export function noteChatProgress(
-  client: Pick<MobileClient, 'accountEpoch' | '_cloudSubmitAborts' | '_sessions'>,
-  sessionId: string,
+  { account, chats, turns }: { account: Account; chats: ChatBook; turns: RunningTurns },
+  chatId: string,
 ): () => ChatProgress {
-  const { accountEpoch } = client
-  const session = client._sessions.get(sessionId)
+  const { epoch } = account
+  const chat = chats.get(chatId)
   const standing = () => [
-    client._cloudSubmitAborts.get(sessionId),
-    session?.cloudTranscript,
-    session?.activeCloudTurn?.turnId,
+    turns.submissions.get(chatId),
+    chat?.cloudTranscript,
+    chat?.activeCloudTurn?.turnId,
   ]
   const before = standing()
   return () => {
-    const isThere =
-      accountEpoch === client.accountEpoch && client._sessions.get(sessionId) === session
-    if (!isThere) return 'gone'
+    if (epoch !== account.epoch || chats.get(chatId) !== chat) return 'gone'
     return standing().every((value, index) => value === before[index]) ? 'same' : 'moved-on'
   }
 }

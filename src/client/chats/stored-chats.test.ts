@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import { newChatSession } from '../sessions/new-session'
-import { serializeSessionsForStorage } from './session-texts'
+import { newChatSession } from './new-session'
+import { serializeSessionsForStorage } from './stored-chats'
 
 const row = (id: string): ChatMessage => ({ id, role: 'user', content: id, createdAt: '' })
 

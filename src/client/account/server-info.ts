@@ -1,18 +1,11 @@
 import { SERVER_ENVIRONMENTS } from '@/api/account/server-environments'
 import { buildHealthUrl, readServerVersionHeader } from '@/api/account/server-version'
-import { withTimezoneHeader } from '@/api/http/client-headers'
-import type { HttpResult } from '@/api/http/http-result'
-import { nativePostJson } from '@/api/http/native-http'
-import { joinServerUrl } from '@/api/http/server-url'
 import { APP_VERSION, IS_DEV_BUILD } from '@/foundation/build-config'
-import { asPlainObject, type JsonObject } from '@/foundation/values/json-values'
 import { getHost } from '@/platform/host'
 import { type PlatformName, platformName } from '@/platform/platform-name'
-import type { MobileClient } from '../mobile-client'
+import type { Account } from './account'
 
 const VERSION_TIME_LIMIT_MS = 5_000
-
-export type AuthApiAnswer = HttpResult & { data: JsonObject }
 
 interface EnvConfig {
   currentEnvironment: string
@@ -20,23 +13,15 @@ interface EnvConfig {
   isDev: boolean
 }
 
-export interface AccountServerMembers {
+export interface ServerInfoMembers {
   getServerUrl(): string
   getEnvConfig(): Promise<EnvConfig>
   getAppVersion(): Promise<string>
   getPlatform(): Promise<PlatformName>
   getServerVersion(): Promise<string | null>
-  _accountApiBase(): string
-  _accountApiHeaders(): Record<string, string> | null
-  /** A server named at sign-in or registration serves from then on. */
-  _resolveServerUrl(url?: string): string
-  /** For calls before there is an account: no token goes along. */
-  _authApiPost(path: string, body: unknown, serverUrl?: string): Promise<AuthApiAnswer>
 }
 
-export function accountServerMembers({
-  account,
-}: Pick<MobileClient, 'account'>): AccountServerMembers {
+export function serverInfoMembers(account: Account): ServerInfoMembers {
   async function healthHeaders() {
     const request = { url: buildHealthUrl(account.serverUrl), headers: account.headers() ?? {} }
     const http = getHost().http
@@ -73,16 +58,6 @@ export function accountServerMembers({
       } catch {
         return null
       }
-    },
-
-    _accountApiBase: () => account.serverUrl.replace(/\/$/, ''),
-    _accountApiHeaders: () => account.headers(),
-    _resolveServerUrl: (url) => account.signInServerUrl(url),
-
-    async _authApiPost(path, body, url) {
-      const target = joinServerUrl(account.signInServerUrl(url), path)
-      const result = await nativePostJson(target, body, withTimezoneHeader({}))
-      return { ...result, data: asPlainObject(result.data) ?? {} }
     },
   }
 }

@@ -3,7 +3,7 @@ import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { loadCredentials } from '@/platform/credentials/credentials'
 import { getHost, setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
-import { MobileClient } from './mobile-client'
+import { openClient } from './mobile-client'
 
 /** What the screens may call, here and in the desktop app. */
 const SHARED_MEMBERS = `
@@ -89,25 +89,17 @@ const DESKTOP_ONLY = `
 
 const namesIn = (text: string) => text.trim().split(/\s+/)
 
-test('the client has every member of the shared interface, each from one module', async () => {
+test('the client has every member of the shared interface', async () => {
   for (const level of ['log', 'info', 'warn'] as const) {
     vi.spyOn(console, level).mockImplementation(() => undefined)
   }
   stubLocalStorage()
   setHost(createMemoryHost())
-  const client = new MobileClient(await loadCredentials(getHost().credentials))
+  const { client } = openClient(await loadCredentials(getHost().credentials))
 
   const missing = namesIn(SHARED_MEMBERS).filter(
     (name) => typeof Reflect.get(client, name) !== 'function',
   )
   expect(missing).toEqual([])
   expect(namesIn(DESKTOP_ONLY).filter((name) => name in client)).toEqual([])
-
-  const files = import.meta.glob(['./*.ts', './*/*.ts', '!./**/*.test.ts'], { eager: true })
-  const modules = Object.values(files).flatMap((file) => Object.entries(file as object))
-  const names = modules
-    .filter(([name]) => name.endsWith('Members'))
-    .flatMap(([, make]) => Object.keys(typeof make === 'function' ? make(client) : make))
-  expect(names.length).toBeGreaterThan(namesIn(SHARED_MEMBERS).length)
-  expect(names.filter((name, index) => names.indexOf(name) !== index)).toEqual([])
 })

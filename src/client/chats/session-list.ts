@@ -1,0 +1,118 @@
+import { APP_VERSION } from '@/foundation/build-config'
+import type { Unsubscribe } from '@/foundation/state/listeners'
+import { createStore, type Store } from '@/foundation/state/store'
+import type { Account } from '../account/account'
+import type { RunningTurns } from '../turns/running-turns'
+import type { ChatBook } from './chat-book'
+import { type SessionDetails, summaryOf } from './session-details'
+import type { AgentBootstrap, SessionDetail, SessionSummary } from './session-records'
+
+export interface ListedSessions {
+  /** Absent until the chats are loaded. */
+  sessions?: SessionSummary[]
+  /** The chats that reply. */
+  activeChatSessionIds: string[]
+}
+
+export interface SessionListMembers {
+  /** The chats as lists show them, as they are now: whoever shows them follows the store. */
+  sessionList: Pick<Store<ListedSessions>, 'get' | 'subscribe'>
+  getAgentBootstrap(): Promise<AgentBootstrap>
+  onSessionsListChanged(listener: () => void): Unsubscribe
+  onSessionUpdated(listener: (session: SessionDetail) => void): Unsubscribe
+  isCloudChatSession(sessionId: string): boolean
+}
+
+/** What the events of a turn change in a list of chats. */
+const LISTED_EVENTS = ['session-preparing', 'done', 'error', 'stopped', 'send-failed']
+
+interface SessionListParts {
+  account: Account
+  chats: ChatBook
+  details: SessionDetails
+  turns: RunningTurns
+}
+
+/** Follows the chat book by itself; a burst of changes, as from a listing of the server, is told once. */
+export function sessionListMembers({
+  account,
+  chats,
+  details,
+  turns,
+}: SessionListParts): SessionListMembers {
+  const store = createStore<ListedSessions>({ activeChatSessionIds: [] })
+  /** With the messages that they were made of. */
+  const summaries = new Map<string, { summary: SessionSummary; messages: unknown }>()
+  let isTelling = false
+
+  function listNow(): Required<ListedSessions> {
+    const sessions = chats.all().map((chat) => {
+      const known = summaries.get(chat.id)
+      if (known?.messages === chat.messages) return known.summary
+      const summary = summaryOf(chat)
+      summaries.set(chat.id, { summary, messages: chat.messages })
+      return summary
+    })
+    return { sessions, activeChatSessionIds: turns.runningChats() }
+  }
+
+  function tellSoon(): void {
+    if (isTelling) return
+    isTelling = true
+    queueMicrotask(() => {
+      isTelling = false
+      if (chats.isLoaded) store.set(listNow())
+    })
+  }
+
+  function noteChange(chatId: string): void {
+    summaries.delete(chatId)
+    tellSoon()
+  }
+
+  chats.onChange(({ chat }) => noteChange(chat.id))
+  turns.onEvent(({ type, sessionId }) => {
+    if (LISTED_EVENTS.includes(type)) noteChange(sessionId)
+  })
+  chats.onLoaded(() => {
+    summaries.clear()
+    tellSoon()
+  })
+
+  return {
+    sessionList: store,
+
+    async getAgentBootstrap() {
+      await chats.whenLoaded()
+      return {
+        appName: 'Orbel Mobile',
+        appVersion: APP_VERSION,
+        workspaceRoot: '/mobile/workspace',
+        models: [],
+        skills: [],
+        workspaces: [],
+        orbels: [],
+        vaultPath: '',
+        defaultMainModelId: account.models[0]?.name ?? '',
+        maxConcurrentChatTurns: 1,
+        ...listNow(),
+      }
+    },
+
+    onSessionsListChanged: (listener) =>
+      store.subscribe(() => {
+        try {
+          listener()
+        } catch (error) {
+          console.error('[Sessions] A listener of the list of chats failed:', error)
+        }
+      }),
+
+    onSessionUpdated: (listener) =>
+      chats.onChange(({ chat, kind }) => {
+        if (kind === 'changed') listener(details.of(chat))
+      }),
+
+    isCloudChatSession: (sessionId) => chats.get(sessionId)?.cloudChat === true,
+  }
+}

@@ -1,0 +1,91 @@
+import { findFreeChatReplyDebt, nextMessageToAnswer } from '@/engine/free-chat/reply-debt'
+import type { ChatBook } from '../chats/chat-book'
+import type { SessionDetails } from '../chats/session-details'
+import type { SessionDetail } from '../chats/session-records'
+import type { ChatSync } from '../cloud-chat/chat-sync'
+import type { FreeChat } from './free-chat'
+import type { RunningTurns } from './running-turns'
+import type { SendChat, SendChatResult } from './send-records'
+import type { TurnControlMembers } from './turn-control'
+
+interface FreeChatRepay {
+  sessionId: string
+  /** Which messages to answer; without them the oldest that has no answer. */
+  replyToMessageIds?: string[]
+  /** All that have no answer, in one reply. */
+  mergeAllDebt?: boolean
+  modelId?: string
+  reasoningEffort?: string
+}
+
+interface FreeChatDebtParts {
+  chats: ChatBook
+  details: SessionDetails
+  turns: RunningTurns
+  freeChat: FreeChat
+  sync: ChatSync
+  sendChat: SendChat
+  stopChat: TurnControlMembers['stopChat']
+}
+
+/** What the user wrote on while a reply ran is answered after it. */
+export interface FreeChatDebt {
+  members: {
+    discardFreeChatInFlight(input: { sessionId: string; streamId?: string }): Promise<SessionDetail>
+    repayFreeChat(input: FreeChatRepay): Promise<SendChatResult>
+  }
+  /** Answers the oldest message without an answer, when a turn of the chat has just ended well. */
+  repayNext(chatId: string): void
+}
+
+export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
+  const { chats, details, turns, freeChat, sync, sendChat, stopChat } = parts
+  /** Chats whose running reply was given up for a newer message. */
+  const givenUp = new Set<string>()
+
+  async function repay(input: FreeChatRepay): Promise<SendChatResult> {
+    const { sessionId, replyToMessageIds, mergeAllDebt, modelId, reasoningEffort } = input
+    await chats.whenLoaded()
+    const chat = chats.require(sessionId)
+    if (chat.cloudChat) throw new Error('Free-chat repay is not available for cloud chats yet.')
+    freeChat.adoptDefault(chat)
+    if (turns.isRunning(sessionId)) {
+      throw new Error('A response is already in progress for this chat.')
+    }
+    const debt = findFreeChatReplyDebt(chat.messages)
+    const repayReplyToIds = replyToMessageIds?.length
+      ? debt.filter((id) => replyToMessageIds.includes(id))
+      : debt.slice(0, mergeAllDebt ? undefined : 1)
+    if (repayReplyToIds.length === 0) throw new Error('No free-chat reply debt to repay.')
+    return sendChat({ sessionId, content: '', modelId, reasoningEffort }, { repayReplyToIds })
+  }
+
+  return {
+    members: {
+      async discardFreeChatInFlight({ sessionId }) {
+        await chats.whenLoaded()
+        const chat = chats.require(sessionId)
+        freeChat.adoptDefault(chat)
+        if (turns.localTurnOf(sessionId)) givenUp.add(sessionId)
+        await stopChat({ sessionId, reason: 'interrupted' })
+        if (chat.cloudChat) await sync.refresh(sessionId)
+        return details.of(chats.require(sessionId))
+      },
+
+      repayFreeChat: repay,
+    },
+
+    repayNext(chatId) {
+      const chat = chats.get(chatId)
+      if (!chat || chat.cloudChat || turns.isRunning(chatId) || !freeChat.isOn(chat)) return
+      const wasGivenUp = givenUp.delete(chatId)
+      const next = nextMessageToAnswer(chat.messages, { wasGivenUp })
+      if (!next) return
+      repay({ sessionId: chatId, replyToMessageIds: [next] }).then(
+        // No screen has asked for this reply, so each is told of it before its first word.
+        () => chats.announce(chat),
+        (error) => console.warn('[free-chat] repay failed:', error),
+      )
+    },
+  }
+}

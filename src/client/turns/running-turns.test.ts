@@ -1,0 +1,62 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
+import { newChatSession } from '../chats/new-session'
+import { openTestBook } from '../chats/test-book'
+import { type LocalTurnToken, RunningTurns } from './running-turns'
+
+const reply: ChatMessage = { id: 'r1', role: 'assistant', content: 'Half', createdAt: '' }
+const events: ChatStreamEvent[] = []
+let chats: Awaited<ReturnType<typeof openTestBook>>
+let turns: RunningTurns
+
+beforeEach(async () => {
+  vi.spyOn(console, 'info').mockReturnValue()
+  const toolExecutions = [{ id: 't1', toolName: 'ask.user', status: 'running' as const }]
+  chats = await openTestBook(
+    newChatSession({ id: 'chat', messages: [{ ...reply, toolExecutions }] }),
+    newChatSession({ id: 'cloud', cloudChat: true }),
+  )
+  turns = new RunningTurns(chats)
+  events.length = 0
+  turns.onEvent((event) => events.push(event))
+})
+
+test('a chat runs one turn at a time, and an old turn cannot end its successor', () => {
+  const first = turns.beginLocal('chat', 's1') as LocalTurnToken
+  expect(turns.beginLocal('chat', 's2')).toBeNull()
+  expect(turns.endLocal(first)).toBe(true)
+
+  const second = turns.beginLocal('chat', 's2')
+  expect(turns.endLocal(first)).toBe(false)
+  expect(turns.localTurnOf('chat')).toBe(second)
+  expect(turns.isRunning('chat')).toBe(true)
+})
+
+test('a turn that is cut off leaves an ended reply without running tools, told once', () => {
+  const turn = turns.beginLocal('chat', 's1') as LocalTurnToken
+  expect(turns.cutOffLocal('chat', 'interrupted', 'The app was left.')).toBe(true)
+  expect(turn.abort.signal.aborted).toBe(true)
+  expect(turns.endLocal(turn)).toBe(false)
+  const chat = chats.require('chat')
+  expect(chat.messages).toMatchObject([
+    {
+      turnOutcome: 'interrupted',
+      finishTime: chat.updatedAt,
+      toolExecutions: [{ status: 'error', error: 'The app was left.' }],
+    },
+  ])
+  expect(turns.cutOffLocal('chat', 'interrupted')).toBe(false)
+  expect(events).toEqual([{ type: 'stopped', sessionId: 'chat', messageId: 'r1' }])
+})
+
+test('leaving an account ends its turns, whatever the screens do', () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  turns.onEvent(() => {
+    throw new Error('a faulty screen')
+  })
+  turns.beginLocal('chat', 's1')
+  turns.enterCloud('cloud')
+  turns.endAll()
+  expect(chats.require('chat').messages).toMatchObject([{ turnOutcome: 'stopped' }])
+  expect(turns.runningChats()).toEqual([])
+})

@@ -1,0 +1,134 @@
+import type { ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
+import { Listeners } from '@/foundation/state/listeners'
+import type { ChatBook } from '../chats/chat-book'
+import { endReply } from '../local-turn/ended-reply'
+
+export type AbortOutcome = 'stopped' | 'interrupted'
+
+/** One running local turn. What it ends with an old token does nothing. */
+export interface LocalTurnToken {
+  sessionId: string
+  streamId: string
+  abort: AbortController
+  /** What a stop asked for; absent while nobody stopped the turn. */
+  askedOutcome?: AbortOutcome
+}
+
+/** Which chats reply, on this device or on the server, and what happens in their turns. */
+export class RunningTurns {
+  private readonly localTurns = new Map<string, LocalTurnToken>()
+  /**
+   * Chats whose turn runs on the server for all that is known since the app began. A stored record
+   * alone proves nothing.
+   */
+  private readonly cloudTurns = new Set<string>()
+  /** Messages on their way to the server, by their chats. */
+  readonly submissions = new Map<string, AbortController>()
+  private readonly listeners = new Listeners<ChatStreamEvent>()
+
+  constructor(private readonly chats: ChatBook) {
+    chats.onChange(({ chat, kind }) => kind === 'removed' && this.cloudTurns.delete(chat.id))
+  }
+
+  isRunning(chatId: string): boolean {
+    return this.localTurns.has(chatId) || this.cloudTurns.has(chatId)
+  }
+
+  runningChats(): string[] {
+    return [...this.localTurns.keys(), ...this.cloudTurns]
+  }
+
+  readonly onEvent = this.listeners.add
+
+  /** A faulty listener ends the delivery of the event, never the turn that tells it. */
+  tell(event: ChatStreamEvent): void {
+    try {
+      this.listeners.notify(event)
+    } catch (error) {
+      console.error('[Chat] A listener of the chat stream failed:', error)
+    }
+  }
+
+  /** Tells the screens of a turn whose last event never arrived. */
+  tellSettled(
+    chat: ChatSession,
+    type: 'done' | 'stopped',
+    ids: { messageId?: string; streamId?: string } = {},
+  ): void {
+    const reply = chat.messages.findLast(({ role }) => role === 'assistant')
+    const messageId = ids.messageId || reply?.id
+    if (!messageId) return
+    this.tell({
+      type,
+      sessionId: chat.id,
+      messageId,
+      streamId: ids.streamId || messageId,
+      consumedCredits: reply?.consumedCredits,
+      modelId: reply?.modelId,
+      finishTime: reply?.finishTime,
+    })
+  }
+
+  /** Null when a turn already runs in the chat. */
+  beginLocal(chatId: string, streamId: string): LocalTurnToken | null {
+    if (this.isRunning(chatId)) return null
+    const token: LocalTurnToken = { sessionId: chatId, streamId, abort: new AbortController() }
+    this.localTurns.set(chatId, token)
+    return token
+  }
+
+  /** False when the turn had ended before. */
+  endLocal(token: LocalTurnToken): boolean {
+    return !this.isOver(token) && this.localTurns.delete(token.sessionId)
+  }
+
+  localTurnOf(chatId: string): LocalTurnToken | undefined {
+    return this.localTurns.get(chatId)
+  }
+
+  hasLocalTurns(): boolean {
+    return this.localTurns.size > 0
+  }
+
+  /** Whether the turn has ended, so that its work may write, ask and tell nothing more. */
+  isOver(token: LocalTurnToken): boolean {
+    return this.localTurns.get(token.sessionId) !== token
+  }
+
+  /**
+   * Ends a chat's local turn and its unfinished reply at once, and tells so; the turn's own loop
+   * then writes and tells nothing more. False when the chat has no unfinished reply.
+   */
+  cutOffLocal(chatId: string, outcome: AbortOutcome, toolError?: string): boolean {
+    const token = this.localTurns.get(chatId)
+    if (token) {
+      this.endLocal(token)
+      token.abort.abort()
+    }
+    const chat = this.chats.get(chatId)
+    const reply = chat?.messages.findLast(
+      (message) => message.role === 'assistant' && !message.turnOutcome,
+    )
+    if (!chat || !reply) return false
+    this.chats.change(chat, () => {
+      endReply(chat, reply, outcome, toolError)
+    })
+    this.tell({ type: 'stopped', sessionId: chatId, messageId: reply.id })
+    return true
+  }
+
+  /** For chats whose turn runs on the server; entering or leaving twice changes nothing. */
+  enterCloud(chatId: string): void {
+    this.cloudTurns.add(chatId)
+  }
+
+  leaveCloud(chatId: string): void {
+    this.cloudTurns.delete(chatId)
+  }
+
+  /** The account leaves: its local replies end here, those on the server go on without this device. */
+  endAll(): void {
+    for (const chatId of [...this.localTurns.keys()]) this.cutOffLocal(chatId, 'stopped')
+    this.cloudTurns.clear()
+  }
+}
