@@ -102,6 +102,8 @@ type DesktopOnlyMembers = { [Name in DesktopOnlyName]?: (...input: unknown[]) =>
 interface OwnerMembers {
   /** For the notes' own screens, which hold texts that are not written yet. */
   syncManager: SyncManager
+  /** Holds a folder for each chat, on whatever computer it runs. */
+  workspaceFS: VaultFileSystem
   imConnectors: ImConnectorsFacade
   sendChat: SendChat
   isSessionTurnActive: RunningTurns['isRunning']
@@ -320,6 +322,7 @@ export function openClient(credentials: Credentials) {
     ...sessionLabelMembers(chats, getAgentBootstrap, local._syncLlmSessionTitle),
     ...chatPreferenceMembers(account, chats, details),
     ...chatWorkspaces,
+    workspaceFS: workspaces,
     ...homes,
     ...shareForkMembers(account, lifecycle),
     ...lastWordsMembers({ account, chats, turns, listing, sync }),
