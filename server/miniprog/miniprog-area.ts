@@ -1,14 +1,43 @@
+import { zonedIsoTime } from '@/foundation/time/zoned-time'
 import type { ServerCore } from '../core/server-core'
 import { SecretVault } from '../secrets/secret-vault'
+import { authorTools } from './author-tools'
+import { aiAsk } from './calls/ai-ask'
+import { ProgramJobs } from './jobs/program-jobs'
+import { ProgramTimers } from './jobs/program-timers'
+import { registerTiles } from './map/tile-routes'
+import { Backups } from './packages/backups'
+import { PackageImport } from './packages/package-import'
+import { registerPackages } from './packages/package-routes'
+import { Publishers } from './packages/publishers'
 import { ProgramCalls } from './program-calls'
 import { registerPrograms } from './program-routes'
 import { ProgramSecrets } from './program-secrets'
 import { ProgramStore } from './program-store'
+import { ProgramTasks } from './tasks/program-tasks'
+import { registerBackgroundWork } from './tasks/task-routes'
+
+const todayIn = (zone: string) => zonedIsoTime(new Date(), zone).local.slice(0, 10)
 
 /** What mini programs are, keep and run. */
 export function registerMiniprog(core: ServerCore): void {
   const programs = new ProgramStore(core.state)
   const secrets = new ProgramSecrets(new SecretVault(core))
   const calls = new ProgramCalls(secrets)
-  registerPrograms(core, { programs, secrets, calls })
+  calls.add('ai.ask', aiAsk(core))
+  const jobs = new ProgramJobs(calls)
+  const tasks = new ProgramTasks(core, calls)
+  const timers = new ProgramTimers(core, programs, calls, {
+    job: (call, { job = '', name }) => jobs.run(call, job, { today: todayIn(call.tz) }, name),
+    task: async (call, { goal }) => tasks.start({ ...call, params: { goal } }, 'timer'),
+  })
+  registerPrograms(core, { programs, secrets, calls, tasks })
+  registerBackgroundWork(core, programs, tasks, timers)
+
+  const publishers = new Publishers(core.state)
+  const backups = new Backups(core, programs, publishers)
+  const packages = new PackageImport(programs, publishers, backups)
+  registerTiles(core)
+  core.tools.push(...authorTools(programs))
+  registerPackages(core, { programs, publishers, backups, packages })
 }

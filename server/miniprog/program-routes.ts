@@ -16,6 +16,8 @@ import type { ProgramCalls } from './program-calls'
 import { grantableFolder, textIn } from './program-manifest'
 import type { ProgramSecrets } from './program-secrets'
 import { PROGRAM_DATA, type Program, type ProgramStore } from './program-store'
+import { testProgram } from './program-tests'
+import type { ProgramTasks } from './tasks/program-tasks'
 
 const BASE = '/api/client/miniapp/apps'
 
@@ -30,7 +32,13 @@ export function registerPrograms(
     programs,
     secrets,
     calls,
-  }: { programs: ProgramStore; secrets: ProgramSecrets; calls: ProgramCalls },
+    tasks,
+  }: {
+    programs: ProgramStore
+    secrets: ProgramSecrets
+    calls: ProgramCalls
+    tasks: ProgramTasks
+  },
 ): void {
   const { signedIn } = core
   const orbels = new OrbelStore(core)
@@ -176,6 +184,12 @@ export function registerPrograms(
     return c.json({ secrets: secrets.slotsOf(c.var.account.id, program, languageOf(c)) })
   })
 
+  signedIn.post(`${BASE}/:pkg/test`, async (c) => {
+    const program = programs.get(c.var.account.id, c.req.param('pkg'))
+    const context = { account: c.var.account, tz: localTimeZone(), language: languageOf(c) }
+    return c.json(await testProgram(program, calls, context))
+  })
+
   signedIn.delete(`${BASE}/:pkg/data`, (c) => {
     const { pkg, files } = programs.get(c.var.account.id, c.req.param('pkg'))
     return c.json({ dataFiles: files.remove(`${PROGRAM_DATA}/${pkg}`) })
@@ -184,6 +198,7 @@ export function registerPrograms(
   signedIn.delete(`${BASE}/:pkg`, (c) => {
     const keepData = c.req.query('keepData') === '1'
     programs.remove(c.var.account.id, c.req.param('pkg'), { keepData })
+    tasks.removeAll(c.var.account, c.req.param('pkg'))
     return c.json({})
   })
 }

@@ -24,8 +24,10 @@ export interface ProgramRecord {
   secretBindings: Record<string, string>
   timers: MiniprogTimer[]
   jobRuns: MiniprogJobRun[]
-  /** Who published the installed copy, and its files as they came. */
-  origin?: { publisher: string; ns: string; digest: string; fromMarket?: true }
+  /** Who published the installed copy, and its files as they came; none for the user's own. */
+  origin?: { publisher: string; ns: string; digest: string }
+  /** Its files and data as the newest backup has them. */
+  backedUp?: string
 }
 
 const newProgramRecord = (): ProgramRecord => ({
@@ -83,6 +85,14 @@ export class ProgramStore {
       if (program.page(page) === undefined) program.errors.push(`pages/${page}.html is missing`)
     }
     return program
+  }
+
+  /** Those that the server keeps something of besides their files, such as timers. */
+  known(accountId: string): Program[] {
+    const prefix = recordName(accountId, '')
+    return this.state
+      .names(prefix)
+      .flatMap((name) => this.find(accountId, name.slice(prefix.length)) ?? [])
   }
 
   get(accountId: string, pkg: string): Program {

@@ -49,6 +49,20 @@ const PLACES: readonly Place[] = [
 
 const FOUND_AT_ONCE = 12
 
+const DAYS: Record<string, string> = {
+  Daily: '每天',
+  'Always open': '全天开放',
+  Mon: '周一',
+  Tue: '周二',
+  Wed: '周三',
+  Thu: '周四',
+  Fri: '周五',
+  Sat: '周六',
+  Sun: '周日',
+}
+const inChinese = (hours: string) =>
+  hours.replace(/Always open|[A-Z][a-z]+/g, (day) => DAYS[day] ?? day)
+
 const plain = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
 
 /** Places whose name holds every word of the question. */
@@ -59,5 +73,10 @@ export function findPlaces(question: string) {
     return words.every((word) => name.includes(word))
   })
     .slice(0, FOUND_AT_ONCE)
-    .map(([en, zh, lat, lon, hours]) => ({ name: { en, zh }, lat, lon, hours }))
+    .map(([en, zh, lat, lon, hours]) => ({
+      name: { en, zh },
+      lat,
+      lon,
+      hours: { en: hours, zh: inChinese(hours) },
+    }))
 }

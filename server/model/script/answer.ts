@@ -1,3 +1,4 @@
+import { miniprogram, openingHours } from './play-miniprog'
 import { goOn } from './play-texts'
 import { PLAYS } from './plays'
 import type { Scene } from './scene'
@@ -55,10 +56,16 @@ export const ponder = ({ isChinese }: Scene): Step[] => [
   },
 ]
 
+/** The few things that people ask for in their own words and get. */
+function knownWish(scene: Scene): Step[] | undefined {
+  const wantsProgram = /mini program|小程序/i.test(scene.text) && scene.has('miniprog.guide')
+  return openingHours(scene) ?? (wantsProgram ? miniprogram(scene) : undefined)
+}
+
 export function answer(scene: Scene): Step[] {
   if (/^(继续|continue)\W*$/iu.test(scene.text)) return goOn(scene)
   const command = COMMAND.exec(scene.text)
-  if (!command) return introduce(scene)
+  if (!command) return knownWish(scene) ?? introduce(scene)
   const play = PLAYS[command[1]?.toLowerCase() ?? '']
   return play ? play.play(scene) : listPlays(scene)
 }

@@ -96,16 +96,14 @@ ${zh ? '先看清晨，再看黄昏。' : 'Dawn first, then dusk.'}
 
 export function note(scene: Scene): Step[] {
   const zh = scene.isChinese
-  if (!scene.has('file_write')) {
-    const text = zh
-      ? '笔记是端到端加密的，只有本地对话能写。请在本地对话里再试一次。'
-      : 'Notes are end-to-end encrypted, so only a local chat can write them. Try this in a local chat.'
-    return [{ say: text }]
-  }
   const path = 'notes/trip-report.md'
   if (scene.round === 0) {
     const content = zh ? REPORT_ZH : REPORT
-    return [{ call: 'file_write', with: { path, content, isVault: true } }]
+    return [
+      scene.has('vault.write')
+        ? { call: 'vault.write', with: { path, content } }
+        : { call: 'file_write', with: { path, content, isVault: true } },
+    ]
   }
   const failed = scene.results.some((result) => result.includes('Error:'))
   if (failed)

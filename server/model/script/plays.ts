@@ -1,5 +1,6 @@
 import { away, changed, files, full, permission } from './play-computer'
 import { remember, remind } from './play-memory'
+import { miniprogram } from './play-miniprog'
 import { secret } from './play-secrets'
 import { cut, long, markdown, math, preview, think } from './play-texts'
 import { artifact, ask, job, note, pack, tools } from './play-tools'
@@ -49,6 +50,11 @@ export const PLAYS: Record<string, Play> = {
     play: remember,
   },
   remind: { about: ['a reminder for later', '稍后提醒你'], play: remind },
+  miniprogram: {
+    about: ['a mini program, built for you', '为你做一个小程序'],
+    play: miniprogram,
+    needs: 'miniprog.guide',
+  },
   long: {
     about: ['much text; `/play long 40` sets how much', '长文；`/play long 40` 指定段数'],
     play: long,

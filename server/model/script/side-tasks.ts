@@ -15,5 +15,10 @@ export function answerSideTask(request: CompletionRequest): string | undefined {
   if (task.startsWith('Summarize the earlier part')) {
     return text.replace(/\s+/g, ' ').slice(0, 1200)
   }
+  if (task.startsWith('Answer for a small program')) {
+    return readScene(request).isChinese
+      ? '内置脚本对此无话可说；换成真正的模型后，这里会是它的回答。'
+      : 'The built-in script has nothing to say about this. With a real model, its answer stands here.'
+  }
   return undefined
 }

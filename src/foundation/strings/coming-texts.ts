@@ -2,10 +2,6 @@ import type { TextTable } from './text-table'
 
 /** Said where a module of the app is still to come. */
 export const COMING_TEXTS = {
-  'mobile.coming.miniprog': [
-    'The mini programs that your orbels build will be here.',
-    '奥贝为你做的小程序会在这里。',
-  ],
   'mobile.coming.computer': [
     'Chats with the agent on your computer will be here.',
     '与你电脑上的智能体的对话会在这里。',

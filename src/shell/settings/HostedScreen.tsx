@@ -2,6 +2,7 @@ import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { TextKey } from '@/foundation/strings'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
+import { MiniprogSettingsPanel } from '@/miniprog/settings/MiniprogSettingsPanel'
 import { AboutMeSettings } from '@/orbels/memory-cards/AboutMeSettings'
 import { RemindersPanel } from '@/orbels/reminders/RemindersPanel'
 import { OPEN_CLOUD_HOME_EVENT } from '../navigation/use-navigation-requests'
@@ -10,7 +11,6 @@ import type { SettingsScreenId } from './settings-screens'
 
 const COMING: Partial<Record<SettingsScreenId, TextKey>> = {
   'cloud-desktop': 'mobile.coming.cloud_desktop',
-  miniprog: 'mobile.coming.miniprog',
 }
 
 /** Settings that belong to other parts of the app. */
@@ -24,6 +24,7 @@ export function HostedScreen({ screen }: { screen: SettingsScreenId }) {
   if (screen === 'reminders') {
     return <RemindersPanel onOpenChat={({ orbel }) => openHomeOf(orbel)} />
   }
+  if (screen === 'miniprog') return <MiniprogSettingsPanel variant="mobile" />
   const coming = COMING[screen]
   return coming && <Placeholder>{t(coming)}</Placeholder>
 }

@@ -1,0 +1,73 @@
+// A thread of its own for one job. The job's script runs in an engine that knows nothing of Node;
+// all it can do is to ask the thread that started it.
+import { parentPort, workerData } from 'node:worker_threads'
+import { newQuickJSWASMModule, shouldInterruptAfterDeadline } from 'quickjs-emscripten'
+
+const MEMORY_BYTES = 64 * 1024 * 1024
+const STACK_BYTES = 512 * 1024
+
+/** What the script finds around it. Values cross as JSON. */
+const SURROUNDINGS = `
+  const log = (...values) =>
+    __log(values.map((value) => (typeof value === 'string' ? value : JSON.stringify(value))).join(' '))
+  const orbel = Object.freeze({
+    async call(method, params = {}) {
+      const { value, error } = JSON.parse(await __call(method, JSON.stringify(params)))
+      if (error) throw Object.assign(new Error(error.message), error)
+      return value
+    },
+  })
+`
+
+const { source, name, params, timeLimitMs } = workerData
+const engine = await newQuickJSWASMModule()
+const runtime = engine.newRuntime()
+runtime.setMemoryLimit(MEMORY_BYTES)
+runtime.setMaxStackSize(STACK_BYTES)
+runtime.setInterruptHandler(shouldInterruptAfterDeadline(Date.now() + timeLimitMs))
+const context = runtime.newContext()
+
+const goOn = () => runtime.executePendingJobs()
+const waiting = new Map()
+let lastId = 0
+
+const addFunction = (name, run) =>
+  context.setProp(context.global, name, context.newFunction(name, run))
+
+addFunction('__log', (line) => {
+  parentPort.postMessage({ log: context.getString(line) })
+})
+addFunction('__call', (method, params) => {
+  const answer = context.newPromise()
+  const id = ++lastId
+  waiting.set(id, answer)
+  answer.settled.then(goOn)
+  parentPort.postMessage({
+    call: { id, method: context.getString(method), params: context.getString(params) },
+  })
+  return answer.handle
+})
+parentPort.on('message', ({ id, answer }) => {
+  waiting.get(id)?.resolve(context.newString(answer))
+  waiting.delete(id)
+})
+
+/** Runs a script; what it throws is thrown here. */
+const run = (code, file) => context.unwrapResult(context.evalCode(code, file))
+
+try {
+  run(SURROUNDINGS, 'surroundings.js')
+  run(source, `jobs/${name}.js`)
+  const started = run(
+    `(async () => JSON.stringify((await run(${JSON.stringify(params)})) ?? null))()`,
+    'start.js',
+  )
+  const finished = context.resolvePromise(started)
+  goOn()
+  const value = context.getString(context.unwrapResult(await finished))
+  parentPort.postMessage({ value })
+} catch (error) {
+  // What the script threw comes with its own fields in the cause.
+  const { message, code, detail } = { ...error.cause, message: error.message }
+  parentPort.postMessage({ error: { message, code, detail } })
+}

@@ -1,0 +1,59 @@
+import { randomUUID } from 'node:crypto'
+import { asPlainObject } from '@/foundation/values/json-values'
+import type { MiniprogJobRun } from '@/miniprog/service/records'
+import { ApiError } from '../../core/api-error'
+import { invalid, type ProgramCall, textParam } from '../calls/program-call'
+import type { ProgramCalls } from '../program-calls'
+import { runJob } from './run-job'
+
+const KEPT_RUNS = 30
+const PREVIEW_CHARS = 400
+
+/** Work of a program that needs no page. Each run is kept for the user to look up. */
+export class ProgramJobs {
+  constructor(private readonly calls: ProgramCalls) {
+    calls.add('job.run', async (call) => {
+      const params = asPlainObject(call.params.params) ?? {}
+      const { value, logs } = await this.run(call, textParam(call, 'name'), params)
+      return { value, logs, refresh: ['jobs'] }
+    })
+  }
+
+  /** Fails with `JOB_FAILED`, or with what the program has to ask the user first. */
+  async run(call: ProgramCall, name: string, params: unknown, timerName?: string) {
+    const { program } = call
+    const source = program.job(name)
+    if (source === undefined) throw invalid(`There is no jobs/${name}.js`)
+    const startedAt = Date.now()
+    const { value, error, logs } = await runJob({
+      name,
+      source,
+      params,
+      call: async (method, asked) => {
+        // A job that starts jobs would outlive its time.
+        if (method === 'job.run') throw invalid("A job can't run another one")
+        const answer = await this.calls.run(method, { ...call, params: asPlainObject(asked) ?? {} })
+        return answer.value
+      },
+    })
+    // The user is asked, and the job begins again.
+    if (error?.code === 'GRANT_REQUIRED' && !timerName) {
+      throw new ApiError(403, error.message, error.code, { detail: error.detail })
+    }
+    const run: MiniprogJobRun = {
+      id: randomUUID(),
+      job: name,
+      createdAt: new Date(startedAt).toISOString(),
+      timerName,
+      durationMs: Date.now() - startedAt,
+      status: error ? 'error' : 'ok',
+      error: error?.message,
+      resultPreview: value == null ? undefined : JSON.stringify(value).slice(0, PREVIEW_CHARS),
+      logs,
+    }
+    program.record.jobRuns = [run, ...program.record.jobRuns].slice(0, KEPT_RUNS)
+    program.save()
+    if (error) throw new ApiError(422, error.message, 'JOB_FAILED', { detail: { logs } })
+    return { value, logs }
+  }
+}
