@@ -1,28 +1,44 @@
 import { expect, it, vi } from 'vitest'
 import { createTabLock } from './tab-lock'
 
+/** Whether the tab has the app, and whether it says that another one has it. */
+function openTab(lost = vi.fn()) {
+  const lock = createTabLock(lost)
+  const [held, elsewhere] = [vi.fn(), vi.fn()]
+  void lock.hold(elsewhere).then(held)
+  return { lock, held, elsewhere, lost }
+}
+
 it('lets one tab hold the app, and hands it over once that tab has written', async () => {
-  const [firstLost, secondLost] = [vi.fn(), vi.fn()]
-  const first = createTabLock(firstLost)
-  const second = createTabLock(secondLost)
+  const first = openTab()
+  await vi.waitFor(() => expect(first.held).toHaveBeenCalled())
   const written: string[] = []
-  first.beforeHandover(async () => {
+  first.lock.beforeHandover(async () => {
     await new Promise((resolve) => setTimeout(resolve, 50))
     written.push('the last note')
   })
+  const second = openTab()
+  await vi.waitFor(() => expect(second.elsewhere).toHaveBeenCalledOnce())
+  expect([first.elsewhere.mock.calls, second.held.mock.calls]).toEqual([[], []])
 
-  expect(await first.hold()).toBe(true)
-  expect(await second.hold()).toBe(false)
-  expect(secondLost).not.toHaveBeenCalled()
-
-  await second.takeOver()
+  await second.lock.takeOver()
+  await vi.waitFor(() => expect(second.held).toHaveBeenCalled())
   expect(written).toEqual(['the last note'])
-  await vi.waitFor(() => expect(firstLost).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(first.lost).toHaveBeenCalledOnce())
 
   // The second tab now hangs, so the lock is taken from it.
-  second.beforeHandover(() => new Promise(() => undefined))
+  second.lock.beforeHandover(() => new Promise(() => undefined))
+  const third = openTab()
   const before = performance.now()
-  await first.takeOver()
+  await third.lock.takeOver()
+  await vi.waitFor(() => expect(third.held).toHaveBeenCalled())
   expect(performance.now() - before).toBeGreaterThan(2900)
-  await vi.waitFor(() => expect(secondLost).toHaveBeenCalledOnce())
+  await vi.waitFor(() => expect(second.lost).toHaveBeenCalledOnce())
+
+  // A tab that waits goes on by itself once the app is closed elsewhere.
+  const fourth = openTab()
+  await vi.waitFor(() => expect(fourth.elsewhere).toHaveBeenCalled())
+  third.lock.beforeHandover(async () => {})
+  new BroadcastChannel('orbel-open-tab').postMessage('as a closed tab lets go')
+  await vi.waitFor(() => expect(fourth.held).toHaveBeenCalled())
 })

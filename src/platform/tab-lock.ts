@@ -1,3 +1,5 @@
+import { IS_NATIVE } from './platform-name'
+
 const NAME = 'orbel-open-tab'
 /** After a reload the browser may take a moment to let go of the page before it. */
 const RELOAD_GRACE_MS = 500
@@ -8,9 +10,9 @@ const HANDOVER_MS = 3000
  * So only the tab that holds this lock runs the app.
  */
 export interface TabLock {
-  /** False when another tab has the app open. */
-  hold(): Promise<boolean>
-  /** Asks the other tab to finish writing, and takes the app from it after 3 s at the latest. */
+  /** Ends when this tab has the app. Tells when it has to wait because another tab has it. */
+  hold(onOpenElsewhere: () => void): Promise<void>
+  /** Lets the other tab finish writing, for 3 s at the most, and ends the waiting of `hold`. */
   takeOver(): Promise<void>
   /** What this tab has to write before it gives the app away. */
   beforeHandover(finishWriting: () => Promise<void>): void
@@ -19,45 +21,52 @@ export interface TabLock {
 /** `onLost` is called when another tab has taken the app: from then on this one writes nothing. */
 export function createTabLock(onLost: () => void): TabLock {
   // Browsers offer locks only over HTTPS and on this computer; elsewhere every tab runs the app.
-  const locks: LockManager | undefined = navigator.locks
+  const locks: LockManager | undefined = IS_NATIVE ? undefined : navigator.locks
   const requests = new BroadcastChannel(NAME)
+  const waiting = new AbortController()
   let finishWriting = async () => {}
+  let tellHeld = () => {}
+  const held = new Promise<true>((resolve) => {
+    tellHeld = () => resolve(true)
+  })
 
-  /** Ends when this tab has the lock, which it then keeps until the handover. */
-  function acquire(options: LockOptions): Promise<void> {
-    return new Promise((resolve, reject) => {
-      let held = false
-      const keep = () => {
-        held = true
-        resolve()
-        return handover()
-      }
-      locks?.request(NAME, options, keep).then(onLost, (error) => (held ? onLost() : reject(error)))
-    })
-  }
-
-  function handover(): Promise<void> {
-    return new Promise((release) => {
-      requests.onmessage = () => {
-        finishWriting().then(release, release)
-      }
-    })
+  /** Once granted, this tab keeps the lock until it hands the app over. */
+  function request(options: LockOptions): void {
+    let isMine = false
+    const keep = () => {
+      isMine = true
+      tellHeld()
+      return new Promise<void>((release) => {
+        requests.onmessage = () => {
+          finishWriting().then(release, release)
+        }
+      })
+    }
+    const end = () => {
+      if (isMine) onLost()
+    }
+    locks?.request(NAME, options, keep).then(end, end)
   }
 
   return {
-    async hold() {
-      if (!locks) return true
-      return acquire({ signal: AbortSignal.timeout(RELOAD_GRACE_MS) }).then(
-        () => true,
-        () => false,
-      )
+    async hold(onOpenElsewhere) {
+      if (!locks) return
+      request({ signal: waiting.signal })
+      // A slow browser takes its time with a lock that nobody has.
+      while (!(await Promise.race([held, after(RELOAD_GRACE_MS)]))) {
+        const { held: taken = [] } = await locks.query()
+        if (!taken.some(({ name }) => name === NAME)) continue
+        onOpenElsewhere()
+        break
+      }
+      await held
     },
 
     async takeOver() {
       requests.postMessage('take over')
-      await acquire({ signal: AbortSignal.timeout(HANDOVER_MS) }).catch(() =>
-        acquire({ steal: true }),
-      )
+      if (await Promise.race([held, after(HANDOVER_MS)])) return
+      waiting.abort()
+      request({ steal: true })
     },
 
     beforeHandover(finish) {
@@ -65,3 +74,5 @@ export function createTabLock(onLost: () => void): TabLock {
     },
   }
 }
+
+const after = (ms: number) => new Promise<false>((end) => setTimeout(end, ms, false))

@@ -7,16 +7,19 @@ import { createTabLock, type TabLock } from '@/platform/tab-lock'
 export async function openTab(): Promise<TabLock> {
   // A tab that has lost the app must not write any more; a fresh page says what happened.
   const tab = createTabLock(() => location.reload())
-  if (await tab.hold()) return tab
-
-  const page = document.createElement('div')
-  page.className = 'm-open-elsewhere'
-  document.body.append(page)
-  const root = createRoot(page)
-  await new Promise<void>((takeOver) => root.render(<OpenElsewhere onTakeOver={takeOver} />))
-  await tab.takeOver()
-  root.unmount()
-  page.remove()
+  let close = () => {}
+  await tab.hold(() => {
+    const page = document.createElement('div')
+    page.className = 'm-open-elsewhere'
+    document.body.append(page)
+    const root = createRoot(page)
+    root.render(<OpenElsewhere onTakeOver={() => void tab.takeOver()} />)
+    close = () => {
+      root.unmount()
+      page.remove()
+    }
+  })
+  close()
   return tab
 }
 
