@@ -55,6 +55,25 @@ export function settleDollars(text: string): string {
   })
 }
 
+interface Formula {
+  from: number
+  to: number
+  tex: string
+  isDisplayed: boolean
+}
+
+/** The formulas between dollars, by the same rules, for who draws a text without rewriting it. */
+export function* formulasOf(text: string): Generator<Formula> {
+  if (!text.includes('$')) return
+  for (const { 0: written, 1: displayed, index } of matchesOutsideCode(text, DOLLARS)) {
+    if (written.length < 3 || !written.startsWith('$')) continue
+    if (displayed !== undefined && !LOOKS_LIKE_FORMULA.test(displayed)) continue
+    const tex = (displayed ?? written.slice(1, -1)).trim()
+    const isDisplayed = displayed !== undefined
+    yield { from: index, to: index + written.length, tex, isDisplayed }
+  }
+}
+
 /** Only between double dollars may a formula hold others, as in "$\\$5 \\cdot 2$". */
 const inlineFormula = (written: string) =>
   written.includes('\\$') ? `$$ ${written.slice(1, -1)} $$` : written

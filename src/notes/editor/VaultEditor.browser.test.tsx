@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { ClientProvider } from '@/client/ClientProvider'
+import type { MobileClient } from '@/client/mobile-client'
 import { VaultEditor, type VaultEditorHandle } from './VaultEditor'
 
 const NOTES = ['Plan.md', 'a/Daily.md', 'b/Daily.md', 'Inbox/tasks.md']
@@ -18,9 +20,11 @@ async function openEditor(content: string, mode: 'live' | 'source' = 'source') {
     onWikilinkClick: () => {},
   }
   const screen = await render(
-    <div style={{ height: 400 }}>
-      <VaultEditor {...props} content={content} mode={mode} />
-    </div>,
+    <ClientProvider client={{} as MobileClient}>
+      <div style={{ height: 400 }}>
+        <VaultEditor {...props} content={content} mode={mode} />
+      </div>
+    </ClientProvider>,
   )
   const text = screen.getByRole('textbox')
   return { ...screen, text, onChange, editor, typed: () => onChange.mock.lastCall?.[0] }

@@ -1,5 +1,6 @@
 import type { EditorView } from '@codemirror/view'
 import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef } from 'react'
+import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
 import { createEditor, type EditorHost, type EditorMode, showMode } from './editor-setup'
 import { replaceEditorText, showHeading } from './scroll-anchor'
@@ -26,7 +27,9 @@ interface VaultEditorProps extends EditorHost {
 }
 
 export function VaultEditor({ ref, content, mode, ...host }: VaultEditorProps) {
-  const latestHost = useLatest(host)
+  const client = useClient()
+  const readNote = async (path: string) => (await client.vaultRead(path)).content
+  const latestHost = useLatest({ ...host, readNote })
   const container = useRef<HTMLDivElement>(null)
   const editor = useRef<EditorView>(null)
 

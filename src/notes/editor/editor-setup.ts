@@ -8,6 +8,17 @@ import { dropCursor, EditorView, keymap, placeholder } from '@codemirror/view'
 import { GFM } from '@lezer/markdown'
 import { currentResolvedTheme, onResolvedThemeChange } from '@/foundation/theme/theme'
 import type { WikilinkOpenHandler } from '@/vault/text/wikilinks'
+import { livePreviewExtensions } from '../live/live-preview'
+import {
+  editorFocusField,
+  editorFocusTracker,
+  type ImageResolver,
+  type ImageUploader,
+  type LinkedNotes,
+  type NoteReader,
+  noteReaderFacet,
+  vaultPathsFacet,
+} from '../live/live-state'
 import { darkStyle, editorTheme } from './editor-theme'
 import { imagePaste } from './image-paste'
 import { insertTableOnRequest } from './insert-table'
@@ -21,14 +32,18 @@ export interface EditorHost {
   /** The paths of all notes, to complete links. */
   vaultFiles: readonly string[]
   /** The notes that a wikilink may mean: none, the one that it opens, or several of that name. */
-  linkedNotes: (target: string) => readonly string[]
+  linkedNotes: LinkedNotes
   /** Called with the whole text after each change that the user makes; its lines end in "\n". */
   onChange: (text: string) => void
   onWikilinkClick: WikilinkOpenHandler
   /** Stores a picture; the answer is the markdown that shows it. */
-  onPasteImage?: (image: File) => Promise<string | null>
+  onPasteImage?: ImageUploader
   /** Finds where the web view can load a picture of the note from. */
-  imageResolver?: (source: string) => Promise<string | null | undefined>
+  imageResolver?: ImageResolver
+}
+
+interface LiveHost extends EditorHost {
+  readNote: NoteReader
 }
 
 /** A text on a phone: the phone's own selection, corrections and capitals are left to it. */
@@ -49,6 +64,8 @@ const writing: Extension = [
   editorTheme,
   placeholder('Start writing…'),
   foldGutter({ openText: '▾', closedText: '▸' }),
+  editorFocusField,
+  editorFocusTracker,
   keymap.of([
     ...closeBracketsKeymap,
     ...defaultKeymap,
@@ -67,10 +84,19 @@ const themePart = new Compartment()
 const themeStyle = (theme = currentResolvedTheme()) => (theme === 'dark' ? darkStyle : [])
 
 /** Always the newest, for extensions that were made earlier. */
-type HostReference = { readonly current: EditorHost }
+type HostReference = { readonly current: LiveHost }
 
-const liveExtensions = (mode: EditorMode, _host: HostReference): Extension =>
-  mode === 'live' ? [] : []
+function liveExtensions(mode: EditorMode, host: HostReference): Extension {
+  if (mode === 'source') return []
+  const { linkedNotes, imageResolver, vaultFiles } = host.current
+  const openWikilink: WikilinkOpenHandler = (target, options) =>
+    host.current.onWikilinkClick(target, options)
+  return [
+    livePreviewExtensions(openWikilink, imageResolver, linkedNotes),
+    vaultPathsFacet.of(vaultFiles),
+    noteReaderFacet.of((path) => host.current.readNote(path)),
+  ]
+}
 
 export function createEditor(
   parent: HTMLElement,

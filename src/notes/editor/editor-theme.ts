@@ -112,7 +112,7 @@ const highlightStyle = HighlightStyle.define([
   { tag: tags.strikethrough, textDecoration: 'line-through' },
   { tag: [tags.link, tags.url], color: 'var(--m-text-accent)' },
   { tag: tags.monospace, fontFamily: 'var(--m-font-mono)', fontSize: '0.875em' },
-  { tag: tags.quote, color: 'var(--m-text-secondary)' },
+  { tag: tags.quote, color: 'var(--cm-quote-color, var(--m-text-secondary))' },
   {
     tag: [tags.processingInstruction, tags.contentSeparator, tags.labelName, tags.comment],
     color: 'var(--m-text-secondary)',

@@ -1,0 +1,97 @@
+import { type EditorView, WidgetType } from '@codemirror/view'
+import { imageWrapper, isImageMissing, loadImage } from './drawn-image'
+import { imageMarkdownAt } from './image-markdown'
+import type { ImageResolver } from './live-state'
+import { announceContextMenu } from './widget-events'
+
+/**
+ * Takes the place of a picture's markdown. Were that text only hidden, a browser would delete it
+ * together with a letter beside it.
+ */
+export class ImagePreviewWidget extends WidgetType {
+  constructor(
+    private readonly src: string,
+    private readonly alt: string,
+    private readonly resolver: ImageResolver | undefined,
+    private readonly isSelected: boolean,
+  ) {
+    super()
+  }
+
+  override eq({ src, alt, resolver, isSelected }: ImagePreviewWidget): boolean {
+    return (
+      src === this.src &&
+      alt === this.alt &&
+      resolver === this.resolver &&
+      isSelected === this.isSelected
+    )
+  }
+
+  override toDOM(view: EditorView): HTMLElement {
+    const { src, alt } = this
+    const wrapper = imageWrapper(alt === src ? `![[${src}]]` : `![${alt}](${src})`, src, alt)
+    wrapper.classList.add('cm-image-preview')
+    wrapper.classList.toggle('cm-image-selected', this.isSelected)
+    const label = wrapper.querySelector<HTMLElement>('.cm-table-image-md')
+    if (label) makeEditable(label, (markdown) => replaceMarkdown(view, wrapper, markdown))
+
+    wrapper.addEventListener('mousedown', (event) => {
+      if (event.target === label) return
+      if (event.button !== 2) event.preventDefault()
+      select(view, wrapper)
+    })
+    wrapper.addEventListener('contextmenu', (event) => {
+      select(view, wrapper)
+      const { from, to } = markdownOf(view, wrapper) ?? {}
+      announceContextMenu('vault-image-contextmenu', event, { src, from, to })
+    })
+    loadImage(wrapper, view)
+    return wrapper
+  }
+
+  /** What has been loaded stays; what was missing may have been found meanwhile. */
+  override updateDOM(wrapper: HTMLElement, view: EditorView, from: ImagePreviewWidget): boolean {
+    if (from.src !== this.src || from.alt !== this.alt) return false
+    wrapper.classList.toggle('cm-image-selected', this.isSelected)
+    if (from.resolver !== this.resolver && isImageMissing(wrapper)) loadImage(wrapper, view)
+    return true
+  }
+
+  override ignoreEvent(): boolean {
+    return true
+  }
+}
+
+/** Looks a little behind the picture's beginning, where another one may end. */
+const markdownOf = (view: EditorView, wrapper: HTMLElement) =>
+  imageMarkdownAt(view.state, view.posAtDOM(wrapper) + 1)
+
+function select(view: EditorView, wrapper: HTMLElement): void {
+  const image = markdownOf(view, wrapper)
+  if (!image) return
+  view.focus()
+  view.dispatch({ selection: { anchor: image.from, head: image.to } })
+}
+
+function replaceMarkdown(view: EditorView, wrapper: HTMLElement, markdown: string): void {
+  const image = markdownOf(view, wrapper)
+  if (!image || view.state.sliceDoc(image.from, image.to) === markdown) return
+  view.dispatch({ changes: { from: image.from, to: image.to, insert: markdown } })
+}
+
+/** A press makes the label a text field until it is left. */
+function makeEditable(label: HTMLElement, onEdited: (text: string) => void): void {
+  label.addEventListener('mousedown', () => {
+    label.contentEditable = 'plaintext-only'
+  })
+  label.addEventListener('keydown', (event) => {
+    event.stopPropagation()
+    if (event.key !== 'Enter') return
+    event.preventDefault()
+    label.blur()
+  })
+  label.addEventListener('blur', () => {
+    label.contentEditable = 'false'
+    onEdited(label.textContent ?? '')
+  })
+}
