@@ -35,10 +35,7 @@ export function useShell() {
   const questions = useAskUserRequests(showChats)
   const shareFork = useShareFork({
     onArrived: showChats,
-    async onForked(sessionId) {
-      await account.reloadBootstrap()
-      navigation.openConversation(sessionId)
-    },
+    onForked: navigation.openConversation,
   })
 
   const isComputer = at.chatSource === 'computer'

@@ -16,13 +16,14 @@ interface WritingRules {
 }
 
 /** What the open chat lets the user write now. */
-export function useWritingRules({ store }: ChatScreenCore): WritingRules {
+export function useWritingRules({ client, store }: ChatScreenCore): WritingRules {
   const { t } = useI18n()
   const isRunning = useStore(
     store,
     ({ selectedId, streamingBySession }) => (selectedId ?? '') in streamingBySession,
   )
-  const isFree = useStore(store, (state) => isFreeChat(shownChat(state), state.chatSettings))
+  const settings = useStore(client.chatSettings, (chosen) => chosen)
+  const isFree = useStore(store, (state) => isFreeChat(shownChat(state), settings))
   const isCloud = useStore(store, (state) => shownChat(state)?.cloudChat === true)
 
   const typeAheadHint = t(isCloud ? 'mobile.chat.cloud_type_ahead' : 'chat.free_chat_compose_hint')

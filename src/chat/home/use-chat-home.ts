@@ -30,7 +30,7 @@ export interface ChatHome extends Tasks {
 
 export function useChatHome(core: ChatScreenCore, shell: LocalChatScreenProps): ChatHome {
   const { t } = useI18n()
-  const sessions = useSteadyList(shell.bootstrap?.sessions)
+  const sessions = useSteadyList(useStore(core.client.sessionList, (list) => list.sessions))
   const chats = useMemo(() => sessions && ownChats(sessions), [sessions])
   const roster = useCloudRoster(core, shell)
 

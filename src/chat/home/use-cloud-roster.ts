@@ -37,7 +37,7 @@ const rosterFromCache = (cacheKey: string | null): ShownRoster => {
 /** The account's orbels: from the device at once, then from the server time and again. */
 export function useCloudRoster(
   { client, store }: ChatScreenCore,
-  { bootstrap, user }: LocalChatScreenProps,
+  { user }: LocalChatScreenProps,
 ): CloudRoster {
   const { t } = useI18n()
   const cacheKey = client.canUseCloudChat() ? rosterCacheKey(user) : null
@@ -91,7 +91,7 @@ export function useCloudRoster(
     return () => owner.abort()
   }, [cacheKey, load, occasions])
 
-  const sessionCount = bootstrap?.sessions.length
+  const sessionCount = useStore(client.sessionList, (list) => list.sessions?.length)
   useEffect(() => {
     if (!cacheKey || sessionCount === undefined) return
     const owner = new AbortController()

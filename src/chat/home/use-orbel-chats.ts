@@ -36,7 +36,7 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
   const [openingId, setOpeningId] = useState<string | null>(null)
 
   const actions = useMemo(() => {
-    const { client, props } = core
+    const { client } = core
 
     const show = (chat: Pick<SessionDetail, 'id' | 'title'>) => showSession(core, chat)
 
@@ -83,7 +83,6 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
           client.peekCloudOrbelHomeSync(homeId, options) ??
           (await stillWanted(() => client.openCloudOrbelHome(homeId, options)))
         if (chat) show(chat)
-        await props().onRefresh()
         return
       }
       const orbel = known ?? (orbelId ? (await client.getCloudOrbelDetails(orbelId)).orbel : null)
@@ -109,7 +108,6 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
         try {
           const { butler, session } = await client.ensureCloudButler()
           latest.current.roster.take({ butler })
-          await props().onRefresh()
           return show({ id: session.id, title: butler.orbel.name })
         } catch (error) {
           await tell(cloudOrbelErrorText(error, latest.current.t))

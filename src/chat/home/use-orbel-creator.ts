@@ -17,12 +17,12 @@ export interface OrbelCreator {
 
 export function useOrbelCreator(core: ChatScreenCore, roster: CloudRoster): OrbelCreator {
   const { t } = useI18n()
-  const { client, props } = core
+  const { client } = core
   const [isOpen, setIsOpen] = useState(false)
   return {
     isOpen,
     open() {
-      if (props().bootstrap) setIsOpen(true)
+      if (client.sessionList.get().sessions) setIsOpen(true)
       else void tell(t('orbels.cloud.unavailable'))
     },
     close: () => setIsOpen(false),
@@ -30,7 +30,6 @@ export function useOrbelCreator(core: ChatScreenCore, roster: CloudRoster): Orbe
       setIsOpen(false)
       const listed = await client.listCloudOrbels().catch(() => null)
       if (listed) roster.take({ orbels: listed.filter((orbel) => !isCloudButlerSummary(orbel)) })
-      await props().onRefresh()
       const chat = await client.getSession(sessionId).catch(() => null)
       if (chat) showSession(core, chat)
     },

@@ -30,8 +30,8 @@ export function useRowDrawing(
 ): (message: ChatMessage) => ReactNode {
   const { t } = useI18n()
   const { composer, core, editing, home, orbels } = screen
-  const { store } = core
-  const settings = useStore(store, (state) => state.chatSettings)
+  const { client, store } = core
+  const settings = useStore(client.chatSettings, (chosen) => chosen)
   const edit = useStore(store, (state) => state.edit)
   const isPreparing = useStore(store, (state) => (chat?.id ?? '') in state.preparingBySession)
   const avatars = useMessageAvatars(chat, screen)

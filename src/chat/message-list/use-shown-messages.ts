@@ -18,9 +18,9 @@ export interface ShownMessages {
   streamingId?: string
 }
 
-export function useShownMessages({ store }: ChatScreenCore): ShownMessages {
+export function useShownMessages({ client, store }: ChatScreenCore): ShownMessages {
   const chat = useStore(store, shownChat)
-  const settings = useStore(store, (state) => state.chatSettings)
+  const settings = useStore(client.chatSettings, (chosen) => chosen)
   const streamingBySession = useStore(store, (state) => state.streamingBySession)
 
   const isStreaming = chat !== null && chat.id in streamingBySession

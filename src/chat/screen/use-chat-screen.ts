@@ -11,7 +11,6 @@ import { useModelChat } from '../sending/use-model-chat'
 import { useSendGate } from '../sending/use-send-gate'
 import { useSendMessage } from '../sending/use-send-message'
 import { useChatScreenCore } from '../state/chat-screen-core'
-import { useChatSettings } from '../state/chat-settings'
 import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 import { useChatErrors } from '../turns/chat-error-notice'
 import { followChatStream } from '../turns/chat-stream'
@@ -38,9 +37,9 @@ export function useChatScreen(
   const errors = useChatErrors(core)
   useEffect(() => followChatStream(core, errors), [core, errors])
   const { retryLoad } = useOpenChat(core)
-  useRunningTurns(core, shell.bootstrap)
-  useReadMarks(core, shell.bootstrap)
-  useGoneChat(core, shell.bootstrap)
+  useRunningTurns(core)
+  useReadMarks(core)
+  useGoneChat(core)
   useLeavingChat(core)
   useWorkspaceRefresh(core)
 
@@ -51,7 +50,6 @@ export function useChatScreen(
   useChatPolling(core, orbelId)
 
   const panel = useSidePanel(core, shell)
-  useChatSettings(core, panel.isOpen)
 
   const composer = useComposer(core.client, useModelChat(core, orbels))
   useComposerSeed(shell, composer)

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
-import type { AgentBootstrap, SessionDetail } from '@/client/chats/session-records'
+import type { ListedSessions } from '@/client/chats/session-list'
+import type { SessionDetail, SessionSummary } from '@/client/chats/session-records'
+import { createStore } from '@/foundation/state/store'
 import { chatOf, testScreen } from '../state/test-core'
 import { useGoneChat } from './use-gone-chat'
 
@@ -8,11 +10,12 @@ const chat = chatOf('c1', [], { serverSessionId: 'remote' })
 
 /** The chat is open when the device learns which chats there are now. */
 async function learn(...remaining: SessionDetail[]) {
+  const sessions = remaining as object[] as SessionSummary[]
   const { core } = testScreen([chat], {
+    sessionList: createStore<ListedSessions>({ sessions, activeChatSessionIds: [] }),
     getSessionSync: (id) => remaining.find((session) => session.id === id) ?? null,
   })
-  const bootstrap = { sessions: remaining } as unknown as AgentBootstrap
-  await renderHook(() => useGoneChat(core, bootstrap))
+  await renderHook(() => useGoneChat(core))
   return core.store.get()
 }
 

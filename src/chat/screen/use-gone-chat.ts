@@ -1,21 +1,21 @@
 import { useEffect } from 'react'
-import type { AgentBootstrap } from '@/client/chats/session-records'
+import { useStore } from '@/foundation/state/store'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 
 /**
  * Closes the open chat once it has been deleted on another device. Two records of one chat may also
  * have become one: then the one that remains takes its place.
  */
-export function useGoneChat(core: ChatScreenCore, bootstrap?: AgentBootstrap): void {
+export function useGoneChat(core: ChatScreenCore): void {
+  const sessions = useStore(core.client.sessionList, (list) => list.sessions)
   useEffect(() => {
     const { openChat, selectedId } = core.store.get()
-    if (!bootstrap || !openChat || openChat.id !== selectedId) return
+    if (!sessions || !openChat || openChat.id !== selectedId) return
     if (core.client.getSessionSync(openChat.id)) return
     const { serverSessionId } = openChat
     const same =
-      serverSessionId &&
-      bootstrap.sessions.find((session) => session.serverSessionId === serverSessionId)
+      serverSessionId && sessions.find((session) => session.serverSessionId === serverSessionId)
     core.select(same ? same.id : null)
     if (!same) core.setInChat(false)
-  }, [core, bootstrap])
+  }, [core, sessions])
 }

@@ -34,10 +34,9 @@ test('a chat that the device holds opens at once; another one when it arrives', 
 })
 
 test('a chat that is gone closes without a word', async () => {
-  const { act, loads, state, shell } = await openChat(written)
+  const { act, loads, state } = await openChat(written)
   await act(async () => loads[0]?.reject(new CloudChatApiError('Gone', 410)))
   expect(state()).toMatchObject({ selectedId: null, inChat: false, openChat: null })
-  expect(shell.onRefresh).toHaveBeenCalled()
 })
 
 test('a chat that cannot be reached shows what is stored, else offers to ask the server again', async () => {

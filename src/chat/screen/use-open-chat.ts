@@ -55,7 +55,6 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
       client.onSessionUpdated((chat) => {
         if (store.get().openChat?.id === chat.id) core.takeOver(chat)
         followClientTurn(core, chat.id)
-        void core.props().onRefresh()
       }),
     [client, core, store],
   )
@@ -98,7 +97,6 @@ function handleLoadFailure(core: ChatScreenCore, sessionId: string, error: unkno
   if (error instanceof CloudChatApiError && isGoneStatus(error.status)) {
     core.select(null)
     core.setInChat(false)
-    void core.props().onRefresh()
     return
   }
   const stored = client.getSessionSync(sessionId)

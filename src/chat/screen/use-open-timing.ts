@@ -16,7 +16,7 @@ export function useOpenTiming({ client, store }: ChatScreenCore, known: KnownOrb
   useEffect(() => {
     const report = () => {
       const state = store.get()
-      const { selectedId: openId, inChat, load, chatSettings } = state
+      const { selectedId: openId, inChat, load } = state
       if (!openId || !inChat || !isChatOpenPending(openId)) return
       const shown = shownChat(state)
       const stored = client.getSessionSync(openId)
@@ -29,7 +29,7 @@ export function useOpenTiming({ client, store }: ChatScreenCore, known: KnownOrb
       if (load.status === 'network') {
         markChatOpenContent(openId, 'error', 0)
       } else if (load.status === 'idle' && shown) {
-        const count = displayMessages(shown, chatSettings, undefined).length
+        const count = displayMessages(shown, client.chatSettings.get(), undefined).length
         markChatOpenContent(openId, count > 0 ? 'content' : 'empty', count)
       }
     }

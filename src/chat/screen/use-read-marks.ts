@@ -1,16 +1,17 @@
 import { useEffect, useSyncExternalStore } from 'react'
-import type { AgentBootstrap } from '@/client/chats/session-records'
 import { useStore } from '@/foundation/state/store'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 
 /** Tells the server that the user has read what arrives in the chat on screen. */
-export function useReadMarks(core: ChatScreenCore, bootstrap?: AgentBootstrap): void {
+export function useReadMarks(core: ChatScreenCore): void {
   const { client, store } = core
   const isPageVisible = useSyncExternalStore(subscribeToVisibility, () => !document.hidden)
   const openId = useStore(store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
   const readId = isPageVisible ? openId : null
-  const open = bootstrap?.sessions.find(({ id }) => id === readId)
-  const newest = open?.hasUnread ? open.lastOrdinal : undefined
+  const newest = useStore(client.sessionList, ({ sessions }) => {
+    const open = sessions?.find(({ id }) => id === readId)
+    return open?.hasUnread ? open.lastOrdinal : undefined
+  })
 
   useEffect(() => {
     if (!readId) return

@@ -15,7 +15,7 @@ interface FirstMessage {
  * The new chat is opened unless the user has gone elsewhere. Fails when the user stopped it.
  */
 export async function makeChatFor(
-  { client, store, startingTurns, select, props }: ChatScreenCore,
+  { client, store, startingTurns, select }: ChatScreenCore,
   message: FirstMessage,
   cloudChat: boolean,
 ): Promise<string> {
@@ -34,7 +34,6 @@ export async function makeChatFor(
       store.set({ openChat: isStopped ? chat : { ...chat, messages: provisional.messages } })
       select(chat.id)
     }
-    void props().onRefresh()
     if (isStopped) throw new CloudChatCancelledError()
     return chat.id
   } finally {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, type Mock, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import type { SessionDetail } from '@/client/chats/session-records'
 import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/send-errors'
@@ -41,7 +41,7 @@ async function setUp({ chats = [chatOf('c1', [])], members, confirmSecretPaste }
     canUseCloudChat: () => true,
     isCloudChatSession: (id) => chats.find((chat) => chat.id === id)?.cloudChat === true,
     getChatMaxImages: () => 4,
-    getChatSettings: async () => normalizeChatSettings({ freeChatDefault: false }),
+    chatSettings: createStore(normalizeChatSettings({ freeChatDefault: false })),
     sendChat: vi.fn(async ({ sessionId }) => answer(chats.find(({ id }) => id === sessionId)!)),
     ...members,
   })
@@ -245,12 +245,6 @@ test('the first message of a new chat is on screen while its chat is made', asyn
   await vi.waitFor(() => expect(state().selectedId).toBe('c1'))
   expect(texts()).toEqual(['Hi', ''])
   await sent
-})
-
-test('the list of chats is read again once a chat holds the message', async () => {
-  const { send, client, shell } = await setUp({})
-  await send()
-  expect(shell.onRefresh).toHaveBeenCalledAfter(client.sendChat as Mock)
 })
 
 test('the first message goes with the model chosen for it, not with that of the chat it makes', async () => {

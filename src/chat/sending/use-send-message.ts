@@ -6,7 +6,6 @@ import type { Composer } from '@/talk/composer/use-composer'
 import { isFreeChat } from '@/talk/message/display-rules'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { type QuoteTarget, quotedMessage } from '../state/chat-screen-state'
-import { readChatSettings } from '../state/chat-settings'
 import { insertWhileReplying, isStillBusy } from '../turns/busy-chat'
 import { startTurn } from '../turns/running-turns'
 import { makeChatFor } from './first-message'
@@ -43,7 +42,7 @@ export function useSendMessage(
       ...model,
       ...(quote && { quoteMessageId: quote.messageId }),
     }
-    const settings = await readChatSettings(core)
+    const settings = core.client.chatSettings.get()
     if (!(await isStillBusy(core, sessionId))) {
       await startTurn(core, sessionId, () => client.sendChat(message))
     } else if (isFreeChat(client.getSessionSync(sessionId), settings)) {

@@ -16,7 +16,7 @@ export interface SessionActions {
 }
 
 export function sessionActions(core: ChatScreenCore, t: Translate): SessionActions {
-  const { client, props } = core
+  const { client } = core
 
   async function change(act: () => Promise<unknown>): Promise<void> {
     try {
@@ -24,7 +24,6 @@ export function sessionActions(core: ChatScreenCore, t: Translate): SessionActio
     } catch (error) {
       await tell(failureText(t, error))
     }
-    await props().onRefresh()
   }
 
   return {

@@ -14,9 +14,8 @@ export function showSession(
 }
 
 export async function markSessionRead(
-  { client, props }: ChatScreenCore,
+  { client }: ChatScreenCore,
   sessionId: string,
 ): Promise<void> {
   await client.markCloudSessionRead(sessionId).catch(() => undefined)
-  await props().onRefresh()
 }

@@ -3,7 +3,6 @@ import { useClient } from '@/client/ClientProvider'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { MobileClient } from '@/client/mobile-client'
 import { useLatest } from '@/foundation/async/use-latest'
-import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { Listeners } from '@/foundation/state/listeners'
 import { type Store, useOwnStore } from '@/foundation/state/store'
 import { type ChatScreenState, holdsHistory } from './chat-screen-state'
@@ -60,7 +59,6 @@ export function useChatScreenCore(props: LocalChatScreenProps): ChatScreenCore {
     load: { status: 'idle' },
     loadingOlderId: null,
     attention: readSessionAttention(),
-    chatSettings: normalizeChatSettings(),
     preferCloud: client.getPreferCloudChat(),
     suggestsCloud: false,
     quote: null,

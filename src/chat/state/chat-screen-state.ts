@@ -1,6 +1,5 @@
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
-import type { ChatSettings } from '@/foundation/records/client-settings'
 import type { SessionAttention } from './session-attention'
 import type { ChatTurnUiState } from './turn-state'
 
@@ -33,7 +32,6 @@ export interface ChatScreenState extends ChatTurnUiState {
   /** The chat whose earlier messages are on their way. */
   loadingOlderId: string | null
   attention: SessionAttention
-  chatSettings: ChatSettings
   /** Whether the next new chat runs on the server. */
   preferCloud: boolean
   /** The new chat offers to make that the habit. */

@@ -1,16 +1,12 @@
 import type { CloudAuth } from '@/api/http/client-headers'
 import type { AvatarState } from '@/api/media/avatar-state'
 import type { UserRecord } from '@/client/account/auth-records'
-import type { AgentBootstrap } from '@/client/chats/session-records'
 import type { SplitSide } from '@/foundation/layout/split-layout'
 import type { AskUserAnswer, AskUserRequest } from '@/foundation/records/chat-records'
 import type { ButlerAskRequest, CloudHomeOpenRequest, ComposerSeed } from '../chat-requests'
 
 /** What the shell tells the chat screen, and hears from it. */
 export interface LocalChatScreenProps {
-  /** Absent while it loads. */
-  bootstrap?: AgentBootstrap
-  onRefresh: () => Promise<void>
   user: UserRecord | null
   userAvatar: AvatarState | null
   /** The drawer with the chats over a conversation. */

@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import type { ListedSessions } from '@/client/chats/session-list'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { MobileClient } from '@/client/mobile-client'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
@@ -30,6 +31,8 @@ export function testScreen(chats: SessionDetail[], members: Partial<MobileClient
   const updates = new Listeners<SessionDetail>()
   const running = new Set<string>()
   const client = {
+    chatSettings: createStore(normalizeChatSettings()),
+    sessionList: createStore<ListedSessions>({ activeChatSessionIds: [] }),
     onChatStream: stream.add,
     onSessionUpdated: updates.add,
     isSessionTurnActive: (id: string) => running.has(id),
@@ -42,7 +45,6 @@ export function testScreen(chats: SessionDetail[], members: Partial<MobileClient
     setSelectedId: vi.fn(),
     setIosInChat: vi.fn(),
     onTitleChange: vi.fn(),
-    onRefresh: vi.fn(async () => {}),
     pendingAskUser: [],
   } as Partial<LocalChatScreenProps> as LocalChatScreenProps
 
@@ -54,7 +56,6 @@ export function testScreen(chats: SessionDetail[], members: Partial<MobileClient
     load: { status: 'idle' },
     loadingOlderId: null,
     attention: {},
-    chatSettings: normalizeChatSettings(),
     preferCloud: false,
     suggestsCloud: false,
     quote: null,

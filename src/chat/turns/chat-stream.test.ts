@@ -51,7 +51,7 @@ test('text that comes in quick pieces is shown once, in its order, with one chan
 })
 
 test('a reply that ends before its last words are shown is whole, and the chat is idle for good', () => {
-  const { core, write, tell, reply, running, text, shell } = replyingScreen()
+  const { core, write, tell, reply, running, text } = replyingScreen()
   for (const piece of ['One', ' two']) write(piece)
   expect(core.store.get().streamingBySession).toEqual({ c1: 'a1' })
   Object.assign(reply, { turnOutcome: 'complete', consumedCredits: 2 })
@@ -65,7 +65,6 @@ test('a reply that ends before its last words are shown is whole, and the chat i
     streamingBySession: {},
     openChat: { messages: [{}, { turnOutcome: 'complete', consumedCredits: 2 }] },
   })
-  expect(shell.onRefresh).toHaveBeenCalled()
 })
 
 test.each<[string, Partial<ChatStreamEvent> & Pick<ChatStreamEvent, 'type'>, string[]]>([

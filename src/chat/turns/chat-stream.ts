@@ -72,7 +72,6 @@ function showEnd(
   if (type !== 'stopped') {
     core.setSessionAttention(sessionId, core.isViewingSession(sessionId) ? null : type)
   }
-  void core.props().onRefresh()
 }
 
 /** How a turn ended is not told here: the client's own record then holds the whole reply. */

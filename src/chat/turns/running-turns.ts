@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import type { AgentBootstrap } from '@/client/chats/session-records'
 import type { SendChatResult } from '@/client/turns/send-records'
+import { useStore } from '@/foundation/state/store'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { beginTurn, endTurn } from '../state/turn-state'
 
@@ -35,8 +35,6 @@ export async function startTurn(
     }
     core.takeOver(session)
     startingTurns.delete(sessionId)
-    // The message, and the name that a new chat has from it, belong into the list of chats.
-    void core.props().onRefresh()
   } catch (error) {
     startingTurns.delete(sessionId)
     // As far as it came, the client may have changed the chat.
@@ -48,13 +46,13 @@ export async function startTurn(
 }
 
 /** The client lists the chats that reply, also those whose turn began or ended without an event. */
-export function useRunningTurns(core: ChatScreenCore, bootstrap?: AgentBootstrap): void {
+export function useRunningTurns(core: ChatScreenCore): void {
+  const runningIds = useStore(core.client.sessionList, (list) => list.activeChatSessionIds)
   useEffect(() => {
-    if (!bootstrap) return
     const { streamingBySession, preparingBySession } = core.store.get()
     const shown = Object.keys({ ...streamingBySession, ...preparingBySession })
-    for (const id of new Set([...bootstrap.activeChatSessionIds, ...shown])) {
+    for (const id of new Set([...runningIds, ...shown])) {
       followClientTurn(core, id)
     }
-  }, [core, bootstrap])
+  }, [core, runningIds])
 }

@@ -56,3 +56,23 @@ it('finds the server chat of a cloud chat only', async () => {
     expect(() => requireRemote(account, chats, id)).toThrow('only available in cloud chats')
   }
 })
+
+it('tells the lists once of a burst of changes, and again when a reply has ended', async () => {
+  const owners = await openTestOwners()
+  const { sessionList } = sessionListMembers(owners)
+  const told: unknown[] = []
+  sessionList.subscribe(() => told.push(sessionList.get().sessions?.map(({ title }) => title)))
+  for (const title of ['a', 'b']) owners.chats.add(newChatSession({ id: title, title }))
+  owners.chats.change(owners.chats.require('a'), { title: 'c' })
+  await Promise.resolve()
+  expect(told).toEqual([['c', 'b']])
+
+  // What streams in is told to nobody but the listeners of the stream.
+  owners.chats.require('a').title = 'd'
+  owners.turns.tell({ type: 'done', sessionId: 'a', messageId: 'm' })
+  await Promise.resolve()
+  expect(told).toEqual([
+    ['c', 'b'],
+    ['d', 'b'],
+  ])
+})

@@ -1,6 +1,6 @@
 import { APP_VERSION } from '@/foundation/build-config'
 import type { Unsubscribe } from '@/foundation/state/listeners'
-import { createStore, type Store } from '@/foundation/state/store'
+import { createStore, type StoreView } from '@/foundation/state/store'
 import type { Account } from '../account/account'
 import type { RunningTurns } from '../turns/running-turns'
 import type { ChatBook } from './chat-book'
@@ -16,7 +16,7 @@ export interface ListedSessions {
 
 export interface SessionListMembers {
   /** The chats as lists show them, as they are now: whoever shows them follows the store. */
-  sessionList: Pick<Store<ListedSessions>, 'get' | 'subscribe'>
+  sessionList: StoreView<ListedSessions>
   getAgentBootstrap(): Promise<AgentBootstrap>
   onSessionsListChanged(listener: () => void): Unsubscribe
   onSessionUpdated(listener: (session: SessionDetail) => void): Unsubscribe

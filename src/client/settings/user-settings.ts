@@ -11,7 +11,7 @@ import {
   type OrbelMemorySettings,
 } from '@/foundation/records/client-settings'
 import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
-import { createStore, type Store } from '@/foundation/state/store'
+import { createStore, type StoreView } from '@/foundation/state/store'
 import type { Account } from '../account/account'
 
 export const CHAT_SETTINGS_KEY = 'orbel_chat_settings'
@@ -20,7 +20,7 @@ const HARNESS_SETTINGS_KEY = 'harness-settings'
 
 export interface UserSettingsMembers {
   /** The chat settings as they are now; whoever shows them follows the store. */
-  chatSettings: Pick<Store<ChatSettings>, 'get' | 'subscribe'>
+  chatSettings: StoreView<ChatSettings>
   getChatSettings(): Promise<ChatSettings>
   setChatSettings(settings: Partial<ChatSettings>): Promise<ChatSettings>
   getOrbelMemorySettings(): Promise<OrbelMemorySettings>

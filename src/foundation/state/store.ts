@@ -13,6 +13,9 @@ export interface Store<State> {
   subscribe: (listener: () => void) => () => void
 }
 
+/** For those who only look. */
+export type StoreView<State> = Pick<Store<State>, 'get' | 'subscribe'>
+
 export function createStore<State extends object>(initial: State): Store<State> {
   let state = initial
   const listeners = new Listeners()
@@ -30,7 +33,10 @@ export function createStore<State extends object>(initial: State): Store<State> 
 }
 
 /** The part of the state that a component shows; it renders again only when that part changes. */
-export function useStore<State, Part>(store: Store<State>, select: (state: State) => Part): Part {
+export function useStore<State, Part>(
+  store: StoreView<State>,
+  select: (state: State) => Part,
+): Part {
   return useSyncExternalStore(store.subscribe, () => select(store.get()))
 }
 

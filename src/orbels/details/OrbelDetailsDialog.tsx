@@ -24,21 +24,14 @@ const TABS = ['overview', 'memory', 'cards', 'dreaming', 'connectors'] as const
 interface OrbelDetailsDialogProps {
   orbelId: string
   onClose: () => void
-  /** Called after every change, so that the lists of the caller can follow. */
-  onUpdated: () => Promise<unknown>
   /** Shows a chat of the orbel, by its id on this device. */
   onOpenSession: (sessionId: string) => void
 }
 
 /** Who an orbel is, what it remembers, when it dreams and where else it can be reached. */
-export function OrbelDetailsDialog({
-  orbelId,
-  onClose,
-  onUpdated,
-  onOpenSession,
-}: OrbelDetailsDialogProps) {
+export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDetailsDialogProps) {
   const { t } = useI18n()
-  const details = useOrbelDetails(orbelId, onUpdated)
+  const details = useOrbelDetails(orbelId)
   const { data, status, error } = details
   const [tab, setTab] = useState<(typeof TABS)[number]>('overview')
   const [isEditingAvatar, setIsEditingAvatar] = useState(false)

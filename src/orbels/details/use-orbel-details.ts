@@ -8,8 +8,8 @@ import { announceOrbelChange } from '../orbel-changes'
 
 export type OrbelDetails = ReturnType<typeof useOrbelDetails>
 
-/** All that is known of one orbel. `onUpdated` hears of each change, so that lists can follow. */
-export function useOrbelDetails(orbelId: string, onUpdated: () => Promise<unknown>) {
+/** All that is known of one orbel. */
+export function useOrbelDetails(orbelId: string) {
   const { t } = useI18n()
   const client = useClient()
   const { data, status, error, loading, reload, update } = useLoad(orbelId, () =>
@@ -19,7 +19,6 @@ export function useOrbelDetails(orbelId: string, onUpdated: () => Promise<unknow
   /** Brings the change to all who show the orbel, this dialog included. */
   async function tellAll(): Promise<void> {
     announceOrbelChange()
-    await onUpdated()
     await reload()
   }
 

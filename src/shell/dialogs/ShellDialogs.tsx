@@ -31,10 +31,8 @@ export function ShellDialogs({ shell }: { shell: Shell }) {
         <OrbelDetailsDialog
           orbelId={at.orbelDetailsId}
           onClose={() => go({ orbelDetailsId: null })}
-          onUpdated={account.reloadBootstrap}
           onOpenSession={async (sessionId) => {
             go({ orbelDetailsId: null })
-            await account.reloadBootstrap()
             openConversation(sessionId)
           }}
         />

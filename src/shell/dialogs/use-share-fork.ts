@@ -8,7 +8,7 @@ import { failureText } from '@/foundation/network/failure-text'
 interface ShareForkOptions {
   /** A link has arrived while the app runs. */
   onArrived: () => void
-  onForked: (sessionId: string) => Promise<void>
+  onForked: (sessionId: string) => void
 }
 
 /** A shared conversation that a link asks to continue. It waits here until somebody is signed in. */
@@ -42,7 +42,7 @@ export function useShareFork({ onArrived, onForked }: ShareForkOptions) {
     setError(null)
     try {
       const { id } = await client.forkShare(token, target)
-      await latest.current.onForked(id)
+      latest.current.onForked(id)
       // Another link may have come meanwhile; it is next.
       if (client.peekShareForkDeepLink()?.token === token) dismiss()
     } catch (reason) {

@@ -46,8 +46,6 @@ export function ChatPane({ shell }: { shell: Shell }) {
   const setInChat = (inConversation: boolean) => go({ inConversation })
   return (
     <LocalChatScreen
-      bootstrap={account.bootstrap}
-      onRefresh={account.reloadBootstrap}
       user={auth.user}
       userAvatar={auth.avatar ?? null}
       showSessions={at.showSessions}

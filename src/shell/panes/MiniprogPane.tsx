@@ -7,7 +7,7 @@ import type { Shell } from '../use-shell'
 /** Unmounted on leaving the module, so that no mini program runs unseen. */
 export function MiniprogPane({ shell }: { shell: Shell }) {
   const client = useClient()
-  const { account, navigation, shortcuts, hasSideRail } = shell
+  const { navigation, shortcuts, hasSideRail } = shell
   const { at, go, openConversation, switchModule } = navigation
   useBackHandler(shell.closeMiniprog)
 
@@ -22,14 +22,12 @@ export function MiniprogPane({ shell }: { shell: Shell }) {
       onRequestLogin={() => switchModule('settings')}
       onCreate={async (text) => {
         const { id } = await client.createSession({ cloudChat: true })
-        await account.reloadBootstrap()
         openConversation(id, { composerSeed: { sessionId: id, text } })
       }}
       openPkg={at.openMiniprog}
       onOpenPkgChange={(openMiniprog) => go({ openMiniprog })}
       onOpenTaskChat={async (serverSessionId, title) => {
         const { id } = await client.openCloudTaskSession(serverSessionId, title)
-        await account.reloadBootstrap()
         openConversation(id, { returnTo: 'miniprog' })
       }}
       shortcuts={shortcuts.api}
