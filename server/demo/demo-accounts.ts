@@ -1,5 +1,6 @@
 import type { ServerCore } from '../core/server-core'
 import { plantDemoChats } from './plant-demo-chats'
+import { plantDemoComputers } from './plant-demo-computers'
 import { plantDemoGrants } from './plant-demo-grants'
 import { plantDemoNotes } from './plant-demo-notes'
 import { plantDemoOrbels } from './plant-demo-orbels'
@@ -13,6 +14,10 @@ const LOCAL = 'local'
 export async function provideDemoAccounts(core: ServerCore): Promise<void> {
   if (core.accounts.all().length > 0) await renewPasswords(core)
   else await createAccounts(core)
+  for (const name of [DEMO, LOCAL]) {
+    const account = core.accounts.find(name)
+    if (account) plantDemoComputers(core, account)
+  }
 }
 
 async function renewPasswords({ accounts, settings }: ServerCore): Promise<void> {

@@ -1,34 +1,23 @@
+import { useEffect, useRef, useState } from 'react'
 import type { CloudAuth } from '@/api/http/client-headers'
 import type { AvatarState } from '@/api/media/avatar-state'
+import { useClient } from '@/client/ClientProvider'
+import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { Placeholder } from '@/foundation/widgets/Placeholder'
-
-/** How well the link to the computer holds. */
-export type LinkTone = 'online' | 'warn' | 'offline'
-
-interface ComputerHost {
-  deviceId: string
-  deviceName: string
-  usedSlots: number
-  access?: { passwordRequired?: boolean }
-}
-
-/** What the screen tells the shell of itself; an absent field leaves what was told before. */
-export interface ComputerUiState {
-  inChat: boolean
-  title?: string
-  hostName?: string | null
-  connected?: boolean
-  linkTone?: LinkTone
-  hosts?: ComputerHost[]
-  boundDeviceId?: string | null
-  status?: string
-}
+import { useStore } from '@/foundation/state/store'
+import { CatalogPage } from './catalog/CatalogPage'
+import { HostPickerPage } from './catalog/HostPickerPage'
+import { LoadingPage } from './catalog/LoadingPage'
+import { ComputerConversation } from './conversation/ComputerConversation'
+import { type ComputerChat, createComputerChat } from './screen/computer-chat'
+import { HarnessPasswordSheet } from './screen/HarnessPasswordSheet'
+import { type ComputerUiState, computerUiState } from './screen/ui-state'
 
 interface ComputerChatScreenProps {
   auth: CloudAuth
   accountLabel: string
   accountAvatar: AvatarState | null
+  /** The module with the chats is the one on screen. */
   active: boolean
   /** Each new value acts as Back inside the screen. */
   backSignal: number
@@ -40,7 +29,73 @@ interface ComputerChatScreenProps {
   onUiState: (state: ComputerUiState) => void
 }
 
-export function ComputerChatScreen(_props: ComputerChatScreenProps) {
+/** The chats with the agent on the user's own computer. */
+export function ComputerChatScreen(props: ComputerChatScreenProps) {
+  const { auth, active, accountLabel, accountAvatar, backSignal, bindHostRequest } = props
   const { t } = useI18n()
-  return <Placeholder>{t('mobile.coming.computer')}</Placeholder>
+  const client = useClient()
+  const surroundings = useLatest({ auth, t, onAbandoned: props.onAbandoned })
+  const [chat] = useState(() => createComputerChat(client, () => surroundings.current))
+
+  useEffect(() => chat.follow(), [chat])
+  const { webUrl, accessToken, deviceId } = auth
+  useEffect(
+    () => (active ? chat.connect({ webUrl, accessToken, deviceId }) : undefined),
+    [chat, active, webUrl, accessToken, deviceId],
+  )
+  useUiReports(chat, props.onUiState)
+  useChanges(backSignal, chat.leave)
+  useChanges(bindHostRequest?.token, () => {
+    if (bindHostRequest) void chat.bindHost(bindHostRequest.deviceId)
+  })
+
+  const page = useStore(chat.core.store, ({ view, openTitle, catalog }) =>
+    view ? 'chat' : openTitle !== null ? 'loading' : catalog ? 'catalog' : 'hosts',
+  )
+  return (
+    <>
+      {page === 'hosts' && <HostPickerPage chat={chat} accountLabel={accountLabel} />}
+      {page === 'loading' && <LoadingPage chat={chat} />}
+      {page === 'catalog' && <CatalogPage chat={chat} />}
+      {page === 'chat' && (
+        <ComputerConversation
+          chat={chat}
+          accountLabel={accountLabel}
+          accountAvatar={accountAvatar}
+          onSwitchLocal={props.onSwitchLocal}
+        />
+      )}
+      <HarnessPasswordSheet passwords={chat.passwords} />
+    </>
+  )
+}
+
+/** Tells the shell what changes, and nothing twice. */
+function useUiReports(
+  { core: { store } }: ComputerChat,
+  onUiState: (state: ComputerUiState) => void,
+) {
+  const latest = useLatest(onUiState)
+  useEffect(() => {
+    let told = ''
+    const report = () => {
+      const state = computerUiState(store.get())
+      const text = JSON.stringify(state)
+      if (text !== told) latest.current(state)
+      told = text
+    }
+    report()
+    return store.subscribe(report)
+  }, [store, latest])
+}
+
+/** Runs for each new value, not for the first. */
+function useChanges(value: number | undefined, run: () => void): void {
+  const latest = useLatest(run)
+  const seen = useRef(value)
+  useEffect(() => {
+    if (value === seen.current) return
+    seen.current = value
+    latest.current()
+  }, [value, latest])
 }

@@ -35,3 +35,6 @@ export const ALL_URL_SCHEMES = [...new Set([APP_URL_SCHEME, ...Object.values(SCH
 /** Both ends of the notes sync must agree on these two. */
 export const SYNC_KEY_LABEL = settings.ORBEL_BUILD_SYNC_KEY_LABEL || 'orbel-sync-key'
 export const SYNC_COMPRESSION = settings.ORBEL_BUILD_SYNC_COMPRESSION === 'raw' ? 'raw' : 'zlib'
+
+/** Part of the proof that the user knows a computer's password; the computer's program has the same. */
+export const HARNESS_PROOF_LABEL = settings.ORBEL_BUILD_HARNESS_PROOF_LABEL || 'harness-access-v1'

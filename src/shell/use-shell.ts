@@ -59,6 +59,7 @@ export function useShell() {
     // What the account leaves behind must not show to the next one.
     go(START)
     questions.forgetAll()
+    computer.forget()
   })
 
   return {

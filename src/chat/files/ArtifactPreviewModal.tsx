@@ -8,7 +8,7 @@ import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import { MarkdownNotePreview } from '@/notes/preview/MarkdownNotePreview'
 import { ArtifactFrame } from '@/talk/artifact/ArtifactFrame'
-import './files.css'
+import '@/talk/files/file-viewer.css'
 import { isHtmlFile, isImagePath, isMarkdownFile, isSvgFile } from '@/talk/files/file-types'
 import type { ArtifactPreviewState } from './preview-states'
 

@@ -2,10 +2,6 @@ import type { TextTable } from './text-table'
 
 /** Said where a module of the app is still to come. */
 export const COMING_TEXTS = {
-  'mobile.coming.computer': [
-    'Chats with the agent on your computer will be here.',
-    '与你电脑上的智能体的对话会在这里。',
-  ],
   'mobile.coming.about_me': [
     'What your orbels remember about you will be here.',
     '奥贝记住的关于你的事会在这里。',

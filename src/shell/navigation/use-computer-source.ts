@@ -1,10 +1,13 @@
 import { useCallback, useState } from 'react'
-import type { ComputerUiState } from '@/computer/ComputerChatScreen'
+import { clearHarnessAccessKeys } from '@/computer/link/access-keys'
+import type { ComputerUiState } from '@/computer/screen/ui-state'
 import type { Go } from './navigation'
 
 const NOT_CONNECTED: ComputerUiState = {
   inChat: false,
+  title: '',
   hostName: null,
+  connected: false,
   linkTone: 'offline',
   hosts: [],
   boundDeviceId: null,
@@ -20,14 +23,6 @@ export function useComputerSource(go: Go) {
     token: number
   } | null>(null)
 
-  const onUiState = useCallback(
-    (state: ComputerUiState) =>
-      setUi((before) => ({
-        ...before,
-        ...Object.fromEntries(Object.entries(state).filter(([, value]) => value !== undefined)),
-      })),
-    [],
-  )
   const leaveChat = useCallback(() => setUi((before) => ({ ...before, inChat: false })), [])
 
   const switchToLocal = useCallback(() => {
@@ -39,8 +34,15 @@ export function useComputerSource(go: Go) {
     ui,
     backSignal,
     bindHostRequest,
-    onUiState,
+    onUiState: setUi,
     switchToLocal,
+
+    /** Nothing that one account did may reach the computers of the next. */
+    forget: useCallback(() => {
+      setUi(NOT_CONNECTED)
+      setBindHostRequest(null)
+      clearHarnessAccessKeys()
+    }, []),
 
     switchToComputer: useCallback(
       () => go({ chatSource: 'computer', chatOrbelId: null, orbelDetailsId: null }),

@@ -15,7 +15,8 @@ interface MessageBodyProps {
   showThinking: boolean
   /** In place of the tools at work, which the chat hides. */
   processingOnly: boolean
-  actions: MessageActions
+  /** What links lead to; without it they lead nowhere. */
+  actions?: Pick<MessageActions, 'openArtifact' | 'openWikilink'>
 }
 
 export const MessageBody = (props: MessageBodyProps) =>
@@ -27,7 +28,7 @@ function UserBody({ msg, actions }: MessageBodyProps) {
       {msg.images && <ToolImageGallery images={msg.images} />}
       {msg.content.trim() && (
         <div className="m-message-bubble">
-          <ChatMarkdown content={msg.content} onWikilinkClick={actions.openWikilink} />
+          <ChatMarkdown content={msg.content} onWikilinkClick={actions?.openWikilink} />
         </div>
       )}
     </>
@@ -66,8 +67,10 @@ function ReplyBody({
         <ChatMarkdown
           content={body}
           isRead={wasStreaming}
-          onWikilinkClick={actions.openWikilink}
-          onOpenArtifact={({ path, content }) => actions.openArtifact(path, false, content)}
+          onWikilinkClick={actions?.openWikilink}
+          onOpenArtifact={
+            actions && (({ path, content }) => actions.openArtifact(path, false, content))
+          }
         />
       )}
       {!body && isStreaming && !(showsThinking && partial) && (

@@ -69,7 +69,7 @@ export function MessageFooter({
 }
 
 /** Says with a sign that the text is copied. */
-function CopyAction({ text }: { text: string }) {
+export function CopyAction({ text }: { text: string }) {
   const { t } = useI18n()
   const { isCopied, copy } = useCopying(text)
   return (
@@ -79,7 +79,7 @@ function CopyAction({ text }: { text: string }) {
   )
 }
 
-function MessageAction({
+export function MessageAction({
   label,
   onPress,
   children,

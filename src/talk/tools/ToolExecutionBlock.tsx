@@ -19,7 +19,9 @@ import { isVaultChange } from './vault-change'
 
 interface ToolExecutionBlockProps {
   executions: ToolExecution[]
-  onOpenFile: (path: string, isVault: boolean) => void
+  onOpenFile?: (path: string, isVault: boolean) => void
+  /** Whether it tells why a tool failed, too. */
+  showsErrors?: boolean
 }
 
 const nameOf = (tool: ToolExecution) => tool.summary || describeToolName(tool.toolName).formatted
@@ -37,7 +39,11 @@ function titleOf(t: Translate, executions: ToolExecution[]): string {
 }
 
 /** What the agent did for a reply, and the files that it wrote on the way. */
-export function ToolExecutionBlock({ executions, onOpenFile }: ToolExecutionBlockProps) {
+export function ToolExecutionBlock({
+  executions,
+  onOpenFile,
+  showsErrors = false,
+}: ToolExecutionBlockProps) {
   const { t } = useI18n()
   const [isExpanded, setIsExpanded] = useState(true)
   if (executions.length === 0) return null
@@ -49,8 +55,11 @@ export function ToolExecutionBlock({ executions, onOpenFile }: ToolExecutionBloc
       <span className="m-tools-title">{titleOf(t, executions)}</span>
     </>
   )
-  // The title of a single tool says all, unless it wrote files.
-  const hasMore = executions.length > 1 || executions.some((tool) => tool.structuredPaths?.length)
+  // The title of a single tool says all, unless there is more to tell.
+  const errorOf = (tool: ToolExecution) => (showsErrors && hasFailed(tool) ? tool.error : undefined)
+  const hasMore =
+    executions.length > 1 ||
+    executions.some((tool) => tool.structuredPaths?.length || errorOf(tool))
   return (
     <div className={`m-tools${executions.some(hasFailed) ? ' has-failed' : ''}`}>
       {hasMore ? (
@@ -77,6 +86,7 @@ export function ToolExecutionBlock({ executions, onOpenFile }: ToolExecutionBloc
                   <span>{nameOf(tool)}</span>
                 </p>
               )}
+              {errorOf(tool) && <pre className="m-tool-error">{errorOf(tool)}</pre>}
               {tool.structuredPaths?.map((change) => (
                 <ChangedFile
                   key={change.path}
@@ -114,7 +124,7 @@ function ChangedFile({ change, isVault, onOpenFile }: ChangedFileProps) {
   const { path, previousContent, contentAfter } = change
   return (
     <>
-      <button type="button" className="m-tool-file" onClick={() => onOpenFile(path, isVault)}>
+      <button type="button" className="m-tool-file" onClick={() => onOpenFile?.(path, isVault)}>
         {isVault ? <IconBook size={15} /> : <IconFolder size={15} />}
         <span className="m-tool-path">{path}</span>
         <span className="m-tool-open">

@@ -1,0 +1,56 @@
+import { Listeners } from '@/foundation/state/listeners'
+import type { Account } from '../account/accounts'
+import { ownKey } from '../core/own-key'
+import type { ServerCore } from '../core/server-core'
+import { AccessPassword } from './access-password'
+import type { HostRecord } from './host-record'
+import { type HostNews, SimulatedHost } from './simulated-host'
+
+const folderOf = (account: Account) => `${account.id}/computers/`
+
+/** The simulated computers of every account; they are there as long as the server runs. */
+export class Computers {
+  readonly news = new Listeners<{ account: Account; host: SimulatedHost; news: HostNews }>()
+  private readonly hosts = new Map<string, SimulatedHost[]>()
+  private readonly passwords = new Map<SimulatedHost, AccessPassword>()
+
+  constructor(private readonly core: ServerCore) {}
+
+  of(account: Account): SimulatedHost[] {
+    const known = this.hosts.get(account.id)
+    if (known) return known
+    const { state } = this.core
+    const hosts = state.names(folderOf(account)).flatMap((name) => {
+      const record = state.find<HostRecord>(name)
+      if (!record) return []
+      const host = new SimulatedHost(this.core, account.id, record)
+      host.news.add((news) => this.news.notify({ account, host, news }))
+      return host
+    })
+    this.hosts.set(account.id, hosts)
+    return hosts
+  }
+
+  passwordOf(host: SimulatedHost): AccessPassword | undefined {
+    if (!host.record.hasPassword) return undefined
+    const known = this.passwords.get(host)
+    return known ?? this.setPassword(host, this.core.settings.demoPassword)
+  }
+
+  setPassword(host: SimulatedHost, password: string): AccessPassword {
+    const saltKey = ownKey(this.core.state, 'computer-salt-key')
+    const made = new AccessPassword(host.record.deviceId, password, saltKey)
+    this.passwords.set(host, made)
+    return made
+  }
+}
+
+/** Gives an account a computer, unless it has it. */
+export function plantComputer(
+  { state }: Pick<ServerCore, 'state'>,
+  account: Account,
+  record: () => HostRecord,
+  name: string,
+): void {
+  state.record(folderOf(account) + name, record).save()
+}

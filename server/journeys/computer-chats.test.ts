@@ -1,0 +1,225 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import type { MobileClient } from '@/client/mobile-client'
+import { clearHarnessAccessKeys } from '@/computer/link/access-keys'
+import type { OrbelServer } from '../orbel-server'
+import { signIn, startTestClient } from '../test-client'
+import { DEMO_PASSWORD, startTestServer } from '../test-server'
+import { ComputerPhone } from './computer-test-phone'
+
+let server: OrbelServer
+let client: MobileClient
+let phone: ComputerPhone
+
+async function start(modelPace = 0) {
+  server = await startTestServer({ modelPace })
+  client = await startTestClient()
+  await signIn(client, server)
+  phone = new ComputerPhone(client)
+}
+
+afterEach(async () => {
+  phone.end()
+  await server.stop()
+  clearHarnessAccessKeys()
+  vi.restoreAllMocks()
+})
+
+test('the agent asks for what it wants to do, and does what is allowed', async () => {
+  await start()
+  await phone.openTask('empty')
+  await phone.send('/play permission')
+  for (const operation of ['write', 'write', 'network', 'exec']) {
+    await phone.until(({ permission }) => permission?.request.operation === operation)
+    if (operation === 'exec') phone.chat.prompts.answerPermission('deny')
+    else
+      phone.chat.prompts.answerPermission('always-allow', operation === 'network' ? 'host' : 'file')
+  }
+  await phone.untilIdle()
+  expect(phone.lastReply?.toolExecutions?.map(({ status }) => status)).toEqual([
+    'success',
+    'success',
+    'success',
+    'error',
+  ])
+
+  // What was allowed for good is not asked again.
+  await phone.send('/play permission')
+  await phone.until(({ permission }) => permission)
+  expect(phone.state.permission?.request.operation).toBe('exec')
+})
+
+test('a reply can be stopped and written on, and a message written anew', async () => {
+  await start(1)
+  await phone.openTask('empty')
+  await phone.send('/play long 40')
+  await phone.until(() => phone.lastReply?.content.includes('river'))
+  await phone.chat.sending.stop()
+  await phone.untilIdle()
+  expect(phone.lastReply).toMatchObject({ turnOutcome: 'stopped' })
+  const stopped = phone.lastReply?.content ?? ''
+
+  const { id: continueAssistantMessageId } = phone.lastReply!
+  await phone.chat.sending.submitComputerTurn({ content: '', continueAssistantMessageId })
+  await phone.untilIdle()
+  expect(phone.lastReply).toMatchObject({ id: continueAssistantMessageId, turnOutcome: 'complete' })
+  expect(phone.lastReply?.content).toMatch(/you are there\.$/)
+  expect(phone.lastReply?.content.startsWith(stopped)).toBe(true)
+
+  const rewindFromMessageId = phone.state.view!.messages[0]!.id
+  await phone.chat.sending.submitComputerTurn({ content: 'Hello', rewindFromMessageId })
+  await phone.untilIdle()
+  expect(phone.state.view?.messages.map(({ content }) => content)).toEqual([
+    'Hello',
+    expect.stringContaining('scripted model'),
+  ])
+  expect((await phone.record('empty')).messages).toHaveLength(2)
+})
+
+test('messages written during a reply go out in their order, each once', async () => {
+  await start(1)
+  await phone.openTask('empty')
+  await phone.send('/play think')
+  await phone.send('First')
+  await phone.send('Second')
+  await phone.send('Third')
+  await phone.until(({ outbox }) => outbox.filter(({ note }) => note).length === 3)
+  const [first, second, third] = phone.state.outbox
+  phone.chat.sending.cancelQueued(third!)
+  phone.chat.sending.editQueued(second!)
+  expect(phone.chat.core.composer.get().draft).toBe('Second')
+  phone.chat.core.composer.set({ draft: 'Second, better' })
+  await phone.chat.sending.sendDraft()
+
+  await phone.untilIdle()
+  const { messages } = await phone.record('empty')
+  const asked = messages.filter(({ role }) => role === 'user').map(({ content }) => content)
+  expect(asked).toEqual(['/play think', first!.content, 'Second, better'])
+})
+
+test('a text that the computer holds back is not lost', async () => {
+  await start()
+  await phone.openTask('solar')
+  // The phone must not see it before it sends.
+  const submit = phone.send('Shorter, please')
+  await phone.atDesk({ do: 'write', sessionId: 'solar', text: 'I changed the report.' })
+  await submit
+  await phone.untilIdle()
+  await phone.atDesk({ do: 'write', sessionId: 'solar', text: 'Once more.' })
+  const { view } = phone.state
+  phone.chat.core.store.set({ view: { ...view!, revision: 3 } })
+  phone.chat.core.composer.set({ draft: 'And a chart' })
+  await phone.chat.sending.sendDraft()
+  await phone.until(({ errorText }) => errorText)
+  expect(phone.chat.core.composer.get().draft).toBe('And a chart')
+  await phone.chat.sending.sendDraft()
+  await phone.untilIdle()
+  expect(phone.chat.core.composer.get().draft).toBe('')
+})
+
+test('what happened while the user looked at something else is there on return', async () => {
+  await start()
+  await phone.openTask('empty')
+  await phone.send('/play ask')
+  phone.putAway()
+  await vi.waitFor(async () => {
+    const { messages } = await phone.record('empty')
+    expect(messages.at(-1)?.toolExecutions).toHaveLength(1)
+  })
+  phone.takeUp()
+  await phone.until(({ question }) => question)
+  phone.chat.prompts.answerQuestion([
+    { questionId: 'route', selectedOptionIds: ['river'] },
+    { questionId: 'extras', selectedOptionIds: ['swim'] },
+  ])
+  await phone.untilIdle()
+  expect(phone.lastReply?.content).toContain('A swim in the lake')
+
+  await phone.send('/play long 30')
+  phone.putAway()
+  const written = await vi.waitFor(async () => {
+    const { messages } = await phone.record('empty')
+    expect(messages.at(-1)?.turnOutcome).toBe('complete')
+    return messages
+  })
+  phone.takeUp()
+  await phone.untilIdle()
+  expect(phone.state.view?.messages).toEqual(written)
+})
+
+test('a file comes once, and again after it has changed', async () => {
+  await start()
+  await phone.openTask('solar')
+  const { files } = phone.chat
+  const reads = vi.spyOn(phone.chat.core.link, 'readWorkspaceFile')
+  const item = () => files.store.get().items.find(({ path }) => path === 'report.md')
+  const open = async () => {
+    await vi.waitFor(() => expect(item()).toBeDefined())
+    files.store.set({ preview: null })
+    files.open(item()!)
+    await vi.waitFor(() => expect(files.store.get().preview).not.toBeNull())
+    return files.store.get().preview?.content
+  }
+  expect(await open()).toContain('467')
+  expect(await open()).toContain('467')
+  expect(reads).toHaveBeenCalledOnce()
+  await phone.atDesk({ do: 'file', sessionId: 'solar', path: 'report.md', text: '501 kWh' })
+  await vi.waitFor(() => expect(item()?.downloadState).toBe('pending'))
+  expect(await open()).toBe('501 kWh')
+})
+
+test('the password opens a computer without ever leaving the phone', async () => {
+  const frames: string[] = []
+  const send = WebSocket.prototype.send
+  vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, ...sent) {
+    frames.push(String(sent[0]))
+    Reflect.apply(send, this, sent)
+  })
+  await start()
+  await phone.until(({ hosts }) => hosts.length === 2)
+  const { passwords } = phone.chat
+  const asked = (kind?: string) =>
+    vi.waitFor(() => {
+      const { request, isVerifying } = passwords.store.get()
+      expect(isVerifying).toBe(false)
+      expect(request?.notice?.kind).toBe(kind)
+      expect(request?.hostName).toBe('Office PC')
+    })
+
+  const bound = phone.chat.bindHost('office')
+  await asked()
+  passwords.submit('wrong-password')
+  await asked('invalid')
+  passwords.submit(DEMO_PASSWORD)
+  await bound
+  expect(phone.state.catalog?.hostDeviceId).toBe('office')
+  expect(passwords.store.get().request).toBeNull()
+
+  // A short loss of the line needs no password.
+  await phone.atDesk({ do: 'cut' })
+  await phone.until(({ isLinkLost }) => isLinkLost)
+  await phone.until(({ linkStatus }) => linkStatus === 'online')
+  await vi.waitFor(() => expect(phone.chat.core.link.getBoundDeviceId()).toBe('office'))
+  expect(passwords.store.get().request).toBeNull()
+
+  const { localStorage } = globalThis
+  const stored = Array.from({ length: localStorage.length }, (_, index) =>
+    localStorage.getItem(localStorage.key(index) ?? ''),
+  )
+  const left = [...frames, ...stored].join('\n')
+  expect(frames.join('\n')).toContain('"proof"')
+  for (const secret of ['wrong-password', DEMO_PASSWORD]) expect(left).not.toContain(secret)
+})
+
+test('a computer with an older program makes new tasks too', async () => {
+  await start()
+  await phone.until(({ hosts }) => hosts.length === 2)
+  const bound = phone.chat.bindHost('office')
+  await vi.waitFor(() => expect(phone.chat.passwords.store.get().request).not.toBeNull())
+  phone.chat.passwords.submit(DEMO_PASSWORD)
+  await bound
+  await phone.chat.create()
+  await phone.send('Hello')
+  await phone.untilIdle()
+  expect(phone.state.catalog?.sessions.some(({ title }) => title === 'Hello')).toBe(true)
+})

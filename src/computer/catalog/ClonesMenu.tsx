@@ -1,0 +1,67 @@
+import { useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useClosingAnimation } from '@/foundation/widgets/closing-animation'
+import { useModalLayer } from '@/foundation/widgets/modal-layer'
+import type { HarnessOrbel } from '../link/harness-records'
+import type { OrbelClone } from './catalog-lists'
+import { clonesMenuPlacement } from './clones-placement'
+
+interface ClonesMenuProps {
+  orbel: HarnessOrbel
+  clones: OrbelClone[]
+  anchor: DOMRect
+  onOpen: (sessionId: string, title: string) => void
+  onClose: () => void
+}
+
+/** The orbel itself, or one of its clones? */
+export function ClonesMenu({ orbel, clones, anchor, onOpen, onClose }: ClonesMenuProps) {
+  const { t } = useI18n()
+  const layer = useRef<HTMLDivElement>(null)
+  useModalLayer(layer, 'dialog', onClose)
+  useClosingAnimation(layer)
+  const size = { width: window.innerWidth, height: window.innerHeight }
+  return createPortal(
+    <div ref={layer} className="m-clones-layer">
+      <button
+        type="button"
+        className="m-clones-backdrop"
+        tabIndex={-1}
+        aria-hidden="true"
+        onClick={onClose}
+      />
+      <div
+        role="dialog"
+        aria-modal="true"
+        aria-label={t('orbels.clone.pick_title')}
+        tabIndex={-1}
+        className="m-menu m-clones"
+        style={clonesMenuPlacement(anchor, clones.length, size)}
+      >
+        <h2 className="m-clones-title">{orbel.name}</h2>
+        <Choice
+          title={t('orbels.home_chat')}
+          note={t('orbels.clone.role_home')}
+          onPick={() => onOpen(orbel.homeSessionId, orbel.name)}
+        />
+        {clones.map(({ id, title, isRunning }) => (
+          <Choice
+            key={id}
+            title={title}
+            note={t(isRunning ? 'chat.responding' : 'orbels.clone.role_badge')}
+            onPick={() => onOpen(id, title)}
+          />
+        ))}
+      </div>
+    </div>,
+    document.body,
+  )
+}
+
+const Choice = ({ title, note, onPick }: { title: string; note: string; onPick: () => void }) => (
+  <button type="button" className="m-menu-item m-clones-choice" onClick={onPick}>
+    <span className="m-clones-name">{title}</span>
+    <span className="m-tag">{note}</span>
+  </button>
+)

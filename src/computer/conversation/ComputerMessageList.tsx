@@ -1,0 +1,167 @@
+import { useEffect, useMemo, useRef } from 'react'
+import type { AvatarState } from '@/api/media/avatar-state'
+import { orderFreeChatMessages } from '@/engine/free-chat/free-chat-order'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { useStore } from '@/foundation/state/store'
+import { AskUserCard } from '@/talk/interactions/AskUserCard'
+import { shouldShowProcess, shouldShowProcessDetails } from '@/talk/message/display-rules'
+import '@/talk/message-list/message-list.css'
+import { MessageUserAvatar } from '@/talk/user-avatar/UserAvatar'
+import { COMPUTER_TEXTS } from '../computer-texts'
+import { ArtifactFold } from '../files/ArtifactFold'
+import type { HarnessMirrorItem } from '../files/workspace-mirror'
+import type { HarnessMessage, HarnessSessionView } from '../link/harness-records'
+import { ComputerMessage } from '../message/ComputerMessage'
+import { ComputerPermissionPrompt } from '../message/ComputerPermissionPrompt'
+import type { ComputerChat } from '../screen/computer-chat'
+import { isRunning, isStreaming, speakerOf, streamingMessageId } from '../session/reply-state'
+import { QueuedMessage } from './QueuedMessage'
+import { ReplyNotices } from './ReplyNotices'
+import { RewindEditBox } from './RewindEditBox'
+import { useComputerScroll } from './use-computer-scroll'
+
+interface ComputerMessageListProps {
+  chat: ComputerChat
+  accountLabel: string
+  accountAvatar: AvatarState | null
+}
+
+/** What was said in the open session, and what waits there for the user. */
+export function ComputerMessageList({
+  chat,
+  accountLabel,
+  accountAvatar,
+}: ComputerMessageListProps) {
+  const { store } = chat.core
+  const view = useStore(store, (state) => state.view)
+  const catalog = useStore(store, (state) => state.catalog)
+  const edit = useStore(store, (state) => state.edit)
+  const items = useStore(chat.files.store, (state) => state.items)
+  const list = useRef<HTMLDivElement>(null)
+  const rows = useRef<HTMLDivElement>(null)
+  const scroll = useComputerScroll(list, rows)
+  const filesOf = useMemo(() => filesByMessage(items), [items])
+  const avatar = useMemo(
+    () => (
+      <MessageUserAvatar
+        username={accountLabel}
+        avatar={accountAvatar}
+        fallback={COMPUTER_TEXTS.you}
+      />
+    ),
+    [accountLabel, accountAvatar],
+  )
+  const onEdit = useMemo(
+    () =>
+      ({ id: messageId, content: text }: HarnessMessage) =>
+        store.set({ edit: { messageId, text } }),
+    [store],
+  )
+  useFollowOwnWords(chat, () => scroll.current?.follow())
+  if (!view || !catalog) return null
+
+  const { session, messages, messagesTruncated } = view
+  const running = isRunning(view)
+  const showProcess = shouldShowProcess(session)
+  const looseFiles = filesOf.get(undefined)
+  return (
+    <div ref={list} className="m-message-list">
+      <div className="m-message-column">
+        {messagesTruncated && <p className="m-older-left-out">{COMPUTER_TEXTS.olderLeftOut}</p>}
+        {looseFiles && <ArtifactFold items={looseFiles} onOpen={chat.files.open} />}
+        <div ref={rows} className="m-message-rows">
+          {inDisplayOrder(view).map((message) =>
+            message.id === edit?.messageId ? (
+              <RewindEditBox
+                key={message.id}
+                chat={chat}
+                edit={edit}
+                count={messages.length - messages.indexOf(message)}
+              />
+            ) : (
+              <ComputerMessage
+                key={message.id}
+                message={message}
+                models={catalog.models}
+                artifacts={filesOf.get(message.id)}
+                isStreaming={isStreaming(view, message)}
+                showProcess={showProcess}
+                showThinking={shouldShowProcessDetails(session)}
+                processingOnly={session.responseMode === 'high-responsiveness'}
+                speaker={speakerOf(message, session, catalog)}
+                showSpeakerName={session.groupHub === true}
+                userAvatar={avatar}
+                onOpenArtifact={chat.files.open}
+                onEdit={running ? undefined : onEdit}
+                onStop={chat.sending.stop}
+              />
+            ),
+          )}
+        </div>
+        <QueuedMessages chat={chat} sessionId={session.id} />
+        <ReplyNotices chat={chat} />
+        <Prompts chat={chat} />
+      </div>
+    </div>
+  )
+}
+
+function filesByMessage(items: HarnessMirrorItem[]) {
+  const files = new Map<string | undefined, HarnessMirrorItem[]>()
+  for (const item of items) {
+    files.set(item.messageId, [...(files.get(item.messageId) ?? []), item])
+  }
+  return files
+}
+
+/** In a free chat people write while others do: there the time decides. */
+function inDisplayOrder(view: HarnessSessionView): HarnessMessage[] {
+  const { freeChat, freeChatPairReorder } = view.session
+  if (!freeChat) return view.messages
+  const options = {
+    sessionFreeChat: true,
+    streamingAssistantId: streamingMessageId(view),
+    pairReorder: freeChatPairReorder === true,
+  }
+  return orderFreeChatMessages(view.messages as ChatMessage[], options) as HarnessMessage[]
+}
+
+/** Whoever writes, or is asked, sees it. */
+function useFollowOwnWords({ core: { store } }: ComputerChat, follow: () => void): void {
+  const sent = useStore(store, ({ outbox }) => outbox.at(-1)?.intentId)
+  const asked = useStore(store, (state) => state.permission?.request.id ?? state.question?.id)
+  const latest = useRef(follow)
+  useEffect(() => {
+    if (sent || asked) latest.current()
+  }, [sent, asked])
+}
+
+function QueuedMessages({ chat, sessionId }: { chat: ComputerChat; sessionId: string }) {
+  const outbox = useStore(chat.core.store, (state) => state.outbox)
+  return outbox
+    .filter((turn) => turn.sessionId === sessionId)
+    .map((turn) => <QueuedMessage key={turn.intentId} turn={turn} sending={chat.sending} />)
+}
+
+function Prompts({ chat: { core, prompts } }: { chat: ComputerChat }) {
+  const permission = useStore(core.store, (state) => state.permission)
+  const question = useStore(core.store, (state) => state.question)
+  return (
+    <>
+      {permission && (
+        <ComputerPermissionPrompt
+          key={permission.request.id}
+          request={permission.request}
+          onRespond={prompts.answerPermission}
+        />
+      )}
+      {question && (
+        <AskUserCard
+          request={question}
+          onSubmit={prompts.answerQuestion}
+          onCancel={() => prompts.answerQuestion(null)}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,56 @@
+import { COMPUTER_TEXTS } from '../computer-texts'
+import type { OutgoingTurn } from '../sending/outbox'
+import type { Sending } from '../sending/sending'
+
+interface QueuedMessageProps {
+  turn: OutgoingTurn
+  sending: Sending
+}
+
+/** What the user has written and the computer has not taken: on its way, or waiting for its turn. */
+export function QueuedMessage({ turn, sending }: QueuedMessageProps) {
+  const { content, pickedImages, note, isUnsure, continueAssistantMessageId } = turn
+  return (
+    <div className="m-message is-user m-queued">
+      <div className="m-message-content">
+        {pickedImages.length > 0 && (
+          <ul className="m-picked-images">
+            {pickedImages.map(({ localId, previewUrl, fileName }) => (
+              <li key={localId}>
+                <img src={previewUrl} alt={fileName || COMPUTER_TEXTS.attachment} />
+              </li>
+            ))}
+          </ul>
+        )}
+        {content && <div className="m-message-bubble">{content}</div>}
+        {note ? (
+          <p role="status" className="m-queued-note">
+            {note}
+          </p>
+        ) : (
+          <span className="m-sending" />
+        )}
+        {(note || isUnsure) && (
+          <div className="m-queued-actions">
+            <button
+              type="button"
+              className="m-button is-small is-quiet"
+              onClick={() => sending.cancelQueued(turn)}
+            >
+              {COMPUTER_TEXTS.cancel}
+            </button>
+            {!continueAssistantMessageId && (
+              <button
+                type="button"
+                className="m-button is-small is-quiet"
+                onClick={() => sending.editQueued(turn)}
+              >
+                {COMPUTER_TEXTS.edit}
+              </button>
+            )}
+          </div>
+        )}
+      </div>
+    </div>
+  )
+}

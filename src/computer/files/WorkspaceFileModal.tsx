@@ -1,0 +1,60 @@
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { IconButton } from '@/foundation/widgets/IconButton'
+import { IconClose } from '@/foundation/widgets/icons'
+import { ModalDialog } from '@/foundation/widgets/ModalDialog'
+import { Placeholder } from '@/foundation/widgets/Placeholder'
+import { ArtifactFrame } from '@/talk/artifact/ArtifactFrame'
+import { isHtmlFile, isImagePath, isSvgFile } from '@/talk/files/file-types'
+import '@/talk/files/file-viewer.css'
+import type { WorkspaceFilePreview } from './workspace-files'
+
+interface WorkspaceFileModalProps {
+  artifact: WorkspaceFilePreview
+  onClose: () => void
+}
+
+/** A file of the computer, over the conversation. */
+export function WorkspaceFileModal({ artifact, onClose }: WorkspaceFileModalProps) {
+  const { t } = useI18n()
+  const { path, content, previewUrl } = artifact
+  const isDrawing = isSvgFile(path, content)
+  const isPage = isHtmlFile(path)
+  const isImage = isImagePath(path)
+  const badge = () => {
+    if (isDrawing) return 'SVG'
+    if (isPage) return t('mobile.artifact.badge_web')
+    return t(isImage ? 'mobile.artifact.badge_image' : 'mobile.artifact.badge_preview')
+  }
+  const body = () => {
+    if (isDrawing || isPage) {
+      const tags = { title: path, kind: 'computer-workspace-modal', label: path }
+      return <ArtifactFrame {...tags} content={content} url={previewUrl} />
+    }
+    if (isImage && previewUrl) {
+      return <img className="m-file-viewer-image" src={previewUrl} alt={path} />
+    }
+    if (!content) return <Placeholder>Empty file.</Placeholder>
+    return <pre className="m-file-viewer-text">{content}</pre>
+  }
+  return (
+    <ModalDialog
+      kind="sheet"
+      level="viewer"
+      className={`m-file-viewer${isDrawing || isPage ? ' is-page' : ''}`}
+      title={
+        <span className="m-file-viewer-title">
+          <span className="m-tag">{badge()}</span>
+          <bdi className="m-file-viewer-path">{path}</bdi>
+        </span>
+      }
+      titleEnd={
+        <IconButton label={t('common.close')} onClick={onClose}>
+          <IconClose size={20} />
+        </IconButton>
+      }
+      onClose={onClose}
+    >
+      {body()}
+    </ModalDialog>
+  )
+}

@@ -1,0 +1,112 @@
+import { HarnessRequestError } from './harness-errors'
+import type { HarnessCatalog, HarnessSubmitInput, HarnessSubmitResult } from './harness-records'
+
+/** A turn that the host could not start when it was submitted. */
+interface HarnessIntent extends HarnessSubmitInput {
+  intentId: string
+  hostDeviceId: string
+  reason?: HarnessSubmitResult['reason']
+  /** The user has taken the text back into the composer. */
+  held: boolean
+  /** It is about to be submitted again, or is on its way. */
+  isUnderWay: boolean
+  /** Its turn came meanwhile. */
+  wasMissed: boolean
+}
+
+interface QueueOwner {
+  getCatalog: () => HarnessCatalog | null
+  /** False while the link is down: a queued turn must not bring it back by itself. */
+  canSubmit: () => boolean
+  submit: (input: HarnessSubmitInput) => Promise<unknown>
+}
+
+/** When no answer came to a turn, the catalog may have nothing more to say. */
+const UNANSWERED_MS = 2000
+
+/** Not at once, for several phones may wait for the same slot. */
+const retryDelayMs = () => 50 + Math.floor(Math.random() * 250)
+
+/** Submits queued turns again once the session, or the host, is free: those of a session in order. */
+export class QueuedTurns {
+  private readonly intents = new Map<string, HarnessIntent>()
+
+  constructor(private readonly owner: QueueOwner) {}
+
+  /** Follows what became of a submitted turn. */
+  note(input: HarnessSubmitInput, result: HarnessSubmitResult, hostDeviceId: string | null): void {
+    const { intentId } = result
+    if (result.status !== 'pending' || !hostDeviceId) {
+      this.intents.delete(intentId)
+      return
+    }
+    const { revision, blockedByTurnId, reason } = result
+    const { isUnderWay = false, wasMissed = false } = this.intents.get(intentId) ?? {}
+    this.intents.set(intentId, {
+      ...input,
+      intentId,
+      hostDeviceId,
+      expectedRevision: revision,
+      blockedByTurnId,
+      reason,
+      held: false,
+      isUnderWay,
+      wasMissed,
+    })
+  }
+
+  drop(intentId: string): void {
+    this.intents.delete(intentId)
+  }
+
+  hold(intentId: string, held: boolean): void {
+    const intent = this.intents.get(intentId)
+    if (intent) intent.held = held
+  }
+
+  retry(): void {
+    const catalog = this.owner.getCatalog()
+    if (!catalog) return
+    const seen = new Set<string>()
+    for (const intent of this.intents.values()) {
+      if (intent.held || intent.hostDeviceId !== catalog.hostDeviceId) continue
+      if (seen.has(intent.sessionId)) continue
+      seen.add(intent.sessionId)
+      if (!isFree(catalog, intent)) continue
+      if (intent.isUnderWay) intent.wasMissed = true
+      else void this.submitSoon(intent.intentId)
+    }
+  }
+
+  private async submitSoon(intentId: string): Promise<void> {
+    const queued = this.intents.get(intentId)
+    if (queued) Object.assign(queued, { isUnderWay: true, wasMissed: false })
+    await new Promise((resolve) => setTimeout(resolve, retryDelayMs()))
+    const intent = this.intents.get(intentId)
+    const session = this.owner
+      .getCatalog()
+      ?.sessions.find((candidate) => candidate.id === intent?.sessionId)
+    if (intent && session && !intent.held && this.owner.canSubmit()) {
+      const { hostDeviceId, reason, held, isUnderWay, wasMissed, ...input } = intent
+      intent.wasMissed = false
+      try {
+        await this.owner.submit({ ...input, expectedRevision: session.revision })
+      } catch (error) {
+        // A refusal leaves it in the queue, for the next change of the catalog.
+        if (!(error instanceof HarnessRequestError)) setTimeout(() => this.retry(), UNANSWERED_MS)
+      }
+    }
+    const left = this.intents.get(intentId)
+    if (!left) return
+    left.isUnderWay = false
+    if (left.wasMissed) this.retry()
+  }
+}
+
+function isFree(catalog: HarnessCatalog, { sessionId, reason }: HarnessIntent): boolean {
+  const session = catalog.sessions.find(({ id }) => id === sessionId)
+  if (!session) return false
+  if (reason === 'session_busy') return session.occupancy.state === 'idle'
+  if (reason === 'harness_busy') return catalog.usedSlots < catalog.maxConcurrentChatTurns
+  return true
+}

@@ -1,0 +1,123 @@
+import { memo, type ReactNode } from 'react'
+import { replyBodyText } from '@/engine/reply/thinking-text'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { useTimeFormat } from '@/foundation/time/use-time-format'
+import { IconPencil } from '@/foundation/widgets/icons'
+import { AvatarMarkById } from '@/orbels/avatar/OrbelAvatarMark'
+import { MessageBody } from '@/talk/message/MessageBody'
+import { CopyAction, MessageAction } from '@/talk/message/MessageFooter'
+import '@/talk/message/message.css'
+import { ToolExecutionBlock } from '@/talk/tools/ToolExecutionBlock'
+import { COMPUTER_TEXTS } from '../computer-texts'
+import { ArtifactFold } from '../files/ArtifactFold'
+import type { HarnessMirrorItem } from '../files/workspace-mirror'
+import type { HarnessMessage, HarnessModel, HarnessOrbel } from '../link/harness-records'
+import { isModel } from '../sending/composer-state'
+import { isHarnessErrorCode } from '../session/failure-texts'
+import { useSentImages } from './use-sent-images'
+
+interface ComputerMessageProps {
+  message: HarnessMessage
+  models: HarnessModel[]
+  /** The files that came of it. */
+  artifacts?: HarnessMirrorItem[]
+  isStreaming: boolean
+  showProcess: boolean
+  showThinking: boolean
+  /** In place of the tools at work, which the session hides. */
+  processingOnly: boolean
+  speaker?: HarnessOrbel
+  showSpeakerName: boolean
+  userAvatar: ReactNode
+  onOpenArtifact: (item: HarnessMirrorItem) => void
+  /** Absent where the message can't be written anew. */
+  onEdit?: (message: HarnessMessage) => void
+  onStop: () => void
+}
+
+/** One message of a session on the computer. Its properties keep their identity while another is written. */
+export const ComputerMessage = memo(function ComputerMessage(props: ComputerMessageProps) {
+  const { message, artifacts, isStreaming, speaker, onEdit, onStop } = props
+  const { t } = useI18n()
+  const { role, content, toolExecutions = [] } = message
+  const isUser = role === 'user'
+  const images = useSentImages(message.images)
+  const body = isUser ? content : replyBodyText(content)
+  const isCode = isHarnessErrorCode(body)
+  const shown = { ...message, content: isCode ? '' : content, images } as ChatMessage
+  const isEmpty = !isUser && !isStreaming && !images && (isCode || !content.trim())
+  return (
+    <article
+      className={`m-message is-${role}${isStreaming ? ' is-streaming' : ''}`}
+      data-message-id={message.id}
+    >
+      <div className="m-message-avatar">
+        {isUser ? props.userAvatar : <Speaker speaker={speaker} />}
+      </div>
+      <div className="m-message-content">
+        {isEmpty && <p>…</p>}
+        <MessageBody
+          msg={shown}
+          isStreaming={isStreaming}
+          isPreparing={false}
+          showThinking={props.showThinking}
+          processingOnly={props.processingOnly}
+        />
+        {props.showProcess && <ToolExecutionBlock executions={toolExecutions} showsErrors />}
+        {artifacts && <ArtifactFold items={artifacts} onOpen={props.onOpenArtifact} />}
+        <footer className="m-message-footer">
+          <span className="m-message-facts">
+            <Facts {...props} />
+          </span>
+          {isStreaming && (
+            <MessageAction label={COMPUTER_TEXTS.stop} onPress={onStop}>
+              <span className="m-stop-mark" />
+            </MessageAction>
+          )}
+          <CopyAction text={isCode || !body ? content : body} />
+          {isUser && onEdit && (
+            <MessageAction
+              label={t('chat.message.edit_regenerate')}
+              onPress={() => onEdit(message)}
+            >
+              <IconPencil />
+            </MessageAction>
+          )}
+        </footer>
+      </div>
+    </article>
+  )
+})
+
+const Speaker = ({ speaker }: { speaker?: HarnessOrbel }) => (
+  <span role="img" aria-label={speaker?.name ?? 'Orbel'} title={speaker?.name}>
+    {speaker ? (
+      <AvatarMarkById avatarId={speaker.avatarId} size={28} />
+    ) : (
+      <span className="m-letter-mark">O</span>
+    )}
+  </span>
+)
+
+/** Who wrote it, by what model, for how much and when. */
+function Facts({ message, models, speaker, showSpeakerName }: ComputerMessageProps) {
+  const { smart } = useTimeFormat()
+  const { role, modelId, consumedCredits, finishTime, createdAt } = message
+  const isReply = role === 'assistant'
+  const model = modelId && (models.find(isModel(modelId))?.name ?? modelId.replace(/^online:/, ''))
+  const origin = [
+    isReply && showSpeakerName && speaker?.name,
+    isReply && model,
+    consumedCredits !== undefined && `credits ${consumedCredits.toFixed(2)}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+  const time = smart(finishTime ?? createdAt)
+  return (
+    <>
+      {origin && <span className="m-message-origin">{origin}</span>}
+      {origin ? ` · ${time}` : time}
+    </>
+  )
+}

@@ -1,0 +1,81 @@
+import { useId, useState } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import '@/talk/interactions/interactions.css'
+import type { HarnessPermissionRequest, PermissionDecision } from '../link/harness-records'
+import { isVaultRequest } from '../permission/permission-request'
+import { defaultPermissionScope, permissionScopeOptions } from '../permission/permission-scopes'
+import {
+  permissionDescription,
+  permissionHint,
+  permissionTargetPath,
+  permissionTargetTag,
+  permissionTitle,
+} from '../permission/permission-texts'
+import './permission-prompt.css'
+
+interface ComputerPermissionPromptProps {
+  request: HarnessPermissionRequest
+  onRespond: (decision: PermissionDecision, scope?: string) => void
+}
+
+/** What the agent on the computer wants to do, in the conversation in which it waits. */
+export function ComputerPermissionPrompt({ request, onRespond }: ComputerPermissionPromptProps) {
+  const { t } = useI18n()
+  const titleId = useId()
+  const options = permissionScopeOptions(request, t)
+  const usual = options.find(({ value }) => value === defaultPermissionScope(request))
+  const [chosen, setChosen] = useState((usual ?? options[0])?.value)
+  const { operation, path, exec } = request
+  return (
+    <section role="alertdialog" aria-labelledby={titleId} className="m-interaction">
+      <div className="m-interaction-form">
+        <h3 id={titleId} className="m-interaction-heading">
+          {permissionTitle(request, t)}
+        </h3>
+        {isVaultRequest(request) && <p>{permissionDescription(request, t)}</p>}
+        {exec?.justification && (
+          <p>{t('permission.exec_justification', { reason: exec.justification })}</p>
+        )}
+        {operation === 'exec' ? (
+          <pre className="m-permission-target">{exec?.command ?? path}</pre>
+        ) : (
+          <code className="m-permission-target">
+            [{permissionTargetTag(request, t)}] {permissionTargetPath(request, t)}
+          </code>
+        )}
+        <p className="m-interaction-footnote">{permissionHint(request, t)}</p>
+        <div className="m-permission-answers">
+          <button type="button" className="m-button" onClick={() => onRespond('deny')}>
+            {t('permission.deny')}
+          </button>
+          <button type="button" className="m-button is-primary" onClick={() => onRespond('allow')}>
+            {t('permission.allow_once')}
+          </button>
+        </div>
+        {chosen && (
+          <div className="m-permission-scope">
+            <select
+              className="m-input"
+              aria-label={t('permission.always_allow')}
+              value={chosen}
+              onChange={({ target }) => setChosen(target.value as typeof chosen)}
+            >
+              {options.map(({ value, label }) => (
+                <option key={value} value={value}>
+                  {label}
+                </option>
+              ))}
+            </select>
+            <button
+              type="button"
+              className="m-button is-quiet"
+              onClick={() => onRespond('always-allow', chosen)}
+            >
+              {t('permission.always_allow')}
+            </button>
+          </div>
+        )}
+      </div>
+    </section>
+  )
+}

@@ -1,0 +1,147 @@
+import type { CloudAuth } from '@/api/http/client-headers'
+import type { MobileClient } from '@/client/mobile-client'
+import { errorText } from '@/foundation/async/error-text'
+import type { Translate } from '@/foundation/i18n/translate'
+import { createPickedImages } from '../files/picked-images'
+import { setSentImageStore } from '../files/sent-images'
+import { createWorkspaceFiles } from '../files/workspace-files'
+import { HarnessClient } from '../link/harness-client'
+import { HarnessRequestError } from '../link/harness-errors'
+import { createComputerComposer } from '../sending/composer-state'
+import { createSending } from '../sending/sending'
+import { followSession } from '../session/follow-session'
+import { bindHost, createComputerSession, openComputerSession } from '../session/open-session'
+import { createPrompts } from '../session/prompts'
+import {
+  type ComputerCore,
+  changeView,
+  createComputerStore,
+  leaveSession,
+  pauseLink,
+} from './computer-core'
+import { followLink } from './follow-link'
+import { createPasswordQuestion } from './password-question'
+
+/** As of now: who signed in, and the words of the language that the app speaks. */
+interface Surroundings {
+  auth: CloudAuth
+  t: Translate
+  onAbandoned: () => void
+}
+
+export type ChatClient = Pick<
+  MobileClient,
+  | 'checkAuth'
+  | 'getServerVersion'
+  | 'workspaceFS'
+  | 'openWorkspacePresentation'
+  | 'getChatMaxImages'
+  | 'setChatMaxImages'
+>
+
+/** The chats with the agent on the user's computer: all but how they look. */
+export function createComputerChat(client: ChatClient, now: () => Surroundings) {
+  const passwords = createPasswordQuestion()
+  const link = new HarnessClient({
+    checkAuth: () => client.checkAuth(),
+    serverVersion: () => client.getServerVersion(),
+    promptPassword: passwords.prompt,
+  })
+  const store = createComputerStore()
+  const core: ComputerCore = { client, link, store, composer: createComputerComposer() }
+  const t = () => now().t
+  const sending = createSending(core, t)
+  const files = createWorkspaceFiles(core, client)
+  const images = createPickedImages(core, { getAuth: () => now().auth, t })
+  setSentImageStore(client.workspaceFS)
+
+  return {
+    core,
+    passwords,
+    sending,
+    files,
+    images,
+    prompts: createPrompts(core),
+
+    /** Follows everything, until the returned function is called. */
+    follow() {
+      const stops = [
+        followLink(core, {
+          onPasswordSettled: passwords.settle,
+          onAbandoned: () => now().onAbandoned(),
+        }),
+        followSession(core),
+        sending.follow(),
+        files.follow(),
+      ]
+      return () => {
+        for (const stop of stops) stop()
+        passwords.cancel()
+      }
+    },
+
+    /** Keeps the link up until the returned function is called. */
+    connect(auth: CloudAuth) {
+      let isOver = false
+      link.connect(auth).then(
+        () => isOver || store.set({ hosts: link.getHosts() }),
+        (error) => {
+          // A refusal for good says what to do; anything else is tried again.
+          const isFinal = error instanceof HarnessRequestError
+          if (!isOver) store.set({ errorText: isFinal ? error.message : null })
+        },
+      )
+      return () => {
+        isOver = true
+        pauseLink(core)
+      }
+    },
+
+    giveUp() {
+      store.set({ isAbandoned: true, losses: 0 })
+      link.disconnect()
+      now().onAbandoned()
+    },
+
+    bindHost(hostId: string) {
+      passwords.cancel()
+      return bindHost(core, hostId)
+    },
+    open: (sessionId: string, title: string) => openComputerSession(core, sessionId, title),
+    create: () =>
+      createComputerSession(core, { modelId: core.composer.get().modelId, title: t()('chat.new') }),
+    leave: () => leaveSession(core),
+
+    async recheck(): Promise<void> {
+      const { catalog, isRechecking } = store.get()
+      if (isRechecking) return
+      store.set({ isRechecking: true })
+      const isBack = catalog
+        ? await link.recheck(catalog.hostDeviceId).then(
+            () => true,
+            () => false,
+          )
+        : false
+      store.set({ isRechecking: false, isHostOffline: !isBack, isOfflineSheetOpen: !isBack })
+    },
+
+    async setInstant(isInstant: boolean): Promise<void> {
+      const { view } = store.get()
+      if (!view) return
+      const { id: sessionId, orbelId } = view.session
+      const responseMode = isInstant ? 'high-responsiveness' : 'default'
+      try {
+        const changed = await link.setChatPrefs({
+          sessionId,
+          showProcess: !isInstant,
+          ...(orbelId && { responseMode }),
+        })
+        changeView(core, sessionId, () => changed)
+      } catch (error) {
+        store.set({ errorText: errorText(error) })
+      }
+    },
+  }
+}
+
+export type ComputerChat = ReturnType<typeof createComputerChat>

@@ -1,0 +1,115 @@
+import type { MobileClient } from '@/client/mobile-client'
+import { createStore, type Store } from '@/foundation/state/store'
+import type { HarnessClient } from '../link/harness-client'
+import type {
+  HarnessAskRequest,
+  HarnessCatalog,
+  HarnessHost,
+  HarnessPermissionPrompt,
+  HarnessSessionView,
+  LinkStatus,
+} from '../link/harness-records'
+import type { ComputerComposer } from '../sending/composer-state'
+import type { OutgoingTurn } from '../sending/outbox'
+import type { ReplyFailure } from '../session/reply-state'
+
+export interface ComputerState {
+  hosts: HarnessHost[]
+  /** Of the computer that was bound last; it stays through every loss of the line. */
+  catalog: HarnessCatalog | null
+  linkStatus: LinkStatus
+  /** Since the link was last online: while it tries again, it is neither there nor quite gone. */
+  isLinkLost: boolean
+  isHostOffline: boolean
+  /** How often in a row the link was lost with nothing open. */
+  losses: number
+  /** The screen has given up. */
+  isAbandoned: boolean
+  errorText: string | null
+  /** Whose news counts. It is set before the session is there. */
+  openSessionId: string | null
+  view: HarnessSessionView | null
+  /** Under which the session was opened or created; it may have none of its own. */
+  openTitle: string | null
+  isCreating: boolean
+  question: HarnessAskRequest | null
+  permission: Pick<HarnessPermissionPrompt, 'turnId' | 'request'> | null
+  /** A view that was under way may still have them. */
+  answeredPrompts: string[]
+  /** Why the last reply failed, until the user puts that away. */
+  failure: ReplyFailure | null
+  /** The user has stopped the last reply. */
+  wasStopped: boolean
+  /** The message that is being written anew. */
+  edit: { messageId: string; text: string } | null
+  /** What the computer has not taken yet, of all sessions. */
+  outbox: OutgoingTurn[]
+  /** Tells how to bring the computer back. */
+  isOfflineSheetOpen: boolean
+  isRechecking: boolean
+}
+
+export type ComputerStore = Store<ComputerState>
+
+/** What all parts of the computer's chats share. */
+export interface ComputerCore {
+  client: Pick<MobileClient, 'getChatMaxImages' | 'setChatMaxImages'>
+  link: HarnessClient
+  store: ComputerStore
+  composer: ComputerComposer
+}
+
+const NO_SESSION = {
+  openSessionId: null,
+  view: null,
+  openTitle: null,
+  question: null,
+  permission: null,
+  failure: null,
+  wasStopped: false,
+  edit: null,
+} satisfies Partial<ComputerState>
+
+export const createComputerStore = (): ComputerStore =>
+  createStore<ComputerState>({
+    hosts: [],
+    catalog: null,
+    linkStatus: 'offline',
+    isLinkLost: false,
+    isHostOffline: false,
+    losses: 0,
+    isAbandoned: false,
+    errorText: null,
+    isCreating: false,
+    outbox: [],
+    answeredPrompts: [],
+    isOfflineSheetOpen: false,
+    isRechecking: false,
+    ...NO_SESSION,
+  })
+
+/** Changes the session on screen, if it is still this one. */
+export function changeView(
+  { store }: Pick<ComputerCore, 'store'>,
+  sessionId: string,
+  change: (view: HarnessSessionView) => HarnessSessionView,
+): void {
+  store.set(({ view }) => (view?.session.id === sessionId ? { view: change(view) } : {}))
+}
+
+/** Nothing of the session that was left may show in the next one. */
+export function leaveSession({ store, link }: Pick<ComputerCore, 'store' | 'link'>): void {
+  const { openSessionId } = store.get()
+  store.set(NO_SESSION)
+  if (openSessionId) link.closeSession(openSessionId)
+}
+
+/** The user looks at something else, so nothing was lost. */
+export function pauseLink({ store, link }: Pick<ComputerCore, 'store' | 'link'>): void {
+  const { losses } = store.get()
+  link.disconnect()
+  store.set({ isLinkLost: false, losses })
+}
+
+export const isOffline = ({ isLinkLost, isHostOffline }: ComputerState): boolean =>
+  isLinkLost || isHostOffline

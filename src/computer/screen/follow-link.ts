@@ -1,0 +1,40 @@
+import type { ComputerCore } from './computer-core'
+
+/** So many losses in a row, with nothing open, and the screen gives up. */
+const MAX_LOSSES = 5
+
+interface LinkFollowing {
+  onPasswordSettled: () => void
+  /** The computer can't be reached. */
+  onAbandoned: () => void
+}
+
+/** Keeps what the user sees of the link and the computers. Returns how to stop. */
+export function followLink(
+  { link, store }: Pick<ComputerCore, 'link' | 'store'>,
+  { onPasswordSettled, onAbandoned }: LinkFollowing,
+): () => void {
+  return link.subscribe({
+    presence: (hosts) => store.set({ hosts, ...(hosts.length > 0 && { errorText: null }) }),
+    catalog: (catalog) =>
+      store.set({ catalog, isHostOffline: false, errorText: null, losses: 0, isAbandoned: false }),
+    error: (errorText) => store.set({ errorText }),
+    hostOffline: () => store.set({ isHostOffline: true, errorText: null, losses: 0 }),
+    passwordSettled: onPasswordSettled,
+    status(linkStatus) {
+      const before = store.get()
+      store.set({ linkStatus })
+      if (linkStatus === 'online') {
+        store.set({ isLinkLost: false })
+        if (before.catalog && !before.isHostOffline) store.set({ losses: 0, isAbandoned: false })
+      }
+      if (linkStatus !== 'offline' || before.linkStatus === 'offline') return
+      store.set({ isLinkLost: true })
+      const { openSessionId, catalog, isAbandoned } = before
+      if (openSessionId || !catalog || isAbandoned) return
+      const losses = before.losses + 1
+      store.set({ losses, isAbandoned: losses >= MAX_LOSSES })
+      if (losses >= MAX_LOSSES) onAbandoned()
+    },
+  })
+}

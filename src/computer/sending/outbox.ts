@@ -1,0 +1,61 @@
+import type { HarnessImageRef, HarnessSubmitInput } from '../link/harness-records'
+import type { ComputerCore } from '../screen/computer-core'
+
+/** An image that the user has picked, on its way to the server. */
+export interface PickedImage {
+  localId: string
+  mimeType: string
+  /** Empty until it is read. */
+  base64: string
+  fileName: string
+  previewUrl: string
+  status: 'reading' | 'uploading' | 'ready' | 'error'
+  /** From 0 to 100. */
+  progress: number
+  uploaded?: HarnessImageRef
+  error?: string
+}
+
+/** What the user has sent and the computer has not taken yet. */
+export interface OutgoingTurn extends HarnessSubmitInput {
+  intentId: string
+  /** As they were picked. */
+  pickedImages: PickedImage[]
+  /** Why it waits; absent while it is on its way. */
+  note?: string
+  /** No answer came: nobody knows yet whether the computer has it. */
+  isUnsure?: true
+}
+
+type Outbox = Pick<ComputerCore, 'store'>
+
+export const findInOutbox = ({ store }: Outbox, intentId: string): OutgoingTurn | undefined =>
+  store.get().outbox.find((turn) => turn.intentId === intentId)
+
+export function putIntoOutbox({ store }: Outbox, turn: OutgoingTurn): void {
+  store.set(({ outbox }) => ({
+    outbox: [...outbox.filter(({ intentId }) => intentId !== turn.intentId), turn],
+  }))
+}
+
+/** Gives what was there. */
+export function takeFromOutbox(core: Outbox, intentId: string): OutgoingTurn | undefined {
+  const turn = findInOutbox(core, intentId)
+  if (turn) core.store.set(({ outbox }) => ({ outbox: outbox.filter((known) => known !== turn) }))
+  return turn
+}
+
+export function changeInOutbox(
+  { store }: Outbox,
+  intentId: string,
+  changes: Pick<OutgoingTurn, 'note' | 'isUnsure'>,
+): void {
+  store.set(({ outbox }) => ({
+    outbox: outbox.map((turn) => (turn.intentId === intentId ? { ...turn, ...changes } : turn)),
+  }))
+}
+
+/** Their previews are no longer shown. */
+export function releaseImages(images: readonly PickedImage[]): void {
+  for (const { previewUrl } of images) URL.revokeObjectURL(previewUrl)
+}

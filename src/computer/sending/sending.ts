@@ -1,0 +1,207 @@
+import { parseTooManyImagesError } from '@/api/chat/chat-image-limit'
+import { errorText } from '@/foundation/async/error-text'
+import type { Translate } from '@/foundation/i18n/translate'
+import { COMPUTER_TEXTS } from '../computer-texts'
+import { HarnessRequestError } from '../link/harness-errors'
+import type { HarnessSubmitInput, HarnessSubmitResult } from '../link/harness-records'
+import { type ComputerCore, changeView, isOffline } from '../screen/computer-core'
+import { reopenSession } from '../session/follow-session'
+import { currentTurnId } from '../session/reply-state'
+import { insertAcceptedTurn } from '../session/session-view'
+import { currentModel, intentIdFor, isModel, modelIdFor, putBack } from './composer-state'
+import {
+  changeInOutbox,
+  findInOutbox,
+  type OutgoingTurn,
+  type PickedImage,
+  putIntoOutbox,
+  releaseImages,
+  takeFromOutbox,
+} from './outbox'
+
+/** A computer that is there and says nothing for so many times in a row has not taken the message. */
+const MAX_SILENT_TRIES = 2
+
+interface TurnToSend
+  extends Pick<HarnessSubmitInput, 'rewindFromMessageId' | 'continueAssistantMessageId'> {
+  content: string
+  pickedImages?: PickedImage[]
+}
+
+/** What the user can have sent, and what becomes of it. */
+export function createSending(core: ComputerCore, t: () => Translate) {
+  const { client, composer, link, store } = core
+
+  async function submitComputerTurn(turn: TurnToSend): Promise<void> {
+    const { view, catalog } = store.get()
+    if (!view || !catalog) return
+    if (isOffline(store.get())) {
+      store.set({ isOfflineSheetOpen: true })
+      return
+    }
+    const { pickedImages = [], rewindFromMessageId, continueAssistantMessageId } = turn
+    const content = turn.content.trim()
+    if (!content && !continueAssistantMessageId && pickedImages.length === 0) return
+    const { modelId, effort } = composer.get()
+    const model = catalog.models.find(isModel(modelId))
+    const errorText = refusalOf(pickedImages, model?.supportsVision)
+    if (errorText) {
+      store.set({ errorText })
+      return
+    }
+
+    const offered = currentModel(catalog, modelId)?.reasoningEfforts ?? []
+    const reasoningEffort = offered.includes(effort) ? effort : model?.defaultReasoningEffort
+    const { id: sessionId, freeChat } = view.session
+    const images = pickedImages.flatMap(({ uploaded }) => uploaded ?? [])
+    const outgoing: OutgoingTurn = {
+      intentId: intentIdFor(composer.get(), { sessionId, content, pickedImages }),
+      sessionId,
+      expectedRevision: view.revision,
+      content,
+      ...(modelId && { modelId }),
+      ...(reasoningEffort && { reasoningEffort }),
+      ...(rewindFromMessageId && { rewindFromMessageId }),
+      ...(continueAssistantMessageId && { continueAssistantMessageId }),
+      ...(!freeChat && view.activeTurn && { blockedByTurnId: view.activeTurn.turnId }),
+      ...(images.length > 0 && { images }),
+      pickedImages,
+    }
+    if (isOfComposer(outgoing)) {
+      composer.set({ draft: '', images: [], returned: null, mode: 'idle' })
+    }
+    store.set({ errorText: null, failure: null, wasStopped: false, edit: null })
+    putIntoOutbox(core, outgoing)
+    await deliver(outgoing)
+  }
+
+  /** Why these images can't go out. */
+  function refusalOf(images: PickedImage[], supportsVision?: boolean): string | null {
+    if (images.some(({ status }) => status === 'reading' || status === 'uploading')) {
+      return COMPUTER_TEXTS.imagesUploading
+    }
+    if (images.some(({ uploaded }) => !uploaded)) return COMPUTER_TEXTS.imagesFailed
+    if (images.length > 0 && supportsVision === false) return COMPUTER_TEXTS.noVision
+    const max = client.getChatMaxImages()
+    return images.length > max ? t()('chat.images_too_many', { max }) : null
+  }
+
+  /**
+   * Without an answer nobody knows whether the computer has the message. It then goes out again under
+   * the same id, of which a computer takes only one, as soon as the line is back.
+   */
+  async function deliver({ intentId, ...turn }: OutgoingTurn): Promise<void> {
+    const { pickedImages, note, isUnsure, ...input } = turn
+    let silentTries = 0
+    while (findInOutbox(core, intentId)) {
+      try {
+        await link.submit({ ...input, intentId })
+        return
+      } catch (error) {
+        const wasThere = link.isLive() && link.getBoundDeviceId() !== null
+        if (wasThere) silentTries += 1
+        changeInOutbox(core, intentId, { isUnsure: true })
+        if (error instanceof HarnessRequestError || silentTries >= MAX_SILENT_TRIES) {
+          giveBack(intentId)
+          store.set({ errorText: sendErrorText(error) })
+        } else if (!wasThere) await untilBound()
+      }
+    }
+  }
+
+  const untilBound = () =>
+    new Promise<void>((resolve) => {
+      const stop = link.subscribe({
+        catalog() {
+          stop()
+          resolve()
+        },
+      })
+    })
+
+  /** Lets the user write the message anew; only what is on screen may change under their hands. */
+  function giveBack(intentId: string): void {
+    const turn = takeFromOutbox(core, intentId)
+    if (!turn) return
+    const { rewindFromMessageId, sessionId, content } = turn
+    if (isOfComposer(turn)) putBack(composer, turn)
+    else if (rewindFromMessageId && store.get().openSessionId === sessionId) {
+      store.set({ edit: { messageId: rewindFromMessageId, text: content } })
+    }
+  }
+
+  function sendErrorText(error: unknown): string {
+    const told = error instanceof HarnessRequestError ? error.payload : null
+    const refusal = parseTooManyImagesError(told) ?? parseTooManyImagesError(error)
+    if (!refusal) return errorText(error)
+    if (refusal.maxImages) client.setChatMaxImages(refusal.maxImages)
+    return t()('chat.images_too_many', { max: client.getChatMaxImages() })
+  }
+
+  function onAnswer(result: HarnessSubmitResult, input: HarnessSubmitInput): void {
+    const { intentId, sessionId, status, reason } = result
+    if (status === 'pending') {
+      const { harnessBusy, sessionBusy } = COMPUTER_TEXTS
+      const note = reason === 'harness_busy' ? harnessBusy : sessionBusy
+      changeInOutbox(core, intentId, { note, isUnsure: undefined })
+    } else if (status === 'conflict') {
+      store.set({ errorText: COMPUTER_TEXTS.conflict })
+      changeInOutbox(core, intentId, { note: COMPUTER_TEXTS.conflict, isUnsure: undefined })
+      if (sessionId === store.get().openSessionId) giveBack(intentId)
+    } else {
+      releaseImages(takeFromOutbox(core, intentId)?.pickedImages ?? [])
+      forgetReturned(intentId)
+      store.set({ errorText: null })
+      if (status === 'accepted') {
+        changeView(core, sessionId, (view) => insertAcceptedTurn(view, result, input))
+      }
+      void reopenSession(core, sessionId)
+    }
+  }
+
+  /** It was on its way when the user took it back, and has arrived. */
+  function forgetReturned(intentId: string): void {
+    const { returned, draft } = composer.get()
+    if (returned?.intentId !== intentId) return
+    const isUntouched = draft === returned.content
+    composer.set({ returned: null, ...(isUntouched && { draft: '', images: [], mode: 'idle' }) })
+  }
+
+  return {
+    submitComputerTurn,
+    sendDraft() {
+      const { draft: content, images: pickedImages } = composer.get()
+      return submitComputerTurn({ content, pickedImages })
+    },
+
+    cancelQueued({ intentId, pickedImages }: OutgoingTurn) {
+      releaseImages(pickedImages)
+      link.dropIntent(intentId)
+      takeFromOutbox(core, intentId)
+    },
+    editQueued({ intentId }: OutgoingTurn) {
+      link.holdIntent(intentId, true)
+      giveBack(intentId)
+    },
+
+    async stop() {
+      const { view, openSessionId } = store.get()
+      if (!view || !openSessionId) return
+      store.set({ wasStopped: true })
+      await link.cancel(openSessionId, currentTurnId(view) ?? openSessionId).catch(() => undefined)
+    },
+
+    /** Follows the answers to all turns, also those that the link sends again by itself. */
+    follow: () =>
+      link.subscribe({
+        submit: onAnswer,
+        catalog: (catalog) =>
+          composer.set(({ modelId }) => ({ modelId: modelIdFor(catalog, modelId) })),
+      }),
+  }
+}
+
+export type Sending = ReturnType<typeof createSending>
+
+const isOfComposer = ({ rewindFromMessageId, continueAssistantMessageId }: OutgoingTurn) =>
+  !rewindFromMessageId && !continueAssistantMessageId

@@ -1,0 +1,94 @@
+import type { HarnessSessionView } from '../link/harness-records'
+import { type ComputerCore, type ComputerState, changeView } from '../screen/computer-core'
+import { lastStreamError } from './reply-state'
+import { applyCatalogToSessionView, mergeSessionSnapshot } from './session-view'
+import { applyTurnEvent, failureOf } from './turn-events'
+
+type SessionCore = Pick<ComputerCore, 'store' | 'link'>
+
+/** What the host asks of the user, as the running turn of a view has it. */
+function promptsOf(
+  { activeTurn }: HarnessSessionView,
+  { answeredPrompts }: ComputerState,
+): Partial<ComputerState> {
+  const { turnId, pendingAskUser: question, pendingPermission: request } = activeTurn ?? {}
+  const isOpen = ({ id }: { id: string }) => !answeredPrompts.includes(id)
+  return {
+    question: question && isOpen(question) ? question : null,
+    permission: turnId && request && isOpen(request) ? { turnId, request } : null,
+  }
+}
+
+/** Shows the session as the host sent it when it was opened. */
+export function showOpened({ store }: Pick<ComputerCore, 'store'>, view: HarnessSessionView): void {
+  store.set((state) => ({
+    openSessionId: view.session.id,
+    view,
+    ...promptsOf(view, state),
+    failure: lastStreamError(view),
+  }))
+}
+
+/** Takes a whole view that came later, beside what has streamed in meanwhile. */
+export function takePushedView({ store }: Pick<ComputerCore, 'store'>, pushed: HarnessSessionView) {
+  const { id } = pushed.session
+  const { view, openSessionId } = store.get()
+  if (openSessionId !== id) return
+  const isShown = view?.session.id === id
+  const lastReply = pushed.messages.findLast(({ role }) => role === 'assistant')
+  const failure = lastStreamError(pushed)
+  store.set({
+    view: isShown ? mergeSessionSnapshot(view, pushed) : pushed,
+    ...promptsOf(pushed, store.get()),
+    ...((failure || lastReply?.turnOutcome === 'complete') && { failure }),
+  })
+}
+
+/** Asks the host for the session once more. */
+export async function reopenSession(core: SessionCore, sessionId: string): Promise<void> {
+  if (core.store.get().openSessionId !== sessionId) return
+  const view = await core.link.openSession(sessionId).catch(() => null)
+  if (view) takePushedView(core, view)
+}
+
+/** Keeps the open session as the host has it. Returns how to stop. */
+export function followSession(core: SessionCore): () => void {
+  const { store, link } = core
+
+  /** After the end of a turn the host's own record counts, down to the last letter. */
+  async function takeRecord(sessionId: string): Promise<void> {
+    const record = await link.openSession(sessionId).catch(() => null)
+    if (!record) return
+    // Another turn may have begun since.
+    changeView(core, sessionId, (view) =>
+      view.revision > record.revision ? mergeSessionSnapshot(view, record) : record,
+    )
+    const failure = lastStreamError(record)
+    if (failure && store.get().openSessionId === sessionId) store.set({ failure })
+  }
+
+  return link.subscribe({
+    catalog(catalog) {
+      store.set(({ view }) => ({ view: view && applyCatalogToSessionView(view, catalog) }))
+    },
+    session: (view) => takePushedView(core, view),
+    permission({ sessionId, turnId, request }) {
+      if (sessionId === store.get().openSessionId) store.set({ permission: { turnId, request } })
+    },
+    turn({ sessionId, event }) {
+      if (sessionId !== store.get().openSessionId) return
+      changeView(core, sessionId, (view) => applyTurnEvent(view, event))
+      const { type, request, turnOutcome, messageId } = event
+      if (type === 'ask-user' && request) store.set({ question: request })
+      if (type === 'ask-user-resolved') store.set({ question: null })
+      if (type !== 'done' && type !== 'error' && type !== 'stopped') return
+      store.set({ question: null, permission: null })
+      if (type === 'error') {
+        store.set({ failure: { messageId: messageId ?? sessionId, error: failureOf(event) } })
+      } else if (type === 'done' && (turnOutcome ?? 'complete') === 'complete') {
+        store.set({ failure: null })
+      }
+      if (type !== 'stopped') void takeRecord(sessionId)
+    },
+  })
+}

@@ -1,0 +1,62 @@
+import { errorText } from '@/foundation/async/error-text'
+import { HarnessRequestError } from '../link/harness-errors'
+import { type ComputerCore, leaveSession } from '../screen/computer-core'
+import { showOpened } from './follow-session'
+
+type SessionCore = Pick<ComputerCore, 'store' | 'link'>
+
+/** Shows what is on a computer; it may ask for its password first. */
+export async function bindHost(core: SessionCore, hostId: string): Promise<void> {
+  const { store, link } = core
+  leaveSession(core)
+  store.set({ errorText: null })
+  try {
+    const catalog = await link.bind(hostId)
+    store.set({ catalog })
+  } catch (error) {
+    const isCancelled = error instanceof HarnessRequestError && error.code === 'password_cancelled'
+    if (!isCancelled) store.set({ errorText: errorText(error) })
+  }
+}
+
+export async function openComputerSession(
+  core: SessionCore,
+  sessionId: string,
+  title: string,
+): Promise<void> {
+  const { store, link } = core
+  if (store.get().openSessionId !== sessionId) leaveSession(core)
+  store.set({ openSessionId: sessionId, openTitle: title, errorText: null, wasStopped: false })
+  try {
+    const view = await link.openSession(sessionId)
+    if (store.get().openSessionId === sessionId) showOpened(core, view)
+    else link.closeSession(sessionId)
+  } catch (error) {
+    // What the user has opened since is none of its business.
+    if (store.get().openSessionId !== sessionId) return
+    leaveSession(core)
+    store.set({ errorText: errorText(error) })
+  }
+}
+
+/** `title` stands over the new task until it has one. */
+export async function createComputerSession(
+  core: SessionCore,
+  { modelId, title }: { modelId: string; title: string },
+): Promise<void> {
+  const { store, link } = core
+  if (store.get().isCreating) return
+  leaveSession(core)
+  store.set({ isCreating: true, errorText: null, openTitle: title })
+  /** The user may have gone back, or opened something else. */
+  const isAwaited = () => store.get().openTitle === title && !store.get().openSessionId
+  try {
+    const view = await link.createSession(modelId ? { modelId } : {})
+    const { id } = view.session
+    if (isAwaited()) showOpened(core, view)
+    else link.closeSession(id)
+  } catch (error) {
+    if (isAwaited()) store.set({ openTitle: null, errorText: errorText(error) })
+  }
+  store.set({ isCreating: false })
+}

@@ -1,0 +1,105 @@
+import { withReply, writeReplies } from '@/engine/reply/reply-writing'
+import type { ReplyEvent, TurnOutcome } from '@/foundation/records/chat-records'
+import type {
+  HarnessActiveTurn,
+  HarnessSessionView,
+  HarnessToolExecution,
+  HarnessTurnEvent,
+} from '../link/harness-records'
+import { computerErrorText, isHarnessErrorCode } from './failure-texts'
+
+type TurnEvent = HarnessTurnEvent['event']
+
+/** What a failed reply says that came without a reason. */
+const NO_REASON = 'Model request failed'
+
+export const failureOf = ({ error }: TurnEvent): string => computerErrorText(error || NO_REASON)
+
+/** The session after one event of its running turn; the same one when that says nothing new. */
+export function applyTurnEvent(view: HarnessSessionView, event: TurnEvent): HarnessSessionView {
+  switch (event.type) {
+    case 'done':
+    case 'error':
+    case 'stopped':
+      return endTurn(view, event)
+    case 'session-preparing':
+    case 'response-started':
+      return event.messageId ? beginReply(view, event.messageId, event.seq) : view
+    case 'tool-start':
+    case 'tool-complete': {
+      const { messageId, tool, type } = event
+      if (!messageId || !tool) return view
+      return write(view, { type, messageId, tool: shownFieldsOf(tool) })
+    }
+    case 'delta': {
+      const { messageId, delta, seq } = event
+      if (!messageId || !delta || isHarnessErrorCode(delta)) return view
+      const { activeTurn } = view
+      const written = write(view, { type: 'delta', messageId, delta })
+      return {
+        ...written,
+        activeTurn: activeTurn && { ...activeTurn, lastEventSeq: seq ?? activeTurn.lastEventSeq },
+      }
+    }
+    default:
+      return view
+  }
+}
+
+const write = (view: HarnessSessionView, event: ReplyEvent): HarnessSessionView => ({
+  ...view,
+  messages: writeReplies(view.messages, event),
+})
+
+/** A host may send much more of a run, up to whole files. */
+const shownFieldsOf = ({ id, toolName, status, summary, error }: HarnessToolExecution) => ({
+  id,
+  toolName,
+  status,
+  summary,
+  error,
+})
+
+function endTurn(view: HarnessSessionView, event: TurnEvent): HarnessSessionView {
+  const { messageId = '', type } = event
+  const ended: ReplyEvent =
+    type === 'error'
+      ? { type, messageId, error: failureOf(event) }
+      : { type: 'done', messageId, turnOutcome: outcomeOf(event) }
+  const { messages } = write(view, ended)
+  const session = { ...view.session, occupancy: { state: 'idle' as const } }
+  return { ...view, messages, session, activeTurn: null }
+}
+
+function outcomeOf({ type, turnOutcome }: TurnEvent): TurnOutcome {
+  if (type === 'stopped' || turnOutcome === 'stopped') return 'stopped'
+  return turnOutcome ?? 'complete'
+}
+
+function beginReply(
+  view: HarnessSessionView,
+  messageId: string,
+  seq: number | undefined,
+): HarnessSessionView {
+  const { occupancy } = view.session
+  const turnId = occupancy.turnId ?? messageId
+  const before: Pick<HarnessActiveTurn, 'turnId' | 'streamId'> = view.activeTurn ?? {
+    turnId,
+    streamId: turnId,
+  }
+  const activeTurn: HarnessActiveTurn = {
+    ...before,
+    assistantMessageId: messageId,
+    lastEventSeq: seq ?? 0,
+    status: 'running',
+  }
+  return {
+    ...view,
+    activeTurn,
+    messages: withReply(view.messages, messageId),
+    session: {
+      ...view.session,
+      occupancy: { ...occupancy, state: 'running', turnId: activeTurn.turnId },
+    },
+  }
+}
