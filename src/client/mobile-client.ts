@@ -42,7 +42,9 @@ import { cloudSend } from './cloud-turn/cloud-send'
 import { type FailedSendMembers, failedSendMembers } from './cloud-turn/failed-sends'
 import { turnEvents } from './cloud-turn/turn-events'
 import { TurnStreams } from './cloud-turn/turn-streams'
-import { localTurns } from './local-turn/turn-client'
+import { ChatLog } from './local-turn/diagnostic-events'
+import { localSend } from './local-turn/local-turn-send'
+import { LlmSessions } from './model-call/llm-session'
 import { type OpenOutsideMembers, openOutsideMembers } from './notes/open-outside'
 import { Vault } from './notes/vault'
 import { type VaultListingMembers, vaultListingMembers } from './notes/vault-listing'
@@ -76,6 +78,7 @@ import { type UserSettingsMembers, userSettings } from './settings/user-settings
 import { type FreeChat, freeChat as openFreeChat } from './turns/free-chat'
 import { type FreeChatDebt, freeChatDebt } from './turns/free-chat-debt'
 import { RunningTurns } from './turns/running-turns'
+import { sendInChat } from './turns/send-chat'
 import type { SendChat } from './turns/send-records'
 import { type SessionRewindMembers, sessionRewindMembers } from './turns/session-rewind'
 import { type TurnControlMembers, turnControlMembers } from './turns/turn-control'
@@ -246,18 +249,17 @@ export function openClient(credentials: Credentials) {
   const { ensureSessionWorkspace } = chatWorkspaces
 
   const freeChat = openFreeChat({ account, chats, details, settings, sync })
-  const local = localTurns({
-    ...{ account, settings, chats, details, turns, freeChat, vault, notes, workspaces },
-    ...{ permissionStore, askUserStore, mcpClient, ensureSessionWorkspace, refreshUserData },
-    sendToCloud: cloudSend({ account, appearance, chats, details, turns, sync, freeChat }),
-    onEnded: (chatId) => debt.repayNext(chatId),
+  const llmSessions = new LlmSessions(account, chats)
+  const log = new ChatLog(account.environment, chats)
+  const sendChat = sendInChat(chats, {
+    toServer: cloudSend({ account, appearance, chats, details, turns, sync, freeChat }),
+    toLocalAgent: localSend({
+      ...{ account, settings, chats, details, turns, freeChat, vault, notes, workspaces, log },
+      ...{ permissionStore, askUserStore, mcpClient, llmSessions, ensureSessionWorkspace },
+      refreshUserData,
+      onEnded: (chatId) => debt.repayNext(chatId),
+    }),
   })
-  const sendChat: SendChat = async (request, options) => {
-    const result = await local.sendChat(request, options)
-    const chat = chats.get(request.sessionId)
-    if (chat && !chat.cloudChat) chats.announce(chat)
-    return result
-  }
   const control = turnControlMembers({
     ...{ account, chats, details, turns, sync, streams, askUserStore, sendChat },
   })
@@ -319,7 +321,7 @@ export function openClient(credentials: Credentials) {
 
     ...sessionList,
     ...lifecycle,
-    ...sessionLabelMembers(chats, getAgentBootstrap, local._syncLlmSessionTitle),
+    ...sessionLabelMembers(chats, getAgentBootstrap, llmSessions),
     ...chatPreferenceMembers(account, chats, details),
     ...chatWorkspaces,
     workspaceFS: workspaces,
@@ -343,7 +345,7 @@ export function openClient(credentials: Credentials) {
     onChatStream: turns.onEvent,
     ...control,
     ...sessionRewindMembers({
-      ...{ account, chats, details, turns, sync, noteEvent: local._appendHarnessEvent },
+      ...{ account, chats, details, turns, sync, log },
     }),
     ...failedSendMembers({ chats, details, turns, sync, sendChat }),
     ...freeChat.members,

@@ -4,7 +4,7 @@ import {
   parseAskUserQuestions,
 } from '@/foundation/records/ask-user-questions'
 import type { JsonObject } from '@/foundation/values/json-values'
-import type { TurnClient } from '../local-turn/turn-client'
+import type { LocalParts } from '../local-turn/local-parts'
 import type { LocalTurnToken } from '../turns/running-turns'
 import { failedTool, type ToolOutcome } from './tool-outcomes'
 
@@ -12,7 +12,7 @@ const TOOL_NAME = 'ask.user'
 
 /** Puts questions to the user and waits. A stop of the turn counts as no answer. */
 export async function askUser(
-  { askUserStore }: Pick<TurnClient, 'askUserStore'>,
+  { askUserStore }: Pick<LocalParts, 'askUserStore'>,
   { sessionId, abort: { signal } }: LocalTurnToken,
   args: JsonObject,
 ): Promise<ToolOutcome> {

@@ -2,7 +2,11 @@ import type { FileOperation } from '@/engine/permission-store'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
 import { asText, type JsonObject } from '@/foundation/values/json-values'
 import { normalizeVaultPath } from '@/vault/files/vault-paths'
-import type { TurnClient } from '../local-turn/turn-client'
+import {
+  resolveSessionWorkspacePath,
+  sessionWorkspaceDisplayPath,
+} from '../chats/session-workspace-paths'
+import type { LocalParts } from '../local-turn/local-parts'
 import type { LocalTurnToken } from '../turns/running-turns'
 
 /** A file or folder of the notes or of the chat's workspace, as the agent named it. */
@@ -25,29 +29,22 @@ export interface LocalFileTools {
 
 /** What a turn may do with files. Each operation asks the user first where no rule decides. */
 export function localFileTools(
-  client: Pick<
-    TurnClient,
-    | 'permissionStore'
-    | 'syncManager'
-    | 'workspaceFS'
-    | '_agentDeleteFile'
-    | '_agentWriteFile'
-    | '_isLocalTurnOver'
-    | '_resolveSessionWorkspacePath'
-    | '_sessionWorkspaceDisplayPath'
-  >,
+  {
+    permissionStore,
+    turns,
+    vault,
+    notes,
+    workspaces,
+  }: Pick<LocalParts, 'permissionStore' | 'turns' | 'vault' | 'notes' | 'workspaces'>,
   turn: LocalTurnToken,
 ): LocalFileTools {
   const { sessionId } = turn
   const { signal } = turn.abort
-  const storeOf = ({ isVault }: AgentFile) =>
-    isVault ? client.syncManager.vaultFS : client.workspaceFS
-  const displayPath = (storePath: string) =>
-    client._sessionWorkspaceDisplayPath(sessionId, storePath)
+  const storeOf = ({ isVault }: AgentFile) => (isVault ? vault.files : workspaces)
+  const displayPath = (storePath: string) => sessionWorkspaceDisplayPath(sessionId, storePath)
 
   /** A turn that is stopped takes its request along. */
   async function askUser(operation: FileOperation, { path, isVault }: AgentFile) {
-    const { permissionStore } = client
     const withdraw = () => permissionStore.cancelSession(sessionId)
     signal.addEventListener('abort', withdraw)
     const answer = await permissionStore.requestPermission(sessionId, operation, path, isVault)
@@ -56,14 +53,14 @@ export function localFileTools(
   }
 
   async function permit(operation: FileOperation, file: AgentFile): Promise<void> {
-    const { status } = client.permissionStore.checkPermission(operation, file.path, file.isVault)
+    const { status } = permissionStore.checkPermission(operation, file.path, file.isVault)
     const answer = status === 'ask-user' ? await askUser(operation, file) : status
     if (answer === 'denied' || answer === 'deny') throw new Error('Permission denied by user')
   }
 
   /** While a tool waited, its account may have signed out; the files are another's then. */
   function requireRunningTurn(): void {
-    if (client._isLocalTurnOver(turn)) throw new Error('Cancelled')
+    if (turns.isOver(turn)) throw new Error('Cancelled')
   }
 
   /** Nothing when there is no such file. */
@@ -75,7 +72,7 @@ export function localFileTools(
   return {
     locate(path, isVault) {
       if (!isVault) {
-        const storePath = client._resolveSessionWorkspacePath(sessionId, path)
+        const storePath = resolveSessionWorkspacePath(sessionId, path)
         return { isVault, path: displayPath(storePath), storePath }
       }
       const note = normalizeVaultPath(path.replace(/^vault(?:\/|$)/, ''))
@@ -88,7 +85,8 @@ export function localFileTools(
       await permit('write', file)
       const previousContent = await currentContent(file)
       requireRunningTurn()
-      await client._agentWriteFile(storeOf(file), file.storePath, content, file.isVault)
+      if (file.isVault) await notes.write(file.storePath, content)
+      else await workspaces.writeFileText(file.storePath, content)
       const { path, isVault } = file
       return { path, isVault, previousContent, contentAfter: content }
     },
@@ -106,7 +104,8 @@ export function localFileTools(
       await permit('delete', file)
       const previousContent = await currentContent(file)
       requireRunningTurn()
-      await client._agentDeleteFile(storeOf(file), file.storePath, file.isVault)
+      if (file.isVault) await notes.remove(file.storePath)
+      else await workspaces.deleteFile(file.storePath)
       const { path, isVault } = file
       return { path, isVault, previousContent, contentAfter: '' }
     },

@@ -1,56 +1,23 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answerFetch } from '@/api/http/answered-fetch'
-import { AskUserStore } from '@/engine/ask-user-store'
-import type { McpToolResult } from '@/engine/mcp-client'
 import { PermissionStore } from '@/engine/permission-store'
 import type { ModelToolCall } from '@/engine/turn/tool-call-chunks'
-import { setHost } from '@/platform/host'
-import { createMemoryHost } from '@/platform/host.memory'
-import { VaultFileSystem } from '@/vault/files/vault-file-system'
-import {
-  resolveSessionWorkspacePath,
-  sessionWorkspaceDisplayPath,
-} from '../chats/session-workspace-paths'
+import type { VaultFileSystem } from '@/vault/files/vault-file-system'
+import { openTestAgent, type TestAgent } from '../local-turn/test-agent'
 import type { LocalTurnToken } from '../turns/running-turns'
-import { type RoundCalls, runRoundTools, type ToolClient } from './local-tools'
+import { type RoundCalls, runRoundTools } from './local-tools'
 
-let client: ToolClient
+let agent: TestAgent
 let turn: LocalTurnToken
-let isTurnOver: boolean
 
-beforeEach(() => {
-  setHost(createMemoryHost())
-  isTurnOver = false
-  turn = { sessionId: 'chat', streamId: 's', abort: new AbortController() }
-  client = {
-    askUserStore: new AskUserStore(),
-    authState: { accessToken: 'token-1' },
-    getServerUrl: () => 'https://account.example',
-    mcpClient: {
-      getTools: () => [{ name: 'search.brave' }, { name: 'math' }],
-      callTool: vi.fn(
-        async (name: string): Promise<McpToolResult> => ({
-          content: [{ type: 'text', text: `from ${name}` }],
-          isError: name === 'math',
-        }),
-      ),
-    },
-    permissionStore: new PermissionStore(),
-    syncManager: { vaultFS: new VaultFileSystem('prod', 'vault') },
-    workspaceFS: new VaultFileSystem('prod', 'workspace'),
-    _agentDeleteFile: (store: VaultFileSystem, path: string) => store.deleteFile(path),
-    _agentWriteFile: (store: VaultFileSystem, path: string, text: string) =>
-      store.writeFileText(path, text),
-    _emitAuthFailure: vi.fn(),
-    _isLocalTurnOver: () => isTurnOver,
-    _resolveSessionWorkspacePath: resolveSessionWorkspacePath,
-    _sessionWorkspaceDisplayPath: sessionWorkspaceDisplayPath,
-  } as unknown as ToolClient
-  client.permissionStore.onRequest(({ id }) => client.permissionStore.respond(id, 'allow'))
+beforeEach(async () => {
+  agent = await openTestAgent()
+  agent.mcpClient.getTools.mockReturnValue([{ name: 'search.brave' }, { name: 'math' }])
+  turn = agent.turns.beginLocal('chat', 's')!
 })
 
 const run = (calls: Partial<RoundCalls>) =>
-  runRoundTools(client, turn, { nativeCalls: [], markerCalls: [], answerText: '', ...calls })
+  runRoundTools(agent, turn, { nativeCalls: [], markerCalls: [], answerText: '', ...calls })
 
 const callOf = (id: string, name: string, args: object): ModelToolCall => ({
   id,
@@ -87,8 +54,8 @@ test.each([
   [{ path: '../../plan.txt' }, undefined, 'plan.txt'],
 ])('a file written to %j', async (args, note, workspaceFile) => {
   const result = await callTool('file_write', { ...args, content: 'Text' })
-  expect(await filesOf(client.syncManager.vaultFS)).toEqual(note ? [note] : [])
-  expect(await filesOf(client.workspaceFS)).toEqual(
+  expect(await filesOf(agent.vault.files)).toEqual(note ? [note] : [])
+  expect(await filesOf(agent.workspaces)).toEqual(
     workspaceFile ? [`sessions/chat/${workspaceFile}`] : [],
   )
   const path = note ?? workspaceFile
@@ -102,7 +69,7 @@ test.each([
 
 test('no path leads out of the notes, and rules hold for the file that is meant', async () => {
   const asked: string[] = []
-  client.permissionStore.onRequest(({ path }) => asked.push(path))
+  agent.permissionStore.onRequest(({ path }) => asked.push(path))
   const wayOut = { path: 'tmp/../../sessions.json', isVault: true, content: '' }
   expect(await callTool('file_write', wayOut)).toMatchObject({
     status: 'error',
@@ -141,7 +108,7 @@ test('files can be listed, read and deleted', async () => {
     summary: 'Deleted b/c.txt from Workspace',
     structuredPaths: [{ previousContent: 'C', contentAfter: '' }],
   })
-  expect(await filesOf(client.workspaceFS)).toEqual(['sessions/chat/a.txt'])
+  expect(await filesOf(agent.workspaces)).toEqual(['sessions/chat/a.txt'])
 })
 
 test('calls written into the text write documents to the notes, and read the workspace', async () => {
@@ -167,7 +134,7 @@ test('a file that is only printed under its name becomes a note', async () => {
   expect(others).toMatchObject([
     { toolName: 'file.write', summary: 'Created notes/plan.md in Vault' },
   ])
-  expect(await client.syncManager.vaultFS.readFileText('notes/plan.md')).toBe('# Plan\n')
+  expect(await agent.vault.files.readFileText('notes/plan.md')).toBe('# Plan\n')
 
   const withCall = { answerText: answerText + writeMarker('file.list', {}) }
   expect((await run(withCall)).others).toMatchObject([{ toolName: 'workspace.list' }])
@@ -189,14 +156,14 @@ test('a search that the server does not offer as a tool goes to the server of th
     [401, { code: 'AUTH_EXPIRED', error: 'Sign in again' }],
   )
   const request = vi.spyOn(globalThis, 'fetch')
+  const onFailure = vi.fn()
+  agent.account.onFailure(onFailure)
   const search = () => callTool('bocha.web_search', { query: 'tea' })
   expect(await search()).toMatchObject({ summary: '💻 搜索 "tea" (bocha)', result: '[1]' })
-  expect(request.mock.lastCall?.[0]).toBe('https://account.example/api/client/search')
+  expect(request.mock.lastCall?.[0]).toBe('https://orbel.example/api/client/search')
   expect(sent[0]?.body).toEqual({ provider: 'bocha', query: 'tea', count: 8 })
   expect(await search()).toMatchObject({ status: 'error', error: 'Sign in again' })
-  expect(client._emitAuthFailure).toHaveBeenCalledWith(
-    expect.objectContaining({ code: 'AUTH_EXPIRED' }),
-  )
+  expect(onFailure).toHaveBeenCalledWith(expect.objectContaining({ code: 'AUTH_EXPIRED' }))
 })
 
 const options = [{ label: 'Tea' }, { label: 'Coffee' }]
@@ -206,12 +173,12 @@ const questions = [
 ]
 
 test('the answers to a question go back to the model, without those left open', async () => {
-  client.askUserStore.onRequest(({ id: requestId }) => {
+  agent.askUserStore.onRequest(({ id: requestId }) => {
     const answers = [
       { questionId: 'q1', selectedOptionIds: ['opt2'] },
       { questionId: 'q2', selectedOptionIds: [], otherText: ' ' },
     ]
-    queueMicrotask(() => client.askUserStore.respond({ requestId, cancelled: false, answers }))
+    queueMicrotask(() => agent.askUserStore.respond({ requestId, cancelled: false, answers }))
   })
   expect(await callTool('ask_user', { questions })).toMatchObject({
     summary: '用户已回答（1 题）',
@@ -220,21 +187,21 @@ test('the answers to a question go back to the model, without those left open', 
 })
 
 test('a stop answers the open question, and a turn that is over asks nothing more', async () => {
-  client.askUserStore.onRequest(() => {
-    isTurnOver = true
+  agent.askUserStore.onRequest(() => {
+    agent.turns.endLocal(turn)
     queueMicrotask(() => turn.abort.abort())
   })
   const ask = (id: string) => callOf(id, 'ask.user', { questions })
   const { native } = await run({ nativeCalls: [ask('c1'), ask('c2')] })
   expect(native).toMatchObject([{ summary: '询问已取消', error: 'User cancelled the question.' }])
-  expect(client.askUserStore.getSummary().pendingRequests).toEqual([])
+  expect(agent.askUserStore.getSummary().pendingRequests).toEqual([])
 })
 
 test('a turn that is stopped takes its request along and runs no further tool', async () => {
-  client.permissionStore = new PermissionStore()
-  client.permissionStore.onRequest(() => turn.abort.abort())
+  agent.permissionStore = new PermissionStore()
+  agent.permissionStore.onRequest(() => turn.abort.abort())
   const write = (path: string) => callOf(path, 'file_write', { path })
   const { native } = await run({ nativeCalls: [write('a.md'), write('b.txt')] })
   expect(native).toMatchObject([{ id: 'a.md', error: 'Permission denied by user' }])
-  expect(client.permissionStore.getSummary().pendingRequests).toEqual([])
+  expect(agent.permissionStore.getSummary().pendingRequests).toEqual([])
 })

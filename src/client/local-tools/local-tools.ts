@@ -31,18 +31,18 @@ export interface RoundResults {
   others: ToolExecution[]
 }
 
-export type ToolClient = Parameters<typeof localFileTools>[0] &
+export type ToolParts = Parameters<typeof localFileTools>[0] &
   Parameters<typeof askUser>[0] &
   Parameters<typeof callServerTool>[0] &
   Parameters<typeof searchWeb>[0]
 
 /** Runs the tools one after another. A tool that fails says so in its result and stops nothing. */
 export async function runRoundTools(
-  client: ToolClient,
+  parts: ToolParts,
   turn: LocalTurnToken,
   { nativeCalls, markerCalls, answerText }: RoundCalls,
 ): Promise<RoundResults> {
-  const files = localFileTools(client, turn)
+  const files = localFileTools(parts, turn)
   const { signal } = turn.abort
 
   async function run(
@@ -65,11 +65,11 @@ export async function runRoundTools(
       const { text, summary } = timeNowResult()
       return { toolName: 'time.now', status: 'success', summary, result: text }
     }
-    if (/^ask[._]user$/.test(name)) return askUser(client, turn, args)
+    if (/^ask[._]user$/.test(name)) return askUser(parts, turn, args)
     return (
       (await runNativeFileCall(files, name, args)) ??
-      (await callServerTool(client, name, args, signal)) ??
-      (await searchWeb(client, name, args)) ??
+      (await callServerTool(parts, name, args, signal)) ??
+      (await searchWeb(parts, name, args)) ??
       failedTool(name, `Unknown tool: ${name}`)
     )
   }
@@ -86,7 +86,7 @@ export async function runRoundTools(
   for (const call of [...markerCalls, ...findNamedToolMarkers(answerText)]) {
     const { name, arguments: args } = call
     const work = async () =>
-      (await runFileMarker(files, call)) ?? callServerTool(client, name, args, signal)
+      (await runFileMarker(files, call)) ?? callServerTool(parts, name, args, signal)
     others.push(...(await run(name, work)))
   }
   if (native.length + others.length === 0) {

@@ -2,7 +2,7 @@ import { withCurrentDeviceHeaders } from '@/api/account/device-identity'
 import { nativePostJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
 import { asList, asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
-import type { TurnClient } from '../local-turn/turn-client'
+import type { LocalParts } from '../local-turn/local-parts'
 import type { ToolOutcome } from './tool-outcomes'
 
 /** Searches that models know by these names, and the tools of the server that do them. */
@@ -11,7 +11,7 @@ const SEARCH_TOOLS = new Map([
   ['bocha.web_search', 'search.bocha'],
 ])
 
-type ToolServer = Pick<TurnClient, 'mcpClient'>
+type ToolServer = Pick<LocalParts, 'mcpClient'>
 
 /** The server's own name for a tool; nothing when it doesn't offer it. */
 function offeredName({ mcpClient }: ToolServer, name: string): string | undefined {
@@ -27,14 +27,14 @@ function describeCall(name: string, args: JsonObject): string {
 
 /** Runs a tool that the server offers; nothing when it offers none of the name. */
 export async function callServerTool(
-  client: ToolServer,
+  server: ToolServer,
   calledName: string,
   args: JsonObject,
   signal: AbortSignal,
 ): Promise<ToolOutcome | undefined> {
-  const toolName = offeredName(client, calledName)
+  const toolName = offeredName(server, calledName)
   if (!toolName) return undefined
-  const answer = await client.mcpClient.callTool(toolName, args, signal)
+  const answer = await server.mcpClient.callTool(toolName, args, signal)
   const text = answer?.content?.[0]?.text ?? JSON.stringify(answer)
   const summary = describeCall(toolName, args)
   return answer?.isError
@@ -44,7 +44,7 @@ export async function callServerTool(
 
 /** A web search for servers that don't offer it as a tool; nothing for any other name. */
 export async function searchWeb(
-  client: Pick<TurnClient, 'authState' | 'getServerUrl' | '_emitAuthFailure'>,
+  { account }: Pick<LocalParts, 'account'>,
   toolName: string,
   { query, count = 8, freshness }: JsonObject,
 ): Promise<ToolOutcome | undefined> {
@@ -52,11 +52,11 @@ export async function searchWeb(
   if (!query) throw new Error('Missing query parameter')
   const provider = toolName === 'bocha.web_search' ? 'bocha' : 'brave'
   const answer = await nativePostJson(
-    joinServerUrl(client.getServerUrl(), '/api/client/search'),
+    joinServerUrl(account.serverUrl, '/api/client/search'),
     { provider, query, count, freshness },
-    withCurrentDeviceHeaders({ Authorization: `Bearer ${client.authState.accessToken}` }),
+    withCurrentDeviceHeaders({ Authorization: `Bearer ${account.state.accessToken}` }),
   )
-  if (answer.authFailure) client._emitAuthFailure(answer.authFailure)
+  if (answer.authFailure) account.reportFailure(answer.authFailure)
   const data = asPlainObject(answer.data)
   if (!answer.ok || data?.error) {
     throw new Error(asText(data?.error) || answer.error || 'Search request failed')

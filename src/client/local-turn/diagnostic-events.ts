@@ -3,45 +3,42 @@ import {
   buildProtocolLeakEntries,
   type DiagnosticEntry,
 } from '@/engine/diagnostics/diagnostic-entries'
-import type { TurnClient } from './turn-client'
+import { DiagnosticLog } from '@/engine/diagnostics/diagnostic-log'
+import type { ChatBook } from '../chats/chat-book'
 
 export type HarnessEvent = Omit<DiagnosticEntry, 'timestamp' | 'sessionId' | 'level'> &
   Partial<Pick<DiagnosticEntry, 'level'>>
 
-export interface DiagnosticEventMembers {
-  _ensureDiagnosticLog(): Promise<void>
-  _appendHarnessEvent(sessionId: string, event: HarnessEvent): Promise<void>
-  /** Notes it when the model wrote tool markup of its own into a reply. */
-  _runCanonicalAudit(reply: Omit<AuditedReply, 'knownToolExecutionIds'>): Promise<void>
-}
+/** What is worth knowing when a local chat went wrong, in a log for each chat. */
+export class ChatLog {
+  private readonly log: DiagnosticLog
+  private ready: Promise<void> | undefined
 
-export function diagnosticEventMembers(
-  client: Pick<TurnClient, 'diagnosticLog' | 'diagnosticLogReady' | '_sessions'>,
-): DiagnosticEventMembers {
-  function ensureDiagnosticLog(): Promise<void> {
-    client.diagnosticLogReady ??= client.diagnosticLog.initialise()
-    return client.diagnosticLogReady
+  constructor(
+    environment: string,
+    private readonly chats: ChatBook,
+  ) {
+    this.log = new DiagnosticLog(environment)
   }
 
-  async function append(entry: DiagnosticEntry): Promise<void> {
-    await ensureDiagnosticLog()
-    await client.diagnosticLog.append(`chats/${entry.sessionId}`, 'chat', entry)
+  record(sessionId: string, event: HarnessEvent): Promise<void> {
+    return this.append({ timestamp: new Date().toISOString(), sessionId, level: 'info', ...event })
   }
 
-  return {
-    _ensureDiagnosticLog: ensureDiagnosticLog,
+  /** Records it when the model wrote tool markup of its own into a reply. */
+  async audit(reply: Omit<AuditedReply, 'knownToolExecutionIds'>): Promise<void> {
+    const messages = this.chats.get(reply.sessionId)?.messages ?? []
+    const knownToolExecutionIds = messages.flatMap(({ toolExecutions = [] }) =>
+      toolExecutions.map((tool) => tool.id),
+    )
+    for (const entry of buildProtocolLeakEntries({ ...reply, knownToolExecutionIds })) {
+      await this.append(entry)
+    }
+  }
 
-    _appendHarnessEvent: (sessionId, event) =>
-      append({ timestamp: new Date().toISOString(), sessionId, level: 'info', ...event }),
-
-    async _runCanonicalAudit(reply) {
-      const messages = client._sessions.get(reply.sessionId)?.messages ?? []
-      const knownToolExecutionIds = messages.flatMap(({ toolExecutions = [] }) =>
-        toolExecutions.map((tool) => tool.id),
-      )
-      for (const entry of buildProtocolLeakEntries({ ...reply, knownToolExecutionIds })) {
-        await append(entry)
-      }
-    },
+  private async append(entry: DiagnosticEntry): Promise<void> {
+    this.ready ??= this.log.initialise()
+    await this.ready
+    await this.log.append(`chats/${entry.sessionId}`, 'chat', entry)
   }
 }

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { replyBodyText } from '@/engine/reply/thinking-text'
 import type { TurnMessage } from '@/engine/turn/turn-host'
-import type { ChatMessage, ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
-import { stubLocalStorage } from '@/foundation/state/local-store.stub'
+import type { ChatMessage } from '@/foundation/records/chat-records'
 import { LocalReply } from './local-reply'
-import { localTurnLoopMembers } from './local-turn-loop'
+import { runLocalTurn } from './local-turn-loop'
+import { openTestAgent, type TestAgent } from './test-agent'
 import type { LocalTurn } from './turn-records'
 
 interface ModelRequestBody {
@@ -12,11 +12,8 @@ interface ModelRequestBody {
   metadata?: object
 }
 
-type Client = Parameters<typeof localTurnLoopMembers>[0]
-
-let client: Client
+let agent: TestAgent
 let turn: LocalTurn
-let events: ChatStreamEvent[]
 let requests: { headers: Headers; body: ModelRequestBody }[]
 
 const delta = (fields: object, finish_reason: string | null = null) =>
@@ -42,16 +39,15 @@ function answer(...streams: string[]): void {
   })
 }
 
-beforeEach(() => {
-  vi.spyOn(console, 'info').mockReturnValue()
-  stubLocalStorage()
-  events = []
+beforeEach(async () => {
   const reply: ChatMessage = { id: 'r', role: 'assistant', content: '', createdAt: '' }
-  const token = { sessionId: 'chat', streamId: 's', abort: new AbortController() }
-  const chat = { id: 'chat', messages: [reply] } as unknown as ChatSession
+  agent = await openTestAgent(reply)
+  agent.chat.llmSessionId = 'llm-1'
+  agent.account.offerModels([{ name: 'online:m1', multiplier: 2 }])
+  const token = agent.turns.beginLocal('chat', 's')!
   turn = {
     token,
-    reply: new LocalReply(chat, reply, (event) => events.push(event)),
+    reply: new LocalReply(agent.chat, reply, (event) => agent.turns.tell(event)),
     requestText: 'Hi',
     modelId: 'online:m1',
     wireModelId: 'm1',
@@ -59,35 +55,11 @@ beforeEach(() => {
     messages: [{ role: 'user', content: 'Hi' }],
     tools: [],
   }
-  const user = { id: 'u', username: 'u', isAdmin: false, credit: 10, credits: { total: 10 } }
-  let isOver = false
-  client = {
-    authState: { user, mode: 'proxy', accessToken: 't', litellmUrl: 'https://proxy/v1/' },
-    mcpClient: { getTools: () => [] },
-    refreshUserData: vi.fn(),
-    _availableModels: [{ name: 'online:m1', multiplier: 2 }],
-    _changeAuth: (changes: Partial<Client['authState']>) => {
-      Object.assign(client.authState, changes)
-      throw new Error('faulty screen')
-    },
-    _buildLlmMetadata: async (...source: string[]) => ({ source }),
-    _isLocalTurnOver: () => isOver,
-    _leaveLocalTurn: () => {
-      isOver = true
-      return true
-    },
-    _llmApiKey: () => 't',
-    _maybeRepayFreeChatDebt: vi.fn(),
-    _persistSessions: () => true,
-    _runCanonicalAudit: async () => {},
-    _sessions: new Map([['chat', chat]]),
-    _whenPersisted: async () => {},
-  } as unknown as Client
   vi.spyOn(console, 'error').mockReturnValue()
 })
 
-const run = () => localTurnLoopMembers(client)._runLocalTurn(turn)
-const lastEvent = () => events.at(-1)
+const run = () => runLocalTurn(agent, turn)
+const lastEvent = () => agent.events.at(-1)
 
 test('results of calls and of written markers go back in the forms that servers accept', async () => {
   const marker = '<orbel-tool name="file.read">{"path": ""}</orbel-tool>'
@@ -143,7 +115,7 @@ test('what is said after tools begins a paragraph, whatever was thought in betwe
   )
   await run()
   expect(replyBodyText(turn.reply.now.content)).toBe('Let me see.\n\nDone')
-  const told = events.map((event) => (event.type === 'delta' ? event.delta : ''))
+  const told = agent.events.map((event) => (event.type === 'delta' ? event.delta : ''))
   expect(told.join('')).toBe(turn.reply.now.content)
 })
 
@@ -151,7 +123,7 @@ test('the proxy learns what a call is for', async () => {
   answer(delta({ content: 'Hi' }, 'stop'))
   await run()
   expect(Object.fromEntries(requests[0]?.headers ?? [])).toMatchObject({
-    authorization: 'Bearer t',
+    authorization: `Bearer ${agent.account.modelKey}`,
     'x-orbel-scene': 'chat',
     'x-orbel-purpose': 'main',
     'x-orbel-reasoning-effort': 'high',
@@ -162,12 +134,12 @@ test('the proxy learns what a call is for', async () => {
     stream: true,
     max_tokens: 16384,
     temperature: 0.7,
-    metadata: { source: ['chat', 's', 'r'] },
+    metadata: expect.objectContaining({ orbel_stream_id: 's', orbel_message_id: 'r' }),
   })
 })
 
 test('a provider called directly is told nothing of the account', async () => {
-  client.authState = { ...client.authState, mode: 'direct' }
+  agent.account.change({ mode: 'direct', liteLlmKey: 'key' })
   answer(delta({ content: 'Hi' }, 'stop'))
   await run()
   const names = [...(requests[0]?.headers.keys() ?? [])]
@@ -175,11 +147,14 @@ test('a provider called directly is told nothing of the account', async () => {
 })
 
 test('each answer is paid for once, and a faulty screen does not end the turn', async () => {
+  agent.account.onChange(() => {
+    throw new Error('faulty screen')
+  })
   answer(calls('time.now'), calls('time.now'), delta({ content: 'x'.repeat(3500) }, 'stop'))
   await run()
   // Twice the least, and about a thousand tokens of a model that costs double.
   expect(turn.reply.now.consumedCredits).toBe(3.1)
-  expect(client.authState.user?.credits.total).toBe(6.9)
+  expect(agent.account.state.user?.credits.total).toBe(1.9)
   expect(lastEvent()).toMatchObject({ type: 'done', consumedCredits: 3.1 })
 })
 
@@ -204,7 +179,7 @@ test('an answer at the output limit ends the turn, with its reasoning closed', a
 })
 
 test('a stop before the tools run leaves none of them running', async () => {
-  client._runCanonicalAudit = async () => turn.token.abort.abort()
+  agent.log.audit.mockImplementation(async () => turn.token.abort.abort())
   answer(calls('file_write'))
   await run()
   expect(turn.reply.now).toMatchObject({

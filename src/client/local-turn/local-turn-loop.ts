@@ -7,14 +7,14 @@ import {
   THINKING_CLOSE,
 } from '@/engine/reply/thinking-text'
 import type { ToolExecution } from '@/foundation/records/chat-records'
-import { runRoundTools, type ToolClient } from '../local-tools/local-tools'
+import { runRoundTools, type ToolParts } from '../local-tools/local-tools'
 import { messagesOfResults } from '../local-tools/tool-feedback'
 import { readCompletionStream } from '../model-call/completion-stream'
 import { ModelCallError } from '../model-call/model-call-error'
 import { type ModelCaller, type ModelRequest, postToModel } from '../model-call/model-request'
 import { ReplyRound } from '../model-call/reply-round'
 import { SilenceWatch } from '../model-call/silence-watch'
-import type { TurnClient } from './turn-client'
+import type { LocalParts } from './local-parts'
 import { chargeAnswer } from './turn-credits'
 import { turnEndings } from './turn-endings'
 import type { LocalTurn } from './turn-records'
@@ -23,129 +23,112 @@ const MAX_ROUNDS = 15
 /** A phone may end the app at any time, and a long reply would be lost with it. */
 const KEEP_TEXT_MS = 3_000
 
-export interface LocalTurnLoopMembers {
-  /** Runs a prepared turn to its end, which the chat stream tells. Never fails. */
-  _runLocalTurn(turn: LocalTurn): Promise<void>
+export type TurnParts = ModelCaller &
+  ToolParts &
+  Pick<LocalParts, 'chats' | 'log' | 'refreshUserData'> & {
+    /** The turn is over, and its chat may hold messages without an answer. */
+    onEnded: (chatId: string) => void
+  }
+
+/** Runs a prepared turn to its end, which the chat stream tells. Never fails. */
+export async function runLocalTurn(parts: TurnParts, turn: LocalTurn): Promise<void> {
+  const { turns, onEnded } = parts
+  const { token, reply } = turn
+  const { signal } = token.abort
+  const end = turnEndings(parts)
+  try {
+    if (!signal.aborted) announceNewRecord(parts, turn)
+    for (let round = 1; round <= MAX_ROUNDS && !signal.aborted; round++) {
+      if (!(await runRound(parts, turn, round === MAX_ROUNDS))) break
+    }
+    if (signal.aborted) end.stopped(turn)
+    else if (isBlankAssistantReply(reply.now)) end.failed(turn, new Error(NO_ANSWER))
+    else end.complete(turn)
+  } catch (error) {
+    if (isAbort(error, signal)) end.stopped(turn)
+    else end.failed(turn, error)
+  }
+  if (turns.endLocal(token)) onEnded(token.sessionId)
 }
 
-export function localTurnLoopMembers(
-  client: Pick<
-    TurnClient,
-    | 'refreshUserData'
-    | '_availableModels'
-    | '_changeAuth'
-    | '_leaveLocalTurn'
-    | '_maybeRepayFreeChatDebt'
-    | '_persistSessions'
-    | '_runCanonicalAudit'
-    | '_sessions'
-    | '_whenPersisted'
-  > &
-    ModelCaller &
-    ToolClient,
-): LocalTurnLoopMembers {
-  const end = turnEndings(client)
+/** The server makes a record of the chat before the first call of its model. */
+function announceNewRecord({ account, chats }: TurnParts, { token, reply }: LocalTurn): void {
+  const { sessionId, streamId } = token
+  const { webUrl, accessToken } = account.state
+  if (!webUrl || !accessToken || chats.get(sessionId)?.llmSessionId) return
+  reply.tell({ type: 'session-preparing', messageId: reply.id, streamId })
+}
 
-  /** Text, or the tools as they now stand, or both. */
-  const tell = ({ reply }: LocalTurn, delta: string, toolExecutions?: ToolExecution[]) =>
-    reply.tell({
-      type: 'delta',
-      messageId: reply.id,
-      delta,
-      ...(toolExecutions && { toolExecutions }),
-    })
+/** One answer of the model with the tools it asks for; true when the model is to go on. */
+async function runRound(parts: TurnParts, turn: LocalTurn, isLast: boolean): Promise<boolean> {
+  const { chats, turns, log } = parts
+  const { token, reply } = turn
+  const { round, isTruncated } = await streamAnswer(parts, turn)
+  await log.audit({
+    sessionId: token.sessionId,
+    messageId: reply.id,
+    content: reply.now.content,
+    referencedResultIds: round.referencedResultIds,
+    modelId: turn.wireModelId,
+  })
+  if (token.abort.signal.aborted) return false
+  const calls = round.calls(isTruncated)
+  if (isTruncated) addNotice(turn, outputLimitNotice(reply.now.content))
 
-  function addNotice(turn: LocalTurn, notice: string): void {
-    const isThinking = isThinkingBlockOpen(turn.reply.now.content)
-    tell(turn, `${isThinking ? THINKING_CLOSE : ''}\n\n${notice}`)
+  const results = await runRoundTools(parts, token, calls)
+  if (turns.isOver(token)) return false
+  const tools = [...results.native, ...results.others]
+  chargeAnswer(parts, turn)
+  if (isLast && tools.length > 0) addNotice(turn, toolRoundsNotice(MAX_ROUNDS))
+  if (tools.length > 0) {
+    const earlier = (reply.now.toolExecutions ?? []).filter(({ status }) => status !== 'running')
+    write(turn, '', [...earlier, ...tools])
   }
+  chats.save()
 
-  /** The server makes a record of the chat before the first call of its model. */
-  function announceNewRecord({ token, reply }: LocalTurn): void {
-    const { sessionId, streamId } = token
-    const { webUrl, accessToken } = client.authState
-    if (!webUrl || !accessToken || client._sessions.get(sessionId)?.llmSessionId) return
-    reply.tell({ type: 'session-preparing', messageId: reply.id, streamId })
+  if (tools.length === 0 || isTruncated || isLast) return false
+  const { content } = reply.now
+  const text = displayContentForRole('assistant', content)
+  turn.messages.push(...messagesOfResults(text, calls.nativeCalls, results))
+  // What the model says after its tools must not run on in the sentence before them.
+  const isInParagraph = text !== '' && !content.endsWith('\n')
+  if (isInParagraph && !isThinkingBlockOpen(content)) write(turn, '\n\n')
+  return true
+}
+
+async function streamAnswer(parts: TurnParts, turn: LocalTurn) {
+  const { chats, turns } = parts
+  const { token, reply } = turn
+  const watch = new SilenceWatch(token.abort.signal)
+  const { rawContent = '' } = reply.now
+  const round = new ReplyRound(reply.now, (text, tools) => {
+    if (!turns.isOver(token)) write(turn, text, tools)
+  })
+  const keeping = setInterval(() => chats.save(), KEEP_TEXT_MS)
+  try {
+    const { body } = await postToModel(parts, requestOf(turn), watch.signal)
+    if (!body) throw new ModelCallError('No response body')
+    const { isTruncated } = await readCompletionStream(body, round.add, watch.heard)
+    return { round, isTruncated }
+  } catch (error) {
+    throw watch.error ?? error
+  } finally {
+    clearInterval(keeping)
+    watch.end()
+    round.finish()
+    reply.change({ rawContent: rawContent + round.rawText })
   }
+}
 
-  async function streamAnswer(turn: LocalTurn) {
-    const { token, reply } = turn
-    const watch = new SilenceWatch(token.abort.signal)
-    const { rawContent = '' } = reply.now
-    const round = new ReplyRound(reply.now, (text, tools) => {
-      if (!client._isLocalTurnOver(token)) tell(turn, text, tools)
-    })
-    const keeping = setInterval(() => client._persistSessions(), KEEP_TEXT_MS)
-    try {
-      const { body } = await postToModel(client, requestOf(turn), watch.signal)
-      if (!body) throw new ModelCallError('No response body')
-      const { isTruncated } = await readCompletionStream(body, round.add, watch.heard)
-      return { round, isTruncated }
-    } catch (error) {
-      throw watch.error ?? error
-    } finally {
-      clearInterval(keeping)
-      watch.end()
-      round.finish()
-      reply.change({ rawContent: rawContent + round.rawText })
-    }
-  }
+/** Adds text, and puts the tools as they now stand in place of those before. */
+function write({ reply }: LocalTurn, delta: string, toolExecutions?: ToolExecution[]): void {
+  const tools = toolExecutions && { toolExecutions }
+  reply.tell({ type: 'delta', messageId: reply.id, delta, ...tools })
+}
 
-  /** One answer of the model with the tools it asks for; true when the model is to go on. */
-  async function runRound(turn: LocalTurn, isLast: boolean): Promise<boolean> {
-    const { token, reply } = turn
-    const { round, isTruncated } = await streamAnswer(turn)
-    await client._runCanonicalAudit({
-      sessionId: token.sessionId,
-      messageId: reply.id,
-      content: reply.now.content,
-      referencedResultIds: round.referencedResultIds,
-      modelId: turn.wireModelId,
-    })
-    if (token.abort.signal.aborted) return false
-    const calls = round.calls(isTruncated)
-    if (isTruncated) addNotice(turn, outputLimitNotice(reply.now.content))
-
-    const results = await runRoundTools(client, token, calls)
-    if (client._isLocalTurnOver(token)) return false
-    const tools = [...results.native, ...results.others]
-    chargeAnswer(client, turn)
-    if (isLast && tools.length > 0) addNotice(turn, toolRoundsNotice(MAX_ROUNDS))
-    if (tools.length > 0) {
-      const earlier = (reply.now.toolExecutions ?? []).filter(({ status }) => status !== 'running')
-      tell(turn, '', [...earlier, ...tools])
-    }
-    client._persistSessions()
-
-    if (tools.length === 0 || isTruncated || isLast) return false
-    const { content } = reply.now
-    const text = displayContentForRole('assistant', content)
-    turn.messages.push(...messagesOfResults(text, calls.nativeCalls, results))
-    // What the model says after its tools must not run on in the sentence before them.
-    const isInParagraph = text !== '' && !content.endsWith('\n')
-    if (isInParagraph && !isThinkingBlockOpen(content)) tell(turn, '\n\n')
-    return true
-  }
-
-  return {
-    async _runLocalTurn(turn) {
-      const { token } = turn
-      const { signal } = token.abort
-      try {
-        if (!signal.aborted) announceNewRecord(turn)
-        for (let round = 1; round <= MAX_ROUNDS && !signal.aborted; round++) {
-          if (!(await runRound(turn, round === MAX_ROUNDS))) break
-        }
-        if (signal.aborted) end.stopped(turn)
-        else if (isBlankAssistantReply(turn.reply.now)) end.failed(turn, new Error(NO_ANSWER))
-        else end.complete(turn)
-      } catch (error) {
-        if (isAbort(error, signal)) end.stopped(turn)
-        else end.failed(turn, error)
-      }
-      if (client._leaveLocalTurn(token)) client._maybeRepayFreeChatDebt(token.sessionId)
-    },
-  }
+function addNotice(turn: LocalTurn, notice: string): void {
+  const isThinking = isThinkingBlockOpen(turn.reply.now.content)
+  write(turn, `${isThinking ? THINKING_CLOSE : ''}\n\n${notice}`)
 }
 
 const requestOf = (turn: LocalTurn): ModelRequest => ({

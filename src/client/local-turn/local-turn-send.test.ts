@@ -1,75 +1,44 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { McpTool } from '@/engine/mcp-client'
-import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
-import { normalizeChatSettings } from '@/foundation/records/client-settings'
+import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { SendChatOptions, SendChatRequest } from '../turns/send-records'
-import { localTurnSendMembers } from './local-turn-send'
+import { localSend } from './local-turn-send'
+import { openTestAgent, type TestAgent } from './test-agent'
 import type { LocalTurn } from './turn-records'
 
-let client: Parameters<typeof localTurnSendMembers>[0]
-let session: ChatSession
-let serverTools: McpTool[]
-let isBusy: boolean
-let isFreeChat: boolean
+let agent: TestAgent
+const startTurn = vi.fn<(turn: LocalTurn) => void>()
 
 const image = { mimeType: 'image/png', base64: 'AAAA' }
 
-beforeEach(() => {
-  serverTools = []
-  isBusy = false
-  isFreeChat = true
-  session = { id: 'chat', title: 'New Chat', messages: [] as ChatMessage[] } as ChatSession
-  client = {
-    authState: { litellmUrl: 'https://proxy' },
-    ensureSessionWorkspace: async () => {},
-    mcpClient: { getTools: () => serverTools },
-    _appendHarnessEvent: vi.fn(),
-    _availableModels: [{ name: 'online:blind', multiplier: 1, supportsVision: false }],
-    _ensureFreeChatFlag: () => {},
-    _enterLocalTurn: (sessionId: string, streamId: string) =>
-      isBusy ? null : { sessionId, streamId, abort: new AbortController() },
-    _generateSessionTitleInBackground: vi.fn(),
-    _hydrateSessions: async () => {},
-    _isFreeChatEnabled: () => isFreeChat,
-    _isLocalTurnOver: () => false,
-    _leaveLocalTurn: vi.fn(),
-    _llmApiKey: () => 'key',
-    _loadChatSettings: () => normalizeChatSettings(),
-    _persistSessions: () => true,
-    _prepareReplayMessagesForApi: async (_: string, messages: ChatMessage[]) => messages,
-    _runLocalTurn: vi.fn(async () => {}),
-    _requireSession(id: string) {
-      if (id !== 'chat') throw new Error('Session not found')
-      return session
-    },
-    _toSessionDetail: (record: ChatSession) => record,
-    _whenPersisted: async () => {},
-  } as unknown as typeof client
+beforeEach(async () => {
+  startTurn.mockReset()
+  agent = await openTestAgent()
+  agent.account.offerModels([{ name: 'online:blind', multiplier: 1, supportsVision: false }])
 })
 
 const send = (request: Partial<SendChatRequest> = {}, options?: SendChatOptions) =>
-  localTurnSendMembers(client).sendChat({ sessionId: 'chat', content: 'Hi', ...request }, options)
+  localSend(agent, startTurn)({ sessionId: 'chat', content: 'Hi', ...request }, options)
 
-const startedTurn = () => vi.mocked(client._runLocalTurn).mock.lastCall?.[0] as LocalTurn
+const startedTurn = () => startTurn.mock.lastCall?.[0] as LocalTurn
+const endTurn = () => agent.turns.endLocal(startedTurn().token)
 
 test('a message and its empty reply are there when the turn begins', async () => {
-  client._whenPersisted = async () => expect(client._runLocalTurn).not.toHaveBeenCalled()
   const result = await send({ content: ' Hi ', modelId: 'online:m1' })
-  const [message, reply] = session.messages
+  const [message, reply] = agent.chat.messages
   expect(message).toMatchObject({ role: 'user', content: ' Hi ' })
   expect(reply).toMatchObject({ content: '', replyToMessageIds: [message?.id] })
-  expect(result).toMatchObject({ assistantMessageId: reply?.id, session })
-  expect(session.modelId).toBe('online:m1')
+  expect(result).toMatchObject({ assistantMessageId: reply?.id, session: { id: 'chat' } })
+  expect(agent.chat.modelId).toBe('online:m1')
   expect(startedTurn().reply.now).toBe(reply)
   expect(startedTurn()).toMatchObject({
     wireModelId: 'm1',
     token: { streamId: result.streamId },
   })
 
-  client._whenPersisted = async () => {}
-  isFreeChat = false
+  endTurn()
+  agent.freeChat.isOn.mockReturnValue(false)
   await send({ modelId: 'online:auto' })
-  expect(session.messages.at(-1)).not.toHaveProperty('replyToMessageIds')
+  expect(agent.chat.messages.at(-1)).not.toHaveProperty('replyToMessageIds')
   expect(startedTurn().wireModelId).toBe('auto')
 })
 
@@ -80,12 +49,12 @@ test.each([
   ['New Chat', { content: ' ', images: [image] }, 'Image'],
   ['Mine', { content: 'Hi' }, 'Mine'],
 ])('a chat named "%s" is called after its first message', async (title, request, expected) => {
-  session.title = title
+  agent.chat.title = title
   await send(request)
-  expect(session.title).toBe(expected)
+  expect(agent.chat.title).toBe(expected)
+  endTurn()
   await send({ content: 'More' })
-  expect(session.title).toBe(expected)
-  expect(client._generateSessionTitleInBackground).toHaveBeenCalledTimes(title === 'Mine' ? 0 : 1)
+  expect(agent.chat.title).toBe(expected)
 })
 
 test.each<[string, Partial<SendChatRequest>, SendChatOptions?]>([
@@ -96,9 +65,9 @@ test.each<[string, Partial<SendChatRequest>, SendChatOptions?]>([
   ['This response cannot be continued.', {}, { continueAssistantMessageId: 'gone' }],
 ])('refused without a new message: %s', async (message, request, options) => {
   const whole = { id: 'whole', role: 'assistant', turnOutcome: 'complete' } as ChatMessage
-  session.messages = [whole]
+  agent.chat.messages = [whole]
   await expect(send(request, options)).rejects.toThrow(message)
-  expect(session.messages).toEqual([whole])
+  expect(agent.chat.messages).toEqual([whole])
 })
 
 test('a failed reply goes on in its own row, as if it had not failed', async () => {
@@ -108,29 +77,28 @@ test('a failed reply goes on in its own row, as if it had not failed', async () 
   } as ChatMessage
   const failure = { turnOutcome: 'error', finishTime: 'now', streamError: 'Oh' } as const
   const failed = { ...reply, ...failure }
-  session.messages = [failed]
+  agent.chat.messages = [failed]
   const goOn = () => send({ content: '' }, { continueAssistantMessageId: 'failed' })
 
-  client.authState = { ...client.authState, litellmUrl: null }
+  agent.account.change({ litellmUrl: null })
   await expect(goOn()).rejects.toThrow()
-  expect(session.messages).toEqual([{ ...reply, ...failure }])
+  expect(agent.chat.messages).toEqual([{ ...reply, ...failure }])
 
-  client.authState = { ...client.authState, litellmUrl: 'https://proxy' }
+  agent.account.change({ litellmUrl: 'https://proxy' })
   await goOn()
   const error = 'Interrupted before completion.'
   const toolExecutions = [{ id: 't', toolName: 'x', status: 'error', error }]
-  expect(session.messages).toEqual([{ ...reply, toolExecutions }])
-  expect(startedTurn().reply.now).toBe(session.messages[0])
+  expect(agent.chat.messages).toEqual([{ ...reply, toolExecutions }])
+  expect(startedTurn().reply.now).toBe(agent.chat.messages[0])
 })
 
 test('a refused turn leaves the chat as it was, and a running one is left alone', async () => {
-  client.authState = { ...client.authState, litellmUrl: null }
+  agent.account.change({ litellmUrl: null })
   await expect(send()).rejects.toThrow('Not authenticated — missing LLM credentials')
-  expect(session.messages).toEqual([])
-  expect(client._leaveLocalTurn).toHaveBeenCalledTimes(1)
-  isBusy = true
+  expect(agent.chat.messages).toEqual([])
+  const running = agent.turns.beginLocal('chat', 's')!
   await expect(send()).rejects.toThrow('A response is already in progress for this chat.')
-  expect(client._leaveLocalTurn).toHaveBeenCalledTimes(1)
+  expect(agent.turns.isOver(running)).toBe(false)
 })
 
 test('a late answer is based on its message alone, not on others that still wait', async () => {
@@ -143,7 +111,7 @@ test('a late answer is based on its message alone, not on others that still wait
   })
   const answerTo = (id: string) =>
     said(`re-${id}`, { role: 'assistant', turnOutcome: 'complete', replyToMessageIds: [id] })
-  session.messages = [said('a'), said('b'), said('c'), answerTo('a')]
+  agent.chat.messages = [said('a'), said('b'), said('c'), answerTo('a')]
   await send({ content: '' }, { repayReplyToIds: ['b'] })
   const [, ...history] = startedTurn().messages
   expect(history.map(({ content }) => content).filter(Boolean)).toEqual(['a', 're-a', 'b'])
@@ -164,9 +132,10 @@ test('the model learns of the tools that there are', async () => {
   ])
 
   const properties = { q: { description: 'What' }, n: { type: 'number' } }
-  serverTools = [
+  endTurn()
+  agent.mcpClient.getTools.mockReturnValue([
     { name: 'search', description: 'Finds', inputSchema: { properties, required: ['q'] } },
-  ]
+  ])
   await send()
   expect(startedTurn().messages[0]?.content).toContain(
     '\n- search: Finds\n  Arguments: q (required): What, n (optional): number',
@@ -176,11 +145,10 @@ test('the model learns of the tools that there are', async () => {
 
 test('what becomes of images on their way to the model is logged', async () => {
   await send({ images: [image, { ...image, base64: '' }] })
-  expect(client._appendHarnessEvent).toHaveBeenCalledWith(
-    'chat',
+  expect(agent.logged).toContainEqual(
     expect.objectContaining({
       event: 'chat-prepared',
-      messageId: session.messages[0]?.id,
+      messageId: agent.chat.messages[0]?.id,
       summary: 'Chat request prepared (2 stored image(s) → 1 API image part(s))',
     }),
   )

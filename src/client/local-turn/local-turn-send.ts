@@ -2,6 +2,7 @@ import { findFreeChatReplyDebt } from '@/engine/free-chat/reply-debt'
 import { withoutCutOffNotices } from '@/engine/reply/cut-off-notice'
 import { canContinueReply, resetTurnOutcome } from '@/engine/reply/reply-continuation'
 import { endRunningTools } from '@/engine/reply/tool-execution-list'
+import { appendImagePlaceholders } from '@/foundation/models/image-replay'
 import { withoutOnlinePrefix } from '@/foundation/models/model-choice'
 import { toOpenAiMessages } from '@/foundation/models/model-messages'
 import { stampUserMessages } from '@/foundation/models/time-for-model'
@@ -9,93 +10,67 @@ import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records
 import { sessionWorkingDirectory } from '../chats/session-workspace-paths'
 import { MISSING_CREDENTIALS } from '../model-call/model-request'
 import type { LocalTurnToken } from '../turns/running-turns'
-import type { SendChatOptions, SendChatRequest, SendChatResult } from '../turns/send-records'
+import type { SendChat, SendChatOptions, SendChatRequest } from '../turns/send-records'
+import { nameByModel } from './chat-titles'
 import { describeSentImages } from './image-log'
+import type { LocalParts } from './local-parts'
 import { LocalReply } from './local-reply'
+import { runLocalTurn, type TurnParts } from './local-turn-loop'
 import { buildSystemPrompt } from './local-turn-prompt'
 import { addMessage, titleAfterFirstMessage } from './new-messages'
+import { prepareReplay } from './replay-preparation'
 import { buildToolList } from './tool-list'
-import type { TurnClient } from './turn-client'
 import type { LocalTurn } from './turn-records'
 import { refuseUnseenImages } from './unseen-images'
 
-export interface LocalTurnSendMembers {
-  /**
-   * Takes every message; cloud chats go on to the server. Resolves when the turn has begun, whose
-   * text and end the chat stream tells.
-   */
-  sendChat(request: SendChatRequest, options?: SendChatOptions): Promise<SendChatResult>
-}
+type LocalSendParts = LocalParts &
+  TurnParts & { ensureSessionWorkspace: (sessionId: string) => Promise<void> }
 
-export function localTurnSendMembers(
-  client: Pick<
-    TurnClient,
-    | 'authState'
-    | 'ensureSessionWorkspace'
-    | 'mcpClient'
-    | '_appendHarnessEvent'
-    | '_availableModels'
-    | '_emitChatStream'
-    | '_ensureFreeChatFlag'
-    | '_enterLocalTurn'
-    | '_generateSessionTitleInBackground'
-    | '_hydrateSessions'
-    | '_isFreeChatEnabled'
-    | '_isLocalTurnOver'
-    | '_leaveLocalTurn'
-    | '_llmApiKey'
-    | '_loadChatSettings'
-    | '_persistSessions'
-    | '_prepareReplayMessagesForApi'
-    | '_requireSession'
-    | '_runLocalTurn'
-    | '_sendCloudChat'
-    | '_toSessionDetail'
-    | '_whenPersisted'
-  >,
-): LocalTurnSendMembers {
-  function sendToCloud(request: SendChatRequest, options: SendChatOptions) {
-    if (options.continueAssistantMessageId) {
-      throw new Error('云端聊天暂不支持从断点续写当前回合，请发送新消息或等待服务端完成。')
-    }
-    if (options.repayReplyToIds?.length) throw new Error('云端聊天暂不支持畅聊还债。')
-    return client._sendCloudChat(request, options)
-  }
+/** Resolves when the turn has begun, whose text and end the chat stream tells. */
+export function localSend(
+  parts: LocalSendParts,
+  startTurn = (turn: LocalTurn): unknown => runLocalTurn(parts, turn),
+): SendChat {
+  const { account, settings, chats, details, turns, freeChat, mcpClient, log } = parts
+  const { ensureSessionWorkspace } = parts
 
-  function addUserMessage(session: ChatSession, request: SendChatRequest): string {
+  function addUserMessage(chat: ChatSession, request: SendChatRequest): string {
     const { content, images, modelId = 'auto' } = request
     const message = { role: 'user', content, ...(images?.length && { images }) } as const
-    const { id } = addMessage(session, message)
+    const { id } = addMessage(chat, message)
     // The composer offers it again for the next message.
-    session.modelId = modelId
-    if (titleAfterFirstMessage(session) && client._loadChatSettings().generateTitles) {
-      client._generateSessionTitleInBackground(session.id, content.trim(), images)
+    chat.modelId = modelId
+    if (titleAfterFirstMessage(chat) && settings.chat().generateTitles) {
+      const text = appendImagePlaceholders(content.trim(), images)
+      nameByModel(parts, chat.id, text).catch((error) =>
+        console.warn('[title] Failed to generate session title:', error),
+      )
     }
     return id
   }
 
   /** The row that the turn writes; a new message comes before it. */
   function prepareReply(
-    session: ChatSession,
+    chat: ChatSession,
     request: SendChatRequest,
     { continueAssistantMessageId, repayReplyToIds = [] }: SendChatOptions,
   ): ChatMessage {
     if (continueAssistantMessageId) {
-      const reply = reopenReply(session, continueAssistantMessageId)
-      client._persistSessions()
+      const reply = reopenReply(chat, continueAssistantMessageId)
+      chats.save()
       return reply
     }
-    client._ensureFreeChatFlag(session)
+    freeChat.adoptDefault(chat)
     const isRepayment = repayReplyToIds.length > 0
-    const replyToMessageIds = isRepayment ? repayReplyToIds : [addUserMessage(session, request)]
-    const isLinked = isRepayment || client._isFreeChatEnabled(session)
+    const replyToMessageIds = isRepayment ? repayReplyToIds : [addUserMessage(chat, request)]
+    const isLinked = isRepayment || freeChat.isOn(chat)
     const reply = {
       role: 'assistant',
       content: '',
       ...(isLinked && { replyToMessageIds }),
     } as const
-    const row = addMessage(session, reply)
-    client._persistSessions()
+    const row = addMessage(chat, reply)
+    chats.save()
     return row
   }
 
@@ -112,31 +87,31 @@ export function localTurnSendMembers(
     if (isNewMessage && !content.trim() && !images?.length) {
       throw new Error('A message is required.')
     }
-    refuseUnseenImages(client._availableModels, request)
+    refuseUnseenImages(account.models, request)
     // Before anything is written: a refused message goes back to whoever sent it.
-    if (!client.authState.litellmUrl || !client._llmApiKey()) throw new Error(MISSING_CREDENTIALS)
-    await client.ensureSessionWorkspace(sessionId)
-    if (client._isLocalTurnOver(token)) throw new Error('Cancelled')
+    if (!account.state.litellmUrl || !account.modelKey) throw new Error(MISSING_CREDENTIALS)
+    await ensureSessionWorkspace(sessionId)
+    if (turns.isOver(token)) throw new Error('Cancelled')
 
-    const session = client._requireSession(sessionId)
-    const reply = prepareReply(session, request, options)
-    const history = isRepayment ? historyUpTo(session.messages, repayReplyToIds) : session.messages
+    const chat = chats.require(sessionId)
+    const reply = prepareReply(chat, request, options)
+    const history = isRepayment ? historyUpTo(chat.messages, repayReplyToIds) : chat.messages
     const { signal } = token.abort
-    const replayed = await client._prepareReplayMessagesForApi(sessionId, history, modelId, signal)
+    const replayed = await prepareReplay(parts, sessionId, history, modelId, signal)
     const messages = toOpenAiMessages(stampUserMessages(replayed))
     const wireModelId = withoutOnlinePrefix(modelId)
     if (!continueAssistantMessageId) {
       const messageId = history.findLast((message) => message.role === 'user')?.id
       const about = { streamId, messageId, modelId: wireModelId, inputImages: images }
-      const event = describeSentImages({ ...about, replayed, messages }, client._loadChatSettings())
-      if (event) await client._appendHarnessEvent(sessionId, event)
+      const event = describeSentImages({ ...about, replayed, messages }, settings.chat())
+      if (event) await log.record(sessionId, event)
     }
 
-    const serverTools = client.mcpClient.getTools()
+    const serverTools = mcpClient.getTools()
     const prompt = buildSystemPrompt(sessionWorkingDirectory(sessionId), serverTools)
     return {
       token,
-      reply: new LocalReply(session, reply, client._emitChatStream),
+      reply: new LocalReply(chat, reply, (event) => turns.tell(event)),
       requestText: content,
       modelId,
       wireModelId,
@@ -146,28 +121,25 @@ export function localTurnSendMembers(
     }
   }
 
-  return {
-    async sendChat(request, options = {}) {
-      await client._hydrateSessions()
-      const session = client._requireSession(request.sessionId)
-      if (session.cloudChat) return sendToCloud(request, options)
-      const token = client._enterLocalTurn(session.id, crypto.randomUUID())
-      if (!token) throw new Error('A response is already in progress for this chat.')
-      try {
-        const turn = await prepareTurn(token, request, options)
-        // Before the reply begins: whoever sent the message must know of the turn first.
-        await client._whenPersisted()
-        void client._runLocalTurn(turn)
-        return {
-          streamId: token.streamId,
-          session: client._toSessionDetail(session),
-          assistantMessageId: turn.reply.id,
-        }
-      } catch (error) {
-        client._leaveLocalTurn(token)
-        throw error
+  return async (request, options = {}) => {
+    const chat = chats.require(request.sessionId)
+    const token = turns.beginLocal(chat.id, crypto.randomUUID())
+    if (!token) throw new Error('A response is already in progress for this chat.')
+    try {
+      const turn = await prepareTurn(token, request, options)
+      // Before the reply begins: whoever sent the message must know of the turn first.
+      await chats.whenSaved()
+      chats.announce(chat)
+      startTurn(turn)
+      return {
+        streamId: token.streamId,
+        session: details.of(chat),
+        assistantMessageId: turn.reply.id,
       }
-    },
+    } catch (error) {
+      turns.endLocal(token)
+      throw error
+    }
   }
 }
 

@@ -1,12 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { answerFetch } from '@/api/http/answered-fetch'
-import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
-import { normalizeChatSettings } from '@/foundation/records/client-settings'
-import { stubLocalStorage } from '@/foundation/state/local-store.stub'
-import { replayPreparationMembers } from './replay-preparation'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { prepareReplay } from './replay-preparation'
+import { openTestAgent, type TestAgent } from './test-agent'
 
-let client: Parameters<typeof replayPreparationMembers>[0]
-let session: ChatSession
+let agent: TestAgent
 const { signal } = new AbortController()
 
 /** Twelve turns, the first half of them with long replies. */
@@ -16,28 +14,17 @@ const messages = Array.from({ length: 24 }, (_, n): ChatMessage => {
   return { id: `m${n}`, role: isReply ? 'assistant' : 'user', content, createdAt: '' }
 })
 
-beforeEach(() => {
-  stubLocalStorage()
-  session = { messages } as unknown as ChatSession
-  client = {
-    authState: {
-      mode: 'proxy',
-      litellmUrl: 'https://proxy/v1',
-      globalSettings: { autoEffectiveContextWindow: 9000 },
-    },
-    _appendHarnessEvent: vi.fn(),
-    _availableModels: [],
-    _buildLlmMetadata: async () => undefined,
-    _canUseOnlineSummaryScene: () => client.authState.mode === 'proxy',
-    _llmApiKey: () => 't',
-    _loadChatSettings: () => normalizeChatSettings(),
-    _persistSessions: () => true,
-    _sessions: new Map([['chat', session]]),
-  } as unknown as typeof client
+beforeEach(async () => {
+  agent = await openTestAgent(...messages)
+  agent.chat.llmSessionId = 'llm-1'
+  setWindow(9000)
 })
 
+const setWindow = (autoEffectiveContextWindow: number) =>
+  agent.account.change({ globalSettings: { autoEffectiveContextWindow } })
+
 const prepare = (history = messages, modelId = 'auto') =>
-  replayPreparationMembers(client)._prepareReplayMessagesForApi('chat', history, modelId, signal)
+  prepareReplay(agent, 'chat', history, modelId, signal)
 
 const completion = (content: string) => ({ choices: [{ message: { content } }] })
 
@@ -46,9 +33,8 @@ test('a history that fits after shortening goes without a summary, and is record
   expect(replayed).toHaveLength(24)
   expect(replayed[1]?.content).toMatch(/^1x{1199}… \[truncated for compaction\]$/)
   expect(messages[1]?.content).toHaveLength(5000)
-  expect(session.compactions).toMatchObject([{ sessionId: 'chat', strategy: 'harness-trim' }])
-  expect(client._appendHarnessEvent).toHaveBeenCalledWith(
-    'chat',
+  expect(agent.chat.compactions).toMatchObject([{ sessionId: 'chat', strategy: 'harness-trim' }])
+  expect(agent.logged).toContainEqual(
     expect.objectContaining({
       event: 'compaction-applied',
       summary: expect.stringMatching(/^harness-trim: \d+ → \d+ tokens$/),
@@ -57,7 +43,7 @@ test('a history that fits after shortening goes without a summary, and is record
 })
 
 test('a history that is still too long begins with a summary of its old part', async () => {
-  client.authState.globalSettings = { autoEffectiveContextWindow: 2000 }
+  setWindow(2000)
   const [request] = [answerFetch([200, completion(' They planned a trip. ')])]
   const [summary, ...rest] = await prepare()
   expect(summary).toMatchObject({
@@ -66,7 +52,7 @@ test('a history that is still too long begins with a summary of its old part', a
     content: expect.stringMatching(/\]\nThey planned a trip\.$/),
   })
   expect(rest.map(({ id }) => id)).toEqual(messages.slice(13).map(({ id }) => id))
-  expect(session.compactions).toMatchObject([{ strategy: 'summary-model' }])
+  expect(agent.chat.compactions).toMatchObject([{ strategy: 'summary-model' }])
   expect(request[0]?.body).toMatchObject({ model: 'auto', stream: false, max_tokens: 8192 })
   expect(request[0]?.headers.get('x-orbel-scene')).toBe('compact')
 })
@@ -75,18 +61,15 @@ test.each([
   ['cannot be had', 'proxy'],
   ['may not be asked for', 'direct'],
 ] as const)('without a summary, when it %s, the shortened history goes', async (_, mode) => {
-  client.authState = {
-    ...client.authState,
-    mode,
-    globalSettings: { autoEffectiveContextWindow: 2000 },
-  }
+  setWindow(2000)
+  agent.account.change({ mode })
   const requests = answerFetch([500, 'Broken'])
   expect(await prepare()).toHaveLength(24)
   expect(requests).toHaveLength(mode === 'proxy' ? 1 : 0)
 })
 
 test('a model that cannot see reads names in place of the images sent before', async () => {
-  client._availableModels = [{ name: 'blind', multiplier: 1, supportsVision: false }]
+  agent.account.offerModels([{ name: 'blind', multiplier: 1, supportsVision: false }])
   const images = [{ mimeType: 'image/png', base64: 'AA', fileName: 'cat.png' }]
   const history: ChatMessage[] = [
     { id: 'm1', role: 'user', content: 'Look', createdAt: '', images },

@@ -1,4 +1,4 @@
-import type { TurnClient } from './turn-client'
+import type { LocalParts } from './local-parts'
 import type { LocalTurn } from './turn-records'
 
 const LETTERS_PER_TOKEN = 3.5
@@ -15,34 +15,31 @@ function estimateCredits(question: string, reply: string, multiplier: number): n
   return Math.max(LEAST_CREDITS, toTenths((tokens / 1000) * multiplier))
 }
 
-type CreditClient = Pick<
-  TurnClient,
-  'authState' | 'refreshUserData' | '_availableModels' | '_changeAuth'
->
+type CreditParts = Pick<LocalParts, 'account' | 'refreshUserData'>
 
 /** Counts what an answer cost, with the reply and with the account. */
 export function chargeAnswer(
-  client: CreditClient,
+  parts: CreditParts,
   { reply, requestText, modelId, wireModelId }: LocalTurn,
 ): void {
-  const model = client._availableModels.find(({ name }) => [modelId, wireModelId].includes(name))
+  const model = parts.account.models.find(({ name }) => [modelId, wireModelId].includes(name))
   const { content, consumedCredits = 0 } = reply.now
   const spent = estimateCredits(requestText, content, model?.multiplier ?? 1)
   reply.change({ consumedCredits: toTenths(consumedCredits + spent), modelId: wireModelId })
   try {
-    showSpentCredits(client, spent)
+    showSpentCredits(parts, spent)
   } catch (error) {
     console.error('[Auth] The credits left could not be shown:', error)
   }
 }
 
 /** The server soon tells what is really left. */
-function showSpentCredits(client: CreditClient, spent: number): void {
-  const { user } = client.authState
+function showSpentCredits({ account, refreshUserData }: CreditParts, spent: number): void {
+  const { user } = account.state
   if (!user) return
   const before = user.credits.total
   const total = Math.max(0, toTenths(before - spent))
   console.info(`[Auth] Deducted ~${spent} credits locally (${before} -> ${total})`)
-  void client.refreshUserData()
-  client._changeAuth({ user: { ...user, credit: total, credits: { ...user.credits, total } } })
+  void refreshUserData()
+  account.change({ user: { ...user, credit: total, credits: { ...user.credits, total } } })
 }

@@ -2,23 +2,18 @@ import { classifyModelError, isFirstUserTurn } from '@/api/model-errors/model-er
 import { turnFailureMessage } from '@/api/model-errors/model-error-messages'
 import { endRunningTools } from '@/engine/reply/tool-execution-list'
 import { ModelCallError } from '../model-call/model-call-error'
+import type { LocalParts } from './local-parts'
 import { timeInChat } from './time-in-chat'
-import type { TurnClient } from './turn-client'
 import type { LocalTurn } from './turn-records'
 
 /** The last words of a local turn. A turn that was cut off from outside has had them already. */
-export function turnEndings(
-  client: Pick<
-    TurnClient,
-    '_isLocalTurnOver' | '_persistSessions' | '_sessions' | '_whenPersisted'
-  >,
-) {
+export function turnEndings({ chats, turns }: Pick<LocalParts, 'chats' | 'turns'>) {
   /** When the reply ended, and that nothing of it runs on. */
   function settle({ token, reply }: LocalTurn) {
-    const session = client._sessions.get(token.sessionId)
-    const finishTime = session ? timeInChat(session) : new Date().toISOString()
+    const chat = chats.get(token.sessionId)
+    const finishTime = chat ? timeInChat(chat) : new Date().toISOString()
     // Lists read a chat's last words again only when the chat has changed.
-    if (session) session.updatedAt = finishTime
+    if (chat) chat.updatedAt = finishTime
     const tools = reply.now.toolExecutions
     return { finishTime, ...(tools && { toolExecutions: endRunningTools(tools) }) }
   }
@@ -30,13 +25,13 @@ export function turnEndings(
 
   /** The reply exists nowhere else, and the user may close the app as soon as it is read. */
   function keep(): void {
-    client._persistSessions()
-    void client._whenPersisted()
+    chats.save()
+    void chats.whenSaved()
   }
 
   return {
     complete(turn: LocalTurn): void {
-      if (client._isLocalTurnOver(turn.token)) return
+      if (turns.isOver(turn.token)) return
       const settled = settle(turn)
       const { consumedCredits, modelId = turn.wireModelId } = turn.reply.now
       const { finishTime } = settled
@@ -48,17 +43,17 @@ export function turnEndings(
     },
 
     stopped(turn: LocalTurn): void {
-      if (client._isLocalTurnOver(turn.token)) return
+      if (turns.isOver(turn.token)) return
       const turnOutcome = turn.token.askedOutcome ?? 'stopped'
       turn.reply.tell({ type: 'stopped', ...idsOf(turn), turnOutcome }, settle(turn))
       keep()
     },
 
     failed(turn: LocalTurn, failure: unknown): void {
-      if (client._isLocalTurnOver(turn.token)) return
+      if (turns.isOver(turn.token)) return
       const text = failure instanceof Error ? failure.message : 'Unknown error'
       const context = failure instanceof ModelCallError ? failure.context : {}
-      const messages = client._sessions.get(turn.token.sessionId)?.messages ?? []
+      const messages = chats.get(turn.token.sessionId)?.messages ?? []
       const error = turnFailureMessage(text, {
         ...context,
         isFirstUserTurn: isFirstUserTurn(messages),

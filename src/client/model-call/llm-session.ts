@@ -1,63 +1,44 @@
 import { buildLlmRequestMetadata } from '@/engine/llm/llm-request-tags'
 import { createLlmSession, serverSessionTitle, updateLlmSession } from '@/engine/llm/llm-sessions'
 import { APP_VERSION } from '@/foundation/build-config'
+import type { ChatSession } from '@/foundation/records/chat-records'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { platformName } from '@/platform/platform-name'
-import type { TurnClient } from '../local-turn/turn-client'
+import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
 
-/** The server's record of a local chat, to which it books the chat's model calls. */
-export interface LlmSessionMembers {
+/** The server's records of local chats, to which it books their model calls. */
+export class LlmSessions {
+  private readonly inflight = new Map<string, Promise<string | undefined>>()
+
+  constructor(
+    private readonly account: Account,
+    private readonly chats: ChatBook,
+  ) {}
+
   /** Makes the record when the chat has none yet; nothing when that fails. */
-  _ensureLlmSession(sessionId: string): Promise<string | undefined>
-  _buildLlmMetadata(
-    sessionId: string,
-    streamId?: string,
-    messageId?: string,
-  ): Promise<JsonObject | undefined>
-  _syncLlmSessionTitle(sessionId: string, title: string): void
-}
-
-export function llmSessionMembers(
-  client: Pick<
-    TurnClient,
-    'authState' | '_getAccountAuth' | '_llmSessionInflight' | '_persistSessions' | '_sessions'
-  >,
-): LlmSessionMembers {
-  /** Only a server that the sign-in named keeps records of local chats. */
-  const recordKeeper = () => (client.authState.webUrl ? client._getAccountAuth() : null)
-
-  async function createRecord(sessionId: string, title: string): Promise<string | undefined> {
-    const auth = recordKeeper()
-    if (!auth) return undefined
-    try {
-      const { id } = await createLlmSession({ ...auth, title })
-      const session = client._sessions.get(sessionId)
-      if (!session) return undefined
-      session.llmSessionId = id
-      client._persistSessions()
-      return id
-    } catch (error) {
-      console.warn('[mobile] create LLM session failed:', error)
-      return undefined
-    }
-  }
-
-  async function ensureLlmSession(sessionId: string): Promise<string | undefined> {
-    const session = client._sessions.get(sessionId)
-    if (!session || !recordKeeper()) return undefined
-    if (session.llmSessionId) return session.llmSessionId
-    const inflight = client._llmSessionInflight
+  async ensure(chatId: string): Promise<string | undefined> {
+    const chat = this.chats.get(chatId)
+    if (!chat || !this.keeper()) return undefined
+    if (chat.llmSessionId) return chat.llmSessionId
     const creation =
-      inflight.get(sessionId) ??
-      createRecord(sessionId, session.title).finally(() => inflight.delete(sessionId))
-    inflight.set(sessionId, creation)
+      this.inflight.get(chatId) ??
+      this.create(chat).finally(() => {
+        this.inflight.delete(chatId)
+      })
+    this.inflight.set(chatId, creation)
     return creation
   }
 
-  async function buildLlmMetadata(sessionId: string, streamId?: string, messageId?: string) {
+  /** What tells the proxy which chat, stream and message a call serves. */
+  async metadataFor(
+    chatId: string,
+    streamId?: string,
+    messageId?: string,
+  ): Promise<JsonObject | undefined> {
     return buildLlmRequestMetadata({
-      llmSessionId: await ensureLlmSession(sessionId),
-      llmSessionTitle: client._sessions.get(sessionId)?.title,
+      llmSessionId: await this.ensure(chatId),
+      llmSessionTitle: this.chats.get(chatId)?.title,
       streamId,
       messageId,
       client: platformName === 'ios' ? 'ios' : 'android',
@@ -65,18 +46,32 @@ export function llmSessionMembers(
     })
   }
 
-  function syncLlmSessionTitle(sessionId: string, title: string): void {
-    const auth = recordKeeper()
-    const llmSessionId = client._sessions.get(sessionId)?.llmSessionId
+  rename(chatId: string, title: string): void {
+    const auth = this.keeper()
+    const llmSessionId = this.chats.get(chatId)?.llmSessionId
     if (!auth || !llmSessionId || !serverSessionTitle(title)) return
     updateLlmSession({ ...auth, llmSessionId, title }).catch((error) =>
       console.warn('[mobile] sync LLM session title failed:', error),
     )
   }
 
-  return {
-    _ensureLlmSession: ensureLlmSession,
-    _buildLlmMetadata: buildLlmMetadata,
-    _syncLlmSessionTitle: syncLlmSessionTitle,
+  /** Only a server that the sign-in named keeps records of local chats. */
+  private keeper() {
+    return this.account.state.webUrl ? this.account.auth() : null
+  }
+
+  private async create(chat: ChatSession): Promise<string | undefined> {
+    const auth = this.keeper()
+    if (!auth) return undefined
+    try {
+      const { id } = await createLlmSession({ ...auth, title: chat.title })
+      if (!this.chats.has(chat)) return undefined
+      chat.llmSessionId = id
+      this.chats.save()
+      return id
+    } catch (error) {
+      console.warn('[mobile] create LLM session failed:', error)
+      return undefined
+    }
   }
 }

@@ -6,7 +6,7 @@ import { mergeRequestMetadata, withSceneHeaders } from '@/engine/llm/llm-request
 import { untilAborted } from '@/foundation/async/until-aborted'
 import { withReasoningEffortHeader } from '@/foundation/models/reasoning-effort'
 import type { JsonObject } from '@/foundation/values/json-values'
-import type { TurnClient } from '../local-turn/turn-client'
+import type { LocalParts } from '../local-turn/local-parts'
 import { ModelCallError } from './model-call-error'
 
 export const MISSING_CREDENTIALS = 'Not authenticated — missing LLM credentials'
@@ -22,17 +22,17 @@ export interface ModelRequest {
   body: JsonObject
 }
 
-export type ModelCaller = Pick<TurnClient, 'authState' | '_buildLlmMetadata' | '_llmApiKey'>
+export type ModelCaller = Pick<LocalParts, 'account' | 'llmSessions'>
 
 /** Calls the model of the signed-in account, through the server's proxy or at its provider. */
 export async function postToModel(
-  client: ModelCaller,
+  { account, llmSessions }: ModelCaller,
   { source, scene, purpose, reasoningEffort, headers, body }: ModelRequest,
   signal: AbortSignal,
 ): Promise<Response> {
-  const metadata = await untilAborted(client._buildLlmMetadata(...source), signal)
-  const { litellmUrl, mode } = client.authState
-  const key = client._llmApiKey()
+  const metadata = await untilAborted(llmSessions.metadataFor(...source), signal)
+  const { litellmUrl, mode } = account.state
+  const key = account.modelKey
   if (!litellmUrl || !key) throw new Error(MISSING_CREDENTIALS)
   const common = { 'Content-Type': 'application/json', Authorization: `Bearer ${key}`, ...headers }
   const forProxy = () =>

@@ -4,14 +4,14 @@ import { SilenceWatch } from './silence-watch'
 
 /** Asks the model something beside the conversation. An answer without text gives an empty one. */
 export async function askModelAside(
-  client: ModelCaller,
+  caller: ModelCaller,
   { body, ...request }: ModelRequest,
   signal?: AbortSignal,
 ): Promise<string> {
   const watch = new SilenceWatch(signal)
   try {
     const whole = { model: 'auto', stream: false, ...body }
-    const response = await postToModel(client, { ...request, body: whole }, watch.signal)
+    const response = await postToModel(caller, { ...request, body: whole }, watch.signal)
     const completion = asPlainObject(await response.json())
     const choice = asPlainObject(asList(completion?.choices)[0])
     return asText(asPlainObject(choice?.message)?.content) ?? ''

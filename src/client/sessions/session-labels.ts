@@ -1,6 +1,7 @@
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { ChatBook } from '../chats/chat-book'
 import type { AgentBootstrap } from '../chats/session-records'
+import type { LlmSessions } from '../model-call/llm-session'
 
 /** What the user does to a chat in the lists. */
 export interface SessionLabelMembers {
@@ -14,8 +15,7 @@ export interface SessionLabelMembers {
 export function sessionLabelMembers(
   chats: ChatBook,
   getAgentBootstrap: () => Promise<AgentBootstrap>,
-  /** The server's record of a local chat has the same title. */
-  tellTitle: (sessionId: string, title: string) => void,
+  llmSessions: Pick<LlmSessions, 'rename'>,
 ): SessionLabelMembers {
   async function mark(sessionId: string, marks: Partial<ChatSession>): Promise<AgentBootstrap> {
     await chats.whenLoaded()
@@ -23,7 +23,7 @@ export function sessionLabelMembers(
     if (chat) {
       chats.change(chat, marks)
       await chats.whenSaved()
-      if (marks.title !== undefined) tellTitle(sessionId, marks.title)
+      if (marks.title !== undefined) llmSessions.rename(sessionId, marks.title)
     }
     return getAgentBootstrap()
   }

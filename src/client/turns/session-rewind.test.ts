@@ -11,13 +11,13 @@ const reply = (id: string): ChatMessage => ({ id, role: 'assistant', content: ''
 async function hold(fields: Partial<ChatSession>) {
   const chat = newChatSession({ id: 'chat', ...fields })
   const owners = await openTestOwners(chat)
-  const noteEvent = vi.fn(async () => {})
-  return { ...owners, chat, noteEvent, rewind: sessionRewindMembers({ ...owners, noteEvent }) }
+  const log = { record: vi.fn(async () => {}) }
+  return { ...owners, chat, log, rewind: sessionRewindMembers({ ...owners, log }) }
 }
 
 test('editing removes the message and all that follows, but never under a running reply', async () => {
   const messages = [user('a'), reply('r'), user('b'), reply('r2'), user('c')]
-  const { turns, noteEvent, rewind } = await hold({ messages })
+  const { turns, log, rewind } = await hold({ messages })
   turns.enterCloud('chat')
   await expect(rewind.rewindSession('chat', 'b')).rejects.toThrow('Wait for the active response')
   turns.leaveCloud('chat')
@@ -28,7 +28,7 @@ test('editing removes the message and all that follows, but never under a runnin
     removedMessageCount: 3,
   })
   expect((await rewind.rewindSession('chat', 'a')).messages).toEqual([])
-  expect(noteEvent).toHaveBeenCalledTimes(2)
+  expect(log.record).toHaveBeenCalledTimes(2)
 })
 
 test('a cloud chat is rewound on the server, and loaded when the answer lacks it', async () => {

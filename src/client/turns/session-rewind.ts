@@ -7,7 +7,7 @@ import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '../cloud-chat/remote-chat'
-import type { DiagnosticEventMembers } from '../local-turn/diagnostic-events'
+import type { ChatLog } from '../local-turn/diagnostic-events'
 import type { RunningTurns } from './running-turns'
 
 /** Takes a chat back to before a message, so that the user can write it anew. */
@@ -26,14 +26,14 @@ export function sessionRewindMembers({
   details,
   turns,
   sync,
-  noteEvent,
+  log,
 }: {
   account: Account
   chats: ChatBook
   details: SessionDetails
   turns: RunningTurns
   sync: Pick<ChatSync, 'apply'>
-  noteEvent: DiagnosticEventMembers['_appendHarnessEvent']
+  log: Pick<ChatLog, 'record'>
 }): SessionRewindMembers {
   async function truncateSessionLocal(sessionId: string, userMessageId: string) {
     await chats.whenLoaded()
@@ -46,7 +46,7 @@ export function sessionRewindMembers({
     const messages = chat.messages.slice(0, rewindToIndex)
     chats.change(chat, { messages, updatedAt: new Date().toISOString() })
     await chats.whenSaved()
-    await noteEvent(sessionId, {
+    await log.record(sessionId, {
       event: 'session-rewound',
       messageId: userMessageId,
       summary: `Rewound chat from edited user message (${removedMessageCount} message(s) removed)`,

@@ -1,0 +1,55 @@
+import { vi } from 'vitest'
+import { AskUserStore } from '@/engine/ask-user-store'
+import type { McpTool, McpToolResult } from '@/engine/mcp-client'
+import { PermissionStore } from '@/engine/permission-store'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import { VaultFileSystem } from '@/vault/files/vault-file-system'
+import { newChatSession } from '../chats/new-session'
+import { LlmSessions } from '../model-call/llm-session'
+import { openTestOwners } from '../test-owners'
+import type { HarnessEvent } from './diagnostic-events'
+
+/** For tests: all that an agent on this device works with, for the chat "chat" with these messages. */
+export async function openTestAgent(...messages: ChatMessage[]) {
+  const chat = newChatSession({ id: 'chat', messages })
+  const owners = await openTestOwners(chat)
+  const { account, chats } = owners
+  account.change({ litellmUrl: 'https://proxy/v1/' })
+  const notes = new VaultFileSystem('prod', 'vault')
+  const logged: HarnessEvent[] = []
+  const permissionStore = new PermissionStore()
+  permissionStore.onRequest(({ id }) => permissionStore.respond(id, 'allow'))
+  return {
+    ...owners,
+    chat,
+    logged,
+    freeChat: { isOn: vi.fn(() => true), adoptDefault: vi.fn() },
+    vault: { files: notes },
+    notes: {
+      write: (path: string, text: string) => notes.writeFileText(path, text),
+      remove: (path: string) => notes.deleteFile(path),
+    },
+    workspaces: new VaultFileSystem('prod', 'workspace'),
+    permissionStore,
+    askUserStore: new AskUserStore(),
+    mcpClient: {
+      getTools: vi.fn((): McpTool[] => []),
+      callTool: vi.fn(
+        async (name: string): Promise<McpToolResult> => ({
+          content: [{ type: 'text', text: `from ${name}` }],
+          isError: name === 'math',
+        }),
+      ),
+    },
+    llmSessions: new LlmSessions(account, chats),
+    log: {
+      record: async (_: string, event: HarnessEvent) => void logged.push(event),
+      audit: vi.fn(async () => {}),
+    },
+    refreshUserData: vi.fn(async () => undefined),
+    ensureSessionWorkspace: vi.fn(async () => {}),
+    onEnded: vi.fn(),
+  }
+}
+
+export type TestAgent = Awaited<ReturnType<typeof openTestAgent>>
