@@ -1,0 +1,214 @@
+import type { Page } from '@playwright/test'
+import { button, expect, openModule, signIn, test, write } from './orbel-app'
+
+const PHOTO = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="300">
+  <rect width="900" height="300" fill="teal"/></svg>`
+
+const choice = (page: Page, name: string) => page.getByRole('radio', { name, exact: true })
+const setting = (page: Page, name: string) => page.getByRole('switch', { name, exact: true })
+const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
+
+async function openChat(page: Page, orbel: string): Promise<void> {
+  await page.getByRole('button', { name: orbel }).first().tap()
+  await expect(page.getByRole('banner').getByText(orbel)).toBeVisible()
+}
+
+async function openDetails(page: Page, orbel: string): Promise<void> {
+  await openChat(page, orbel)
+  await button(page, 'Chat details').tap()
+  await button(page, 'Orbel details').tap()
+  await expect(page.getByRole('dialog', { name: orbel })).toBeVisible()
+}
+
+test('an orbel is made, given a photo for a face, and shows both at once', async ({ page }) => {
+  await signIn(page)
+  await button(page, 'New cloud Orbel').tap()
+  await button(page, 'Preview').tap()
+  await expect(page.getByText('Give your Orbel a name.')).toBeVisible()
+  await expect(page.getByLabel('Name')).toBeFocused()
+  await page.keyboard.type('Theo')
+  await choice(page, 'Rose').check()
+  await choice(page, 'Crown').check()
+  await button(page, 'Witty sparring partner').tap()
+  await button(page, 'Preview').tap()
+  await expect(page.getByText("Hi, I'm Theo.")).toBeVisible()
+  await button(page, 'Summon').tap()
+  await expect(page.getByRole('main').getByText("Hi, I'm Theo.")).toBeVisible()
+
+  await button(page, 'Chat details').tap()
+  await button(page, 'Orbel details').tap()
+  const details = page.getByRole('dialog', { name: 'Theo' })
+  await expect(details).toContainText('loyal friend with a sharp tongue')
+  await button(page, 'Edit avatar').tap()
+  await expect(choice(page, 'Crown')).toBeChecked()
+  await choice(page, 'Picture').check()
+  await button(page, 'Choose picture…').tap()
+  const chooser = page.waitForEvent('filechooser')
+  await button(page, 'Choose picture').tap()
+  const file = { name: 'sea.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(PHOTO) }
+  await (await chooser).setFiles(file)
+  await expect(page.getByText('Drag to position it')).toBeVisible()
+  await button(page, 'Submit').tap()
+  const face = details.getByRole('button', { name: 'Edit avatar' }).locator('img')
+  await expect.poll(() => face.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(128)
+
+  await button(page, 'Close').tap()
+  await page.keyboard.press('Escape')
+  await button(page, 'Chats').tap()
+  await expect(page.getByRole('button', { name: 'Theo' }).first().locator('img')).toBeVisible()
+})
+
+test.describe('with an agent that takes its time', () => {
+  test.use({ modelPace: 3 })
+
+  test('an orbel naps until it is woken, and its work rests until it may go on', async ({
+    page,
+  }) => {
+    page.on('dialog', (question) => question.accept())
+    await signIn(page)
+    await openChat(page, 'Ada')
+    await button(page, 'Chat details').tap()
+    const work = page.getByRole('listitem').filter({ hasText: 'Proofread the long letter' })
+    await work.getByRole('button', { name: 'Start' }).tap()
+    await work.getByRole('button', { name: 'Pause' }).tap()
+    await expect(work).toContainText('Paused · by you')
+    await work.getByRole('button', { name: 'Start' }).tap()
+    await work.getByRole('button', { name: 'End' }).tap()
+    await expect(work).toContainText('Ended')
+
+    await button(page, 'Orbel details').tap()
+    await tab(page, 'Dreaming').tap()
+    await button(page, 'Start a nap').tap()
+    await expect(page.getByText('Your Orbel is taking a nap.')).toBeVisible()
+    await expect(page.getByText('Napping: memory is being tidied.')).toBeVisible()
+    await button(page, 'Stop tidying').tap()
+    await expect(page.getByText('Tidying stopped.')).toBeVisible()
+    await expect(button(page, 'Start a nap')).toBeEnabled()
+  })
+})
+
+test('what an orbel remembers can be read, corrected and taken back', async ({ page }) => {
+  page.on('dialog', (question) => question.accept())
+  await signIn(page)
+  await openDetails(page, 'Ada')
+  await tab(page, 'Memory').tap()
+  await page.getByRole('button', { name: 'MEMORY.md' }).tap()
+  await expect(page.getByText('Deletes "kindly", and thanks me for it.')).toBeVisible()
+
+  await tab(page, 'Memory cards').tap()
+  const card = page.getByRole('listitem').filter({ hasText: 'Porto' })
+  await card.getByRole('button', { name: 'More' }).tap()
+  await card.getByRole('button', { name: 'Edit' }).tap()
+  await page.getByRole('textbox', { name: 'Edit' }).fill('Lives in Porto, by the sea')
+  await button(page, 'Save').tap()
+  await expect(card).toContainText('by the sea')
+  await expect(card).toContainText('Edited by you')
+
+  await tab(page, 'Overview').tap()
+  await button(page, 'Open home chat').tap()
+  await write(page, '/play remember')
+  await expect(page.getByRole('article').filter({ hasText: 'Noted.' })).toBeVisible()
+  await button(page, 'View').tap()
+  await expect(page.getByText('Goes hiking on Saturday mornings')).toBeVisible()
+  await button(page, 'Undo').tap()
+  await expect(page.getByText('Memory changes undone.')).toBeVisible()
+})
+
+test('a reminder rests, goes on and goes; a failure is told and changes nothing', async ({
+  page,
+  server,
+}) => {
+  await signIn(page)
+  await openModule(page, 'Settings')
+  await page.getByRole('main').getByRole('button', { name: 'Reminders', exact: true }).tap()
+  const reminder = page.getByRole('listitem').filter({ hasText: 'A page before breakfast' })
+  server.faults.add({
+    path: '/api/client/orbels/',
+    method: 'PATCH',
+    status: 500,
+    body: { error: 'Out of ink' },
+  })
+  await reminder.getByRole('button', { name: 'Pause' }).tap()
+  await expect(page.getByRole('alert')).toContainText('Out of ink')
+  await reminder.getByRole('button', { name: 'Pause' }).tap()
+  await expect(reminder).toContainText('paused')
+  await expect(page.getByRole('alert')).toHaveCount(0)
+  await reminder.getByRole('button', { name: 'Delete' }).tap()
+  await reminder.getByRole('button', { name: 'Confirm delete' }).tap()
+  await expect(reminder).toHaveCount(0)
+})
+
+test('a switch whose change is refused returns, and says why', async ({ page, server }) => {
+  await signIn(page)
+  await openDetails(page, 'Ada')
+  await tab(page, 'Dreaming').tap()
+  const dreaming = setting(page, 'Nightly dreaming')
+  const refusal = { status: 500, body: { error: 'No dreams today' } }
+  server.faults.add({ path: '/api/client/orbels/', method: 'PATCH', delayMs: 1500, ...refusal })
+  await dreaming.tap()
+  await expect(dreaming).not.toBeChecked()
+  await expect(page.getByRole('alert')).toContainText('No dreams today')
+  await expect(dreaming).toBeChecked()
+})
+
+/** Connects an orbel to Paperclip; gives the page of those who have to approve that. */
+async function askPaperclip(page: Page): Promise<Page> {
+  await openDetails(page, 'Ada')
+  await tab(page, 'Connectors').tap()
+  await choice(page, 'Paperclip').check()
+  await page.getByLabel('Paperclip address').fill('https://paperclip.example.com')
+  const opened = page.waitForEvent('popup')
+  await button(page, 'Connect').tap()
+  return opened
+}
+
+test('Paperclip lets an orbel in and wakes it within the limits, until it leaves', async ({
+  page,
+}) => {
+  page.on('dialog', (question) => question.accept())
+  await signIn(page)
+  const others = await askPaperclip(page)
+  await button(others, 'Approve').click()
+  await button(page, 'Create agent').tap()
+  await page.getByLabel('Wake-ups per day').fill('1')
+  await button(page, 'Save limits').tap()
+  await expect(page.getByText('At most 1 wake-ups per local day')).toBeVisible()
+  await others.reload()
+  for (const issue of ['Bake bread', 'Bake cake']) {
+    await others.getByLabel('Title of an issue').fill(issue)
+    await button(others, 'Assign the issue').click()
+  }
+  await choice(page, 'WeChat').check()
+  await choice(page, 'Paperclip').check()
+  await expect(page.getByText('Today: 1/1 wake-ups')).toBeVisible()
+  await expect(page.getByText('wake_rejected')).toBeVisible()
+  await button(page, 'Remove connector').tap()
+  await expect(page.getByLabel('Paperclip address')).toBeVisible()
+})
+
+test('WeChat and Feishu are bound by those who own them', async ({ page }) => {
+  await signIn(page)
+  const others = await askPaperclip(page)
+  await choice(page, 'WeChat').check()
+  await button(page, 'Connect WeChat').tap()
+  await expect(page.getByAltText('QR code to scan with WeChat')).toBeVisible()
+  await others.reload()
+  await button(others, 'Scan').click()
+  await expect(page.getByText('Scanned. Confirm on your phone.')).toBeVisible()
+  await button(others, 'Confirm').click()
+  await expect(page.getByText('Connected', { exact: true })).toBeVisible()
+  await choice(page, 'Read and write').check()
+
+  await choice(page, 'Feishu').check()
+  await page.getByLabel('App ID').fill('cli_a1b2')
+  await page.getByLabel('App Secret').fill('sesame')
+  await button(page, 'Connect').tap()
+  const digits = await page.locator('code').innerText()
+  await others.reload()
+  await others.getByLabel('Message in Feishu').fill(digits)
+  await button(others, 'Send to the bot').click()
+  // The app looks for it every few seconds.
+  await expect(button(page, 'Change owner')).toBeVisible({ timeout: 20_000 })
+  await choice(page, 'WeChat').check()
+  await expect(choice(page, 'Read and write')).toBeChecked()
+})
