@@ -58,6 +58,7 @@ import { type CloudOrbelMembers, cloudOrbelMembers } from './orbels/cloud-orbels
 import { type MemoryCardMembers, memoryCardMembers } from './orbels/memory-cards'
 import { type OrbelConnectorMembers, orbelConnectorMembers } from './orbels/orbel-connectors'
 import { type OrbelLifecycleMembers, orbelLifecycleMembers } from './orbels/orbel-lifecycle'
+import { OrbelRoster } from './orbels/orbel-roster'
 import { type AvatarUrlMembers, avatarUrlMembers } from './services/avatar-urls'
 import { type BrowserEgressMembers, browserEgressMembers } from './services/browser-egress'
 import { type ChatImageCacheMembers, chatImageCacheMembers } from './services/chat-image-cache'
@@ -297,6 +298,7 @@ export function openClient(credentials: Credentials) {
     await finishWriting()
   }
 
+  const roster = new OrbelRoster(account, appearance)
   const homes = orbelHomeChatMembers(account, chats, details, lifecycle)
   const outside = openOutsideMembers(account, vault, workspaces, ensureSessionWorkspace)
 
@@ -369,8 +371,8 @@ export function openClient(credentials: Credentials) {
     ...outside,
     syncManager: vault.sync,
 
-    ...cloudOrbelMembers(account, appearance),
-    ...orbelLifecycleMembers(account, chats, appearance, homes),
+    ...cloudOrbelMembers(account, appearance, roster),
+    ...orbelLifecycleMembers(account, chats, appearance, roster, homes),
     ...orbelConnectorMembers(account),
     ...memoryCardMembers(account, chats),
     imConnectors: createImConnectorsFacade(() => account.requireCloudAuth()),

@@ -9,7 +9,6 @@ import { useSteadyList } from '../session-list/steady-list'
 import { ownChats } from '../session-list/task-list'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
-import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 import { orbelsByActivity } from './orbel-order'
 import { type CloudRoster, useCloudRoster } from './use-cloud-roster'
 import { type OrbelChats, useOrbelChats } from './use-orbel-chats'
@@ -28,11 +27,11 @@ export interface ChatHome extends Tasks {
   startNewChat: () => void
 }
 
-export function useChatHome(core: ChatScreenCore, shell: LocalChatScreenProps): ChatHome {
+export function useChatHome(core: ChatScreenCore): ChatHome {
   const { t } = useI18n()
   const sessions = useSteadyList(useStore(core.client.sessionList, (list) => list.sessions))
   const chats = useMemo(() => sessions && ownChats(sessions), [sessions])
-  const roster = useCloudRoster(core, shell)
+  const roster = useCloudRoster(core)
 
   const openId = useStore(core.store, (state) => shownChat(state)?.id)
   const lastMessageAt = useStore(core.store, (state) =>
@@ -49,7 +48,7 @@ export function useChatHome(core: ChatScreenCore, shell: LocalChatScreenProps): 
     ...useTasks(core, chats, roster),
     roster: orderedRoster,
     orbelChats: useOrbelChats(core, roster),
-    orbelCreator: useOrbelCreator(core, roster),
+    orbelCreator: useOrbelCreator(core),
     hasUnreadHome: ({ homeSessionId }) =>
       chats?.some((chat) => chat.hasUnread && chat.serverSessionId === homeSessionId) ?? false,
     sessionActions: useMemo(() => sessionActions(core, t), [core, t]),

@@ -107,7 +107,6 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
       async enableCloudButler() {
         try {
           const { butler, session } = await client.ensureCloudButler()
-          latest.current.roster.take({ butler })
           return show({ id: session.id, title: butler.orbel.name })
         } catch (error) {
           await tell(cloudOrbelErrorText(error, latest.current.t))

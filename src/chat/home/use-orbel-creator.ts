@@ -1,10 +1,8 @@
 import { useState } from 'react'
-import { isCloudButlerSummary } from '@/api/orbels/cloud-orbel-records'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { showSession } from '../session-list/show-session'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import type { CloudRoster } from './use-cloud-roster'
 
 /** The dialog in which the user makes an orbel. */
 export interface OrbelCreator {
@@ -15,7 +13,7 @@ export interface OrbelCreator {
   finish: (sessionId: string) => Promise<void>
 }
 
-export function useOrbelCreator(core: ChatScreenCore, roster: CloudRoster): OrbelCreator {
+export function useOrbelCreator(core: ChatScreenCore): OrbelCreator {
   const { t } = useI18n()
   const { client } = core
   const [isOpen, setIsOpen] = useState(false)
@@ -28,8 +26,6 @@ export function useOrbelCreator(core: ChatScreenCore, roster: CloudRoster): Orbe
     close: () => setIsOpen(false),
     async finish(sessionId) {
       setIsOpen(false)
-      const listed = await client.listCloudOrbels().catch(() => null)
-      if (listed) roster.take({ orbels: listed.filter((orbel) => !isCloudButlerSummary(orbel)) })
       const chat = await client.getSession(sessionId).catch(() => null)
       if (chat) showSession(core, chat)
     },

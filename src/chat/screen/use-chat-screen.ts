@@ -43,7 +43,7 @@ export function useChatScreen(
   useLeavingChat(core)
   useWorkspaceRefresh(core)
 
-  const home = useChatHome(core, shell)
+  const home = useChatHome(core)
   const orbels = home.roster
   const orbelId = useOpenChatReports(core, orbels)
   useOpenTiming(core, orbels)

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
+import type { KnownOrbels } from '@/client/orbels/orbel-roster'
 import { useStore } from '@/foundation/state/store'
-import { type KnownOrbels, orbelIdOfChat } from '../state/chat-orbel'
+import { orbelIdOfChat } from '../state/chat-orbel'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
 

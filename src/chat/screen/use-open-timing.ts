@@ -1,11 +1,12 @@
 import { useEffect } from 'react'
+import type { KnownOrbels } from '@/client/orbels/orbel-roster'
 import { useLatest } from '@/foundation/async/use-latest'
 import {
   isChatOpenPending,
   markChatOpenContent,
   markChatOpenNavigated,
 } from '../open-timing/chat-open-metrics'
-import { type KnownOrbels, orbelIdOfChat } from '../state/chat-orbel'
+import { orbelIdOfChat } from '../state/chat-orbel'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
 import { displayMessages } from '../state/displayed-messages'

@@ -1,7 +1,8 @@
 import { allowsChatModelSelection } from '@/api/orbels/cloud-orbel-records'
+import type { KnownOrbels } from '@/client/orbels/orbel-roster'
 import { useStore } from '@/foundation/state/store'
 import type { ModelChat } from '@/talk/composer/use-model-choice'
-import { type KnownOrbels, knownOrbel, orbelIdOfChat } from '../state/chat-orbel'
+import { knownOrbel, orbelIdOfChat } from '../state/chat-orbel'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
 

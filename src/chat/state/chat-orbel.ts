@@ -1,13 +1,7 @@
-import type { CloudButlerState } from '@/api/orbels/cloud-butler'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import type { SessionDetail } from '@/client/chats/session-records'
+import type { KnownOrbels } from '@/client/orbels/orbel-roster'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
-
-/** The orbels of the account, as far as they are loaded. */
-export interface KnownOrbels {
-  orbels: CloudOrbelRecord[]
-  butler: CloudButlerState | null
-}
 
 const orbelsOf = ({ orbels, butler }: KnownOrbels): CloudOrbelRecord[] =>
   butler ? [{ ...butler.orbel, homeSessionId: butler.homeSessionId }, ...orbels] : orbels

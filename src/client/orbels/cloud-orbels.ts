@@ -1,3 +1,4 @@
+import type { CloudAuth } from '@/api/http/client-headers'
 import type { PictureFile } from '@/api/media/picture-form'
 import { fetchButlerSettings, patchButlerSettings } from '@/api/orbels/butler-settings'
 import { fetchCloudButler } from '@/api/orbels/cloud-butler'
@@ -13,6 +14,7 @@ import {
   removeCloudOrbelNap,
   saveCloudOrbelSoul,
 } from '@/api/orbels/cloud-orbel-mind'
+import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import {
   type CloudOrbelPageQuery,
   fetchAllCloudOrbels,
@@ -22,27 +24,45 @@ import {
   patchCloudOrbel,
 } from '@/api/orbels/cloud-orbels'
 import { fetchCloudTimers, patchCloudTimer, removeCloudTimer } from '@/api/orbels/cloud-timers'
+import type { StoreView } from '@/foundation/state/store'
 import type { Account } from '../account/account'
 import type { Appearance } from '../settings/appearance'
 import { accountCalls } from './account-calls'
+import type { ListedOrbels, OrbelRoster } from './orbel-roster'
 
 export type CloudOrbelMembers = ReturnType<typeof cloudOrbelMembers>
 
-export function cloudOrbelMembers(account: Account, appearance: Appearance) {
+export function cloudOrbelMembers(account: Account, appearance: Appearance, roster: OrbelRoster) {
   const forAccount = accountCalls(account)
   /** The server names its own orbels in the language of the app. */
   const inLocale = () => ({ locale: appearance.locale() })
 
+  /** Whoever learns how an orbel is now tells the roster. */
+  function tell(auth: CloudAuth, orbel: CloudOrbelRecord): CloudOrbelRecord {
+    if (account.isSignedInWith(auth)) roster.take(orbel)
+    return orbel
+  }
+
   return {
+    /** The account's orbels and its butler, as they are now: whoever shows them follows the store. */
+    orbelRoster: roster.store as StoreView<ListedOrbels>,
+    /** Asks the server for them; false when it did not answer. */
+    refreshOrbelRoster: () => roster.load(),
     listCloudOrbels: forAccount((auth) => fetchAllCloudOrbels(auth, inLocale())),
     listCloudOrbelsPage: forAccount((auth, query: CloudOrbelPageQuery = {}) =>
       fetchCloudOrbelPage(auth, { ...query, ...inLocale() }),
     ),
     listArchivedCloudOrbels: forAccount(fetchArchivedCloudOrbels),
     getCloudOrbelCatalog: forAccount(fetchCloudOrbelCatalog),
-    updateCloudOrbel: forAccount(patchCloudOrbel),
+    updateCloudOrbel: forAccount(async (auth, id: string, patch: Partial<CloudOrbelRecord>) =>
+      tell(auth, await patchCloudOrbel(auth, id, patch)),
+    ),
 
-    getCloudOrbelDetails: forAccount(fetchCloudOrbelDetails),
+    getCloudOrbelDetails: forAccount(async (auth, id: string) => {
+      const details = await fetchCloudOrbelDetails(auth, id)
+      tell(auth, details.orbel)
+      return details
+    }),
     getCloudOrbelSoul: forAccount(fetchCloudOrbelSoul),
     putCloudOrbelSoul: forAccount(async (auth, orbelId: string, text: string, locale: string) => {
       const { soul } = await saveCloudOrbelSoul(auth, orbelId, text, locale)
@@ -60,7 +80,9 @@ export function cloudOrbelMembers(account: Account, appearance: Appearance) {
         avatar: await postCloudOrbelAvatar(auth, orbelId, file),
       }),
     ),
-    clearCloudOrbelAvatar: forAccount(removeCloudOrbelAvatar),
+    clearCloudOrbelAvatar: forAccount(async (auth, id: string) =>
+      tell(auth, await removeCloudOrbelAvatar(auth, id)),
+    ),
 
     getCloudButler: forAccount((auth) => fetchCloudButler(auth, inLocale())),
     getCloudButlerSettings: forAccount(fetchButlerSettings),

@@ -10,9 +10,16 @@ test('the home chat of an orbel is archived and deleted with it', async () => {
   const home = newChatSession({ id: 'home', cloudChat: true, serverSessionId: 's1' })
   const chats = await openTestBook(home)
   const account = { epoch: 0, requireCloudAuth: () => TEST_AUTH }
+  const left: string[] = []
   const unused = () => Promise.reject(new Error('not asked for'))
   const homes = { openCloudOrbelHome: unused, peekCloudOrbelHomeSync: () => null }
-  const members = orbelLifecycleMembers(account, chats, { locale: () => 'en' }, homes)
+  const members = orbelLifecycleMembers(
+    account,
+    chats,
+    { locale: () => 'en' },
+    { add: () => {}, remove: (id) => left.push(id), takeButler: () => {} },
+    homes,
+  )
 
   // An orbel that cannot be read any more may still be told goodbye.
   answerFetch([404, {}], [200, { homeSessionId: 's1' }], [404, {}], [200, { homeSessionId: 's1' }])
@@ -20,4 +27,5 @@ test('the home chat of an orbel is archived and deleted with it', async () => {
   expect(home.archivedAt).not.toBeNull()
   await members.deleteCloudOrbel('ada')
   expect(chats.all()).toEqual([])
+  expect(left).toEqual(['ada', 'ada'])
 })

@@ -16,6 +16,7 @@ import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetail } from '../chats/session-records'
 import type { OrbelHomeChatMembers } from '../sessions/orbel-home-chats'
 import type { Appearance } from '../settings/appearance'
+import type { OrbelRoster } from './orbel-roster'
 
 /** Every orbel has a home chat, which comes and goes with it. */
 export interface OrbelLifecycleMembers {
@@ -31,6 +32,7 @@ export function orbelLifecycleMembers(
   account: Pick<Account, 'epoch' | 'requireCloudAuth'>,
   chats: ChatBook,
   appearance: Pick<Appearance, 'locale'>,
+  roster: Pick<OrbelRoster, 'add' | 'remove' | 'takeButler'>,
   homes: Pick<OrbelHomeChatMembers, 'openCloudOrbelHome' | 'peekCloudOrbelHomeSync'>,
 ): OrbelLifecycleMembers {
   /** A home chat that cannot be loaded now is no reason to say that its orbel was not made. */
@@ -59,8 +61,10 @@ export function orbelLifecycleMembers(
     const epoch = account.epoch
     const orbel = await fetchCloudOrbel(auth, orbelId).catch(() => null)
     const parted = await request(auth, orbelId)
+    if (epoch !== account.epoch) return undefined
+    roster.remove(orbelId)
     const homeSessionId = parted.homeSessionId ?? orbel?.homeSessionId
-    if (!homeSessionId || epoch !== account.epoch) return undefined
+    if (!homeSessionId) return undefined
     return findSessionByAnyId(chats.all(), homeSessionId)
   }
 
@@ -69,6 +73,7 @@ export function orbelLifecycleMembers(
       const auth = account.requireCloudAuth()
       const epoch = account.epoch
       const created = await postCloudOrbel(auth, { ...input, locale: input.locale ?? 'zh' })
+      if (epoch === account.epoch) roster.add(created.orbel)
       return { ...created, session: await openHome(created.homeSessionId, created.orbel, epoch) }
     },
 
@@ -87,6 +92,7 @@ export function orbelLifecycleMembers(
       const epoch = account.epoch
       const locale = appearance.locale()
       const butler = await postEnsureCloudButler(auth, { locale, ...options })
+      if (epoch === account.epoch) roster.takeButler(butler)
       return { butler, session: await openHome(butler.homeSessionId, butler.orbel, epoch) }
     },
   }

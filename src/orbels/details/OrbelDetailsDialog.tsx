@@ -103,7 +103,7 @@ export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDet
         <OrbelAvatarEditDialog
           orbel={data.orbel}
           onClose={() => setIsEditingAvatar(false)}
-          onSaved={details.tellAll}
+          onSaved={details.reload}
         />
       )}
     </ModalDialog>

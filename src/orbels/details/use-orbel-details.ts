@@ -4,7 +4,6 @@ import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failReadably } from '../cloud-orbel-error-text'
-import { announceOrbelChange } from '../orbel-changes'
 
 export type OrbelDetails = ReturnType<typeof useOrbelDetails>
 
@@ -16,15 +15,9 @@ export function useOrbelDetails(orbelId: string) {
     client.getCloudOrbelDetails(orbelId).catch(failReadably(t, 'orbels.details.load_failed')),
   )
 
-  /** Brings the change to all who show the orbel, this dialog included. */
-  async function tellAll(): Promise<void> {
-    announceOrbelChange()
-    await reload()
-  }
-
   const action = useAction(async (act: () => Promise<unknown>) => {
     await act()
-    await tellAll()
+    await reload()
   })
 
   return {
@@ -37,7 +30,6 @@ export function useOrbelDetails(orbelId: string) {
       action.reset()
       return reload()
     },
-    tellAll,
     /** Does something to the orbel, then loads it anew. Resolves to whether it succeeded. */
     act: action.run,
     /** Takes what a change has brought into the record shown. */
@@ -48,7 +40,7 @@ export function useOrbelDetails(orbelId: string) {
         .updateCloudOrbel(orbelId, patch)
         .catch(failReadably(t, 'orbels.details.save_failed'))
       update((details) => ({ ...details, orbel }))
-      await tellAll()
+      await reload()
     },
   }
 }
