@@ -3,7 +3,6 @@ import type { ToolOutcome } from '@/engine/turn/turn-host'
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
 import type { Chat } from '../chats/chat-record'
-import type { ServerCore } from '../core/server-core'
 import type { Turn } from './turn'
 
 export interface ToolContext {
@@ -19,13 +18,18 @@ export interface ToolContext {
 /** `text` is what the model reads, `summary` one line for the user. */
 export type ToolAnswer = Pick<ToolOutcome, 'text' | 'summary' | 'error' | 'endsTurn'>
 
-/** The tools that the agent of this chat may use. */
-export function toolsFor(
-  chat: Chat,
-  { tools, toolRules }: Pick<ServerCore, 'tools' | 'toolRules'>,
-): AgentTool[] {
-  return tools.filter(({ name }) => toolRules.every((allows) => allows(name, chat)))
+/** What the agents of cloud chats have; each area of the server adds its own. */
+export interface AgentKit {
+  tools: AgentTool[]
+  /** Whether a chat's agent may use a tool; all rules have to allow it. */
+  toolRules: ((toolName: string, chat: Chat) => boolean)[]
+  /** Texts for the agent's system prompt, such as the soul of the chat's orbel. */
+  instructions: ((chat: Chat) => string | undefined)[]
 }
+
+/** The tools that the agent of this chat may use. */
+export const toolsFor = (chat: Chat, { tools, toolRules }: AgentKit): AgentTool[] =>
+  tools.filter(({ name }) => toolRules.every((allows) => allows(name, chat)))
 
 /** Something an agent can do, usually that of a cloud chat. An error it throws is told to the model. */
 export interface AgentTool<Context = ToolContext> {

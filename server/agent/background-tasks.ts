@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import type { CloudAgentActivity, CloudJob } from '@/api/chat/cloud-chat-records'
+import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
 import { stripThinking } from '@/engine/reply/thinking-text'
 import type { Account } from '../account/accounts'
-import type { Chat } from '../chats/chat-record'
+import type { BackgroundTask, Chat } from '../chats/chat-record'
 import { ApiError } from '../core/api-error'
 import { requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
@@ -10,11 +10,6 @@ import { type AgentTool, toolsFor } from './agent-tool'
 import { runAgent } from './run-agent'
 import { systemPrompt } from './system-prompt'
 import { TaskProgress } from './task-progress'
-
-/** A task as its chat keeps it. */
-export interface BackgroundTask extends CloudJob {
-  instructions: string
-}
 
 const MAX_RECENT = 10
 const RUNNING = ['queued', 'running']
@@ -143,11 +138,11 @@ export class BackgroundTasks {
     run: Run,
     progress: TaskProgress,
   ): Promise<string | undefined> {
-    const { model, instructions } = this.core
+    const { model } = this.core
     const { outcome, error, content } = await runAgent({
       model,
       messages: [
-        { role: 'system', content: systemPrompt(chat, instructions) },
+        { role: 'system', content: systemPrompt(chat, this.core) },
         { role: 'user', content: task.instructions },
       ],
       tools: toolsFor(chat, this.core).filter((tool) => tool !== this.tool),

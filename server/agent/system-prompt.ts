@@ -1,5 +1,5 @@
 import type { Chat } from '../chats/chat-record'
-import type { ServerCore } from '../core/server-core'
+import type { AgentKit } from './agent-tool'
 
 const RESPONSE_MODES: Record<string, string> = {
   detailed: 'Answer thoroughly, with reasons and examples.',
@@ -7,7 +7,7 @@ const RESPONSE_MODES: Record<string, string> = {
 }
 
 /** What the agent of a cloud chat is told before the conversation. */
-export function systemPrompt(chat: Chat, instructions: ServerCore['instructions']): string {
+export function systemPrompt(chat: Chat, { instructions }: AgentKit): string {
   const parts = [
     'You are Orbel, a capable assistant in a phone app. Answer in the language of the user, in markdown that reads well on a small screen.',
     'Files that you write with workspace.write are delivered to the user. Link each one in your answer, for example [report.md](artifact:/workspace/report.md).',

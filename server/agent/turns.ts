@@ -1,14 +1,16 @@
 import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import { isBlankAssistantReply, NO_ANSWER } from '@/engine/free-chat/reply-debt'
 import { replyBodyText } from '@/engine/reply/thinking-text'
-import type { Account } from '../account/accounts'
+import type { Account, Accounts } from '../account/accounts'
 import type { Chat, StoredMessage } from '../chats/chat-record'
+import type { ChatStore } from '../chats/chat-store'
 import { ApiError } from '../core/api-error'
-import type { ServerCore } from '../core/server-core'
-import type { CompletionOptions } from '../model/completion'
+import type { MediaStore } from '../core/media-store'
+import type { CompletionOptions, LanguageModel } from '../model/completion'
 import { creditsFor } from '../model/credits'
 import { modelName } from '../model/model-list'
-import { toolsFor } from './agent-tool'
+import type { Settings } from '../settings'
+import { type AgentKit, toolsFor } from './agent-tool'
 import { modelHistory } from './model-history'
 import { REPLY_FAILED, runAgent } from './run-agent'
 import { systemPrompt } from './system-prompt'
@@ -30,13 +32,21 @@ interface TurnOptions {
   language?: CompletionOptions['language']
 }
 
+interface TurnsCore extends AgentKit {
+  settings: Settings
+  accounts: Accounts
+  chats: ChatStore
+  media: MediaStore
+  model: LanguageModel
+}
+
 type DoneEvent = Extract<TurnEventFields, { type: 'done' }>
 
 /** The running replies of all cloud chats: at most one for each chat. */
 export class Turns {
   private readonly turns = new Map<string, Turn>()
 
-  constructor(private readonly core: Omit<ServerCore, 'turns'>) {}
+  constructor(private readonly core: TurnsCore) {}
 
   /** The running turn of a chat. */
   of(chat: Chat): Turn | undefined {
@@ -98,7 +108,7 @@ export class Turns {
     turn: Turn,
     { question, reasoningEffort, language }: TurnOptions,
   ): Promise<void> {
-    const { accounts, media, model, instructions, settings } = this.core
+    const { accounts, media, model, settings } = this.core
     const { chat, reply, signal } = turn
     const end = ({ turnOutcome, content, finishTime }: DoneEvent): TurnEventFields => {
       const consumedCredits = creditsFor(question.content, turn.reply.content)
@@ -119,7 +129,7 @@ export class Turns {
     await runAgent({
       model,
       messages: [
-        { role: 'system', content: systemPrompt(chat, instructions) },
+        { role: 'system', content: systemPrompt(chat, this.core) },
         ...modelHistory(chat, reply, media),
       ],
       tools: toolsFor(chat, this.core),

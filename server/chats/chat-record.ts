@@ -1,11 +1,16 @@
+import type { CloudJob } from '@/api/chat/cloud-chat-records'
 import type { ChatMessage, SessionChatPrefs, TurnArtifact } from '@/foundation/records/chat-records'
-import type { BackgroundTask } from '../agent/background-tasks'
 
 export interface StoredMessage extends ChatMessage {
   ordinal: number
   updatedAt: string
   /** The chat's revision when this message last changed. */
   revision: number
+}
+
+/** Work of the agent that goes on after its reply. */
+export interface BackgroundTask extends CloudJob {
+  instructions: string
 }
 
 /** A cloud chat as the server keeps it. */

@@ -1,10 +1,9 @@
 import type { HttpBindings } from '@hono/node-server'
 import type { Hono } from 'hono'
 import type { Account, Accounts, Login } from '../account/accounts'
-import type { AgentTool } from '../agent/agent-tool'
+import type { AgentKit } from '../agent/agent-tool'
 import type { Questions } from '../agent/questions'
 import type { Turns } from '../agent/turns'
-import type { Chat } from '../chats/chat-record'
 import type { ChatStore } from '../chats/chat-store'
 import type { Workspace } from '../chats/workspace'
 import type { LanguageModel } from '../model/completion'
@@ -21,7 +20,7 @@ export type SignedInRoutes = Hono<{
 }>
 
 /** What every area builds on. */
-export interface ServerCore {
+export interface ServerCore extends AgentKit {
   settings: Settings
   state: StateFolder
   accounts: Accounts
@@ -34,12 +33,6 @@ export interface ServerCore {
   /** The running replies; any area may start one. */
   turns: Turns
   model: LanguageModel
-  /** What the agent of cloud chats can do; areas add their own. */
-  tools: AgentTool[]
-  /** Whether a chat's agent may use a tool; all rules have to allow it. */
-  toolRules: ((toolName: string, chat: Chat) => boolean)[]
-  /** Texts for the agent's system prompt, such as the soul of the chat's orbel; areas add their own. */
-  instructions: ((chat: Chat) => string | undefined)[]
   /** Routes that anybody may call. */
   open: OpenRoutes
   /** Routes for signed-in devices: `c.var.account` and `c.var.login` are set. */

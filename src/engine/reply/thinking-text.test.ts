@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest'
 import {
-  applyReasoningToContent,
   canBeginThinking,
-  closeThinkingIfOpen,
   displayContentForRole,
   isThinkingBlockOpen,
   splitThinking,
@@ -79,15 +77,6 @@ test('patterns take no longer for repeated pieces', () => {
     canBeginThinking(text)
   }
   expect(performance.now() - startedAt).toBeLessThan(3000)
-})
-
-test('reasoning goes on in an open block or begins one', () => {
-  const begun = applyReasoningToContent('Text', 'a')
-  expect(begun).toBe('Text<think>a')
-  expect(applyReasoningToContent(begun, 'b')).toBe('Text<think>ab')
-  expect(applyReasoningToContent('Text', '')).toBe('Text')
-  expect(closeThinkingIfOpen(begun)).toBe('Text<think>a</think>')
-  expect(closeThinkingIfOpen('<think>a</think>')).toBe('<think>a</think>')
 })
 
 test('only replies lose their reasoning when read again', () => {

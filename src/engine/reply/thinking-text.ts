@@ -47,11 +47,6 @@ export function closeThinkingIfOpen(text: string): string {
   return isThinkingBlockOpen(text) ? text + THINKING_CLOSE : text
 }
 
-export function applyReasoningToContent(text: string, reasoning: string): string {
-  if (!reasoning) return text
-  return isThinkingBlockOpen(text) ? text + reasoning : text + THINKING_OPEN + reasoning
-}
-
 /**
  * Whether reasoning that begins after this text can be shown. In the middle of code, as when a reply
  * goes on that was cut off there, its tags would be part of the code.

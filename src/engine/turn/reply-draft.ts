@@ -1,4 +1,5 @@
 import {
+  canBeginThinking,
   closeThinkingIfOpen,
   isThinkingBlockOpen,
   THINKING_CLOSE,
@@ -32,6 +33,7 @@ export class ReplyDraft {
     if (!delta) return ''
     this.raw += delta
     const isOpen = this.#isReasoning || isThinkingBlockOpen(this.scratch)
+    if (!isOpen && !canBeginThinking(this.committed + this.scratch)) return ''
     this.#isReasoning = true
     return this.#add(isOpen ? delta : THINKING_OPEN + delta)
   }
