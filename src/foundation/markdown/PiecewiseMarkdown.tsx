@@ -28,25 +28,30 @@ export interface MarkdownRules extends Pick<Options, 'components' | 'urlTransfor
   lastSteps?: Options['rehypePlugins']
 }
 
-interface PiecewiseMarkdownProps {
-  text: string
+interface MarkdownPiecesProps {
+  /** As `splitMarkdown` gives them. */
+  pieces: readonly string[]
   rules: MarkdownRules
   className: string
   /** The reader has the text before them already, as it was written: no need to hurry. */
   isRead?: boolean
 }
 
+interface PiecewiseMarkdownProps extends Omit<MarkdownPiecesProps, 'pieces'> {
+  text: string
+}
+
 /**
  * Draws markdown in pieces, those in sight at once and the others little by little, so that even a
  * text of many pages never holds up the screen.
  */
-export function PiecewiseMarkdown({
-  text,
-  rules,
-  className,
-  isRead = false,
-}: PiecewiseMarkdownProps) {
+export function PiecewiseMarkdown({ text, ...how }: PiecewiseMarkdownProps) {
   const pieces = useMemo(() => splitMarkdown(text), [text])
+  return <MarkdownPieces pieces={pieces} {...how} />
+}
+
+/** For texts so long that even their pieces come little by little. */
+export function MarkdownPieces({ pieces, rules, className, isRead = false }: MarkdownPiecesProps) {
   return (
     <div className={`m-markdown ${className}`} onTouchStart={claimSidewaysSwipe}>
       {pieces.map((piece, index) => (

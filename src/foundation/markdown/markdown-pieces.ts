@@ -65,7 +65,7 @@ function cutAtLines(piece: string, size: number): string[] {
 const DEFINITION = /^ {0,3}(\[[^\]\n]+\]):[ \t]*\S.*(?:\n+(?: {2,}|\t).*)*/gm
 
 /** What links and footnotes refer to, from anywhere in the text; the first of a label counts. */
-function findDefinitions(text: string): Map<string, string> {
+export function findDefinitions(text: string): Map<string, string> {
   const definitions = new Map<string, string>()
   if (!text.includes(']:')) return definitions
   for (const [written, label = ''] of matchesOutsideCode(text, DEFINITION)) {
@@ -75,7 +75,7 @@ function findDefinitions(text: string): Map<string, string> {
   return definitions
 }
 
-function withDefinitions(piece: string, definitions: Map<string, string>): string {
+export function withDefinitions(piece: string, definitions: Map<string, string>): string {
   if (definitions.size === 0) return piece
   const labels = new Set(piece.match(/\[[^[\]\n]+\]/g)?.map((label) => label.toLowerCase()))
   const used = [...labels].flatMap((label) => definitions.get(label) ?? [])

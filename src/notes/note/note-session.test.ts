@@ -66,7 +66,12 @@ test('a note that is only read again shows what came, unless the user has typed 
 })
 
 test.each([
-  ['in another place', 'one\ntwo\nthree', 'one!\ntwo\nthree', { 'a.md': 'one!\ntwo\nthree, four' }],
+  [
+    'in other places',
+    'one\ntwo\nthree',
+    '0\none!\ntwo\nthree',
+    { 'a.md': '0\none!\ntwo\nthree, four' },
+  ],
   [
     'in the same place',
     'one\ntwo\nthree',

@@ -14,9 +14,12 @@ export async function scrollToHeading(page: HTMLElement, wanted: string): Promis
     part.matches('.is-waiting') &&
     listHeadings(part.textContent ?? '').some((heading) => isWanted(heading.text))
 
-  const part = [...page.querySelectorAll('.m-markdown-piece')].find(
-    (piece) => isAhead(piece) || findDrawn(piece),
-  )
+  const findPart = () =>
+    [...page.querySelectorAll('.m-markdown-piece')].find(
+      (piece) => isAhead(piece) || findDrawn(piece),
+    )
+  while (!findPart() && page.querySelector('.is-growing')) await nextFrame()
+  const part = findPart()
   if (!part) return false
   if (!findDrawn(part)) {
     part.scrollIntoView()

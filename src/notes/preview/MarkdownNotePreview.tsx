@@ -6,12 +6,12 @@ import {
   SHARED_ELEMENTS,
   WikilinkButton,
 } from '@/foundation/markdown/markdown-elements'
-import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
+import { MarkdownPieces, type MarkdownRules } from '@/foundation/markdown/PiecewiseMarkdown'
 import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import './note-preview.css'
 import { LongPressImage, type MediaResolver, ResolvedMediaElement } from './NoteMedia'
-import { noteToMarkdown } from './note-markdown'
+import { useNotePieces } from './use-note-pieces'
 import { calloutBlockquoteRenderer } from './VaultCallout'
 
 interface NoteHost {
@@ -34,14 +34,18 @@ export function MarkdownNotePreview({
   mediaResolver,
   onImageLongPress,
 }: MarkdownNotePreviewProps) {
-  const text = useMemo(() => noteToMarkdown(content), [content])
+  const { pieces, isWhole } = useNotePieces(content)
   const host = useMemo(
     () => ({ onWikilinkClick, mediaResolver, onImageLongPress }),
     [onWikilinkClick, mediaResolver, onImageLongPress],
   )
   return (
     <NoteHostContext value={host}>
-      <PiecewiseMarkdown text={text} rules={NOTE_RULES} className="m-markdown-preview" />
+      <MarkdownPieces
+        pieces={pieces}
+        rules={NOTE_RULES}
+        className={`m-markdown-preview${isWhole ? '' : ' is-growing'}`}
+      />
     </NoteHostContext>
   )
 }

@@ -2,7 +2,6 @@ import { toMarkdown } from '@/foundation/markdown/markdown-text'
 import { replaceOutsideCode } from '@/foundation/markdown/outside-code'
 import { headingLinksToMarkdown } from '@/foundation/markdown/wikilink-text'
 import { hasVaultImageExtension } from '@/vault/files/vault-file-kind'
-import { parseFrontMatter } from '@/vault/text/front-matter'
 
 const PICTURE = /(!\[[^\]\n]*\])\(([^()<>\n"]+)\)/g
 
@@ -14,9 +13,6 @@ const keepBlanksInPictures = (text: string) =>
     return `${start}(${name.replaceAll(' ', '%20')})`
   })
 
-/** A note as markdown that any renderer reads, without the lines at its top that are for programs. */
-export function noteToMarkdown(content: string): string {
-  const { body, error } = parseFrontMatter(content)
-  // What can't be read as such lines is text.
-  return toMarkdown(keepBlanksInPictures(headingLinksToMarkdown(error ? content : body)))
-}
+/** What a note has of its own, as markdown that any renderer reads. */
+export const noteToMarkdown = (text: string): string =>
+  toMarkdown(keepBlanksInPictures(headingLinksToMarkdown(text)))
