@@ -30,6 +30,7 @@ export class StateFolder {
   readonly rows: RowsOnDisk
   readonly writes = new PendingWrites()
   private readonly records = new Map<string, StateRecord<unknown> & Writer>()
+  private readonly clocks: NodeJS.Timeout[] = []
   private isClosed = false
   private readonly root: string
   private readonly giveBack: () => void
@@ -90,8 +91,14 @@ export class StateFolder {
     rmSync(this.pathOf(`${name}.json`), { force: true })
   }
 
+  /** Repeats a task until the folder is closed: then there is nothing left to work on. */
+  repeat(periodMs: number, task: () => void): void {
+    this.clocks.push(setInterval(task, periodMs).unref())
+  }
+
   /** Writes what changed; later changes are lost, such as those of a reply that still runs. */
   close(): void {
+    for (const clock of this.clocks) clearInterval(clock)
     this.flush()
     this.isClosed = true
     this.giveBack()
