@@ -247,3 +247,22 @@ test('a message whose answer was lost on the way is not sent twice', async () =>
   expect(client.isSessionTurnActive(chatId)).toBe(true)
   expect(await onServer()).toHaveLength(2)
 })
+
+test('a reply stopped without a connection ends on the server as soon as that answers', async () => {
+  const restoreWaits = shortenWaits(2000, 50)
+  await send('/play ask')
+  await expect.poll(() => held()[1]?.interactions).toHaveLength(1)
+  server.faults.add({ path: '/api/chat/turns/', method: 'POST', times: 2, status: 503 })
+  await client.stopChat({ sessionId: chatId })
+  expect(client.isSessionTurnActive(chatId)).toBe(false)
+  expect(told('stopped')).toHaveLength(1)
+  await client.pollCloudSession(chatId)
+  expect(client.isSessionTurnActive(chatId)).toBe(false)
+
+  await expect
+    .poll(async () => (await onServer())[1]?.turnOutcome, { timeout: 9000 })
+    .toBe('stopped')
+  await expect.poll(() => held()[1]?.turnOutcome).toBe('stopped')
+  expect(told('done')).toEqual([])
+  restoreWaits()
+}, 20_000)

@@ -41,6 +41,7 @@ import { ServerListing } from './cloud-chat/server-listing'
 import { cloudSend } from './cloud-turn/cloud-send'
 import { type FailedSendMembers, failedSendMembers } from './cloud-turn/failed-sends'
 import { turnEvents } from './cloud-turn/turn-events'
+import { TurnStops } from './cloud-turn/turn-stops'
 import { TurnStreams } from './cloud-turn/turn-streams'
 import { ChatLog } from './local-turn/diagnostic-events'
 import { localSend } from './local-turn/local-turn-send'
@@ -238,6 +239,7 @@ export function openClient(credentials: Credentials) {
   const takeFiles = artifacts.take
   const receive = turnEvents({ chats, details, turns, questions, registry, takeFiles })
   const streams = new TurnStreams({ account, chats, turns, sync, receive })
+  const stops = new TurnStops({ account, chats, turns, sync })
 
   const refresh = accountRefreshMembers(account, () => void registry.resumeTurns())
   const { refreshUserData } = refresh
@@ -262,7 +264,7 @@ export function openClient(credentials: Credentials) {
     }),
   })
   const control = turnControlMembers({
-    ...{ account, chats, details, turns, sync, streams, askUserStore, sendChat },
+    ...{ chats, details, turns, sync, stops, askUserStore, sendChat },
   })
   const { stopChat } = control
   const debt = freeChatDebt({ chats, details, turns, freeChat, sync, sendChat, stopChat })

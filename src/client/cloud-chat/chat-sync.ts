@@ -58,6 +58,7 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
 
   function takeTurn(chat: ChatSession, turn: CloudActiveTurn): void {
     const { id, activeCloudTurn: followed } = chat
+    if (followed?.turnId === turn.turnId && followed.isStopped) return
     turns.enterCloud(id)
     if (isStreamAhead(chat, turn)) return
     chat.activeCloudTurn = {
@@ -99,7 +100,8 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
     if (activeTurn?.pendingAskUser && takesQuestion) {
       questions.adopt(chatId, activeTurn.turnId, activeTurn.pendingAskUser)
     } else if (!activeTurn || takesQuestion) questions.turnEnded(chatId)
-    if (activeTurn || !(followed || wasRunning)) return
+    // Who stopped a turn has been told of its end.
+    if (activeTurn || followed?.isStopped || !(followed || wasRunning)) return
     const { assistantMessageId: messageId, streamId } = followed ?? {}
     turns.tellSettled(chat, 'done', { messageId, streamId })
   }

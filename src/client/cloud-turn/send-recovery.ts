@@ -12,7 +12,7 @@ import type { SendChatResult } from '../turns/send-records'
 import { hasArrived } from './lost-answer'
 import { CloudChatCancelledError, CloudChatSendFailedError } from './send-errors'
 import type { Sending } from './sending'
-import { stopTurn } from './submit-message'
+import { stopTurn } from './turn-stops'
 
 /** What becomes of a message that the server has not taken, or whose reply could not be followed. */
 export function sendRecovery({

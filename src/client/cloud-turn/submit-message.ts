@@ -1,9 +1,10 @@
 import { getDeviceInfo, toClientContext } from '@/api/account/device-identity'
 import type { CloudTurnSubmitResult } from '@/api/chat/cloud-chat-records'
-import { type CloudTurnOptions, cancelCloudTurn, submitCloudTurn } from '@/api/chat/cloud-turns'
+import { type CloudTurnOptions, submitCloudTurn } from '@/api/chat/cloud-turns'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { untilAborted } from '@/foundation/async/until-aborted'
 import { APP_VERSION } from '@/foundation/build-config'
+import { stopTurn } from './turn-stops'
 
 export interface OutgoingMessage extends Omit<CloudTurnOptions, 'signal' | 'clientContext'> {
   auth: CloudAuth
@@ -37,6 +38,3 @@ export async function submitMessage(
     throw error
   }
 }
-
-export const stopTurn = (auth: CloudAuth, turnId: string) =>
-  cancelCloudTurn(auth, turnId).catch(() => undefined)

@@ -1,3 +1,4 @@
+import { shouldAutoUploadPath } from '@/vault/cycle/path-rules'
 import type { LinkRewriteResult } from '@/vault/files/note-links'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
 
@@ -42,7 +43,10 @@ export async function* readTexts(
   }
 }
 
-/** Gives the notes that changed. One that cannot be read or written keeps its old links. */
+/**
+ * Gives the notes that changed. One that cannot be read or written keeps its old links, and so do
+ * conflict copies: changes to them never reach the other devices.
+ */
 export async function rewriteLinks(
   vaultFS: VaultFileSystem,
   notes: string[],
@@ -66,7 +70,7 @@ export async function rewriteLinks(
   }
 
   const updated: UpdatedNote[] = []
-  for await (const texts of readTexts(vaultFS, notes)) {
+  for await (const texts of readTexts(vaultFS, notes.filter(shouldAutoUploadPath))) {
     const rewritten = texts.map((note) => rewriteNote(note).catch(() => []))
     updated.push(...(await Promise.all(rewritten)).flat())
   }

@@ -6,6 +6,7 @@ it('renames a note in all links to it, whatever their form', async () => {
   const client = await openTestVault({
     'a/Note.md': 'I am [[Note]]',
     'x.md': '[[note.md#Top]] [[a/Note|the note]] [[Notes]]',
+    'x.sync-conflict-phone.md': '[[Note]]',
   })
   expect(await client.vaultRename('a/Note.md', '/b/Other.md')).toEqual({
     oldPath: 'a/Note.md',
@@ -15,6 +16,8 @@ it('renames a note in all links to it, whatever their form', async () => {
   expect(await readTestVault(client)).toEqual({
     'b/Other.md': 'I am [[Other]]',
     'x.md': '[[Other.md#Top]] [[b/Other|the note]] [[Notes]]',
+    // The copies of other devices stay as they are.
+    'x.sync-conflict-phone.md': '[[Note]]',
   })
 })
 

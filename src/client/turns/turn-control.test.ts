@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest'
-import { answerFetch } from '@/api/http/answered-fetch'
 import { AskUserStore } from '@/engine/ask-user-store'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { newChatSession } from '../chats/new-session'
@@ -19,9 +18,9 @@ async function hold(fields: Partial<ChatSession>) {
   const chat = newChatSession({ id: 'chat', ...fields })
   const owners = await openTestOwners(chat)
   const askUserStore = new AskUserStore()
-  const streams = { close: vi.fn() }
+  const stops = { stop: vi.fn(async () => {}) }
   const sendChat = vi.fn<SendChat>(async () => ({}) as SendChatResult)
-  const parts = { ...owners, askUserStore, streams, sendChat }
+  const parts = { ...owners, askUserStore, stops, sendChat }
   const { continueChat, stopChat } = turnControlMembers(parts)
   return {
     ...parts,
@@ -60,7 +59,7 @@ test('a local turn is told how to end, and its question is cancelled', async () 
 })
 
 test('stopping a cloud chat ends what is there to end', async () => {
-  const { chat, turns, events, streams, sync, stop } = await hold({
+  const { chat, turns, events, stops, stop } = await hold({
     cloudChat: true,
     messages: [reply({})],
   })
@@ -78,9 +77,6 @@ test('stopping a cloud chat ends what is there to end', async () => {
   expect(events.at(-1)).toMatchObject({ type: 'stopped', messageId: 'r' })
 
   chat.activeCloudTurn = turn
-  const requests = answerFetch([500, 'Busy'])
   await stop()
-  expect(requests).toMatchObject([{ method: 'POST', path: '/api/chat/turns/t/cancel' }])
-  expect(streams.close).toHaveBeenCalledWith('chat')
-  expect(sync.refresh).toHaveBeenCalledWith('chat')
+  expect(stops.stop).toHaveBeenCalledWith(chat, turn)
 })

@@ -1,13 +1,11 @@
-import { cancelCloudTurn } from '@/api/chat/cloud-turns'
 import type { AskUserStore } from '@/engine/ask-user-store'
 import { hasCutOffNotice } from '@/engine/reply/cut-off-notice'
 import { CONTINUE_TURN_USER_TEXT } from '@/engine/reply/reply-continuation'
 import type { ChatSession } from '@/foundation/records/chat-records'
-import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { ChatSync } from '../cloud-chat/chat-sync'
-import type { TurnStreams } from '../cloud-turn/turn-streams'
+import type { TurnStops } from '../cloud-turn/turn-stops'
 import type { AbortOutcome, RunningTurns } from './running-turns'
 import type { SendChat, SendChatResult } from './send-records'
 
@@ -24,21 +22,19 @@ export interface TurnControlMembers {
 }
 
 export function turnControlMembers({
-  account,
   chats,
   details,
   turns,
   sync,
-  streams,
+  stops,
   askUserStore,
   sendChat,
 }: {
-  account: Account
   chats: ChatBook
   details: SessionDetails
   turns: RunningTurns
   sync: Pick<ChatSync, 'refresh'>
-  streams: Pick<TurnStreams, 'close'>
+  stops: Pick<TurnStops, 'stop'>
   askUserStore: AskUserStore
   sendChat: SendChat
 }): TurnControlMembers {
@@ -67,17 +63,8 @@ export function turnControlMembers({
 
   async function stopCloudChat(chat: ChatSession): Promise<void> {
     const { id, activeCloudTurn } = chat
-    if (activeCloudTurn) {
-      const auth = account.cloudAuth()
-      if (auth) {
-        await cancelCloudTurn(auth, activeCloudTurn.turnId).catch((error) =>
-          console.warn('[CloudChat] cancel failed:', error),
-        )
-      }
-      streams.close(id)
-      turns.leaveCloud(id)
-      await sync.refresh(id)
-    } else if (!turns.isRunning(id)) {
+    if (activeCloudTurn && !activeCloudTurn.isStopped) await stops.stop(chat, activeCloudTurn)
+    else if (!turns.isRunning(id)) {
       turns.tellSettled(chat, 'done')
     } else if (turns.submissions.has(id)) {
       turns.submissions.get(id)?.abort()

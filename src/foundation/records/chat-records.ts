@@ -202,6 +202,8 @@ export interface CloudTurnRef {
   streamId: string
   assistantMessageId: string
   lastSeq: number
+  /** By the user; the server is yet to hear of it. */
+  isStopped?: true
 }
 
 export interface CompactionRecord {
