@@ -2,6 +2,7 @@ import type { EditorView } from '@codemirror/view'
 import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
+import { isComposingInCell } from '../tables/table-events'
 import { createEditor, type EditorHost, type EditorMode, showMode } from './editor-setup'
 import { replaceEditorText, showHeading } from './scroll-anchor'
 
@@ -14,8 +15,6 @@ export interface VaultEditorHandle {
   replaceDocument(text: string): boolean
   /** False when the note has no such heading. */
   scrollToHeading(heading: string): boolean
-  /** Ends what is being typed into a table cell: before the text is saved, or the editor goes. */
-  commitOpenCell(): void
 }
 
 interface VaultEditorProps extends EditorHost {
@@ -65,13 +64,14 @@ export function VaultEditor({ ref, content, mode, ...host }: VaultEditorProps) {
       editor.current?.focus()
     },
     replaceDocument(text) {
-      if (!editor.current || editor.current.composing) return false
+      if (!editor.current || isComposing(editor.current)) return false
       replaceEditorText(editor.current, text)
       return true
     },
     scrollToHeading: (heading) => editor.current !== null && showHeading(editor.current, heading),
-    commitOpenCell() {},
   }))
 
   return <div ref={container} className="vault-editor-container" style={{ height: '100%' }} />
 }
+
+const isComposing = (view: EditorView) => view.composing || isComposingInCell(view)

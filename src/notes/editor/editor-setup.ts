@@ -19,6 +19,7 @@ import {
   noteReaderFacet,
   vaultPathsFacet,
 } from '../live/live-state'
+import { liveTables } from '../tables/live-tables'
 import { darkStyle, editorTheme } from './editor-theme'
 import { imagePaste } from './image-paste'
 import { insertTableOnRequest } from './insert-table'
@@ -94,6 +95,7 @@ function liveExtensions(mode: EditorMode, host: HostReference): Extension {
   return [
     livePreviewExtensions(openWikilink, imageResolver, linkedNotes),
     vaultPathsFacet.of(vaultFiles),
+    liveTables,
     noteReaderFacet.of((path) => host.current.readNote(path)),
   ]
 }

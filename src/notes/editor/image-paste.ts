@@ -1,12 +1,11 @@
 import type { Extension } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
+import type { ImageUploader } from '../live/live-state'
 
 const PLACEHOLDER = '![Uploading image...]()\n'
 
-type StoreImage = (image: File) => Promise<string | null>
-
 /** Takes over when a picture is pasted, and nothing but a picture: cells of a sheet come with one. */
-export const imagePaste = (storeImage: () => StoreImage | undefined): Extension =>
+export const imagePaste = (storeImage: () => ImageUploader | undefined): Extension =>
   EditorView.domEventHandlers({
     paste(event, view) {
       const image = pastedImage(event.clipboardData)
@@ -25,16 +24,27 @@ export function pastedImage(clipboard: DataTransfer | null): { file: File | null
   return item ? { file: item.getAsFile() } : null
 }
 
-async function insertImage(view: EditorView, file: File, store: StoreImage): Promise<void> {
+async function insertImage(view: EditorView, file: File, store: ImageUploader): Promise<void> {
   const { head } = view.state.selection.main
   view.dispatch({
     changes: { from: head, insert: PLACEHOLDER },
     selection: { anchor: head + PLACEHOLDER.length },
     userEvent: 'input.paste',
   })
+  await uploadImage(view, file, store, PLACEHOLDER)
+}
+
+/** The picture takes the place of the text that has stood for it; nothing does when it fails. */
+export async function uploadImage(
+  view: EditorView,
+  file: File,
+  store: ImageUploader,
+  placeholder: string,
+): Promise<void> {
   const markdown = await store(file).catch(() => null)
-  const from = view.state.doc.toString().indexOf(PLACEHOLDER)
+  const from = view.state.doc.toString().indexOf(placeholder)
   if (from < 0 || !view.dom.isConnected) return
-  const insert = markdown ? `${markdown}\n` : ''
-  view.dispatch({ changes: { from, to: from + PLACEHOLDER.length, insert } })
+  const lineEnd = placeholder.endsWith('\n') ? '\n' : ''
+  const insert = markdown ? markdown + lineEnd : ''
+  view.dispatch({ changes: { from, to: from + placeholder.length, insert } })
 }

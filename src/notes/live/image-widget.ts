@@ -1,5 +1,6 @@
 import { type EditorView, WidgetType } from '@codemirror/view'
 import { imageWrapper, isImageMissing, loadImage } from './drawn-image'
+import { makeEditable } from './editable-text'
 import { imageMarkdownAt } from './image-markdown'
 import type { ImageResolver } from './live-state'
 import { announceContextMenu } from './widget-events'
@@ -33,7 +34,7 @@ export class ImagePreviewWidget extends WidgetType {
     wrapper.classList.add('cm-image-preview')
     wrapper.classList.toggle('cm-image-selected', this.isSelected)
     const label = wrapper.querySelector<HTMLElement>('.cm-table-image-md')
-    if (label) makeEditable(label, (markdown) => replaceMarkdown(view, wrapper, markdown))
+    if (label) editOnPress(label, (markdown) => replaceMarkdown(view, wrapper, markdown))
 
     wrapper.addEventListener('mousedown', (event) => {
       if (event.target === label) return
@@ -80,10 +81,8 @@ function replaceMarkdown(view: EditorView, wrapper: HTMLElement, markdown: strin
 }
 
 /** A press makes the label a text field until it is left. */
-function makeEditable(label: HTMLElement, onEdited: (text: string) => void): void {
-  label.addEventListener('mousedown', () => {
-    label.contentEditable = 'plaintext-only'
-  })
+function editOnPress(label: HTMLElement, onEdited: (text: string) => void): void {
+  label.addEventListener('mousedown', () => makeEditable(label))
   label.addEventListener('keydown', (event) => {
     event.stopPropagation()
     if (event.key !== 'Enter') return

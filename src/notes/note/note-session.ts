@@ -23,7 +23,6 @@ export interface OpenNote {
 export interface SessionEditor {
   /** False while the user is in the middle of a word. */
   replaceDocument(text: string): boolean
-  commitOpenCell(): void
 }
 
 /** Which note is open, and how its text gets into its file. At most one is open. */
@@ -59,7 +58,6 @@ export class NoteSession {
 
   setMode(mode: NoteMode): void {
     if (!this.note || this.note.isReadOnly) return
-    // The editor goes, and with it what is being typed into a cell of a table.
     void this.saveNow()
     this.note = { ...this.note, mode }
     this.listeners.notify()
@@ -74,7 +72,6 @@ export class NoteSession {
    * the screen shows is up to date at once.
    */
   async saveNow(): Promise<void> {
-    this.editor?.commitOpenCell()
     this.tell()
     await Promise.all(this.drafts().map((draft) => this.save(draft)))
   }

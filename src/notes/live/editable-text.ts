@@ -1,0 +1,8 @@
+/** Lets the user type into the element; only text, where the browser knows that. */
+export function makeEditable(element: HTMLElement): void {
+  try {
+    element.contentEditable = 'plaintext-only'
+  } catch {
+    element.contentEditable = 'true'
+  }
+}

@@ -1,0 +1,76 @@
+import type { EditorView } from '@codemirror/view'
+import { parseWikilink } from '@/vault/text/wikilinks'
+import { imageWrapper, loadImage } from '../live/drawn-image'
+import { makeEditable } from '../live/editable-text'
+import { element } from '../live/text-widgets'
+
+/** Pictures, links and line breaks; everything else in a cell is text as it stands. */
+const PIECES = /!\[\[(.+?)\]\]|!\[(.*?)\]\((.+?)\)|\[\[(.+?)\]\]|\[(.*?)\]\((.+?)\)|<br\s*\/?>/gi
+
+/** What a cell shows for its markdown. */
+export function tableCellToHtml(text: string): DocumentFragment {
+  const content = document.createDocumentFragment()
+  let end = 0
+  for (const match of text.matchAll(PIECES)) {
+    content.append(text.slice(end, match.index), drawnPiece(match))
+    end = match.index + match[0].length
+  }
+  content.append(text.slice(end))
+  // The caret gets behind the last line only where something follows it.
+  content.append(element('br', 'cm-table-trailing-br'))
+  content.normalize()
+  return content
+}
+
+function drawnPiece(match: RegExpExecArray): HTMLElement {
+  const [written, embedded, alt = '', source, wikilink, label = '', address] = match
+  if (embedded !== undefined || source !== undefined) {
+    const wrapper = imageWrapper(written, source ?? embedded ?? '', embedded ?? alt)
+    wrapper.dataset[embedded === undefined ? 'mdImage' : 'wikiImage'] = 'true'
+    const markdown = wrapper.firstElementChild
+    if (markdown instanceof HTMLElement) makeEditable(markdown)
+    return wrapper
+  }
+  if (wikilink !== undefined) {
+    const { display } = parseWikilink(wikilink)
+    const link = element('a', 'cm-live-table-wikilink', display ?? wikilink)
+    link.dataset.target = wikilink
+    return link
+  }
+  if (address !== undefined) {
+    const link = element('a', 'cm-live-table-link', label)
+    link.dataset.target = address
+    return link
+  }
+  return document.createElement('br')
+}
+
+/** The markdown of a cell that may have been typed into. */
+export function tableCellFromDom(cell: HTMLElement): string {
+  const copy = cell.cloneNode(true) as HTMLElement
+  for (const wrapper of copy.querySelectorAll('.cm-table-image-wrapper')) {
+    wrapper.replaceWith(wrapper.querySelector('.cm-table-image-md')?.textContent ?? '')
+  }
+  for (const link of copy.querySelectorAll<HTMLElement>('a')) link.replaceWith(linkMarkdown(link))
+  const last = copy.lastChild
+  if (last instanceof HTMLBRElement) last.remove()
+  for (const lineBreak of copy.querySelectorAll('br')) lineBreak.replaceWith('\n')
+  return (copy.textContent ?? '').replaceAll('\u00a0', ' ').replaceAll('\n', '<br>').trim()
+}
+
+/** The words of a link may have been changed. What it leads to stays, unless they were just that. */
+function linkMarkdown({ textContent, dataset: { target = '' }, className }: HTMLElement): string {
+  const text = textContent ?? ''
+  if (!text) return ''
+  if (className !== 'cm-live-table-wikilink') return `[${text}](${target})`
+  const { display } = parseWikilink(target)
+  if (display === undefined) return `[[${text}]]`
+  return text === display ? `[[${target}]]` : `[[${target.split('|')[0]}|${text}]]`
+}
+
+export function fillTableCell(cell: HTMLElement, text: string, view: EditorView): void {
+  cell.replaceChildren(tableCellToHtml(text))
+  for (const wrapper of cell.querySelectorAll<HTMLElement>('.cm-table-image-wrapper')) {
+    loadImage(wrapper, view)
+  }
+}

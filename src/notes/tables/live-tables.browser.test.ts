@@ -1,0 +1,179 @@
+import { history, historyKeymap, standardKeymap } from '@codemirror/commands'
+import { markdown } from '@codemirror/lang-markdown'
+import { syntaxTreeAvailable } from '@codemirror/language'
+import { EditorState, Transaction } from '@codemirror/state'
+import { EditorView, keymap } from '@codemirror/view'
+import { GFM } from '@lezer/markdown'
+import { afterEach, expect, test, vi } from 'vitest'
+import { cdp, page, userEvent } from 'vitest/browser'
+import {
+  editorFocusField,
+  editorFocusTracker,
+  imageResolverFacet,
+  vaultPathsFacet,
+  wikilinkClickFacet,
+} from '../live/live-state'
+import { liveTables } from './live-tables'
+
+let view: EditorView
+afterEach(() => view.destroy())
+
+async function openNote(doc: string) {
+  const openWikilink = vi.fn()
+  const extensions = [
+    history(),
+    markdown({ extensions: GFM }),
+    EditorView.lineWrapping,
+    editorFocusField,
+    editorFocusTracker,
+    liveTables,
+    wikilinkClickFacet.of(openWikilink),
+    vaultPathsFacet.of(['Plan.md', 'a/Planets.md', 'x.md']),
+    imageResolverFacet.of(async () => null),
+    keymap.of([...standardKeymap, ...historyKeymap]),
+  ]
+  view = new EditorView({ parent: document.body, state: EditorState.create({ doc, extensions }) })
+  // The editor reads the note little by little.
+  await expect.poll(() => syntaxTreeAvailable(view.state)).toBe(true)
+  return openWikilink
+}
+
+const text = () => view.state.doc.toString()
+const cell = (id: string) => view.dom.querySelector<HTMLElement>(`[data-cell-id=${id}]`)!
+const inUse = () => (document.activeElement as HTMLElement).dataset.cellId
+const tables = () => view.dom.querySelectorAll('.cm-live-table').length
+
+async function putCursor(anchor: number) {
+  view.focus()
+  view.dispatch({ selection: { anchor } })
+  await expect.poll(() => view.state.field(editorFocusField)).toBe(true)
+}
+
+const TABLE = '| a | b |\n| --- | --- |\n| 1 | 2 |'
+
+test('each key in a cell is in the note at once, and one undo takes them all back', async () => {
+  await openNote(`x\n${TABLE}\n\ny`)
+  await userEvent.click(cell('r1c0'))
+  await userEvent.keyboard('{End} \\|one')
+  expect(text()).toBe('x\n| a       | b |\n| ------- | --- |\n| 1 \\|one | 2 |\n\ny')
+
+  view.dispatch({
+    changes: { from: 0, insert: 'from another device\n' },
+    annotations: Transaction.addToHistory.of(false),
+  })
+  await userEvent.keyboard('!')
+  expect([inUse(), cell('r1c0').textContent]).toEqual(['r1c0', '1 |one!'])
+  await userEvent.keyboard('{Control>}z{/Control}')
+  expect(text()).toBe(`from another device\nx\n${TABLE}\n\ny`)
+  expect([inUse(), cell('r1c0').textContent]).toEqual(['r1c0', '1'])
+})
+
+test('the keyboard leads through the cells, adds rows, and out on both sides', async () => {
+  await openNote(`x\n${TABLE}`)
+  await putCursor(1)
+  await userEvent.keyboard('{ArrowDown}')
+  const visited = [inUse()]
+  for (const key of ['ArrowRight', 'ArrowRight', 'Tab', 'Enter', 'Tab', 'Tab', 'ArrowUp']) {
+    await userEvent.keyboard(`{${key}}`)
+    visited.push(inUse())
+  }
+  expect(visited).toEqual(['r0c0', 'r0c0', 'r0c1', 'r1c0', 'r2c0', 'r2c1', 'r3c0', 'r2c0'])
+
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}below')
+  expect(text()).toMatch(/^x\n\| a .*\n.*\n.*\n.*\n\| {3}\| {3}\|\n\nbelow$/)
+  cell('r0c0').focus()
+  await userEvent.keyboard('{ArrowUp}!')
+  expect(text()).toMatch(/^x!\n/)
+})
+
+test('what a method of input composes below a table is a paragraph, not a row', async () => {
+  await openNote(`${TABLE}\n`)
+  await putCursor(view.state.doc.length)
+  const devtools = cdp()
+  for (const text of ['n', 'ni']) {
+    await devtools.send('Input.imeSetComposition', { text, selectionStart: 2, selectionEnd: 2 })
+  }
+  await devtools.send('Input.insertText', { text: '你' })
+  await expect.poll(text).toBe(`${TABLE}\n\n你`)
+  expect(tables()).toBe(1)
+})
+
+test.each([TABLE, 'a | b\n--- | ---\n1 | 2'])(
+  'the table %j stays text while it is typed',
+  async (source) => {
+    openNote('\n\nnext')
+    await putCursor(0)
+    await userEvent.keyboard(source.replaceAll('\n', '{Enter}'))
+    expect([text(), tables()]).toEqual([`${source}\n\nnext`, 0])
+    await userEvent.keyboard('{ArrowDown}')
+    expect(tables()).toBe(0)
+    await userEvent.keyboard('{ArrowDown}')
+    await expect.poll(tables).toBe(1)
+    view.dispatch({ selection: { anchor: 2 } })
+    expect(view.state.selection.main.head).toBe(0)
+  },
+)
+
+test.each([
+  ['a quotation', `> ${TABLE.replaceAll('\n', '\n> ')}`],
+  ['a list', `- ${TABLE.replaceAll('\n', '\n  ')}`],
+  ['code', `\`\`\`\n${TABLE}\n\`\`\``],
+])('a table within %s stays text, which the cursor can enter', async (_, source) => {
+  await openNote(source)
+  await putCursor(12)
+  expect([tables(), view.state.selection.main.head]).toEqual([0, 12])
+})
+
+test.each([
+  ['above', '', 'below', 'above\n\nbelow'],
+  ['above', '# x', 'below', 'above\n# x\nbelow'],
+])('two presses of a key delete the table between %j and %j', async (above, next, below, left) => {
+  await openNote(`${above}\n${TABLE}\n${next}\n${below}`)
+  const place = above.length + TABLE.length + 2
+  const marked = () => view.dom.querySelectorAll('.cm-table-pending-delete').length
+  await putCursor(place)
+  await userEvent.keyboard('{Backspace}')
+  expect(marked()).toBe(1)
+  await putCursor(place)
+  expect(marked()).toBe(0)
+  await userEvent.keyboard('{Backspace}{Backspace}')
+  expect(text()).toBe(left)
+})
+
+test('the menu of a cell changes rows and columns, and leaves a later Escape to the page', async () => {
+  await openNote(`${TABLE}\n`)
+  const choose = async (name: string) => {
+    await userEvent.click(cell('r1c1'), { button: 'right' })
+    await userEvent.click(page.getByRole('menuitem', { name }))
+  }
+  await choose('Insert row above')
+  await choose('Delete column')
+  expect(text()).toBe('| a |\n| --- |\n|   |\n| 1 |\n')
+  const onEscape = vi.fn()
+  document.addEventListener('keydown', onEscape, { once: true })
+  await userEvent.keyboard('{Escape}')
+  expect(onEscape).toHaveBeenCalled()
+
+  await userEvent.click(cell('r1c0'), { button: 'right' })
+  await userEvent.click(page.getByRole('menuitem', { name: 'Delete table' }))
+  expect(text()).toBe('\n')
+})
+
+test('links in cells are offered while typed, open with a tap, and never run a script', async () => {
+  const openWikilink = await openNote(
+    '| a | b |\n| --- | --- |\n| [x](javascript:alert(1)) | [[Plan\\|p]] ![[p.png]] |',
+  )
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  await userEvent.click(cell('r1c0').querySelector('a')!)
+  expect(open).not.toHaveBeenCalled()
+  await userEvent.click(cell('r1c1').querySelector('a')!)
+  expect(openWikilink.mock.calls).toEqual([['Plan', { mode: 'replace' }]])
+
+  cell('r0c0').focus()
+  await userEvent.keyboard('{End} [[[[plan')
+  await userEvent.click(page.getByRole('option', { name: 'a/Planets.md' }))
+  await userEvent.keyboard('!{Tab}')
+  await expect.poll(() => cell('r0c0').querySelector('a')?.textContent).toBe('a/Planets.md')
+  expect(text()).toMatch(/^\| a \[\[a\/Planets.md\]\]! +\| b /)
+  expect(text()).toContain('| [[Plan\\|p]] ![[p.png]] |')
+})

@@ -1,0 +1,77 @@
+import type { EditorView } from '@codemirror/view'
+import { pushOverlayBackHandler } from '@/foundation/layout/back-handlers'
+import { element } from '../live/text-widgets'
+import { focusCell } from './cell-caret'
+import { cellAt, cellsOf, editTable, placeOf, tableOf } from './drawn-table'
+import { deleteColumn, deleteRow, deleteTable, insertColumn, insertRow } from './table-edits'
+
+const MARGIN_PX = 8
+
+let closeOpenMenu: (() => void) | null = null
+
+/** What can be done with the row and the column of a cell, beside the place that was pressed. */
+export function openTableMenu(x: number, y: number, cell: HTMLElement, view: EditorView): void {
+  closeOpenMenu?.()
+  const table = tableOf(cell)
+  if (!table) return
+  const { row, column } = placeOf(cell)
+  const entries = [
+    ['Insert row above', insertRow(row)],
+    ['Insert row below', insertRow(row + 1)],
+    ['Insert column left', insertColumn(column)],
+    ['Insert column right', insertColumn(column + 1)],
+    ['Delete row', deleteRow(row)],
+    ['Delete column', deleteColumn(column)],
+    ['Delete table', deleteTable],
+  ] as const
+
+  const menu = element('div', 'cm-live-table-menu m-menu')
+  menu.role = 'menu'
+  menu.addEventListener('mousedown', (event) => event.preventDefault())
+  const closed = new AbortController()
+  const close = () => closed.abort()
+  closeOpenMenu = close
+  for (const [label, edit] of entries) {
+    const item = element('button', `m-menu-item ${edit === deleteTable ? 'is-danger' : ''}`, label)
+    item.role = 'menuitem'
+    item.addEventListener('click', () => {
+      close()
+      editTable(table, view, edit)
+      const next = table.isConnected && (cellAt(table, row, column) ?? cellsOf(table).at(-1))
+      if (next) focusCell(next, 'end')
+      else view.focus()
+    })
+    menu.append(item)
+  }
+  document.body.append(menu)
+  const { width, height } = menu.getBoundingClientRect()
+  menu.style.left = `${Math.max(MARGIN_PX, Math.min(x, window.innerWidth - width - MARGIN_PX))}px`
+  menu.style.top = `${Math.max(MARGIN_PX, Math.min(y, window.innerHeight - height - MARGIN_PX))}px`
+
+  const stopWatchingBack = pushOverlayBackHandler(() => {
+    close()
+    return true
+  })
+  closed.signal.addEventListener('abort', () => {
+    closeOpenMenu = null
+    menu.remove()
+    stopWatchingBack()
+  })
+  const whileOpen = { capture: true, signal: closed.signal }
+  // The press that has opened the menu is still going on.
+  setTimeout(() => {
+    if (closed.signal.aborted) return
+    const onPress = ({ target }: Event) => {
+      if (!(target instanceof Node && menu.contains(target))) close()
+    }
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      event.preventDefault()
+      event.stopPropagation()
+      close()
+      view.focus()
+    }
+    document.addEventListener('mousedown', onPress, whileOpen)
+    document.addEventListener('keydown', onKey, whileOpen)
+  })
+}
