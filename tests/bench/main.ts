@@ -9,6 +9,7 @@ import { measureMemory } from './memory'
 import { measureNotes } from './notes'
 import { plantChats, plantState } from './planted-state'
 import type { Result } from './result'
+import { measureScrolling } from './scrolling'
 import { measureStart } from './start'
 import { measureStreamedDeltas } from './streamed-delta'
 import { measureSync } from './sync'
@@ -40,6 +41,7 @@ try {
   const page = await browser.newPage(phone)
   await signIn(page)
   report(await measureChats(page))
+  report(await measureScrolling(browser, page))
   report(await measureLongReply(browser))
   report(measureStreamedDeltas())
   report(await measureMemory(page))

@@ -42,6 +42,10 @@ export async function plantState(
   return stateFolder
 }
 
+const textOf = (n: number) => (n % 2 === 1 ? `Question ${n}` : `${REPLY}\n\nThat was answer ${n}.`)
+
+export const longChatTexts = () => Array.from({ length: 2_000 }, (_, n) => textOf(n + 1))
+
 /** Chats of a user who has written for years. */
 export function plantChats({ chats }: ServerCore, account: Account): void {
   let hoursAgo = 0
@@ -49,13 +53,14 @@ export function plantChats({ chats }: ServerCore, account: Account): void {
     const createdAt = new Date(Date.now() - ++hoursAgo * HOUR_MS).toISOString()
     const chat = chats.create(account.id, { title, createdAt })
     for (let n = 1; n <= messages; n++) {
+      const content = textOf(n)
       chats.add(
         chat,
         n % 2 === 1
-          ? { role: 'user', content: `Question ${n}`, createdAt }
+          ? { role: 'user', content, createdAt }
           : {
               role: 'assistant',
-              content: `${REPLY}\n\nThat was answer ${n}.`,
+              content,
               createdAt,
               finishTime: createdAt,
               turnOutcome: 'complete',

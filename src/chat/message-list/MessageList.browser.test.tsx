@@ -206,17 +206,72 @@ test('a chat opens where it was left, unless a newer message came', async () => 
   expect(distanceToEnd()).toBe(0)
 })
 
-test('a long chat draws its newest rows, and older ones as the user comes near or asks for one', async () => {
-  await render(<List sessionId={sessionId} messages={messages(0, 500)} />)
-  expect(rows().map((row) => row.dataset.messageId)).toEqual(messages(440, 500).map(({ id }) => id))
-  await scrollTo(500)
-  expect(rows()).toHaveLength(120)
+test('however long the chat, few rows are drawn, none is missing in sight, and none jumps', async () => {
+  const all = messages(0, 120)
+  const heights = Object.fromEntries(all.map(({ id }, n) => [id, 40 + ((n * 37) % 11) * 30]))
+  await render(<List sessionId={sessionId} messages={all} heights={heights} />)
+  const inSight = () =>
+    rows().filter((row) => {
+      const { top, bottom } = row.getBoundingClientRect()
+      return bottom > 0 && top < HEIGHT
+    })
+  const gapless = () => {
+    const seen = inSight().map((row) => row.getBoundingClientRect())
+    return (seen[0]?.top ?? 99) < 40 && (seen.at(-1)?.bottom ?? 0) > HEIGHT - 40
+  }
+  const jumped: string[] = []
+  let most = 0
+  const pass = async (step: number, isDone: () => boolean) => {
+    while (!isDone()) {
+      const id = inSight()[1]!.dataset.messageId!
+      const top = topOf(id)
+      const from = list().scrollTop
+      list().scrollTop += step
+      const moved = from - list().scrollTop
+      await new Promise(requestAnimationFrame)
+      await new Promise(requestAnimationFrame)
+      if (Math.abs(topOf(id) - top - moved) > 1) faults.push(`${id} jumped`)
+      if (!gapless()) faults.push(`a gap at ${id}`)
+      most = Math.max(most, rows().length)
+    }
+  }
+  await pass(-350, () => list().scrollTop === 0)
+  expect(rows()[0]?.dataset.messageId).toBe('m0')
+  expect(topOf('m0')).toBeLessThan(40)
+  await pass(350, () => distanceToEnd() < 1)
+  expect(rows().at(-1)?.dataset.messageId).toBe('m119')
+  expect(jumped).toEqual([])
+  expect(most).toBeLessThan(50)
+})
 
+test('a message far away is shown when asked for, and so is the end', async () => {
+  await render(<List sessionId={sessionId} messages={messages(0, 500)} />)
   core.messageRequests.notify('m100')
-  expect(rows()[0]?.dataset.messageId).toBe('m80')
   expect(topOf('m100')).toBe((HEIGHT - ROW) / 2)
   core.messageRequests.notify('m102')
   await expect.poll(() => topOf('m102')).toBe((HEIGHT - ROW) / 2)
+  core.bottomRequests.notify()
+  expect(distanceToEnd()).toBe(0)
+  expect(rows().at(-1)?.dataset.messageId).toBe('m499')
+})
+
+test('a dragged scrollbar finds rows wherever it ends', async () => {
+  await render(<List sessionId={sessionId} messages={messages(0, 500)} />)
+  list().scrollTop = list().scrollHeight / 2
+  await expect.poll(() => rows().some((row) => row.getBoundingClientRect().top < 100)).toBe(true)
+  expect(rows()[0]?.dataset.messageId).toMatch(/^m2[0-9]{2}$/)
+})
+
+test('what the user types stays, however far the list is scrolled', async () => {
+  await render(<List sessionId={sessionId} messages={messages(0, 100)} />)
+  rows().at(-3)!.querySelector('input')!.value = 'Half an answer'
+  for (let n = 0; n < 20; n++) {
+    list().scrollTop -= 350
+    await new Promise(requestAnimationFrame)
+    await new Promise(requestAnimationFrame)
+  }
+  const typed = rows().map((row) => row.querySelector('input')!.value)
+  expect(typed).toContain('Half an answer')
 })
 
 test('near the oldest message, the server is asked for older ones; those that come are drawn', async () => {
@@ -228,5 +283,5 @@ test('near the oldest message, the server is asked for older ones; those that co
   await scrollTo(470)
   expect(asked).toBe(1)
   await screen.rerender(<List {...props} messages={messages(0, 120)} />)
-  expect(rows()).toHaveLength(80)
+  await expect.poll(() => rows()[0]?.dataset.messageId).not.toBe('m100')
 })

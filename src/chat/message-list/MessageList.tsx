@@ -32,22 +32,13 @@ export function MessageList({
   const list = useRef<HTMLDivElement>(null)
   const rows = useRef<HTMLDivElement>(null)
   const [left] = useState(() => positionIn(sessionId ?? ''))
-  const drawn = useRowWindow(messages, left?.firstId)
-  useListScroll(core, {
-    list,
-    rows,
-    sessionId,
-    left,
-    messages: drawn.rows,
-    showMore: drawn.hasMore ? drawn.showMore : undefined,
-    loadOlder,
-    reveal: drawn.reveal,
-  })
+  const drawn = useRowWindow(messages, left?.topId)
+  useListScroll(core, { list, rows, sessionId, left, messages, drawn, loadOlder })
 
   return (
     <div ref={list} className="m-message-list">
       <div className="m-message-column">
-        {!drawn.hasMore && before}
+        {!drawn.hasOlder && before}
         <div ref={rows} className="m-message-rows">
           {drawn.rows.map(drawRow)}
         </div>

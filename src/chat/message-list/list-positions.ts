@@ -4,8 +4,6 @@ const REMEMBERED_CHATS = 20
 export interface ListPosition {
   /** The newest message then: with a newer one, the chat opens at its end. */
   lastId: string
-  /** The oldest message that was drawn. */
-  firstId: string
   /** The message at the top of the list, and how far below the edge it began. */
   topId: string
   offset: number

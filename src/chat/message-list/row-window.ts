@@ -1,47 +1,182 @@
 import { useState } from 'react'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 
-const ROWS_AT_ONCE = 60
+/** Enough for the tallest window, whose rows may be short. */
+const FIRST_ROWS = 24
+/** More in one go would hold up a frame. */
+const MOST_ROWS_AT_ONCE = 8
+/** Rows are drawn so many screens ahead of the finger, and let go of when they are twice as far. */
+const SCREENS_AHEAD = 1.5
+const LEAST_AHEAD_PX = 900
+/** Before the first row is measured. */
+const LIKELY_ROW_PX = 120
 
-/** The oldest message that is drawn; all newer ones are drawn too. */
-interface WindowStart {
-  id: string | undefined
-  /** No older one was known. Those that arrive then are drawn, for the user has asked for them. */
-  wasOldest: boolean
+/** The rows that are drawn, by the messages at their edges: others come before and after them. */
+interface Span {
+  firstId: string | undefined
+  /** Undefined: up to the newest, whichever that is. */
+  lastId: string | undefined
+  /** Goes up when other rows take the place of all that were drawn. */
+  place: number
 }
 
-function indexOfStart(messages: ChatMessage[], start: WindowStart): number {
-  const index = messages.findIndex(({ id }) => id === start.id)
-  if (index < 0) return Math.max(0, messages.length - ROWS_AT_ONCE)
-  return start.wasOldest ? Math.max(0, index - ROWS_AT_ONCE) : index
-}
-
-interface RowWindow {
+export interface RowWindow {
+  place: number
   rows: ChatMessage[]
-  hasMore: boolean
-  showMore: () => void
-  /** Draws the message, and enough before it to scroll to. */
+  hasOlder: boolean
+  hasNewer: boolean
+  /** What the rows that are not drawn take, as far as those that were can tell. */
+  estimate: () => { before: number; after: number }
+  /** The height from a message to the first that is drawn; below zero if it is drawn itself. */
+  heightFrom: (messageId: string) => number
+  /** Draws what the user comes near to, and lets go of what lies far away. */
+  follow: (list: HTMLElement, rows: HTMLElement) => void
+  /** Draws the message with some around it. */
   reveal: (messageId: string) => void
+  toNewest: () => void
 }
 
-/** Draws the newest messages of a long chat, and older ones as the user comes near them. */
-export function useRowWindow(messages: ChatMessage[], firstId?: string): RowWindow {
-  const [start, setStart] = useState<WindowStart>({ id: firstId, wasOldest: false })
-  const index = indexOfStart(messages, start)
-  const startAt = (wanted: number) => {
-    const oldest = Math.max(0, wanted)
-    setStart({ id: messages[oldest]?.id, wasOldest: oldest === 0 })
+/** The part of a chat that is drawn. However long the chat, it is as long as a few screens. */
+export function useRowWindow(messages: ChatMessage[], topId?: string): RowWindow {
+  const [heights] = useState(() => new Map<string, number>())
+  const [span, setSpan] = useState<Span>(() => spanAround(messages, indexOf(messages, topId), 0))
+  const { length } = messages
+  const last = span.lastId === undefined ? length - 1 : indexOf(messages, span.lastId)
+  const end = last < 0 ? length : last + 1
+  const first = indexOf(messages, span.firstId)
+  const start = first < 0 || first >= end ? Math.max(0, end - FIRST_ROWS) : first
+
+  const draw = (from: number, to: number) => {
+    const next = {
+      firstId: messages[Math.max(0, from)]?.id,
+      lastId: to >= length ? undefined : messages[to - 1]?.id,
+      place: span.place,
+    }
+    if (next.firstId !== span.firstId || next.lastId !== span.lastId) setSpan(next)
   }
-  const isMoved = messages[index]?.id !== start.id || start.wasOldest !== (index === 0)
-  if (messages.length > 0 && isMoved) startAt(index)
+  if (first < 0 && length > 0) draw(start, end)
+
+  const jumpTo = (index: number) => setSpan(spanAround(messages, index, span.place + 1))
+
+  function heightsOf(): (message: ChatMessage) => number {
+    let known = 0
+    for (const height of heights.values()) known += height
+    const usual = heights.size ? known / heights.size : LIKELY_ROW_PX
+    return ({ id }) => heights.get(id) ?? usual
+  }
+
+  function sumOf(some: ChatMessage[]): number {
+    const heightOf = heightsOf()
+    return some.reduce((sum, message) => sum + heightOf(message), 0)
+  }
 
   return {
-    rows: index === 0 ? messages : messages.slice(index),
-    hasMore: index > 0,
-    showMore: () => startAt(index - ROWS_AT_ONCE),
+    rows: start === 0 && end === length ? messages : messages.slice(start, end),
+    hasOlder: start > 0,
+    hasNewer: end < length,
+    place: span.place,
+    estimate() {
+      return { before: sumOf(messages.slice(0, start)), after: sumOf(messages.slice(end)) }
+    },
+    heightFrom(messageId) {
+      const index = indexOf(messages, messageId)
+      if (index < 0) return 0
+      return index < start
+        ? sumOf(messages.slice(index, start))
+        : -sumOf(messages.slice(start, index))
+    },
+
+    follow(list, rows) {
+      const children = [...rows.children]
+      const tops = children.map((row) => row.getBoundingClientRect().top)
+      const { top: edge, height: screen } = list.getBoundingClientRect()
+      const bottom = children.at(-1)?.getBoundingClientRect().bottom
+      const [top] = tops
+      if (top === undefined || bottom === undefined || screen === 0) return
+      children.forEach((_, index) => {
+        const id = messages[start + index]?.id
+        const next = tops[index + 1]
+        // The last one's height lacks the gap below it.
+        if (id && (next !== undefined || !heights.has(id))) {
+          heights.set(id, (next ?? bottom) - (tops[index] ?? bottom))
+        }
+      })
+
+      const above = edge - top
+      const below = bottom - edge - screen
+      if (above < -screen || below < -screen) {
+        // A dragged scrollbar ends anywhere.
+        const heightOf = heightsOf()
+        let passed = edge - rows.getBoundingClientRect().top
+        const shown = messages.findIndex((message) => {
+          passed -= heightOf(message)
+          return passed < 0
+        })
+        jumpTo(shown)
+        return
+      }
+      const ahead = Math.max(LEAST_AHEAD_PX, SCREENS_AHEAD * screen)
+      const usual = Math.max(20, (bottom - top) / children.length)
+      const missing = (drawn: number) =>
+        drawn < ahead ? Math.min(MOST_ROWS_AT_ONCE, Math.ceil((ahead - drawn) / usual)) : 0
+      let from = start - missing(above)
+      let to = end + missing(below)
+      if (!isReaderHolding(rows)) {
+        for (const [index, row] of children.entries()) {
+          if ((tops[index + 1] ?? bottom) > edge - 2 * ahead || isInUse(row)) break
+          from = start + index + 1
+        }
+        for (let index = children.length - 1; index > 0; index--) {
+          const row = children[index]
+          if (!row || (tops[index] ?? 0) < edge + screen + 2 * ahead || isInUse(row)) break
+          to = start + index
+        }
+      }
+      draw(from, to)
+    },
+
     reveal(messageId) {
-      const wanted = messages.findIndex(({ id }) => id === messageId)
-      if (wanted >= 0) startAt(Math.min(index, wanted - ROWS_AT_ONCE / 3))
+      const wanted = indexOf(messages, messageId)
+      if (wanted >= 0 && (wanted < start || wanted >= end)) jumpTo(wanted)
+    },
+    toNewest() {
+      if (end < length) jumpTo(-1)
     },
   }
+}
+
+/** The newest, unless there is an index. */
+function spanAround(messages: ChatMessage[], index: number, place: number): Span {
+  const { length } = messages
+  const newest = length - FIRST_ROWS
+  const from = Math.max(0, index < 0 ? newest : Math.min(newest, index - FIRST_ROWS / 3))
+  const to = from + FIRST_ROWS
+  return {
+    firstId: messages[from]?.id,
+    lastId: to >= length ? undefined : messages[to - 1]?.id,
+    place,
+  }
+}
+
+const indexOf = (messages: ChatMessage[], messageId: string | undefined) =>
+  messageId === undefined ? -1 : messages.findIndex(({ id }) => id === messageId)
+
+/** What is selected must still be there to be copied. */
+function isReaderHolding(rows: Element): boolean {
+  const selection = document.getSelection()
+  return selection?.isCollapsed === false && selection.containsNode(rows, true)
+}
+
+/** Drawn anew, it would have lost what the user typed, plays or opened in it. */
+function isInUse(row: Element): boolean {
+  if (row.contains(document.activeElement)) return true
+  const fields = row.querySelectorAll<HTMLInputElement>('textarea, input:enabled')
+  const media = row.querySelectorAll<HTMLMediaElement>('video, audio')
+  return (
+    row.querySelector('iframe, details[open], [aria-expanded="true"]') !== null ||
+    [...fields].some(({ type, value, checked }) =>
+      type === 'checkbox' || type === 'radio' ? checked : value,
+    ) ||
+    [...media].some(({ paused }) => !paused)
+  )
 }

@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { useLatest } from '@/foundation/async/use-latest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
@@ -6,9 +6,12 @@ import { ListScroll } from '@/talk/message-list/list-scroll'
 import { rowOf } from '@/talk/message-list/reading-anchor'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { type ListPosition, rememberPosition } from './list-positions'
+import type { RowWindow } from './row-window'
 
 /** Older messages are fetched while the user is still so far from the oldest. */
 const NEAR_OLDEST_PX = 480
+/** With less room above the rows, the next ones could push the reader down. */
+const LEAST_SPACE_PX = 2000
 
 interface ScrolledList {
   list: RefObject<HTMLElement | null>
@@ -16,14 +19,10 @@ interface ScrolledList {
   sessionId: string | null
   /** Where the chat was left, if not at its end. */
   left?: ListPosition
-  /** Those that are drawn. */
   messages: ChatMessage[]
-  /** Shows more of those that the device holds. */
-  showMore?: () => void
+  drawn: RowWindow
   /** Gets more of them from the server. */
   loadOlder?: () => void
-  /** Draws a message that may be too old to be drawn yet. */
-  reveal: (messageId: string) => void
 }
 
 /** Scrolls the list of one chat from its opening on. */
@@ -43,18 +42,23 @@ export function useListScroll(
     isPlaced.current = false
 
     function onUserScroll({ up }: { up: boolean }): void {
-      const { messages, showMore, loadOlder } = latest.current
+      const { messages, drawn, loadOlder } = latest.current
       if (sessionId) rememberPosition(sessionId, placeIn(listScroll, messages))
-      const element = list.current
-      if (!element || !up) return
-      if (showMore && element.scrollTop < 2 * element.clientHeight) showMore()
-      else if (loadOlder && element.scrollTop < NEAR_OLDEST_PX) loadOlder()
+      const isNearOldest = !drawn.hasOlder && (list.current?.scrollTop ?? 0) < NEAR_OLDEST_PX
+      if (up && isNearOldest) loadOlder?.()
+      drawNearRows()
+    }
+    const drawNearRows = () => {
+      if (list.current && rows.current) latest.current.drawn.follow(list.current, rows.current)
     }
 
     const stop = listScroll.start()
-    const forgetBottom = bottomRequests.add(listScroll.follow)
+    const forgetBottom = bottomRequests.add(() => {
+      flushSync(() => latest.current.drawn.toNewest())
+      listScroll.follow()
+    })
     const forgetMessages = messageRequests.add((messageId) => {
-      flushSync(() => latest.current.reveal(messageId))
+      flushSync(() => latest.current.drawn.reveal(messageId))
       const row = list.current?.querySelector(rowOf(messageId))
       if (row) listScroll.show(row)
     })
@@ -65,15 +69,43 @@ export function useListScroll(
     }
   }, [bottomRequests, messageRequests, latest])
 
+  const { drawn } = scrolled
+  const before = useRef<{ place: number; firstId?: string }>({ place: -1 })
   useLayoutEffect(() => {
-    const { list, left, messages } = scrolled
+    const { list, rows, left, messages } = scrolled
+    const listScroll = scroll.current
+    if (!listScroll || !list.current || !rows.current) return
+    const { place, firstId } = before.current
+    before.current = { place: drawn.place, firstId: drawn.rows[0]?.id }
+    listScroll.hasOlder = drawn.hasOlder
+    rows.current.style.paddingBottom = drawn.hasNewer ? `${drawn.estimate().after}px` : ''
+    if (place !== drawn.place) {
+      listScroll.reserve(drawn.estimate().before, { keepsPlace: false })
+    } else if (firstId && drawn.hasOlder) {
+      // Before anybody measures: near its end, a list that is shorter for a moment moves up.
+      const left = drawn.heightFrom(firstId)
+      listScroll.reserve(Math.max(0, listScroll.space + left), { keepsPlace: false })
+    }
+
     const newest = messages.at(-1)
     if (newest && !isPlaced.current) {
       isPlaced.current = true
-      const top = newest.id === left?.lastId && list.current?.querySelector(rowOf(left.topId))
-      if (top) scroll.current?.stayAt(top, left.offset)
+      const top = newest.id === left?.lastId && list.current.querySelector(rowOf(left.topId))
+      if (top) listScroll.stayAt(top, left.offset)
     }
-    scroll.current?.settle()
+    listScroll.settle()
+    // The room was a guess, and is wrong by now if it is used up, or left over before the oldest.
+    const isUsedUp = drawn.hasOlder ? listScroll.space < LEAST_SPACE_PX : listScroll.space > 0
+    if (isUsedUp) listScroll.reserve(drawn.estimate().before, { keepsPlace: true })
+  })
+
+  // What is near but not yet drawn follows a few rows at a time, so that no frame waits for it.
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => {
+      const { list, rows } = scrolled
+      if (list.current && rows.current) drawn.follow(list.current, rows.current)
+    })
+    return () => cancelAnimationFrame(frame)
   })
 }
 
@@ -81,8 +113,7 @@ export function useListScroll(
 function placeIn(scroll: ListScroll, messages: ChatMessage[]) {
   const { topMessage, isAtEnd } = scroll
   const topId = topMessage?.element.getAttribute('data-message-id')
-  const [first] = messages
   const last = messages.at(-1)
-  if (isAtEnd || !topMessage || !topId || !first || !last) return null
-  return { topId, offset: topMessage.offset, firstId: first.id, lastId: last.id }
+  if (isAtEnd || !topMessage || !topId || !last) return null
+  return { topId, offset: topMessage.offset, lastId: last.id }
 }

@@ -3,6 +3,7 @@ import { anchorAt, movedSince, type ReadingAnchor } from './reading-anchor'
 
 /** So near to the end, the list follows what is written. */
 const NEAR_END_PX = 80
+const ONE_LINE_PX = 22
 /** A flick upwards goes on for so long after its last movement. */
 const FLICK_MS = 150
 /** What the user opens has grown by then. */
@@ -17,9 +18,16 @@ export class ListScroll {
   #anchor: ReadingAnchor = []
   /** Where the list was last seen or put: a scroll event that finds it there is no user's. */
   #top = 0
+  /** How far the end was then. */
+  #seenToEnd = -1
   #isTouched = false
   /** Until then, what is written must not pull at what the user is about to read. */
   #staysUntil = 0
+
+  /** What is free above the rows. */
+  space = 0
+  /** There are older rows that are not drawn. */
+  hasOlder = false
 
   constructor(
     private readonly list: HTMLElement,
@@ -70,12 +78,14 @@ export class ListScroll {
   readonly follow = (): void => {
     this.#follows = true
     this.#staysUntil = 0
+    this.#seenToEnd = -1
     this.settle()
   }
 
   /** Puts a message where it stood when the chat was left. */
   stayAt(message: Element, offset: number): void {
     this.#follows = false
+    this.#top = this.list.scrollTop
     this.#anchor = [{ element: message, top: offset }]
     this.settle()
   }
@@ -94,17 +104,40 @@ export class ListScroll {
     message.animate({ background: ['var(--m-chosen)', 'transparent'] }, 1600)
   }
 
+  /**
+   * Keeps room for older rows that are not drawn. With it, whatever comes, goes or grows above the
+   * reader is taken from there: the list itself need not move, which would end a flick on some phones.
+   */
+  reserve(wanted: number, { keepsPlace }: { keepsPlace: boolean }): void {
+    const space = Math.round(wanted)
+    const more = space - this.space
+    this.space = space
+    this.rows.style.paddingTop = `${space}px`
+    if (!keepsPlace) return
+    this.list.scrollTop += more
+    this.#top += more
+  }
+
   /** To be called after every change of the content, before it is painted. */
   readonly settle = (): void => {
     const { list } = this
     if (this.#follows && performance.now() > this.#staysUntil) {
+      // Who stopped a little above the end stays there until something is written.
+      const written = Math.abs(this.#distanceToEnd - this.#seenToEnd)
+      if (this.#seenToEnd > 1 && written < ONE_LINE_PX) return
       list.scrollTop = list.scrollHeight
       this.#top = list.scrollTop
+      this.#seenToEnd = this.#distanceToEnd
     } else {
       // Part of the movement may be a scrolling whose event is still to come.
       const scrolled = list.scrollTop - this.#top
       const grown = movedSince(this.#anchor, list, this.rows) + scrolled
-      if (Math.abs(grown) >= 1) list.scrollTop += grown
+      if (Math.abs(grown) >= 1) {
+        const taken = this.hasOlder ? Math.min(grown, this.space) : 0
+        if (taken !== 0) this.reserve(this.space - taken, { keepsPlace: false })
+        // Even the same number would end a smooth movement.
+        if (grown !== taken) list.scrollTop += grown - taken
+      }
       this.#top = list.scrollTop - scrolled
     }
   }
@@ -124,6 +157,7 @@ export class ListScroll {
     // A list that became shorter is moved up by the browser, and stands at its very end then.
     const up = scrollTop < this.#top - 2 && this.#distanceToEnd > 1
     this.#top = scrollTop
+    this.#seenToEnd = this.#distanceToEnd
     this.#anchor = anchorAt(this.list, this.rows)
 
     if (this.isAtEnd) this.#follows = true
