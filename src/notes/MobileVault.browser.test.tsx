@@ -1,0 +1,281 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import '@/foundation/styles/index.css'
+import { ClientProvider } from '@/client/ClientProvider'
+import { openClient } from '@/client/mobile-client'
+import { setClient } from '@/foundation/client-access'
+import { I18nProvider } from '@/foundation/i18n/I18nProvider'
+import { runBackHandlers } from '@/foundation/layout/back-handlers'
+import { loadCredentials } from '@/platform/credentials/credentials'
+import { getHost, setHost } from '@/platform/host'
+import { createMemoryHost } from '@/platform/host.memory'
+import type { SyncPolicy } from '@/vault/status/facts'
+import { VaultSyncNotices } from './browser/VaultSyncNotices'
+import { MobileVault } from './MobileVault'
+
+const told = vi.fn<(message: string) => void>()
+const asked = vi.fn<(question: string) => boolean>()
+
+beforeEach(() => {
+  localStorage.clear()
+  told.mockReset()
+  asked.mockReset().mockReturnValue(true)
+  vi.stubGlobal('alert', told)
+  vi.stubGlobal('confirm', asked)
+  vi.spyOn(window, 'fetch').mockImplementation(async (url, ...rest) => {
+    if (String(url).startsWith('blob:')) return realFetch(url, ...rest)
+    if (!String(url).includes('/api/client/login')) throw new TypeError('The phone is offline')
+    return Response.json({ user: { id: 'u1', username: 'rain' }, accessToken: 't', mode: 'proxy' })
+  })
+  for (const level of ['debug', 'info', 'warn'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {})
+  }
+})
+const realFetch = window.fetch
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+/** The notes module of somebody whose vault holds these files. */
+async function openNotes(files: Record<string, string | Uint8Array<ArrayBuffer>>) {
+  setHost(createMemoryHost())
+  const { client } = openClient(await loadCredentials(getHost().credentials))
+  setClient(client)
+  await client.login('rain', 'password')
+  const { vaultFS } = client.syncManager
+  for (const [path, content] of Object.entries(files)) {
+    if (typeof content === 'string') await vaultFS.writeFileText(path, content)
+    else await vaultFS.writeFile(path, content)
+  }
+  const screen = (target: { path: string; ts: number } | null) => (
+    <ClientProvider client={client}>
+      <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
+        <MobileVault
+          signedIn
+          onOpenSyncSettings={vi.fn()}
+          maxSyncFileBytes={100}
+          initialFileTarget={target}
+        />
+      </I18nProvider>
+    </ClientProvider>
+  )
+  const { rerender } = await render(screen(null))
+  await expect.element(row('Inbox')).toBeVisible()
+  const texts = async () => {
+    const entries = (await vaultFS.listFiles()).filter((entry) => !entry.isDirectory)
+    const read = entries.map(async ({ path }) => [path, await vaultFS.readFileText(path)])
+    return Object.fromEntries(await Promise.all(read)) as Record<string, string>
+  }
+  return {
+    client,
+    vaultFS,
+    texts,
+    openFromChat: (path: string) => rerender(screen({ path, ts: 1 })),
+  }
+}
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const row = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) })
+const title = (name: string) => page.getByRole('heading', { level: 1, name, exact: true })
+async function openSheet(name: string): Promise<void> {
+  await expect.element(row(name)).toBeVisible()
+  row(name).element().parentElement?.querySelector<HTMLElement>('[aria-label=More]')?.click()
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+}
+
+async function make(kind: 'note' | 'folder', name: string): Promise<void> {
+  await button(`New ${kind}`).click()
+  await page.getByPlaceholder(kind === 'note' ? 'Note name' : 'Folder name').fill(name)
+  await userEvent.keyboard('{Enter}')
+}
+
+test('makes notes and folders, and never writes over what is there', async () => {
+  const { texts } = await openNotes({ 'Plan.md': 'years of work' })
+  await make('note', 'plan')
+  await expect
+    .poll(() => told.mock.calls.flat())
+    .toEqual(['A file named "plan.md" already exists.'])
+  await make('note', 'Inbox')
+  await expect.poll(() => told.mock.calls.length).toBe(2)
+  expect(told.mock.calls[1]?.[0]).toContain('"Inbox" is a built-in folder name')
+  await make('note', '.secret plan')
+  await expect.element(title('secret plan')).toBeVisible()
+  runBackHandlers()
+  await make('folder', 'miniprog')
+  await expect.poll(() => told.mock.calls.length).toBe(3)
+  expect(await texts()).toEqual({
+    'Plan.md': 'years of work',
+    'secret plan.md': '# secret plan\n\n',
+  })
+
+  runBackHandlers()
+  await button('Quick open').click()
+  await userEvent.keyboard('pla')
+  await page.getByRole('option', { name: /^Plan/ }).click()
+  await expect.element(page.getByText('years of work')).toBeVisible()
+})
+
+test('marks what the sync leaves out, and shows each file in its own way', async () => {
+  await openNotes({
+    'a/large.txt': 'line\n'.repeat(40),
+    'a/Plan.sync-conflict-1.md': 'x',
+    'a/latin.md': new Uint8Array([0x63, 0x61, 0x66, 0xe9]),
+    'a/film.mp4': 'no film',
+  })
+  await row('a').click()
+  await expect.element(row('large')).toHaveTextContent('large.txt200 BToo large to sync')
+  await expect.element(row('Plan')).toHaveTextContent('Conflict copy')
+
+  await row('large').click()
+  await expect.element(title('large.txt')).toBeVisible()
+  expect(document.querySelector('pre')?.textContent).toContain('line\nline')
+  runBackHandlers()
+  await expect.element(title('large.txt')).not.toBeInTheDocument()
+  await row('latin').click()
+  await expect.element(title('latin')).toBeVisible()
+  await expect.element(button('Edit')).not.toBeInTheDocument()
+  runBackHandlers()
+  await expect.element(title('latin')).not.toBeInTheDocument()
+  await row('film').click()
+  await expect.element(page.getByText('Could not play this media format')).toBeVisible()
+  await expect.element(page.getByText('7 B', { exact: true }).last()).toBeVisible()
+})
+
+test('Back closes the search, then the sheet above it, then goes up', async () => {
+  await openNotes({ 'a/b/note.md': '' })
+  await row('a').click()
+  await row('b').click()
+  await button('Search notes').click()
+  await openSheet('note')
+  const field = page.getByPlaceholder('Search notes')
+
+  runBackHandlers()
+  await expect.element(field).not.toBeInTheDocument()
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  runBackHandlers()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  runBackHandlers()
+  await expect.element(row('b')).toBeVisible()
+  runBackHandlers()
+  await expect.element(row('Inbox')).toBeVisible()
+  expect(runBackHandlers()).toBe(false)
+})
+
+test('links lead to notes, headings and files; one that fits several lets the user choose', async () => {
+  const filler = 'A line of text.\n\n'.repeat(3000)
+  await openNotes({
+    'Start.md': `[[Far]] [[a/scan.pdf]] [[Ideas]] [[nowhere]] [[#Below]]\n\n${filler}## Below`,
+    'deep/Far.md': 'Here at last',
+    'a/scan.pdf': 'no PDF',
+    'a/Ideas.md': 'Bread',
+    'b/Ideas.md': 'Mountains',
+  })
+  await row('Start').click()
+  await button('nowhere').click()
+  await button('Below').click()
+  await expect.element(page.getByRole('heading', { name: 'Below' })).toBeInViewport()
+  await button('Ideas').click()
+  await page.getByRole('option', { name: /b\/Ideas/ }).click()
+  await expect.element(page.getByText('Mountains')).toBeVisible()
+})
+
+test('a chat opens a note by its name alone', async () => {
+  const { openFromChat } = await openNotes({ 'deep/Far.md': 'Here at last' })
+  await openFromChat('Far.md')
+  await expect.element(page.getByText('Here at last')).toBeVisible()
+  runBackHandlers()
+  await expect.element(page.getByRole('heading', { name: 'deep' })).toBeVisible()
+})
+
+test('the data of an app opens to be read, and is edited only after two questions', async () => {
+  await openNotes({ 'miniprog_data/tea/log.md': 'green' })
+  for (const folder of ['miniprog_data', 'tea', 'log']) await row(folder).click()
+  await expect.element(page.getByText('opens in read-only preview by default')).toBeVisible()
+  asked.mockReturnValueOnce(true).mockReturnValueOnce(false)
+  await button('Edit').click()
+  await expect.poll(() => asked.mock.calls.length).toBe(2)
+  await expect.element(button('Edit')).toBeVisible()
+  await button('Edit').click()
+  await button('Preview').click()
+  await button('Edit').click()
+  await expect.element(button('Preview')).toBeVisible()
+  expect(asked).toHaveBeenCalledTimes(4)
+})
+
+test('a folder moves with its notes, not into itself, and links follow', async () => {
+  const { texts } = await openNotes({
+    'alpha/beta/a.md': '![](pic.png)',
+    'alpha/beta/pic.png': '',
+    'alphabet/x.md': '[[alpha/beta/a]]',
+    'gamma/alpha/taken.md': '',
+  })
+  await openSheet('alpha$')
+  await button('Move…').click()
+  const dialog = page.getByRole('dialog')
+  const choice = (name: string) => dialog.getByRole('button', { name, exact: true })
+  await expect.element(choice('alphabet')).toBeVisible()
+  await expect.element(choice('alpha/beta')).not.toBeInTheDocument()
+  await choice('gamma').click()
+  await expect.element(dialog).toHaveTextContent('already exists in the destination folder')
+  await expect.element(choice('Move')).toBeDisabled()
+  await choice('alphabet').click()
+  await expect.element(dialog).toHaveTextContent('Will be moved to: alphabet/alpha')
+  await choice('Move').click()
+  await expect.element(dialog).not.toBeInTheDocument()
+  await expect.poll(texts).toMatchObject({ 'alphabet/alpha/beta/a.md': '![](pic.png)' })
+  expect((await texts())['alphabet/x.md']).toBe('[[alpha/beta/a]]')
+})
+
+test('deleting a picture leaves the one of the same name that a note shows', async () => {
+  const { texts } = await openNotes({
+    'old/cat.png': 'x',
+    'pics/cat.png': 'y',
+    'note.md': '![new](pics/cat.png)\n\n![old](old/cat.png)',
+    'other.md': '![[old/cat.png]]',
+  })
+  await row('note').click()
+  const picture = page.getByRole('img', { name: 'new' })
+  await expect.element(picture).toBeInTheDocument()
+  picture
+    .element()
+    .dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }))
+  await button('Delete image').click()
+  await button('Delete').click()
+  await expect.poll(texts).toEqual({
+    'old/cat.png': 'x',
+    'note.md': '\n\n![old](old/cat.png)',
+    'other.md': '![[old/cat.png]]',
+  })
+  await expect.element(picture).not.toBeInTheDocument()
+})
+
+test('says what the server asks for, and keeps hidden what was read', async () => {
+  const at = (time: number) => ({
+    path: 'a/x.md',
+    conflictPath: `a/x.sync-conflict-${time}.md`,
+    reason: 'concurrent_edit' as const,
+    at: time,
+  })
+  const onOpen = vi.fn()
+  const notices = (policy: SyncPolicy, ...times: number[]) => (
+    <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
+      <VaultSyncNotices status={{ policy, conflicts: times.map(at) }} onOpen={onOpen} />
+    </I18nProvider>
+  )
+  const { unmount } = await render(notices({ level: 'recommended' }, 2000, 1000))
+  await button('Open').first().click()
+  expect(onOpen).toHaveBeenCalledWith('a/x.sync-conflict-2000.md')
+  await button('Dismiss').last().click()
+  await button('Dismiss').click()
+  await expect.element(page.getByRole('status')).not.toBeInTheDocument()
+  await unmount()
+
+  const again = await render(notices({ level: 'recommended' }, 2500, 2000, 1000))
+  await expect.element(button('Open')).toBeVisible()
+  await expect.element(page.getByText('Update the app')).not.toBeInTheDocument()
+  await again.rerender(notices({ level: 'blocked', message: 'Too old.' }))
+  await expect.element(page.getByRole('status')).toHaveTextContent('Too old.')
+  await expect.element(button('Dismiss')).not.toBeInTheDocument()
+})
