@@ -83,6 +83,17 @@ test('a chat that cannot be loaded stays as it is; one that is gone goes', async
   expect(client.getSessionSync(sessionId)).toBeNull()
 })
 
+test('what could not be sent outlives its chat, which another device deletes', async () => {
+  server.faults.add({ path: `${path}/turns`, status: 500 })
+  await expect(client.sendChat({ sessionId, content: 'Remember this' })).rejects.toThrow()
+  await otherDevice.send('DELETE', path)
+  expect(await client.sync.refresh(sessionId)).toBe('gone')
+  const saved = vi.fn()
+  client.onUnsentWords(saved)
+  const words = { chatTitle: 'New Chat', text: 'Remember this', images: [] }
+  expect(saved).toHaveBeenCalledExactlyOnceWith(words)
+})
+
 test('an answer from before a message was sent does not take the message back', async () => {
   await client.pollCloudSession(sessionId)
   const answerAtOnce = delayAnswers(`${path}/changes`, () => 200)

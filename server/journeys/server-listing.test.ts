@@ -58,11 +58,11 @@ test('a listing that breaks off adds chats but removes none, and is soon asked f
   await otherDevice.send('DELETE', `${CHATS}/${lost.serverSessionId}`)
   const later = Date.now() + MINUTE
   const clock = vi.spyOn(Date, 'now').mockReturnValue(later)
-  await client.registry.ensureFresh()
+  await expect(client.listCloudSessions()).rejects.toThrow('could not be listed')
   expect(titles()).toEqual(expect.arrayContaining(['Lost', 'Chat 51']))
 
   breaking.mockRestore()
-  await client.registry.ensureFresh()
+  await client.listCloudSessions()
   expect(titles()).toContain('Chat 1')
   await client.registry.ensureFresh(true)
   expect(titles()).not.toContain('Lost')

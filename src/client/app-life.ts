@@ -5,6 +5,7 @@ import { joinServerUrl } from '@/api/http/server-url'
 import { registerMediaAuthProvider } from '@/api/media/media-resolver'
 import type { McpClient } from '@/engine/mcp-client'
 import { APP_VERSION } from '@/foundation/build-config'
+import { onNetworkReturn } from '@/foundation/network/network-return'
 import { removeLocal } from '@/foundation/state/local-store'
 import { getHost } from '@/platform/host'
 import { IS_NATIVE } from '@/platform/platform-name'
@@ -122,6 +123,16 @@ function followAppState(parts: AppParts): void {
       void registerDevice(account)
     }
   })
+  // In a test there is no page, and no network to be watched.
+  if (globalThis.window) {
+    onNetworkReturn(() => {
+      if (document.visibilityState === 'hidden') return
+      void refreshUserData()
+      void parts.vault.sync.performSyncCycle()
+      news.socket.stop()
+      news.socket.start()
+    })
+  }
   if (!IS_NATIVE) return
   getHost().app.onActiveChange((isActive) => {
     if (isActive) {

@@ -36,6 +36,7 @@ import { ChatNews } from './cloud-chat/chat-notify'
 import { chatRegistry } from './cloud-chat/chat-registry'
 import { type ChatSync, chatSync } from './cloud-chat/chat-sync'
 import { CloudDeletions } from './cloud-chat/cloud-deletions'
+import { GoneChats } from './cloud-chat/gone-chats'
 import { type LastWordsMembers, lastWordsMembers } from './cloud-chat/last-words-loading'
 import { ServerListing } from './cloud-chat/server-listing'
 import { cloudSend } from './cloud-turn/cloud-send'
@@ -114,11 +115,16 @@ interface OwnerMembers {
   isSessionTurnActive: RunningTurns['isRunning']
   onChatStream: RunningTurns['onEvent']
   onReminderOpen: Reminders['members']['onReminderOpen']
+  /** A chat was deleted elsewhere, with a message in it that was never sent. */
+  onUnsentWords: GoneChats['onUnsentWords']
   /** Asks cheaply whether an open chat changed; null when there is nothing new to show. */
   pollCloudSession: ChatSync['poll']
   /** Adds the page before the oldest message held; null when there is none. */
   loadOlderMessages: ChatSync['loadOlder']
-  /** For a list that has nothing to show: lists the account's chats unless that was done just now. */
+  /**
+   * For a list that has nothing to show: lists the account's chats unless that was done just now.
+   * Fails when the server could not be asked.
+   */
   listCloudSessions(): Promise<void>
   /** The screen tells which chat it shows; null when it shows none. */
   setFocusedCloudSessionId(sessionId: string | null): void
@@ -227,9 +233,12 @@ export function openClient(credentials: Credentials) {
 
   const listing = new ServerListing(turns)
   const questions = new CloudQuestions(chats, askUserStore)
-  const sync = chatSync({ account, chats, details, turns, questions, files })
+  const gone = new GoneChats(chats)
+  const sync = chatSync({ account, chats, details, turns, questions, files, gone })
   const deletions = new CloudDeletions(account, chats)
-  const registry = chatRegistry({ account, chats, turns, memory, listing, deletions, sync })
+  const registry = chatRegistry({
+    ...{ account, chats, turns, memory, listing, deletions, gone, sync },
+  })
   chats.onLoaded(() => {
     registry.mergeDuplicates()
     memory.restart()
@@ -332,9 +341,12 @@ export function openClient(credentials: Credentials) {
     ...homes,
     ...shareForkMembers(account, lifecycle),
     ...lastWordsMembers({ account, chats, turns, listing, sync }),
+    onUnsentWords: gone.onUnsentWords,
     pollCloudSession: sync.poll,
     loadOlderMessages: sync.loadOlder,
-    listCloudSessions: () => registry.ensureFresh(),
+    async listCloudSessions() {
+      if (!(await registry.ensureFresh())) throw new Error('The chats could not be listed.')
+    },
     setFocusedCloudSessionId: (sessionId) => news.focus(sessionId),
     releaseMemoryPressure: (reason) => memory.release(reason),
     getSessionStorageDiagnostics: () => ({

@@ -4,6 +4,7 @@ import { useStore } from '@/foundation/state/store'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconArchive, IconPlus } from '@/foundation/widgets/icons'
 import { useCatalogCollapse } from '@/talk/chat-list/use-catalog-collapse'
+import { NetworkError } from '../message-list/NetworkError'
 import type { ChatScreen } from '../screen/chat-screen'
 import { EmptyTaskList } from '../session-list/EmptyTaskList'
 import { TaskList } from '../session-list/TaskList'
@@ -16,7 +17,7 @@ import type { ChatHome } from './use-chat-home'
 /** Where the user lands: the orbels above, the chats below. */
 export function ChatHomePage({ screen }: { screen: ChatScreen }) {
   const { home } = screen
-  const { tasks, archived, startNewChat } = home
+  const { tasks, retryTasks, archived, startNewChat } = home
   const openOrbelId = useStore(screen.core.store, (state) =>
     screen.shell.split && state.inChat ? ownOrbelId(shownChat(state), home.roster) : null,
   )
@@ -39,7 +40,7 @@ export function ChatHomePage({ screen }: { screen: ChatScreen }) {
           <CatalogSkeleton />
         ))}
       <TaskHeading ref={listHeading} home={home} />
-      {!tasks && <TaskListSkeleton />}
+      {!tasks && (retryTasks ? <NetworkError onRetry={retryTasks} /> : <TaskListSkeleton />)}
       {tasks?.length === 0 && <EmptyTaskList archived={archived} onNewChat={startNewChat} />}
       {tasks && tasks.length > 0 && (
         <TaskList key={String(archived)} screen={screen} tasks={tasks} scroller={scroller} />

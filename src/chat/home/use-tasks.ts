@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import type { SessionSummary } from '@/client/chats/session-records'
 import { useLoad } from '@/foundation/async/use-load'
+import { useRetryOnline } from '@/foundation/network/network-return'
 import { taskList } from '../session-list/task-list'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import type { CloudRoster } from './use-cloud-roster'
@@ -8,6 +9,8 @@ import type { CloudRoster } from './use-cloud-roster'
 export interface Tasks {
   /** Absent until it is known which there are. */
   tasks?: SessionSummary[]
+  /** For a list that could not be loaded, and has nothing to show. */
+  retryTasks?: () => void
   /** Whether they are the archived ones. */
   archived: boolean
   showArchived: (archived: boolean) => void
@@ -40,5 +43,12 @@ export function useTasks(
   const listing = useLoad(chats?.length === 0 && canUseCloud ? 'chats' : null, () =>
     client.listCloudSessions(),
   )
-  return { tasks: listing.loading ? undefined : tasks, archived, showArchived }
+  const isFailed = listing.status === 'failed' && !listing.loading
+  useRetryOnline(isFailed, listing.reload)
+  return {
+    tasks: listing.loading || isFailed ? undefined : tasks,
+    ...(isFailed && { retryTasks: () => void listing.reload() }),
+    archived,
+    showArchived,
+  }
 }

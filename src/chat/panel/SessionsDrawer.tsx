@@ -78,10 +78,11 @@ function DrawerList({ screen, tasks }: { screen: ChatScreen; tasks: SessionSumma
   const attention = useStore(core.store, (state) => state.attention)
   const openId = useStore(core.store, (state) => state.selectedId)
   const emptyKey = home.archived ? 'chat.archived_empty_title' : 'chat.tasks.empty_local'
+  const noteKey = home.retryTasks ? 'chat.network_error.body' : emptyKey
 
   return (
     <div ref={body} className="m-drawer-body" onScroll={onScroll}>
-      {tasks.length === 0 && <p className="m-drawer-note">{t(emptyKey)}</p>}
+      {tasks.length === 0 && <p className="m-drawer-note">{t(noteKey)}</p>}
       {shown.map((session) => (
         <button
           key={session.id}

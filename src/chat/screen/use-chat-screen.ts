@@ -10,6 +10,7 @@ import { useMessageEditing } from '../sending/use-message-edit'
 import { useModelChat } from '../sending/use-model-chat'
 import { useSendGate } from '../sending/use-send-gate'
 import { useSendMessage } from '../sending/use-send-message'
+import { useUnsentWords } from '../sending/use-unsent-words'
 import { useChatScreenCore } from '../state/chat-screen-core'
 import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 import { useChatErrors } from '../turns/chat-error-notice'
@@ -53,6 +54,7 @@ export function useChatScreen(
 
   const composer = useComposer(core.client, useModelChat(core, orbels))
   useComposerSeed(shell, composer)
+  useUnsentWords(core, composer)
   const gate = useSendGate(core, composer, confirmSecretPaste)
   useCloudHomeOpen(core, shell, home)
   useButlerAsk(core, shell, home, composer)

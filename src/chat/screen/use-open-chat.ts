@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import { isGoneStatus } from '@/foundation/network/network-errors'
-import { networkStatus } from '@/foundation/network/network-status'
+import { useRetryOnline } from '@/foundation/network/network-return'
 import { useStore } from '@/foundation/state/store'
 import { markChatOpenLoaded } from '../open-timing/chat-open-metrics'
 import type { ChatScreenCore } from '../state/chat-screen-core'
@@ -65,22 +65,10 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
     store.set({ load: { status: 'loading', sessionId: selectedId } })
     setOpened(({ openId, retries }) => ({ openId, retries: retries + 1 }))
   }, [store])
-  useRetryOnline(core, retryLoad)
+  const isCutOff = useStore(store, (state) => state.load.status === 'network')
+  useRetryOnline(isCutOff, retryLoad)
 
   return { retryLoad }
-}
-
-/** A chat that could not be loaded comes by itself as soon as the network is back. */
-function useRetryOnline({ store }: ChatScreenCore, retry: () => void): void {
-  const isCutOff = useStore(store, (state) => state.load.status === 'network')
-  useEffect(() => {
-    if (!isCutOff) return
-    let wasOffline = false
-    return networkStatus.subscribe(({ reachability }) => {
-      if (reachability === 'offline') wasOffline = true
-      else if (wasOffline) retry()
-    })
-  }, [isCutOff, retry])
 }
 
 function showStored(core: ChatScreenCore, sessionId: string): void {

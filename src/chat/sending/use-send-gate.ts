@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { extractAuthFailure } from '@/api/http/http-result'
 import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/send-errors'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -53,7 +54,8 @@ export function useSendGate(
     if (sessionId && !core.isViewingSession(sessionId)) {
       core.setSessionAttention(sessionId, 'error')
     }
-    if (composer.handleTooManyImagesError(error)) return
+    // A dialog asks the user to sign in again.
+    if (extractAuthFailure(error) || composer.handleTooManyImagesError(error)) return
     await tell(failureText(t, error))
   }
 

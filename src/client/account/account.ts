@@ -1,7 +1,7 @@
 import { currentDeviceId, withCurrentDeviceHeaders } from '@/api/account/device-identity'
 import { environmentServerUrl } from '@/api/account/server-environments'
 import type { CloudAuth } from '@/api/http/client-headers'
-import type { AuthFailure } from '@/api/http/http-result'
+import { type AuthFailure, extractAuthFailure } from '@/api/http/http-result'
 import { APP_ENV } from '@/foundation/build-config'
 import { type ModelEntry, normalizeAvailableModel } from '@/foundation/models/model-entries'
 import { Listeners } from '@/foundation/state/listeners'
@@ -81,6 +81,13 @@ export class Account {
 
   reportFailure(failure: AuthFailure): void {
     this.failureListeners.notify(failure)
+  }
+
+  /** Whether an error says that the server no longer accepts the sign-in; tells everybody if so. */
+  noteRefusal(error: unknown): boolean {
+    const failure = extractAuthFailure(error)
+    if (failure) this.reportFailure(failure)
+    return failure !== null
   }
 
   get serverUrl(): string {

@@ -5,7 +5,7 @@ import { ChatNews } from './chat-notify'
 
 let owners: TestOwners
 let news: ChatNews
-const listChats = vi.fn(async () => {})
+const listChats = vi.fn(async () => true)
 const remind = vi.fn()
 
 beforeEach(async () => {

@@ -10,6 +10,7 @@ import { noteChatProgress } from '../turns/chat-progress'
 import type { RunningTurns } from '../turns/running-turns'
 import type { ChatSync } from './chat-sync'
 import type { CloudDeletions } from './cloud-deletions'
+import type { GoneChats } from './gone-chats'
 import type { ServerListing } from './server-listing'
 import { sessionOfListing, updateFromListing } from './server-marks'
 
@@ -24,8 +25,11 @@ const MAX_PAGES = 400
 
 /** The list of cloud chats, as the server has it. */
 export interface ChatRegistry {
-  /** Lists the account's chats when the last listing is too old; `force` always lists anew. */
-  ensureFresh(force?: boolean): Promise<void>
+  /**
+   * Lists the account's chats when the last listing is too old; `force` always lists anew. False when
+   * the server did not give all of them.
+   */
+  ensureFresh(force?: boolean): Promise<boolean>
   /** Merges records of one and the same server chat. */
   mergeDuplicates(): void
   /** Takes up the turns that ran when the app was last in use. */
@@ -43,11 +47,12 @@ interface ChatRegistryParts {
   memory: TranscriptMemory
   listing: ServerListing
   deletions: CloudDeletions
+  gone: Pick<GoneChats, 'remove'>
   sync: ChatSync
 }
 
 export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
-  const { account, chats, turns, memory, listing, deletions, sync } = parts
+  const { account, chats, turns, memory, listing, deletions, gone, sync } = parts
   let syncedAt = 0
   let underWay: Promise<void> | undefined
   let recoveredFromServerAt: string | null = null
@@ -96,11 +101,11 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
    */
   function pruneUnlisted(listedIds: Set<string>, pages: number): void {
     const unlisted = chats.all().filter((chat) => isPrunable(chat, listedIds))
-    const gone = unlisted.filter(({ id }) => pages === 1 || missedIds.has(id))
+    const missing = unlisted.filter(({ id }) => pages === 1 || missedIds.has(id))
     missedIds = new Set(unlisted.map(({ id }) => id))
-    for (const { id } of gone) chats.remove(id)
-    if (gone.length > 0) {
-      console.info(`[Sessions] pruned ${gone.length} local cloud session(s) missing on server`)
+    for (const chat of missing) gone.remove(chat)
+    if (missing.length > 0) {
+      console.info(`[Sessions] pruned ${missing.length} local cloud session(s) missing on server`)
     }
   }
 
@@ -155,13 +160,14 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
     return run
   }
 
-  async function ensureFresh(force = false): Promise<void> {
+  async function ensureFresh(force = false): Promise<boolean> {
+    const isFresh = () => Date.now() - syncedAt < CLOUD_REGISTRY_TTL_MS
     if (underWay) {
       await underWay
-      if (!force) return
+      if (!force) return isFresh()
     }
-    const isFresh = Date.now() - syncedAt < CLOUD_REGISTRY_TTL_MS
-    if (force || !isFresh) await list()
+    if (force || !isFresh()) await list()
+    return isFresh()
   }
 
   return {

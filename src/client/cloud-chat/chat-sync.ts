@@ -19,6 +19,7 @@ import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
 import { noteChatProgress } from '../turns/chat-progress'
 import type { RunningTurns } from '../turns/running-turns'
+import type { GoneChats } from './gone-chats'
 import { isConnectionFailure, type RemoteChat, remoteOf, statusOf } from './remote-chat'
 import { storedModelId } from './server-marks'
 import { messageOfServer } from './server-message'
@@ -37,6 +38,7 @@ interface ChatSyncParts {
   turns: RunningTurns
   questions: CloudQuestions
   files: Pick<CloudWorkspaceMirror, 'reconcileSession'>
+  gone: Pick<GoneChats, 'remove'>
 }
 
 /** Brings the records of cloud chats in line with the server's. */
@@ -52,7 +54,7 @@ export interface ChatSync {
 }
 
 export function chatSync(parts: ChatSyncParts): ChatSync {
-  const { account, chats, details, turns, questions, files } = parts
+  const { account, chats, details, turns, questions, files, gone } = parts
   /** When a poll first found the server without the turn that the chat follows. */
   const missedTurns = new Map<string, { turnId: string; at: number }>()
 
@@ -173,7 +175,7 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
     if (isGoneStatus(status)) {
       const { id, serverSessionId } = chat
       console.info('[CloudChat] server session gone, removing local', id, serverSessionId, status)
-      chats.remove(id)
+      gone.remove(chat)
       return 'gone'
     }
     if (isConnectionFailure(error)) {

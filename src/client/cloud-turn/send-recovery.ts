@@ -1,6 +1,5 @@
 import { parseTooManyImagesError } from '@/api/chat/chat-image-limit'
 import { isUseFreeChatInsertError } from '@/api/chat/cloud-turns'
-import { extractAuthFailure } from '@/api/http/http-result'
 import { errorText } from '@/foundation/async/error-text'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
@@ -120,8 +119,7 @@ export function sendRecovery({
       textLength: message.text.length,
     })
     // Sending it again can't help until the user has signed in anew.
-    const authFailure = extractAuthFailure(error)
-    if (authFailure) account.reportFailure(authFailure)
+    account.noteRefusal(error)
     if (rows) throw keepAsFailed(sending, rows, error)
     const edit = await findEdit(sending, error)
     if (hasLeft()) throw new CloudChatCancelledError()

@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
+import { answerFetch } from '@/api/http/answered-fetch'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { SIGNED_OUT } from '../account/auth-records'
@@ -15,7 +16,7 @@ let chats: SessionLifecycleMembers
 let freeChatDefault: boolean
 let isBehind: boolean
 const refresh = vi.fn<() => Promise<CloudRefreshOutcome>>()
-const ensureFresh = vi.fn<() => Promise<void>>()
+const ensureFresh = vi.fn<() => Promise<boolean>>()
 const deletions = { delete: vi.fn(async () => {}) }
 const workspaces = {
   mkdir: vi.fn(async () => {}),
@@ -25,7 +26,7 @@ const workspaces = {
 beforeEach(async () => {
   vi.clearAllMocks()
   refresh.mockResolvedValue('ok')
-  ensureFresh.mockResolvedValue()
+  ensureFresh.mockResolvedValue(true)
   freeChatDefault = true
   isBehind = false
   owners = await openTestOwners()
@@ -75,6 +76,15 @@ it('makes one record for a chat that the server has, however often it is asked f
   expect(owners.chats.all()).toHaveLength(1)
 })
 
+it('tells at once that a new chat was refused because the sign-in has expired', async () => {
+  const failed = vi.fn()
+  owners.account.onFailure(failed)
+  answerFetch([401, { code: 'AUTH_EXPIRED', error: 'Sign in again' }])
+  await expect(chats.createSession({ cloudChat: true })).rejects.toThrow('Sign in again')
+  expect(failed).toHaveBeenCalledExactlyOnceWith({ code: 'AUTH_EXPIRED', message: 'Sign in again' })
+  expect(owners.chats.all()).toEqual([])
+})
+
 it.each<[CloudRefreshOutcome, boolean, { status: number; message: string } | null]>([
   ['ok', false, null],
   ['gone', true, { status: 404, message: 'Chat session not found' }],
@@ -106,7 +116,10 @@ it('opens a chat from the device when that is enough', async () => {
   expect(owners.files.reconcileSession).toHaveBeenCalled()
   expect(refresh).not.toHaveBeenCalled()
 
-  ensureFresh.mockImplementation(async () => owners.chats.remove('a'))
+  ensureFresh.mockImplementation(async () => {
+    owners.chats.remove('a')
+    return true
+  })
   await expect(chats.getSession('a')).rejects.toThrow('Chat session not found')
 })
 

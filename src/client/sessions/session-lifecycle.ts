@@ -82,7 +82,10 @@ export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLi
     const { epoch } = account
     const { id, llmSessionId = id }: { id: string; llmSessionId?: string } = existingId
       ? { id: existingId }
-      : await onServer.create(auth, chat.title)
+      : await onServer.create(auth, chat.title).catch((error) => {
+          account.noteRefusal(error)
+          throw error
+        })
     // The account that asked for the chat may have signed out in the meantime.
     if (epoch !== account.epoch) throw new Error(CLOUD_CHAT_SIGN_IN_REQUIRED)
     chat.serverSessionId = id

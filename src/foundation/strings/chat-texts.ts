@@ -167,6 +167,10 @@ export const CHAT_TEXTS = {
   'chat.continue_hint': ['Continue the reply from where it stopped?', '从上次停下的位置继续回复？'],
   'chat.continue_starting': ['Continuing…', '正在继续…'],
 
+  'chat.deleted_elsewhere': [
+    '“{title}” was deleted on another device. What you had not sent yet is back in the text field.',
+    '“{title}”已在其他设备上删除。尚未发送的内容已放回输入框。',
+  ],
   'chat.network_error.title': ['Network error', '网络异常'],
   'chat.network_error.body': [
     'Could not reach the server. Check your network settings and try again.',

@@ -1,10 +1,12 @@
 import { type AccountDeletionRequest, formatDeletionDate } from '@/api/account/account-deletion'
+import { NetworkError } from '@/chat/message-list/NetworkError'
 import { useClient } from '@/client/ClientProvider'
 import { ask, tell } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import type { Loaded } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
+import { useRetryOnline } from '@/foundation/network/network-return'
 import type { SettingsScreenId } from './settings-screens'
 
 export interface AccountDeletionProps {
@@ -14,6 +16,9 @@ export interface AccountDeletionProps {
 }
 
 export function AccountDeletionScreen({ deletion, onScreenChange }: AccountDeletionProps) {
+  const isUnknown = deletion.status === 'failed'
+  useRetryOnline(isUnknown, deletion.reload)
+  if (isUnknown) return <NetworkError onRetry={() => void deletion.reload()} />
   return deletion.data ? (
     <PendingDeletion
       request={deletion.data}

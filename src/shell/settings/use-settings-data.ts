@@ -26,7 +26,9 @@ export function useSettingsData(active: boolean) {
   const permissions = useLoad('permissions', () => client.getPermissionSummary())
   const deletion = useLoad('deletion', async () => {
     const answer = await client.getAccountDeletionRequest()
-    return answer.ok ? answer.request : null
+    // A request that is pending must not look withdrawn while the server can't be asked.
+    if (!answer.ok) throw new Error(answer.error)
+    return answer.request
   })
   const sync = useSyncStatus()
   const vault = useLoad('vault', () => client.getVaultSettings())

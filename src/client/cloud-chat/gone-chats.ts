@@ -1,0 +1,40 @@
+import type { ChatSession, MessageImage } from '@/foundation/records/chat-records'
+import { Listeners, type Unsubscribe } from '@/foundation/state/listeners'
+import type { ChatBook } from '../chats/chat-book'
+
+/** What the user wrote in a chat that was deleted elsewhere before the server had it. */
+export interface UnsentWords {
+  chatTitle: string
+  text: string
+  images: MessageImage[]
+}
+
+/** Takes chats off this device that the server no longer has. */
+export class GoneChats {
+  private readonly waiting: UnsentWords[] = []
+  private readonly listeners = new Listeners<UnsentWords>()
+
+  constructor(private readonly chats: ChatBook) {}
+
+  remove(chat: ChatSession): void {
+    const unsent = chat.messages.filter(({ role, clientDelivery }) =>
+      Boolean(role === 'user' && clientDelivery),
+    )
+    this.chats.remove(chat.id)
+    if (unsent.length === 0) return
+    const words = {
+      chatTitle: chat.title,
+      text: unsent.flatMap(({ content }) => content || []).join('\n'),
+      images: unsent.flatMap(({ images }) => images ?? []),
+    }
+    if (this.listeners.count > 0) this.listeners.notify(words)
+    else this.waiting.push(words)
+  }
+
+  /** What was found before anybody listened goes to the first listener, at once. */
+  readonly onUnsentWords = (listener: (words: UnsentWords) => void): Unsubscribe => {
+    const unsubscribe = this.listeners.add(listener)
+    for (const words of this.waiting.splice(0)) listener(words)
+    return unsubscribe
+  }
+}
