@@ -6,18 +6,17 @@ import { shownChat } from '../state/chat-screen-state'
 
 /** Switches the open chat to quick replies, without thinking and tools on show, or back. */
 export async function setInstant(
-  { client, store, changeOpenChat }: ChatScreenCore,
+  { client, store }: ChatScreenCore,
   on: boolean,
   t: Translate,
 ): Promise<void> {
   const chat = shownChat(store.get())
   if (!chat) return
   try {
-    const { showProcess, responseMode } = await client.setSessionChatPrefs(chat.id, {
+    await client.setSessionChatPrefs(chat.id, {
       showProcess: !on,
       ...(chat.orbelId && { responseMode: on ? 'high-responsiveness' : 'default' }),
     })
-    changeOpenChat(chat.id, () => ({ showProcess, responseMode }))
   } catch (error) {
     await tell(failureText(t, error))
   }

@@ -6,7 +6,6 @@ import { useLatest } from '@/foundation/async/use-latest'
 import { Listeners } from '@/foundation/state/listeners'
 import { type Store, useOwnStore } from '@/foundation/state/store'
 import { type ChatScreenState, holdsHistory } from './chat-screen-state'
-import { copyMessages } from './copied-messages'
 import type { LocalChatScreenProps } from './local-chat-screen-props'
 import { type Attention, readSessionAttention, writeSessionAttention } from './session-attention'
 import { IDLE_TURNS, withEntry, withoutEntry } from './turn-state'
@@ -24,19 +23,10 @@ export interface ChatScreenCore {
   select: (sessionId: string | null) => void
   setInChat: (inChat: boolean) => void
   isViewingSession: (sessionId: string) => boolean
-  /**
-   * Shows a chat as the client has it, if it is the one on screen. The client goes on writing into
-   * the rows it hands out, so each is copied, and text still queued for the chat is dropped: the
-   * copy holds it already.
-   */
+  /** Shows a chat as the client has it, if it is the one on screen. */
   takeOver: (detail: SessionDetail) => void
-  /** Changes the open chat if it still is this one. */
-  changeOpenChat: (
-    sessionId: string,
-    change: (chat: SessionDetail) => Partial<SessionDetail>,
-  ) => void
-  /** The stream's queue registers here what `takeOver` has to drop. */
-  onTakeOver: (dropQueuedText: (sessionId: string) => void) => void
+  /** Shows what the client's record of the open chat holds by now. */
+  showOpenChat: () => void
   setSessionAttention: (sessionId: string, attention: Attention | null) => void
   /** Heard by the message list, which then follows what is written. */
   bottomRequests: Listeners
@@ -79,13 +69,16 @@ export function createChatScreenCore(
   store: Store<ChatScreenState>,
   shell: () => LocalChatScreenProps,
 ): ChatScreenCore {
-  let dropQueuedText = (_sessionId: string) => {}
   const startingTurns = new Set<string>()
 
   const isViewingSession = (sessionId: string) => {
     const { selectedId, inChat } = store.get()
     return inChat && selectedId === sessionId
   }
+
+  /** The first message of a new chat is on screen before the client has it. */
+  const isBehind = ({ id, messages }: SessionDetail) =>
+    startingTurns.has(id) && messages.length === 0
 
   return {
     client,
@@ -108,30 +101,16 @@ export function createChatScreenCore(
     },
 
     takeOver(detail) {
-      // The first message of a new chat is on screen before the client has it.
-      const isBehind = startingTurns.has(detail.id) && detail.messages.length === 0
-      if (!isViewingSession(detail.id) || isBehind) return
-      const { openChat } = store.get()
-      dropQueuedText(detail.id)
-      const shown = openChat?.id === detail.id ? openChat.messages : []
-      store.set({
-        openChat: { ...detail, messages: copyMessages(detail.messages, shown) },
-        // Its messages may come before all that belongs to them has been loaded.
-        ...(holdsHistory(detail) && { load: { status: 'idle' } }),
-      })
+      if (!isViewingSession(detail.id) || isBehind(detail)) return
+      // Its messages may come before all that belongs to them has been loaded.
+      store.set({ openChat: detail, ...(holdsHistory(detail) && { load: { status: 'idle' } }) })
       shell().onTitleChange(detail.title || undefined)
     },
 
-    changeOpenChat(sessionId, change) {
-      store.set(({ openChat }) => {
-        if (openChat?.id !== sessionId) return {}
-        const changes = change(openChat)
-        return changes === openChat ? {} : { openChat: { ...openChat, ...changes } }
-      })
-    },
-
-    onTakeOver(drop) {
-      dropQueuedText = drop
+    showOpenChat() {
+      const { openChat } = store.get()
+      const chat = openChat && client.getSessionSync(openChat.id)
+      if (chat && !isBehind(chat)) store.set({ openChat: chat })
     },
 
     setSessionAttention(sessionId, value) {

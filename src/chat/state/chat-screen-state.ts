@@ -26,7 +26,7 @@ export interface ChatScreenState extends ChatTurnUiState {
   /** As the shell has it, and ahead of the shell for the moment that a change takes to arrive. */
   selectedId: string | null
   inChat: boolean
-  /** The screen's own copy of a chat; see `takeOver`. Show it through `shownChat`. */
+  /** As the client last told it. Show it through `shownChat`. */
   openChat: SessionDetail | null
   load: OpenChatLoad
   /** The chat whose earlier messages are on their way. */

@@ -22,10 +22,7 @@ export const message = (id: string, change: Partial<ChatMessage> = {}): ChatMess
 export const chatOf = (id: string, messages: ChatMessage[], change: Partial<SessionDetail> = {}) =>
   ({ id, title: id, messages, cloudChat: false, ...change }) as SessionDetail
 
-/**
- * A chat screen on a client that plays what a test tells it. Like the real one, that client writes
- * into the very rows that it has handed out.
- */
+/** A chat screen on a client that plays what a test tells it. */
 export function testScreen(chats: SessionDetail[], members: Partial<MobileClient> = {}) {
   const stream = new Listeners<ChatStreamEvent>()
   const updates = new Listeners<SessionDetail>()
@@ -36,7 +33,10 @@ export function testScreen(chats: SessionDetail[], members: Partial<MobileClient
     onChatStream: stream.add,
     onSessionUpdated: updates.add,
     isSessionTurnActive: (id: string) => running.has(id),
-    getSessionSync: (id: string) => chats.find((chat) => chat.id === id) ?? null,
+    getSessionSync(id: string) {
+      const chat = chats.find((known) => known.id === id)
+      return chat ? { ...chat } : null
+    },
     getSession: async (id: string) => chats.find((chat) => chat.id === id),
     ...members,
   } as MobileClient
@@ -62,7 +62,7 @@ export function testScreen(chats: SessionDetail[], members: Partial<MobileClient
     edit: null,
   })
   const core = createChatScreenCore(client, store, () => shell)
-  if (chats[0]) core.takeOver(chats[0])
+  if (chats[0]) core.takeOver({ ...chats[0] })
   return {
     core,
     client,

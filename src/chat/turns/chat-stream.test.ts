@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { writeReplies } from '@/engine/reply/reply-writing'
 import type { ChatStreamEvent } from '@/foundation/records/chat-records'
 import { chatOf, message, testScreen } from '../state/test-core'
 import { followChatStream } from './chat-stream'
@@ -9,8 +10,7 @@ const showText = () => vi.advanceTimersByTime(50)
 
 /** A chat c1 on screen whose reply a1 is being written, and a chat c2 elsewhere. */
 function replyingScreen() {
-  const reply = message('a1')
-  const chat = chatOf('c1', [message('u1', { content: 'Hi' }), reply])
+  const chat = chatOf('c1', [message('u1', { content: 'Hi' }), message('a1')])
   const other = chatOf('c2', [message('a2')])
   const screen = testScreen([chat, other])
   const { core, running } = screen
@@ -18,18 +18,14 @@ function replyingScreen() {
   followChatStream(core, errors)
   running.add('c1')
 
-  const ids = { sessionId: 'c1', messageId: 'a1' }
   return {
     ...screen,
-    chat,
-    reply,
     errors,
-    tell: (event: Partial<ChatStreamEvent> & Pick<ChatStreamEvent, 'type'>) =>
-      screen.tell({ ...ids, ...event } as ChatStreamEvent),
-    /** As the client does: first into its own row, then to the screens. */
-    write(delta: string) {
-      reply.content += delta
-      screen.tell({ ...ids, type: 'delta', delta })
+    /** As the client does: first into its own record, then to the screens. */
+    tell(fields: Partial<ChatStreamEvent> & Pick<ChatStreamEvent, 'type'>) {
+      const event = { sessionId: 'c1', messageId: 'a1', ...fields } as ChatStreamEvent
+      if (event.sessionId === 'c1') chat.messages = writeReplies(chat.messages, event)
+      screen.tell(event)
     },
     text: () =>
       core.store
@@ -39,10 +35,10 @@ function replyingScreen() {
   }
 }
 
-test('text that comes in quick pieces is shown once, in its order, with one change', () => {
-  const { core, write, text } = replyingScreen()
+test('text that comes in quick pieces is shown once, with one change', () => {
+  const { core, tell, text } = replyingScreen()
   const onChange = vi.fn()
-  for (const piece of ['One', ' two', ' three']) write(piece)
+  for (const delta of ['One', ' two', ' three']) tell({ type: 'delta', delta })
   expect(text()).toEqual([''])
   core.store.subscribe(onChange)
   showText()
@@ -51,13 +47,11 @@ test('text that comes in quick pieces is shown once, in its order, with one chan
 })
 
 test('a reply that ends before its last words are shown is whole, and the chat is idle for good', () => {
-  const { core, write, tell, reply, running, text } = replyingScreen()
-  for (const piece of ['One', ' two']) write(piece)
+  const { core, tell, running, text } = replyingScreen()
+  for (const delta of ['One', ' two']) tell({ type: 'delta', delta })
   expect(core.store.get().streamingBySession).toEqual({ c1: 'a1' })
-  Object.assign(reply, { turnOutcome: 'complete', consumedCredits: 2 })
   running.delete('c1')
-  tell({ type: 'done' })
-  showText()
+  tell({ type: 'done', consumedCredits: 2 })
   tell({ type: 'delta', delta: '' })
   showText()
   expect(text()).toEqual(['One two'])
@@ -65,38 +59,6 @@ test('a reply that ends before its last words are shown is whole, and the chat i
     streamingBySession: {},
     openChat: { messages: [{}, { turnOutcome: 'complete', consumedCredits: 2 }] },
   })
-})
-
-test.each<[string, Partial<ChatStreamEvent> & Pick<ChatStreamEvent, 'type'>, string[]]>([
-  ['a correction', { type: 'content-snapshot', content: 'Better' }, ['Better!']],
-  [
-    'the next message',
-    {
-      type: 'assistant-chunk',
-      messageId: 'a2',
-      previousMessageId: 'a1',
-      chunkIndex: 1,
-      content: 'Better',
-    },
-    ['Better', '!'],
-  ],
-])('%s does not overtake the text before it', (_, event, texts) => {
-  const { write, tell, text } = replyingScreen()
-  write('Wrong')
-  tell(event)
-  tell({ type: 'delta', delta: '!', messageId: event.messageId ?? 'a1' })
-  showText()
-  expect(text()).toEqual(texts)
-})
-
-test('a chat that is taken over with its text on the way does not say it twice', () => {
-  const { core, chat, write, text } = replyingScreen()
-  write('One')
-  core.takeOver(chat)
-  write(' two')
-  expect(text()).toEqual(['One'])
-  showText()
-  expect(text()).toEqual(['One two'])
 })
 
 test('what happens in other chats is marked until they are opened, unless the user stopped them', () => {

@@ -6,6 +6,7 @@ import { toOnlineModelId } from '@/foundation/models/model-choice'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { toEpochMs } from '@/foundation/records/session-times'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
+import { hasSameFields } from '@/foundation/values/same-fields'
 import { storedModelId, takeServerMarks } from './server-marks'
 import { messageOfServer } from './server-message'
 
@@ -63,11 +64,20 @@ export function takeMessages(session: ChatSession, load: CloudTranscriptLoad): v
   const rows = load.delta
     ? merged.filter(({ id, ordinal }) => ordinal !== undefined || keptIds.has(id))
     : merged
-  session.messages = withoutDelivered(rows, session.messages)
+  session.messages = keepUnchanged(withoutDelivered(rows, session.messages), session.messages)
   // What the server has of the kept messages is still to be asked for, once the turn is over.
   const revision = session.cloudTranscript?.revision ?? 0
   session.cloudTranscript = isAhead && load.cursor ? { ...load.cursor, revision } : load.cursor
   session.serverHeadMessageId ||= lastConversationMessageId(session.messages)
+}
+
+/** A message that says nothing new stays the same record, so that its row is not drawn again. */
+function keepUnchanged(messages: ChatMessage[], before: ChatMessage[]): ChatMessage[] {
+  const known = new Map(before.map((message) => [message.id, message]))
+  return messages.map((message) => {
+    const same = known.get(message.id)
+    return same && hasSameFields(same, message) ? same : message
+  })
 }
 
 /** So far may the clocks of device and server be apart. */
