@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
 import type { SimulatedDevice } from './simulation/simulated-device'
+import { FINE_WEATHER } from './simulation/simulated-network'
 import { SimulatedWorld } from './simulation/simulated-world'
 
 const SECOND = 1_000
@@ -142,6 +143,76 @@ describe('the notes on the server survive', () => {
     expect(onServer()).toEqual(notes)
     expect(await notesOf(device)).toEqual(notes)
   })
+})
+
+describe('a server that starts again with an older state', () => {
+  it('gets back what it lacks, without conflict copies, and keeps what was deleted', async () => {
+    const startWithNothing = world.network.backUp()
+    const phone = await world.startDevice('phone', {
+      notes: { 'a.md': 'A', 'b.md': 'B', 'gone.md': 'G' },
+    })
+    await world.time.run(10 * SECOND)
+    const startWithBackup = world.network.backUp()
+    await act(phone.sync.vaultFS.writeFileText('a.md', 'A, newer'), 1.5 * MINUTE)
+    await act(phone.sync.vaultFS.deleteFile('gone.md'), 1.5 * MINUTE)
+    const notes = { 'a.md': 'A, newer', 'b.md': 'B' }
+
+    for (const startAgain of [startWithBackup, startWithNothing]) {
+      startAgain()
+      const tablet = await world.startDevice('tablet', { notes: { 'new.md': 'N' } })
+      await world.time.run(3 * MINUTE)
+      expect(onServer()).toEqual({ ...notes, 'new.md': 'N' })
+      expect(await notesOf(phone)).toEqual(onServer())
+      expect(await notesOf(tablet)).toEqual(onServer())
+      tablet.kill()
+      await act(phone.sync.vaultFS.deleteFile('new.md'), 1.5 * MINUTE)
+    }
+  })
+})
+
+it.each([
+  ['in the open', { isPrivate: false }],
+  ['encrypted', { isPrivate: true }],
+  ['by the phone', { isPhone: true }],
+])('goes on after answers that never come: %s', async (_, traits) => {
+  const phone = await world.startDevice('phone', { ...traits, notes: { 'a.md': 'A' } })
+  for (let times = 0; times < 6; times += 1) {
+    world.network.weather = { ...FINE_WEATHER, silence: 1 }
+    await world.time.run(SECOND / 20)
+    world.network.weather = FINE_WEATHER
+    await world.time.run(MINUTE / 4)
+  }
+  await world.time.run(10 * MINUTE)
+  expect(phone.sync.getStatus().state).toBe('idle')
+  expect(onServer()).toEqual({ 'a.md': 'A' })
+})
+
+it('keeps the notes of a renamed folder on the server until they are there again', async () => {
+  const notes = { 'old/a.md': 'A', 'old/b.md': 'B' }
+  const phone = await world.startDevice('phone', { notes })
+  await world.time.run(1.5 * MINUTE)
+  world.network.faults.add({ op: 'begin_upload', times: 2, answer: { status: 500 } })
+  const rename = async () => {
+    await phone.sync.vaultFS.rename('old', 'new')
+    phone.sync.syncNow()
+  }
+  await act(rename())
+  expect(onServer()).toEqual(notes)
+  await world.time.run(2 * MINUTE)
+  expect(onServer()).toEqual({ 'new/a.md': 'A', 'new/b.md': 'B' })
+})
+
+it('says which note a device takes for another one', async () => {
+  const phone = await world.startDevice('phone', { notes: { 'Plan.md': 'mine' } })
+  const { stat } = phone.disk
+  phone.disk.stat = (path) => stat(path.replace('/plan.md', '/Plan.md'))
+  await world.startDevice('tablet', { notes: { 'plan.md': 'theirs' } })
+  await world.time.run(2.5 * MINUTE)
+  expect(phone.sync.getStatus()).toMatchObject({
+    state: 'error',
+    lastError: '[Download failed: plan.md] This device takes its name for that of "Plan.md"',
+  })
+  expect(await notesOf(phone)).toEqual({ 'Plan.md': 'mine' })
 })
 
 describe('what the server says about this version of the app', () => {

@@ -1,5 +1,5 @@
 import { beforeAll, expect, it, vi } from 'vitest'
-import { simulateSync } from './simulation/sync-simulation'
+import { type Damage, simulateSync } from './simulation/sync-simulation'
 
 /**
  * `SYNC_SEEDS=5000 npx vitest run server/sync/sync-torture` looks for rare damage for an hour;
@@ -10,6 +10,8 @@ const seeds = SYNC_SEED
   ? [Number(SYNC_SEED)]
   : Array.from({ length: Number(SYNC_SEEDS) }, (_, index) => index + 1)
 
+const NONE: Damage = { lostWords: [], differences: [], needlessCopies: [] }
+
 beforeAll(() => {
   for (const level of ['info', 'warn', 'error'] as const) vi.spyOn(console, level).mockReturnValue()
 })
@@ -17,6 +19,6 @@ beforeAll(() => {
 it('loses no word and ends in agreement, whatever fails on the way', { timeout: 0 }, async () => {
   for (const seed of seeds) {
     const damage = await simulateSync(seed)
-    expect(damage, `SYNC_SEED=${seed} repeats it`).toEqual({ lostWords: [], differences: [] })
+    expect(damage, `SYNC_SEED=${seed} repeats it`).toEqual(NONE)
   }
 })

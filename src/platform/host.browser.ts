@@ -8,8 +8,6 @@ import { withoutPhone } from './without-phone'
 
 export async function openBrowserHost(): Promise<Host> {
   const [files, credentials] = await Promise.all([openBrowserFiles(), openBrowserCredentials()])
-  // Without this the browser may drop notes and chats that exist nowhere else.
-  void navigator.storage?.persist?.().catch(() => undefined)
   return {
     files,
     credentials,

@@ -12,6 +12,7 @@ const plugins = vi.hoisted(() => ({
   request: vi.fn(),
   downloadFile: vi.fn(),
   uploadFile: vi.fn(),
+  onTransferProgress: vi.fn(),
   openDocument: vi.fn(),
   addListener: vi.fn(),
 }))
@@ -28,7 +29,11 @@ vi.mock('@capacitor/core', async (original) => ({
   CapacitorHttp: { request: plugins.request },
 }))
 vi.mock('@capacitor/file-transfer', () => ({
-  FileTransfer: { downloadFile: plugins.downloadFile, uploadFile: plugins.uploadFile },
+  FileTransfer: {
+    downloadFile: plugins.downloadFile,
+    uploadFile: plugins.uploadFile,
+    addListener: plugins.onTransferProgress,
+  },
 }))
 vi.mock('@capacitor/file-viewer', () => ({
   FileViewer: { openDocumentFromLocalPath: plugins.openDocument },
@@ -124,9 +129,18 @@ describe('files and other apps', () => {
   })
 
   it('an upload answers with the status, also when the server refuses', async () => {
-    plugins.uploadFile.mockResolvedValueOnce({ responseCode: '200', headers: { ETag: '"e"' } })
-    const upload = () => host.transfer!.upload('vault/a.md', 'https://s/a', {})
+    const onProgress = vi.fn()
+    const upload = () => host.transfer!.upload('vault/a.md', 'https://s/a', {}, onProgress)
+    plugins.uploadFile.mockImplementationOnce(async () => {
+      const [[, tell]] = plugins.onTransferProgress.mock.calls as [
+        [string, (about: object) => void],
+      ]
+      tell({ url: 'https://s/another' })
+      tell({ url: 'https://s/a' })
+      return { responseCode: '200', headers: { ETag: '"e"' } }
+    })
     expect(await upload()).toEqual({ status: 200, headers: { ETag: '"e"' } })
+    expect(onProgress).toHaveBeenCalledOnce()
     plugins.uploadFile.mockRejectedValueOnce({ data: { httpStatus: 413 } })
     expect(await upload()).toEqual({ status: 413, headers: {} })
     plugins.uploadFile.mockRejectedValueOnce(new Error('no connection'))

@@ -78,6 +78,7 @@ describe('loading', () => {
   })
 
   it('sets a file that it cannot read aside before the first write', async () => {
+    await files.write(`${FILE}.bad`, 'of another day')
     await files.write(FILE, '[{"id":"a","mess')
     await sessions.setProfile('u1')
     expect(await sessions.loadSessionsJson()).toBe('[{"id":"a","mess')
@@ -85,7 +86,8 @@ describe('loading', () => {
     await expect(persist(list(chat('too early')))).rejects.toThrow('busy')
     await persist(list(chat('new')))
     await persist(list(chat('newer')))
-    expect(await files.readText(`${FILE}.bad`)).toBe('[{"id":"a","mess')
+    expect(await files.readText(`${FILE}.bad`)).toBe('of another day')
+    expect(await files.readText(`${FILE}.bad-2`)).toBe('[{"id":"a","mess')
     expect(await sessions.loadSessionsJson()).toBe(list(chat('newer')))
   })
 })

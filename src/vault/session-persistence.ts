@@ -99,6 +99,7 @@ export class SessionPersistence {
     const { isEmpty, text } = write.currentList()
     const isRefused = isEmpty && !write.mayBeEmpty && (await this.refusesEmptyList())
     if (isRefused || isStale()) return null
+    if (!isEmpty) this.files.keep?.()
     const size = await this.replaceFile(this.filePath, text)
     if (isStale()) return size
     this.hydratedPayload = null
@@ -129,10 +130,23 @@ export class SessionPersistence {
   private async replaceFile(path: string, text: Iterable<string>): Promise<number> {
     const { generation } = this
     if (this.isUnreadable) {
-      await this.files.rename(path, `${path}.bad`)
+      await this.files.rename(path, await this.freePath(`${path}.bad`))
       if (generation === this.generation) this.isUnreadable = false
     }
     return writeDataTextParts(path, text, this.files)
+  }
+
+  /** An earlier file may still be wanted. */
+  private async freePath(path: string): Promise<string> {
+    const isTaken = (candidate: string) =>
+      this.files.stat(candidate).then(
+        () => true,
+        () => false,
+      )
+    for (let number = 1; ; number += 1) {
+      const candidate = number === 1 ? path : `${path}-${number}`
+      if (!(await isTaken(candidate))) return candidate
+    }
   }
 
   private get filePath(): string {

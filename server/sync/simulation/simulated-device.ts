@@ -93,10 +93,9 @@ export class SimulatedDevice {
     return new Map([...files].filter(([path]) => !UNFINISHED.test(path)))
   }
 
-  /** Where the sync has a transfer under way. */
-  async placesInTransfer(): Promise<string[]> {
-    const files = [...(await this.filesIn('')).keys()]
-    return files.filter((path) => UNFINISHED.test(path)).map((path) => path.replace(UNFINISHED, ''))
+  /** Where a sync is at work. */
+  get placesInTransfer(): readonly string[] {
+    return this.network.pathsInTransfer
   }
 
   private async filesIn(folder: string): Promise<Map<string, string>> {
@@ -150,7 +149,9 @@ export class SimulatedDevice {
     ) => {
       return (...args: Args) =>
         step(async () => {
-          await this.beforeChange(operation, ...args.filter((arg) => typeof arg === 'string'))
+          const texts = args.filter((arg) => typeof arg === 'string')
+          for (const path of operation === 'write' ? texts.slice(0, 1) : texts) assertNameFits(path)
+          await this.beforeChange(operation, ...texts)
           await work(...args)
         })
     }
@@ -169,6 +170,12 @@ export class SimulatedDevice {
       copy: change('copy', disk.copy),
     }
   }
+}
+
+/** As on a phone's disk. */
+function assertNameFits(path: string): void {
+  const isTooLong = path.split('/').some((name) => Buffer.byteLength(name) > 255)
+  if (isTooLong) throw new Error(`File name too long: ${path}`)
 }
 
 /** What a killed app waits for never comes. */

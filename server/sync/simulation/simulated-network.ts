@@ -1,5 +1,6 @@
 import { SyncFrameCodec } from '@/vault/wire/frame-codec'
 import { SyncFaults } from '../sync-faults'
+import type { SyncWorld } from '../sync-rules'
 import { TransferSession } from '../transfer-session'
 import { Vault } from '../vault'
 import { VaultRecord } from '../vault-record'
@@ -11,7 +12,7 @@ import type { VirtualTime } from './virtual-time'
 
 type Bytes = Uint8Array<ArrayBuffer>
 
-export const FINE_WEATHER: Weather = { loss: 0, delay: 0, refusal: 0 }
+export const FINE_WEATHER: Weather = { loss: 0, silence: 0, delay: 0, refusal: 0 }
 
 export const SERVER_URL = 'http://server'
 const TOKEN = 'token'
@@ -27,11 +28,14 @@ export class SimulatedNetwork {
   weather: Weather = FINE_WEATHER
   private readonly rows = new MemoryRows()
   readonly record = new VaultRecord(this.rows, 'vault')
+  /** The notes that devices have asked to send or fetch, the latest last. */
+  readonly pathsInTransfer: string[] = []
   /** What the server is to answer instead of the truth. */
   readonly faults = new SyncFaults()
   readonly vault: Vault
-  private readonly contents = new Map<string, Bytes>()
+  private contents = new Map<string, Bytes>()
   private readonly codec: SyncFrameCodec
+  private readonly world: SyncWorld
   private ids = 0
 
   constructor(
@@ -48,13 +52,20 @@ export class SimulatedNetwork {
       write: (versionId: string, content: Bytes) => void this.contents.set(versionId, content),
     }
     const world = {
+      origin: 'first run',
       now: time.now,
       newId: () => `v${++this.ids}`,
       totalBytes: 1024 ** 3,
       maxFileBytes: 1024 ** 2,
       transferOf: (versionId: string) => ({ url: `${SERVER_URL}/${versionId}` }),
     }
+    this.world = world
     this.vault = new Vault(this.record, contents, world, this.faults)
+    const { answer } = this.vault
+    this.vault.answer = (request) => {
+      if (typeof request.path === 'string') this.noteTransfer(request.path)
+      return answer.call(this.vault, request)
+    }
   }
 
   /** A request that has left arrives, even when its sender is gone by then. */
@@ -77,6 +88,16 @@ export class SimulatedNetwork {
     return socket
   }
 
+  /** Returns a way to start the server again with all that it has now, and nothing newer. */
+  backUp(): () => void {
+    const [rows, contents] = [this.rows.copy(), new Map(this.contents)]
+    return () => {
+      this.rows.restore(rows)
+      this.contents = new Map(contents)
+      this.world.origin = `run ${++this.ids}`
+    }
+  }
+
   /** As a store does that loses files. */
   loseContent(path: string): void {
     const versionId = this.record.rowAt(path)?.versionId ?? ''
@@ -96,8 +117,14 @@ export class SimulatedNetwork {
     )
   }
 
+  private noteTransfer(path: string): void {
+    this.pathsInTransfer.push(path)
+    if (this.pathsInTransfer.length > 3) this.pathsInTransfer.shift()
+  }
+
   private async travel(): Promise<void> {
-    const { loss, delay } = this.weather
+    const { loss, silence, delay } = this.weather
+    if (this.random.chance(silence)) await new Promise(() => undefined)
     const isLate = this.random.chance(delay)
     const isLost = this.random.chance(loss)
     const duration = this.random.below(isLate ? 60_000 : 50)

@@ -6,6 +6,8 @@ import type { VirtualTime } from './virtual-time'
 export interface Weather {
   /** A request or its answer is lost. */
   loss: number
+  /** It vanishes, and nobody hears of that. */
+  silence: number
   /** It arrives much later. */
   delay: number
   /** The server answers with a failure. */
@@ -28,6 +30,8 @@ export class SimulatedSocket {
   onclose: (event: { code: number; reason: string }) => void = () => undefined
   private session: TransferSession | undefined
   private readonly latency: number
+  /** Nothing arrives any more, at either end. */
+  private isDead = false
 
   readonly serverEnd: SessionLink = {
     send: (data) =>
@@ -70,8 +74,10 @@ export class SimulatedSocket {
   /** The latency never changes, so that messages keep their order. */
   private carry(arrive: () => void): void {
     const isBreaking = this.random.chance(this.weather().loss)
+    this.isDead ||= this.random.chance(this.weather().silence)
+    const { isDead } = this
     this.time.after(this.latency, () => {
-      if (this.readyState === 3) return
+      if (this.readyState === 3 || isDead) return
       if (isBreaking) this.end(BROKEN, '')
       else arrive()
     })

@@ -78,7 +78,7 @@ export class SimulatedUser {
   }
 
   async create(): Promise<void> {
-    const path = await this.inventPath()
+    const path = this.inventPath()
     const text = this.random.chance(0.1) ? '' : this.ledger.newWord()
     await this.device.sync.vaultFS.writeFileText(path, text)
     this.device.sync.triggerSync()
@@ -126,7 +126,7 @@ export class SimulatedUser {
 
   async rename(): Promise<void> {
     const { sync } = this.device
-    const [{ path }, target] = [await this.pickNote(), await this.inventPath()]
+    const [{ path }, target] = [await this.pickNote(), this.inventPath()]
     await sync.vaultFS.rename(path, target)
     sync.noteLocalPathRenamed(path, target)
     sync.syncNowAfterLocalDelete()
@@ -146,7 +146,7 @@ export class SimulatedUser {
   /** A note keeps its name in another folder. The sync is not told which notes moved. */
   async move(): Promise<void> {
     const { sync } = this.device
-    const [{ path }, place] = [await this.pickNote(), await this.inventPath()]
+    const [{ path }, place] = [await this.pickNote(), this.inventPath()]
     const target = joinVaultPath(vaultDirname(place), vaultBasename(path))
     await sync.vaultFS.rename(path, target)
     await sync.vaultFS.removeEmptyParentDirs(path)
@@ -196,24 +196,23 @@ export class SimulatedUser {
     return this.habits.editsConflictCopies || !isSyncConflictPath(path)
   }
 
-  private async inventPath(): Promise<string> {
-    const inTheWay = await this.placeInTheWay()
+  private inventPath(): string {
+    const inTheWay = this.placeInTheWay()
     if (inTheWay && this.mayWrite(inTheWay)) return inTheWay
     return this.random.pick(this.habits.paths) ?? 'note.md'
   }
 
   private async pickNote(isWanted: (path: string) => boolean = () => true) {
     const notes = [...(await this.device.notes())].filter(([path]) => isWanted(path))
-    const inTheWay = await this.placeInTheWay()
+    const inTheWay = this.placeInTheWay()
     const [path, text] = notes.find(([path]) => path === inTheWay) ?? this.random.pick(notes) ?? []
     if (path === undefined || text === undefined) throw new Error('There is no such note')
     return { path, text }
   }
 
   /** What can go wrong does so where the sync is at work at this moment. */
-  private async placeInTheWay(): Promise<string | undefined> {
-    const places = await this.device.placesInTransfer()
-    return this.random.chance(0.5) ? this.random.pick(places) : undefined
+  private placeInTheWay(): string | undefined {
+    return this.random.chance(0.5) ? this.random.pick(this.device.placesInTransfer) : undefined
   }
 
   /** Never ends when the app is killed: whatever the user was about to do does not happen. */

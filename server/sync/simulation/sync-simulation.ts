@@ -9,15 +9,17 @@ import { WordLedger } from './word-ledger'
 const MINUTE = 60_000
 
 /** What must never happen; the seed makes it happen again. */
-interface Damage {
+export interface Damage {
   lostWords: string[]
   /** Devices whose notes differ from those of the server. */
   differences: string[]
+  /** Conflict copies of a device that had nobody to be in conflict with. */
+  needlessCopies: string[]
 }
 
 /**
- * Lets two or three devices of one account work on the same few notes while connections fail and
- * apps are killed, then gives them time to come to an agreement. The seed decides everything.
+ * Lets up to three devices of one account work on the same few notes while connections fail, apps
+ * are killed and the server starts again, perhaps with an older state, then gives them time to come to an agreement. The seed decides everything.
  */
 export async function simulateSync(seed: number): Promise<Damage> {
   const random = new SeededRandom(seed)
@@ -25,7 +27,7 @@ export async function simulateSync(seed: number): Promise<Damage> {
   const ledger = new WordLedger()
   const network = new SimulatedNetwork(time, random)
   const surroundings = { time, random, network }
-  const devices = Array.from({ length: 2 + random.below(2) }, (_, index) => {
+  const devices = Array.from({ length: 1 + random.below(3) }, (_, index) => {
     const traits = {
       isPrivate: random.chance(0.3),
       isPhone: random.chance(0.5),
@@ -41,6 +43,7 @@ export async function simulateSync(seed: number): Promise<Damage> {
   })
   network.weather = {
     loss: random.next() / 4,
+    silence: random.next() / 40,
     delay: random.next() / 5,
     refusal: random.next() / 8,
   }
@@ -59,7 +62,12 @@ export async function simulateSync(seed: number): Promise<Damage> {
     }
     time.after(random.below(paceMs), live)
   }
-  while (users.some((user) => !user.isDone)) await time.run(paceMs)
+  const isRestored = random.chance(0.3)
+  while (users.some((user) => !user.isDone)) {
+    const restore = network.backUp()
+    await time.run(paceMs * (1 + random.below(20)))
+    if (isRestored && random.chance(0.2)) restore()
+  }
 
   network.weather = FINE_WEATHER
   for (const device of devices) device.sync.setPriorityPath(null)
@@ -69,11 +77,18 @@ export async function simulateSync(seed: number): Promise<Damage> {
   return damage
 }
 
+/** As long as disks take them: 255 bytes, of which letters need one to three. */
+const LONG_NAMES = ['a', 'é', '笔'].map((letter) => {
+  const count = Math.floor(252 / Buffer.byteLength(letter))
+  return `${letter.repeat(count)}.md`
+})
+
 function inventHabits(random: SeededRandom): Habits {
   // Some people only ever add to their notes: nothing at all may be missing at the end.
   const isCareful = random.chance(0.4)
+  const names = random.chance(0.2) ? LONG_NAMES : ['a.md', 'b.md', 'c.md', 'd.md']
   const places = ['', 'home/', 'work/', 'work/plans/'].flatMap((folder) =>
-    ['a.md', 'b.md', 'c.md', 'd.md'].map((name) => folder + name),
+    names.map((name) => folder + name),
   )
   return {
     actions: {
@@ -103,6 +118,7 @@ async function findDamage(
   const onServer = network.notes()
   const texts = [...onServer.values()]
   const differences: string[] = []
+  const needlessCopies: string[] = []
   for (const device of devices) {
     const notes = await device.notes()
     texts.push(...notes.values())
@@ -111,8 +127,9 @@ async function findDamage(
       // A new note is not uploaded before there is something in it.
       if (here === '' && there === undefined) continue
       if (editsConflictCopies && isSyncConflictPath(path)) continue
+      if (isSyncConflictPath(path) && devices.length === 1) needlessCopies.push(path)
       if (here !== there) differences.push(`${device.name}: ${path} is "${here}", not "${there}"`)
     }
   }
-  return { lostWords: ledger.missingFrom(texts), differences }
+  return { lostWords: ledger.missingFrom(texts), differences, needlessCopies }
 }

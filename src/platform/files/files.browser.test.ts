@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { openBrowserFiles } from './files.browser'
 import { describeDataFiles } from './files.cases'
 
@@ -18,4 +18,13 @@ it('shows a file under an object URL of the given type', async () => {
   const shown = await fetch(await files.displayUrl('a.svg', 'image/svg+xml'))
   expect(shown.headers.get('Content-Type')).toBe('image/svg+xml')
   expect(await shown.text()).toBe('<svg/>')
+})
+
+it('asks the browser once not to clear what exists nowhere else', async () => {
+  const persist = vi.spyOn(navigator.storage, 'persist').mockResolvedValue(false)
+  const files = await openFresh()
+  expect(persist).not.toHaveBeenCalled()
+  files.keep?.()
+  files.keep?.()
+  expect(persist).toHaveBeenCalledOnce()
 })

@@ -43,7 +43,16 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
     return joinPieces(await reading.objectStore('contents').getAll(piecesOf(entry.contentId)))
   }
 
+  let isAskedToKeep = false
+
   return {
+    /** Browsers clear what a site has stored when room is short, unless they were asked not to. */
+    keep() {
+      if (isAskedToKeep) return
+      isAskedToKeep = true
+      void navigator.storage?.persist?.().catch(() => undefined)
+    },
+
     async list(path) {
       const folder = resolvePath(path)
       const entries = await (await database.connect()).getAll('entries', entriesIn(folder))

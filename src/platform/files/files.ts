@@ -42,6 +42,8 @@ export interface DataFiles {
   rename(from: string, to: string): Promise<void>
   /** Copies a file or a whole folder; what may be in the way is as for `rename`. */
   copy(from: string, to: string): Promise<void>
+  /** To be called when something is written that may exist nowhere else. Only browsers need it. */
+  keep?(): void
   /** A URL that the web view can show; an object URL in a browser, which its reader revokes. */
   displayUrl(path: string, mimeType: string): Promise<string>
 }

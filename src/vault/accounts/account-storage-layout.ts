@@ -54,6 +54,10 @@ export function syncMetadataFileName(environment: string): string {
   return `${inEnvironment('sync-metadata', environment, '-')}.json`
 }
 
+export function begunUploadsFilePath(profile: Profile, environment: string): string {
+  return `${profileRoot(profile)}/${inEnvironment('sync-uploads', environment, '-')}.json`
+}
+
 export function vaultAccountsKey(environment: string): string {
   return inEnvironment('orbel_vault_accounts', environment, '_')
 }

@@ -6,7 +6,9 @@ export const SYNC_IDLE_INTERVAL_MS = 60_000
 export const SYNC_ACTIVE_INTERVAL_MS = 5_000
 export const PRIVATE_SYNC_RETRY_INTERVAL_MS = 300_000
 
-function readChangeSyncSeq(change: Pick<RemoteChange, 'syncSeq' | 'seq'>): number | undefined {
+export function readChangeSyncSeq(
+  change: Pick<RemoteChange, 'syncSeq' | 'seq'>,
+): number | undefined {
   return [change.syncSeq, change.seq].find((seq) => Number.isFinite(seq))
 }
 
@@ -52,17 +54,7 @@ export function shouldResetStaleMetadataForEmptyLocalVault({
   return localFileCount === 0 && cachedLiveFileCount > 0
 }
 
-export function isCompleteLiveRemoteSnapshot({
-  remoteFileCount,
-  liveRemotePathCount,
-}: {
-  remoteFileCount: number
-  liveRemotePathCount: number
-}): boolean {
-  return remoteFileCount > 0 && remoteFileCount === liveRemotePathCount
-}
-
-/** More synced files here than on the server: a deletion must have been missed. */
+/** More synced files here than on the server: one of us has missed something. */
 export function shouldPullLiveSnapshotForOrphanCheck({
   hasSyncedBefore,
   remoteFileCount,

@@ -1,5 +1,5 @@
-import { untilAborted } from '@/foundation/async/until-aborted'
 import { DownloadContentError, isRemoteBlobNotFoundError, refusalText } from '../wire/errors'
+import { whileHeardOf } from '../wire/heard-of'
 import { type BeginDownloadReply, DEFAULT_VAULT_ID } from '../wire/messages'
 import {
   assertValidDownloadBody,
@@ -8,6 +8,7 @@ import {
   shouldTreatBlobProbeAsPresent,
 } from './rules'
 import type { SyncRun } from './run'
+import { newTransferPath } from './transfer-files'
 
 /** Content that lies beside its note, ready to take its place. */
 export interface StagedFile {
@@ -28,7 +29,7 @@ export async function downloadVersion(
   if (!url) throw new Error('No downloadUrl from server')
   console.info(`[sync] begin_download success for ${path}`)
 
-  const stagingPath = `${path}.sync-tmp`
+  const stagingPath = newTransferPath('sync-tmp')
   try {
     await run.channel.download(run, { url, path, versionId, filePath: stagingPath, ticket: reply })
     const { size } = await run.vaultFS.stat(stagingPath)
@@ -90,15 +91,18 @@ async function probeDownloadUrl(
   const expectedSize = resolveExpectedDownloadSize({ beginSize: size, beginHash: hash })
   if (expectedSize === 0) return 'ok'
   const headers = { Range: 'bytes=0-0', ...requiredHeaders }
-  const status = await untilAborted(statusOf(run, downloadUrl, headers), run.signal)
+  const status = await whileHeardOf(run, ({ signal }) =>
+    statusOf(run, downloadUrl, headers, signal),
+  )
   if (GONE.includes(status)) return 'missing'
   return shouldTreatBlobProbeAsPresent(status, expectedSize) ? 'ok' : 'error'
 }
 
 async function statusOf(
-  { host, signal }: SyncRun,
+  { host }: SyncRun,
   url: string,
   headers: Record<string, string>,
+  signal: AbortSignal,
 ): Promise<number> {
   const answer = host.http
     ? await host.http.request({ url, method: 'GET', headers })

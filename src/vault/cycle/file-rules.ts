@@ -150,25 +150,6 @@ export function resolveMissingLocalDownload({
   return { versionId: cached.versionId, size: cached.size, hash: cached.hash }
 }
 
-/** The server no longer lists a file that it is known to have had: a deletion was missed. */
-export function shouldReconcileLocalAsRemoteDeleted({
-  snapshotComplete,
-  localPresent,
-  locallyModified,
-  inLiveRemoteSnapshot,
-  cached,
-}: {
-  snapshotComplete: boolean
-  localPresent: boolean
-  locallyModified: boolean
-  inLiveRemoteSnapshot: boolean
-  cached?: SyncFileState
-}): boolean {
-  if (!snapshotComplete || !localPresent || locallyModified || inLiveRemoteSnapshot) return false
-  if (!cached || cached.deleted || cached.remoteMissing) return false
-  return cached.versionId !== '' && cached.blobVerified
-}
-
 interface ConflictAnswer {
   path: string
   beginUploadResponse: BeginUploadReply
@@ -217,6 +198,7 @@ export function planRenameDestinationState({
   return {
     ...source,
     versionId: destination?.versionId ?? '',
+    earlierVersions: destination?.earlierVersions,
     deleted: false,
     blobVerified: false,
     ...(promoteCanonical && { replaceCanonical: true }),

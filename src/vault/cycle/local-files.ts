@@ -1,3 +1,4 @@
+import { folderOf, nameOf } from '@/platform/files/data-path'
 import type { DataEntry, DataFiles } from '@/platform/files/files'
 import { LocalFileChangedError } from '../wire/errors'
 import type { StagedFile } from './download'
@@ -67,6 +68,7 @@ async function changeUnlessEdited<Result>(
     signal.throwIfAborted()
     const entry = await entryAt(files, vaultFS.vaultPath(path))
     if (entry?.isDirectory) throw new Error(`A folder is in the way: ${path}`)
+    if (entry && !seen) await assertNamedSo(files, vaultFS.vaultPath(path))
     if (entry?.size !== seen?.size || entry?.mtimeMs !== seen?.mtimeMs) {
       throw new LocalFileChangedError(path)
     }
@@ -77,6 +79,17 @@ async function changeUnlessEdited<Result>(
     return result
   })
 }
+
+/** To many phones, names that differ only in letter case or in the form of an accent are one. */
+async function assertNamedSo(files: DataFiles, path: string): Promise<void> {
+  const name = nameOf(path)
+  const names = (await files.list(folderOf(path))).map((entry) => entry.name)
+  if (names.includes(name)) return
+  const isSame = (other: string) => plainName(other) === plainName(name)
+  throw new Error(`This device takes its name for that of "${names.find(isSame) ?? name}"`)
+}
+
+const plainName = (name: string) => name.normalize('NFC').toLowerCase()
 
 async function entryAt(files: DataFiles, path: string): Promise<DataEntry | undefined> {
   try {

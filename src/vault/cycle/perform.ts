@@ -7,7 +7,7 @@ import {
 } from '../wire/errors'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
 import type { FullPullMemory } from './full-pull-memory'
-import { planSyncCycle, type StepOf, type SyncStep, stepsOfKind } from './plan'
+import { pairMoves, planSyncCycle, type StepOf, type SyncStep, stepsOfKind } from './plan'
 import { learnRemoteChanges, pathsWithoutMetadata, type RemoteKnowledge } from './remote-knowledge'
 import {
   countCachedLiveSyncFiles,
@@ -73,12 +73,14 @@ export class SyncCycle {
     const since = run.metadata.getSyncSeq(DEFAULT_VAULT_ID)
     const remote = await learnRemoteChanges(run, scan.local, since, memory)
     this.settleOrigin(remote)
+    run.metadata.noteFirstOrigin(DEFAULT_VAULT_ID, remote.origin)
+    if (remote.isServerSetBack) run.metadata.noteServerSetBack(DEFAULT_VAULT_ID)
     this.isPostponed = [...scan.busy].some((path) => remote.changes.has(path))
     await this.carryOut(this.plan(scan, since, remote), remote)
 
     if (!this.hasMissedDownload) memory.noteArrival()
     if (!this.failure && !this.isPostponed) {
-      if (remote.cursor > since) run.metadata.setSyncSeq(DEFAULT_VAULT_ID, remote.cursor)
+      run.metadata.noteCaughtUp(DEFAULT_VAULT_ID, remote.cursor, remote.origin)
       memory.noteCycle(startedAt, pathsWithoutMetadata(run, scan.local))
     }
     return { failure: this.failure, tooLarge: [...scan.tooLarge] }
@@ -118,11 +120,11 @@ export class SyncCycle {
   ): SyncStep[] {
     const { metadata, channel, maxFileBytes } = this.run
     return planSyncCycle({
+      ...remote,
+      isOwnVersion: (path, versionId) => metadata.isOwnVersion(path, versionId),
       local,
       leftOut: new Set([...tooLarge, ...busy]),
       cached: metadata.getAllFiles(DEFAULT_VAULT_ID),
-      changes: remote.changes,
-      liveRemotePaths: remote.liveRemotePaths,
       hasSyncedBefore: since > 0,
       isPrivate: channel.dataProtocol === 'ws',
       maxFileBytes,
@@ -147,13 +149,25 @@ export class SyncCycle {
       const waiting = { deletes: removals.length, uploads: uploads.length }
       console.warn('[sync] writes blocked by server policy', waiting)
     }
+    const moves = pairMoves(removals, uploads, run.metadata.getAllFiles(DEFAULT_VAULT_ID))
     await noteDeletions(run, removals)
     const restored: StepOf<'download'>[] = []
-    await this.forEach('deleting', removals, async (step) => {
+    const remove = async (step: StepOf<'delete-remote'>) => {
       const newer = await deleteRemoteStep(run, step)
       if (newer) restored.push({ kind: 'download', path: step.path, ...newer })
+    }
+    const moved = new Set([...moves.values()].flat())
+    await this.forEach(
+      'deleting',
+      removals.filter((step) => !moved.has(step)),
+      remove,
+    )
+    await this.forEach('uploading', uploads, async (step) => {
+      await uploadStep(run, step, changes)
+      for (const removal of moves.get(step) ?? []) {
+        await remove(removal).catch((error) => this.noteFailure('deleting', removal.path, error))
+      }
     })
-    await this.forEach('uploading', uploads, (step) => uploadStep(run, step, changes))
 
     const incoming = [...stepsOfKind(steps, 'download', 'delete-local'), ...restored]
     await this.forEach(

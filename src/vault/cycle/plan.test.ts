@@ -38,6 +38,9 @@ function plan({ path = 'a.md', here, cached, change, ...known }: Known): SyncSte
     cached: cached ? { [path]: cached } : {},
     changes: new Map(change ? [[path, { ...change, path }]] : []),
     leftOut: new Set(),
+    isWholeFeed: false,
+    isServerSetBack: false,
+    isOwnVersion: () => false,
     hasSyncedBefore: true,
     isPrivate: false,
     maxFileBytes: 1000,
@@ -111,9 +114,9 @@ describe('one path gets one step', () => {
       'upload',
     ],
     [
-      'missing in the whole list of the server',
-      { here: local('A'), cached: synced('A'), liveRemotePaths: new Set() },
-      'delete-local',
+      'missing in the whole feed of the server',
+      { here: local('A'), cached: synced('A'), isWholeFeed: true },
+      'upload',
     ],
 
     [
@@ -152,6 +155,42 @@ describe('one path gets one step', () => {
   ])('%s', (_, known, expected) => {
     expect(plan(known).map(({ kind }) => kind)).toEqual(expected ? [expected] : [])
   })
+})
+
+describe('a server with an older state than it had', () => {
+  const now = synced('C', { versionId: 'v3', earlierVersions: ['v1', 'v2'] })
+  it.each<[string, Known, object]>([
+    [
+      'gets the newer text over one that was replaced here',
+      { here: local('C'), cached: now, change: remote('B') },
+      { kind: 'upload', baseVersionId: 'v2' },
+    ],
+    [
+      'keeps a text that was never here, beside ours',
+      { here: local('C'), cached: now, change: remote('X', { versionId: 'x' }) },
+      { kind: 'upload', baseVersionId: 'v3' },
+    ],
+    [
+      'takes no note along that was written anew after its deletion',
+      { here: local('C'), cached: now, change: remote('A', deletion) },
+      { kind: 'upload', baseVersionId: 'v2' },
+    ],
+    [
+      'brings back no note that was deleted here',
+      { cached: { ...now, deleted: true }, change: remote('B') },
+      { kind: 'delete-remote', versionId: 'v2' },
+    ],
+  ])('%s', (_, known, expected) => {
+    expect(plan({ ...known, isServerSetBack: true })).toMatchObject([expected])
+  })
+})
+
+it('goes on from an upload of its own that was never confirmed', () => {
+  const known = { isOwnVersion: () => true, change: remote('B') }
+  const [backToOld] = plan({ ...known, here: local('A'), cached: synced('A') })
+  expect(backToOld).toMatchObject({ kind: 'upload', baseVersionId: 'v2' })
+  const [deleted] = plan({ ...known, cached: synced('A', deletion) })
+  expect(deleted).toMatchObject({ kind: 'delete-remote', versionId: 'v2' })
 })
 
 it('bases an upload on the version that the text stems from', () => {

@@ -1,4 +1,4 @@
-import type { SyncFileState } from '../records/metadata-document'
+import { isEarlierVersion, type SyncFileState } from '../records/metadata-document'
 import type { RemoteChange } from '../wire/messages'
 import {
   canonicalPathFromConflictPath,
@@ -8,13 +8,13 @@ import {
   type RemoteVersion,
   resolveMissingLocalDownload,
   resolveUploadBaseVersionId,
+  shouldAutoUploadPath,
   shouldBindLocalToRemote,
   shouldDeleteRemoteAfterLocalRemoval,
   shouldDownloadInsteadOfUploadingEmptyLocal,
   shouldEnqueueDiffUpload,
   shouldFetchRemoteFileLocally,
   shouldFollowRemoteTombstone,
-  shouldReconcileLocalAsRemoteDeleted,
 } from './rules'
 
 /** What a cycle knows before it decides anything. */
@@ -25,8 +25,12 @@ export interface SyncKnowledge {
   cached: Readonly<Record<string, SyncFileState>>
   /** The newest change of each path. */
   changes: ReadonlyMap<string, RemoteChange>
-  /** All that the server holds, when a whole list of it was pulled. */
-  liveRemotePaths?: ReadonlySet<string>
+  /** The server knows no other paths. */
+  isWholeFeed: boolean
+  /** The server lacks part of what it once had: what it holds may be older than what is here. */
+  isServerSetBack: boolean
+  /** Whether a version was sent from here, although its upload was never confirmed. */
+  isOwnVersion(path: string, versionId: string | undefined): boolean
   hasSyncedBefore: boolean
   isPrivate: boolean
   maxFileBytes: number
@@ -40,8 +44,7 @@ interface StepDetails {
   upload: { baseVersionId?: string; intent?: 'replace_canonical' }
   download: RemoteVersion
   'delete-remote': { versionId: string }
-  /** `wasMissed`: nobody told of the deletion, but the server's list lacks the file. */
-  'delete-local': { versionId?: string; wasMissed?: boolean }
+  'delete-local': { versionId?: string }
   /** Deleted on the server, and not here either. */
   'note-deletion': { versionId?: string }
   'skip-large': { size: number }
@@ -60,6 +63,33 @@ export function stepsOfKind<Kind extends keyof StepDetails>(
 ): StepOf<Kind>[] {
   const wanted: readonly string[] = kinds
   return steps.filter((step): step is SyncStep & StepOf<Kind> => wanted.includes(step.kind))
+}
+
+type Upload = StepOf<'upload'>
+type Removal = StepOf<'delete-remote'>
+
+/**
+ * The removals of notes whose text goes up again under another path, by that upload. Until then, the
+ * server's copy may be the only one that other devices can get.
+ */
+export function pairMoves(
+  removals: readonly Removal[],
+  uploads: readonly Upload[],
+  cached: SyncKnowledge['cached'],
+): Map<Upload, Removal[]> {
+  const byText = new Map<string, Upload>()
+  for (const upload of uploads) {
+    // A renamed note still has the record of its text from before.
+    for (const hash of [upload.local?.hash, cached[upload.path]?.hash]) {
+      if (hash) byText.set(hash, upload)
+    }
+  }
+  const moves = new Map<Upload, Removal[]>()
+  for (const removal of removals) {
+    const upload = byText.get(cached[removal.path]?.hash ?? '')
+    if (upload) moves.set(upload, [...(moves.get(upload) ?? []), removal])
+  }
+  return moves
 }
 
 /** Decides about every path, each once: no step of a cycle can undo another. */
@@ -84,6 +114,7 @@ function planPresentFile(
   const cached = known.cached[path]
   const change = known.changes.get(path)
   const remote = change?.deleted ? undefined : change
+  const isRemoteOutdated = remote !== undefined && isOutdated(path, remote, known)
 
   if (change?.deleted && isDeletionFollowed(local, cached, change, known)) {
     return { kind: 'delete-local', path, local, versionId: change.versionId }
@@ -101,20 +132,59 @@ function planPresentFile(
   if (remote && shouldDownloadInsteadOfUploadingEmptyLocal(local.size, remote.size)) {
     return planDownload(path, remote, known, local)
   }
-  if (isDeletionUnderWay || isToUpload(path, local, cached, remote, known)) {
+  if (isDeletionUnderWay || isRemoteOutdated || isToUpload(path, local, cached, remote, known)) {
     // A note written anew after its deletion builds on whatever was deleted last.
-    const deletedVersionId = cached?.deleted && change?.deleted ? change.versionId : undefined
-    return {
-      kind: 'upload',
-      path,
-      local,
-      baseVersionId: deletedVersionId || resolveUploadBaseVersionId({ cached }),
-      intent: cached?.replaceCanonical ? 'replace_canonical' : undefined,
-    }
+    const isBuiltOnChange = isRemoteOutdated || (cached?.deleted && change?.deleted)
+    return planUpload(path, local, cached, isBuiltOnChange ? change?.versionId : undefined)
   }
   // A text that is neither uploaded nor known to the server exists nowhere else.
   if (!cached || cached.deleted || cached.hash !== local.hash) return undefined
+  if (isToBringBack(path, cached, change, known)) {
+    return planUpload(path, local, cached, change?.deleted ? change.versionId : undefined)
+  }
   return planSyncedFile(path, local, cached, remote, known)
+}
+
+function planUpload(
+  path: string,
+  local: LocalFileState,
+  cached: SyncFileState | undefined,
+  baseVersionId: string | undefined,
+): SyncStep {
+  return {
+    kind: 'upload',
+    path,
+    local,
+    baseVersionId: baseVersionId || resolveUploadBaseVersionId({ cached }),
+    intent: cached?.replaceCanonical ? 'replace_canonical' : undefined,
+  }
+}
+
+/** The server lacks a text that it once had, though nobody has deleted it there. */
+function isToBringBack(
+  path: string,
+  { versionId }: SyncFileState,
+  change: RemoteChange | undefined,
+  { isWholeFeed, isServerSetBack }: SyncKnowledge,
+): boolean {
+  if (!versionId) return false
+  if (!change) return isWholeFeed
+  const isOther = change.versionId !== versionId && shouldAutoUploadPath(path)
+  return isOther && (isServerSetBack || change.deleted === true)
+}
+
+/**
+ * Whether the version was here before, and the user has gone on since: its upload was never
+ * confirmed, or the server has been given an older state.
+ */
+function isOutdated(
+  path: string,
+  { versionId }: RemoteChange,
+  { cached, isOwnVersion }: SyncKnowledge,
+): boolean {
+  const known = cached[path]
+  if (known?.versionId === versionId || !shouldAutoUploadPath(path)) return false
+  return isOwnVersion(path, versionId) || isEarlierVersion(known, versionId)
 }
 
 /** The file is as it was when it was last synced. */
@@ -129,12 +199,6 @@ function planSyncedFile(
   if (remote && shouldFetchRemoteFileLocally({ ...file, remoteChange: remote })) {
     return planDownload(path, remote, known, local)
   }
-  const { liveRemotePaths } = known
-  const snapshotComplete = liveRemotePaths !== undefined
-  const inLiveRemoteSnapshot = liveRemotePaths?.has(path) ?? false
-  if (shouldReconcileLocalAsRemoteDeleted({ ...file, snapshotComplete, inLiveRemoteSnapshot })) {
-    return { kind: 'delete-local', path, local, versionId: cached.versionId, wasMissed: true }
-  }
   const { versionId, remoteMissing, blobVerified } = cached
   if (!versionId || remoteMissing || blobVerified) return undefined
   if (known.isPrivate) return planDownload(path, cached, known, local)
@@ -145,10 +209,13 @@ function isDeletionFollowed(
   local: LocalFileState,
   cached: SyncFileState | undefined,
   deletion: RemoteChange,
-  { hasSyncedBefore }: SyncKnowledge,
+  { hasSyncedBefore, isServerSetBack }: SyncKnowledge,
 ): boolean {
   // The user has put the file back since.
   if (cached?.deleted) return false
+  // The server may have forgotten that the file was written anew.
+  if (isEarlierVersion(cached, deletion.versionId)) return false
+  if (isServerSetBack && cached?.versionId !== deletion.versionId) return false
   // After the first sync, an unknown file is a new one, whatever was deleted there before.
   if (!cached && (hasSyncedBefore || isEmptyContentHash(local.hash))) return false
   return shouldFollowRemoteTombstone({ localState: local, cached, remoteTombstone: deletion })
@@ -166,10 +233,8 @@ function isToUpload(
   const notePath = isSynced ? path : (canonicalPathFromConflictPath(path) ?? path)
   const file = { path: notePath, localState, cached, remoteChange, hasSyncedBefore }
   if (shouldEnqueueDiffUpload(file)) return true
-  // The change may be our own upload, after which the user went back to the text before it.
-  if (remoteChange) return isSynced && cached.uploadStarted === true
   // Even an empty note is worth it when the user renamed it or put it back.
-  return cached?.deleted === true
+  return !remoteChange && cached?.deleted === true
 }
 
 function planAbsentFile(path: string, known: SyncKnowledge): SyncStep | undefined {
@@ -183,6 +248,9 @@ function planAbsentFile(path: string, known: SyncKnowledge): SyncStep | undefine
   const file = { path, localPresent: false, locallyModified: false, cached, remoteChange: change }
   if (cached && shouldDeleteRemoteAfterLocalRemoval(file)) {
     return { kind: 'delete-remote', path, versionId: cached.versionId }
+  }
+  if (cached && change?.versionId && isOutdated(path, change, known)) {
+    return { kind: 'delete-remote', path, versionId: change.versionId }
   }
   if (change && shouldFetchRemoteFileLocally(file)) return planDownload(path, change, known)
   const again = resolveMissingLocalDownload(file)

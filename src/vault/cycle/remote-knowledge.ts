@@ -1,10 +1,11 @@
-import { DEFAULT_VAULT_ID, type RemoteChange } from '../wire/messages'
+import { isEarlierVersion } from '../records/metadata-document'
+import { type RemoteChange, DEFAULT_VAULT_ID as VAULT } from '../wire/messages'
 import type { FullPullMemory } from './full-pull-memory'
 import { pullRemoteChanges, type RemotePull } from './pull'
 import {
-  isCompleteLiveRemoteSnapshot,
   isSyncablePath,
   type LocalFileState,
+  readChangeSyncSeq,
   shouldAutoUploadPath,
   shouldHealMissingMetadata,
   shouldPullLiveSnapshotForOrphanCheck,
@@ -15,8 +16,11 @@ export interface RemoteKnowledge {
   /** The newest change of each path. */
   changes: Map<string, RemoteChange>
   cursor: number
-  /** Everything that the server holds, when a whole list of it was pulled. */
-  liveRemotePaths?: ReadonlySet<string>
+  origin: string | undefined
+  /** The server knows no other paths. */
+  isWholeFeed: boolean
+  /** The server lacks part of what it once had. */
+  isServerSetBack: boolean
 }
 
 type LocalFiles = ReadonlyMap<string, LocalFileState>
@@ -29,15 +33,52 @@ export async function learnRemoteChanges(
   memory: FullPullMemory,
 ): Promise<RemoteKnowledge> {
   const latest = await pullLatestChanges(run, since)
-  const whole = since > 0 ? await pullWholeFeedIfNeeded(run, local, latest, memory) : undefined
-  const snapshot = whole ?? (await pullOrphanSnapshot(run, local, since, latest, memory))
+  const { origin } = latest.lastReply ?? {}
+  const isSetBack = isBehindUs(latest, since) || run.metadata.isServerSetBack(VAULT)
+  const knownOrigin = run.metadata.getOrigin(VAULT)
+  if (isSetBack || (knownOrigin && knownOrigin !== origin)) {
+    console.warn(`[sync] the server began anew; reading its whole feed (since=${since})`)
+    const whole = await pullRemoteChanges(run, 0)
+    const changes = newestByPath(whole.changes)
+    return {
+      changes,
+      cursor: whole.cursor,
+      origin,
+      isWholeFeed: !whole.truncated,
+      isServerSetBack: isSetBack || lacksKnownVersions(run, changes, since),
+    }
+  }
+  const whole = since > 0 ? await pullWholeFeedIfNeeded(run, local, latest, memory) : latest
   // A feed too long to be read whole lacks its end.
   const changes = whole?.truncated === false ? [] : latest.changes
   return {
     changes: newestByPath([...(whole?.changes ?? []), ...changes]),
     cursor: Math.max(latest.cursor, whole?.cursor ?? 0),
-    liveRemotePaths: snapshot && livePathsOf(snapshot, latest.remoteFileCount),
+    origin,
+    isWholeFeed: whole?.truncated === false,
+    isServerSetBack: false,
   }
+}
+
+/** The server has counted fewer changes than it once told us of. */
+const isBehindUs = ({ lastReply }: RemotePull, since: number) =>
+  lastReply?.syncSeq !== undefined && lastReply.syncSeq < since
+
+/** Of what it had before `since`, the server should still have the versions that are here. */
+function lacksKnownVersions(
+  { metadata }: SyncRun,
+  changes: ReadonlyMap<string, RemoteChange>,
+  since: number,
+): boolean {
+  const cached = metadata.getAllFiles(VAULT)
+  return [...changes.values()].some((change) => {
+    const file = cached[change.path]
+    if (!file?.versionId || file.deleted || !file.blobVerified) return false
+    const isOld = since === 0 || (readChangeSyncSeq(change) ?? since + 1) <= since
+    return (
+      (isOld && file.versionId !== change.versionId) || isEarlierVersion(file, change.versionId)
+    )
+  })
 }
 
 async function pullLatestChanges(run: SyncRun, since: number): Promise<RemotePull> {
@@ -54,7 +95,7 @@ async function pullLatestChanges(run: SyncRun, since: number): Promise<RemotePul
   return pull
 }
 
-/** Files are missing here, or are here without any record of a sync. */
+/** Files are missing here, are here without any record of a sync, or are missing there. */
 async function pullWholeFeedIfNeeded(
   run: SyncRun,
   local: LocalFiles,
@@ -74,50 +115,27 @@ async function pullWholeFeedIfNeeded(
   }
   const missingMetadataPaths = memory.unexplained(pathsWithoutMetadata(run, local), local)
   const remotePaths = new Set(changes.map(({ path }) => path))
-  if (!shouldHealMissingMetadata({ hasSyncedBefore: true, missingMetadataPaths, remotePaths })) {
-    return undefined
+  if (shouldHealMissingMetadata({ hasSyncedBefore: true, missingMetadataPaths, remotePaths })) {
+    console.info(`[sync] metadata heal for ${missingMetadataPaths.length} path(s) without cache`)
+    return pullRemoteChanges(run, 0)
   }
-  console.info(`[sync] metadata heal for ${missingMetadataPaths.length} path(s) without cache`)
-  return pullRemoteChanges(run, 0)
-}
-
-export function pathsWithoutMetadata({ metadata }: SyncRun, local: LocalFiles): string[] {
-  const cached = metadata.getAllFiles(DEFAULT_VAULT_ID)
-  return [...local.keys()].filter((path) => !cached[path] && shouldAutoUploadPath(path))
-}
-
-/** More files were synced than the server holds: a deletion may have been missed. */
-async function pullOrphanSnapshot(
-  run: SyncRun,
-  local: LocalFiles,
-  since: number,
-  { cursor, remoteFileCount }: RemotePull,
-  memory: FullPullMemory,
-): Promise<RemotePull | undefined> {
-  const cached = run.metadata.getAllFiles(DEFAULT_VAULT_ID)
-  const syncedLocalCount = [...local.keys()].filter((path) => {
-    const file = cached[path]
-    return file && !file.deleted && file.blobVerified && file.versionId
-  }).length
-  const counts = { hasSyncedBefore: since > 0, remoteFileCount, syncedLocalCount }
+  const syncedLocalCount = countSyncedFiles(run, local)
+  const counts = { hasSyncedBefore: true, remoteFileCount, syncedLocalCount }
   if (!shouldPullLiveSnapshotForOrphanCheck(counts)) return undefined
   return memory.isNewCount(remoteFileCount, cursor) ? pullRemoteChanges(run, 0) : undefined
 }
 
-function livePathsOf(pull: RemotePull, knownFileCount: number): ReadonlySet<string> | undefined {
-  const remoteFileCount = pull.remoteFileCount || knownFileCount
-  if (pull.truncated) {
-    const { length } = pull.changes
-    console.warn('[sync] orphan snapshot truncated', { changes: length, remoteFileCount })
-    return undefined
-  }
-  const live = new Set<string>()
-  for (const { path, deleted } of pull.changes) {
-    if (deleted) live.delete(path)
-    else live.add(path)
-  }
-  const liveRemotePathCount = live.size
-  return isCompleteLiveRemoteSnapshot({ remoteFileCount, liveRemotePathCount }) ? live : undefined
+function countSyncedFiles({ metadata }: SyncRun, local: LocalFiles): number {
+  const cached = metadata.getAllFiles(VAULT)
+  return [...local.keys()].filter((path) => {
+    const file = cached[path]
+    return file && !file.deleted && file.blobVerified && file.versionId
+  }).length
+}
+
+export function pathsWithoutMetadata({ metadata }: SyncRun, local: LocalFiles): string[] {
+  const cached = metadata.getAllFiles(VAULT)
+  return [...local.keys()].filter((path) => !cached[path] && shouldAutoUploadPath(path))
 }
 
 /** The feed is in order of time. Hidden files of other devices are none of our business. */

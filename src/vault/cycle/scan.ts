@@ -1,6 +1,7 @@
 import { DEFAULT_VAULT_ID } from '../wire/messages'
 import { isAutoSyncableFileSize, isSyncablePath, type LocalFileState } from './rules'
 import type { SyncRun } from './run'
+import { removeLeftovers } from './transfer-files'
 
 export interface VaultScan {
   local: Map<string, LocalFileState>
@@ -11,15 +12,14 @@ export interface VaultScan {
 }
 
 /** Looks at every note. Only those that changed since the last sync are read. */
-export async function scanVault({
-  vaultFS,
-  metadata,
-  maxFileBytes,
-  signal,
-}: SyncRun): Promise<VaultScan> {
+export async function scanVault(run: SyncRun): Promise<VaultScan> {
+  const { vaultFS, metadata, maxFileBytes, signal } = run
   const scan: VaultScan = { local: new Map(), tooLarge: new Set(), busy: new Set() }
+  const leftovers: string[] = []
   await vaultFS.ensureRoot()
-  for (const { path, size, mtimeMs, isDirectory } of await vaultFS.listAllFiles()) {
+  const entries = await vaultFS.listAllFiles((path) => leftovers.push(path))
+  await removeLeftovers(run, leftovers)
+  for (const { path, size, mtimeMs, isDirectory } of entries) {
     if (isDirectory || !isSyncablePath(path)) continue
     if (!isAutoSyncableFileSize(size, maxFileBytes)) {
       console.info(`[sync] skip oversized local file: ${path} (${size} > ${maxFileBytes})`)

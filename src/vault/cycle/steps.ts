@@ -20,7 +20,7 @@ export function noteSynced(
   content: LocalFileState,
   versionId: string,
 ): void {
-  metadata.updateFileState(DEFAULT_VAULT_ID, path, { ...content, versionId, blobVerified: true })
+  metadata.noteSynced(DEFAULT_VAULT_ID, path, content, versionId)
 }
 
 export async function verifyStep(
@@ -71,8 +71,14 @@ export async function deleteRemoteStep(
     await performDelete(run, path, versionId)
   } catch (error) {
     if (!(error instanceof SyncDeleteConflictError)) throw error
-    console.warn('[sync] delete conflict; restoring remote version', path)
-    return error.currentVersionId ? { versionId: error.currentVersionId } : undefined
+    const { currentVersionId } = error
+    // An upload from here that was never confirmed goes with the note.
+    if (currentVersionId && run.metadata.isOwnVersion(path, currentVersionId)) {
+      await performDelete(run, path, currentVersionId)
+    } else {
+      console.warn('[sync] delete conflict; restoring remote version', path)
+      return currentVersionId ? { versionId: currentVersionId } : undefined
+    }
   }
   run.metadata.markFileDeleted(DEFAULT_VAULT_ID, path, versionId)
   run.board.stats.filesDeletedLocal += 1
@@ -95,7 +101,6 @@ export async function uploadStep(
   { path, baseVersionId, intent }: StepOf<'upload'>,
   changes: ReadonlyMap<string, RemoteChange>,
 ): Promise<void> {
-  await noteUploadStart(run, path)
   const result = await uploadWithCommitRetry(run, { path, baseVersionId, intent })
   const { uploaded, versionId } = result
   run.board.stats.bytesUploaded += uploaded.size
@@ -103,17 +108,6 @@ export async function uploadStep(
   trafficCounter.recordUpload(uploaded.size)
   if (result.finalPath === path) noteSynced(run, path, uploaded, versionId)
   else await settleConflict(run, path, result, changes.get(path))
-}
-
-/**
- * When the answer is lost and the user goes back to the old text, that text must not seem untouched
- * since the last sync: the upload would come back as a change and replace it.
- */
-async function noteUploadStart({ metadata }: SyncRun, path: string): Promise<void> {
-  const synced = metadata.getFileState(DEFAULT_VAULT_ID, path)
-  if (!synced || synced.deleted) return
-  metadata.noteUploadStart(DEFAULT_VAULT_ID, path)
-  await metadata.whenSaved()
 }
 
 /** Our text has become a conflict copy; the note takes the state that it has on the server. */
@@ -184,9 +178,8 @@ export async function downloadStep(
 
 export async function deleteLocalStep(
   run: SyncRun,
-  { path, local, versionId, wasMissed }: StepOf<'delete-local'>,
+  { path, local, versionId }: StepOf<'delete-local'>,
 ): Promise<void> {
-  if (wasMissed) console.info('[sync] reconcile missed remote delete', path)
   await deleteLocalFile(run, path, local)
   run.metadata.markFileDeleted(DEFAULT_VAULT_ID, path, versionId)
   run.board.stats.filesDeletedRemote += 1

@@ -3,6 +3,7 @@ import { refusalText, SyncCommitConflictError } from '../wire/errors'
 import { type BeginUploadReply, type CommitReply, DEFAULT_VAULT_ID } from '../wire/messages'
 import { isSyncablePath } from './rules'
 import type { SyncRun } from './run'
+import { newTransferPath } from './transfer-files'
 
 const MAX_ATTEMPTS = 3
 /** The upload was right when it began; another attempt finds out what has changed. */
@@ -61,7 +62,9 @@ async function performUpload(run: SyncRun, request: UploadRequest): Promise<Sync
     const finalPath = finalPathOf(request.path, begun)
     if (!url) throw new Error('No uploadUrl from server')
     const order = { url, path: finalPath, versionId, filePath: snapshot.path, size, ticket: begun }
-    await run.channel.upload(run, order)
+    // What lies where a conflict copy goes to is no later state of this text.
+    const noted = finalPath === request.path && run.metadata.noteUpload(finalPath, versionId)
+    await Promise.all([run.channel.upload(run, order), noted])
 
     const deviceId = currentDeviceId()
     const commit = { path: finalPath, versionId, hash, size, deviceId, vaultId: DEFAULT_VAULT_ID }
@@ -77,7 +80,7 @@ async function prepareUploadSnapshot(
   { host, vaultFS }: SyncRun,
   path: string,
 ): Promise<UploadSnapshot> {
-  const snapshotPath = `${path}.sync-upload-tmp`
+  const snapshotPath = newTransferPath('sync-upload-tmp')
   const { mtimeMs } = await vaultFS.stat(path)
   await host.files.copy(vaultFS.vaultPath(path), vaultFS.vaultPath(snapshotPath))
   const hash = await vaultFS.hashFile(snapshotPath)
@@ -85,7 +88,19 @@ async function prepareUploadSnapshot(
   return { path: snapshotPath, hash, size, mtimeMs }
 }
 
+/** Nobody is in conflict with an earlier upload of their own, of which they never heard again. */
 async function beginUpload(
+  run: SyncRun,
+  request: UploadRequest,
+  snapshot: UploadSnapshot,
+): Promise<BeginUploadReply> {
+  const reply = await requestUpload(run, request, snapshot)
+  const { conflict, currentVersionId } = reply
+  if (!conflict || !run.metadata.isOwnVersion(request.path, currentVersionId)) return reply
+  return requestUpload(run, { ...request, baseVersionId: currentVersionId }, snapshot)
+}
+
+async function requestUpload(
   { connection, channel, signal }: SyncRun,
   { path, baseVersionId, intent }: UploadRequest,
   { hash, size }: UploadSnapshot,

@@ -11,21 +11,42 @@ export interface TransferHost extends Pick<Host, 'files' | 'transfer'> {
   fetch?: typeof fetch
 }
 
+/** For whoever gives up a transfer that gets no further. */
+export interface TransferWatch {
+  signal?: AbortSignal
+  onProgress?(): void
+}
+
 export async function downloadFile(
   host: TransferHost,
   path: string,
   url: string,
   headers: Record<string, string>,
+  { signal, onProgress }: TransferWatch = {},
 ): Promise<void> {
   const byPhone = await tryPhone(host, 'download', (transfer) =>
-    transfer.download(url, path, headers).then(() => true),
+    transfer.download(url, path, headers, () => onProgress?.()).then(() => true),
   )
   if (byPhone) return
-  const response = await (host.fetch ?? fetch)(url, { headers })
+  const response = await (host.fetch ?? fetch)(url, { headers, signal })
   if (!response.ok) {
     throw downloadRefused(response.status, await response.text().catch(() => ''))
   }
-  await host.files.write(path, new Uint8Array(await response.arrayBuffer()))
+  await host.files.write(path, await readBody(response, onProgress))
+}
+
+async function readBody(
+  response: Response,
+  onProgress?: () => void,
+): Promise<Uint8Array<ArrayBuffer>> {
+  if (!response.body) return new Uint8Array(await response.arrayBuffer())
+  const chunks: Uint8Array<ArrayBuffer>[] = []
+  const reader = response.body.getReader()
+  for (let part = await reader.read(); !part.done; part = await reader.read()) {
+    chunks.push(part.value)
+    onProgress?.()
+  }
+  return new Uint8Array(await new Blob(chunks).arrayBuffer())
 }
 
 export async function uploadFile(
@@ -33,13 +54,45 @@ export async function uploadFile(
   path: string,
   url: string,
   extraHeaders: Record<string, string>,
+  watch: TransferWatch = {},
 ): Promise<UploadAnswer> {
   const headers = { 'Content-Type': 'application/octet-stream', ...extraHeaders }
-  const byPhone = await tryPhone(host, 'upload', (transfer) => transfer.upload(path, url, headers))
+  const byPhone = await tryPhone(host, 'upload', (transfer) =>
+    transfer.upload(path, url, headers, () => watch.onProgress?.()),
+  )
   if (byPhone) return byPhone
   const body = await host.files.read(path)
-  const response = await (host.fetch ?? fetch)(url, { method: 'PUT', headers, body })
+  if (body.length > LONG_UPLOAD_BYTES && 'XMLHttpRequest' in globalThis) {
+    return putWithProgress(url, headers, body, watch)
+  }
+  const { signal } = watch
+  const response = await (host.fetch ?? fetch)(url, { method: 'PUT', headers, body, signal })
   return { status: response.status, headers: { ETag: response.headers.get('ETag') ?? '' } }
+}
+
+/** `fetch` doesn't tell how far a body has come. */
+const LONG_UPLOAD_BYTES = 256 * 1024
+
+function putWithProgress(
+  url: string,
+  headers: Record<string, string>,
+  body: Uint8Array<ArrayBuffer>,
+  { signal, onProgress }: TransferWatch,
+): Promise<UploadAnswer> {
+  return new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest()
+    request.open('PUT', url)
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value)
+    if (onProgress) request.upload.onprogress = () => onProgress()
+    request.onload = () => {
+      const ETag = request.getResponseHeader('ETag') ?? ''
+      resolve({ status: request.status, headers: { ETag } })
+    }
+    request.onerror = () => reject(new TypeError('Failed to fetch'))
+    request.onabort = () => reject(signal?.reason)
+    signal?.addEventListener('abort', () => request.abort())
+    request.send(body)
+  })
 }
 
 /** Null when there is no phone, or when its build lacks the plugin. */

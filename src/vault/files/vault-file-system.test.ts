@@ -189,7 +189,7 @@ describe('transfers', () => {
     vault = new VaultFileSystem('prod', 'vault', { files, transfer, fetch })
 
     await vault.downloadUrlToFile('a.md', 'https://s/a')
-    expect(download).toHaveBeenCalledWith('https://s/a', 'vault/a.md', {})
+    expect(download.mock.calls[0]?.slice(0, 3)).toEqual(['https://s/a', 'vault/a.md', {}])
     expect(fetch).not.toHaveBeenCalled()
     await vault.downloadUrlToFile('a.md', 'https://s/a')
     expect(await vault.readFileText('a.md')).toBe('by request')

@@ -6,7 +6,7 @@ import type { UploadAnswer } from '@/platform/files/file-transfer'
 import type { DataFiles } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
 import { UnsavedTexts } from './unsaved-texts'
-import { downloadFile, type TransferHost, uploadFile } from './url-transfer'
+import { downloadFile, type TransferHost, type TransferWatch, uploadFile } from './url-transfer'
 
 export interface VaultEntry {
   /** Relative to the root of the store. */
@@ -79,10 +79,11 @@ export class VaultFileSystem {
    * Like `listFiles`, but fails when any folder cannot be read: the sync must not take an unread
    * folder for one whose notes were deleted.
    */
-  async listAllFiles(): Promise<VaultEntry[]> {
-    return this.list('', true, (error) => {
+  async listAllFiles(onUnfinished?: (path: string) => void): Promise<VaultEntry[]> {
+    const fail = (error: unknown) => {
       throw error
-    })
+    }
+    return this.list('', true, fail, onUnfinished)
   }
 
   /** Folders side by side are read at the same time: one after another costs many times as much. */
@@ -90,15 +91,18 @@ export class VaultFileSystem {
     folder: string,
     recursive: boolean,
     onError: (error: unknown) => void,
+    onUnfinished: (path: string) => void = () => undefined,
   ): Promise<VaultEntry[]> {
     try {
       const base = resolvePath(folder)
       const entries = await this.files.list(this.vaultPath(base))
+      for (const { name } of entries) if (isUnfinished(name)) onUnfinished(`${base}/${name}`)
       const found = entries
         .filter(({ name }) => !isSkippedName(name))
         .map(async ({ name, ...entry }) => {
           const path = base ? `${base}/${name}` : name
-          const inside = entry.isDirectory && recursive ? this.list(path, true, onError) : []
+          const inside =
+            entry.isDirectory && recursive ? this.list(path, true, onError, onUnfinished) : []
           return [{ path, ...entry }, ...(await inside)]
         })
       return (await Promise.all(found)).flat()
@@ -154,6 +158,7 @@ export class VaultFileSystem {
   }
 
   async writeFileText(path: string, text: string): Promise<void> {
+    this.files.keep?.()
     return this.files.write(this.vaultPath(path), text)
   }
 
@@ -162,12 +167,22 @@ export class VaultFileSystem {
     if (bytes.length) await this.files.append(this.vaultPath(path), bytes)
   }
 
-  async downloadUrlToFile(path: string, url: string, headers = {}): Promise<void> {
-    return downloadFile(this.host, this.vaultPath(path), url, headers)
+  async downloadUrlToFile(
+    path: string,
+    url: string,
+    headers = {},
+    watch?: TransferWatch,
+  ): Promise<void> {
+    return downloadFile(this.host, this.vaultPath(path), url, headers, watch)
   }
 
-  async uploadFileToUrl(path: string, url: string, headers = {}): Promise<UploadAnswer> {
-    return uploadFile(this.host, this.vaultPath(path), url, headers)
+  async uploadFileToUrl(
+    path: string,
+    url: string,
+    headers = {},
+    watch?: TransferWatch,
+  ): Promise<UploadAnswer> {
+    return uploadFile(this.host, this.vaultPath(path), url, headers, watch)
   }
 
   async stat(path: string): Promise<VaultEntry> {
@@ -236,10 +251,12 @@ export class VaultFileSystem {
   }
 }
 
-/** The sync's unfinished downloads and uploads lie beside the notes they belong to. */
 export function isSkippedName(name: string): boolean {
-  return name.startsWith('.') || name.endsWith('.sync-tmp') || name.endsWith('.sync-upload-tmp')
+  return name.startsWith('.') || isUnfinished(name)
 }
+
+/** What the sync has not sent or received whole lies among the notes. */
+const isUnfinished = (name: string) => /\.sync-(upload-)?tmp$/.test(name)
 
 /** Notes embed .ogg files as videos, whose player plays sound alone as well. */
 function mediaType(path: string): string {

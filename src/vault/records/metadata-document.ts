@@ -21,14 +21,32 @@ export interface SyncFileState {
   pendingRemoteDelete?: boolean
   /** The user chose this text over the server's: the next upload says so. */
   replaceCanonical?: boolean
-  /** An upload of a later text has begun. Whether the server has it shows in its next change. */
-  uploadStarted?: boolean
+  /** Marks of versions that were here before this one, the latest last. */
+  earlierVersions?: string[]
 }
 
 /** A run of failures in private mode. */
 export interface PrivateSyncFailure {
   failedAt: number
   lastAttemptAt: number
+}
+
+const MAX_EARLIER_VERSIONS = 50
+
+/** The end of an id is what tells it from others. */
+const markOf = (versionId: string) => versionId.slice(-12)
+
+export function isEarlierVersion(file: SyncFileState | undefined, versionId?: string): boolean {
+  return versionId !== undefined && file?.earlierVersions?.includes(markOf(versionId)) === true
+}
+
+/** The marks of a file that has come to another version. */
+export function earlierVersionsOf(
+  known: Pick<SyncFileState, 'earlierVersions'>,
+  replaced: readonly string[],
+): string[] | undefined {
+  const marks = new Set([...(known.earlierVersions ?? []), ...replaced.map(markOf)])
+  return marks.size ? [...marks].slice(-MAX_EARLIER_VERSIONS) : undefined
 }
 
 export interface SyncMetadataDocument {
@@ -39,6 +57,10 @@ export interface VaultSyncMetadata {
   /** Up to where the server's change feed has been carried out here. */
   syncSeq: number
   files: Record<string, SyncFileState>
+  /** The run of the server that this is about. */
+  origin?: string
+  /** The server has been given an older state than it had, and not all is settled since. */
+  isServerSetBack?: boolean
   /** The account took these notes over: another one may have synced them. */
   isOriginOpen?: boolean
   privateFailure?: PrivateSyncFailure

@@ -1,9 +1,12 @@
 import type { DataFiles } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
+import { begunUploadsFilePath } from '../accounts/account-storage-layout'
 import { type Clock, systemClock } from '../clock'
 import { writeDataTextFile } from '../files/data-text-files'
 import { WritePace } from '../write-pace'
+import { BegunUploads } from './begun-uploads'
 import {
+  earlierVersionsOf,
   newVaultMetadata,
   type PrivateSyncFailure,
   parseMetadataDocument,
@@ -26,6 +29,7 @@ const SHORTEST_REST_MS = 1000
 /** What the sync knows about every path between cycles and starts, in one file for each account. */
 export class SyncMetadataStore {
   private db: SyncMetadataDocument = { vaults: {} }
+  private begunUploads: BegunUploads
   /** Where `db` is kept; unknown until it has been read. */
   private filePath: string | undefined
   private accountId: string | null = null
@@ -42,6 +46,7 @@ export class SyncMetadataStore {
     private readonly clock: Clock = systemClock,
   ) {
     this.pace = new WritePace(SHORTEST_REST_MS, clock)
+    this.begunUploads = this.openBegunUploads()
     this.readyPromise = this.hydrate()
   }
 
@@ -140,8 +145,29 @@ export class SyncMetadataStore {
     this.markRemoteMissing(vaultId, path, versionId, NO_CONTENT)
   }
 
-  noteUploadStart(vaultId: string, path: string): void {
-    this.change(vaultId, path, { uploadStarted: true })
+  /** Local file and server version are the same from now on. */
+  noteSynced(vaultId: string, path: string, content: LocalContent, versionId: string): void {
+    const known = this.getFileState(vaultId, path)
+    let earlierVersions = known?.earlierVersions
+    if (known?.versionId !== versionId) {
+      const before = [known?.versionId ?? '', ...this.begunUploads.at(path)]
+      const replaced = before.filter((id) => id && id !== versionId)
+      earlierVersions = earlierVersionsOf(known ?? {}, replaced)
+      // The server refuses what was begun before.
+      this.begunUploads.settle(path)
+    }
+    const state = { ...content, versionId, blobVerified: true, earlierVersions }
+    this.updateFileState(vaultId, path, state)
+  }
+
+  /** Resolves when it is on the disk: only then may the server hear that the upload is complete. */
+  noteUpload(path: string, versionId: string): Promise<void> {
+    return this.begunUploads.add(path, versionId)
+  }
+
+  /** Whether this version is from here, although no answer may ever have confirmed it. */
+  isOwnVersion(path: string, versionId: string | undefined): boolean {
+    return versionId !== undefined && this.begunUploads.at(path).includes(versionId)
   }
 
   /** The next cycle uploads the local file again or, when it is gone by then, deletes the server's. */
@@ -161,6 +187,38 @@ export class SyncMetadataStore {
 
   confirmOrigin(vaultId: string): void {
     this.vault(vaultId).isOriginOpen = undefined
+    this.save()
+  }
+
+  getOrigin(vaultId: string): string | undefined {
+    return this.vault(vaultId).origin
+  }
+
+  /** Until all that this run of the server had is carried out, the first one that was met counts. */
+  noteFirstOrigin(vaultId: string, origin: string | undefined): void {
+    const vault = this.vault(vaultId)
+    if (!origin || vault.origin) return
+    vault.origin = origin
+    this.save()
+  }
+
+  isServerSetBack(vaultId: string): boolean {
+    return this.vault(vaultId).isServerSetBack === true
+  }
+
+  /** The server's older state has to be brought up to date, however many cycles that takes. */
+  noteServerSetBack(vaultId: string): void {
+    this.vault(vaultId).isServerSetBack = true
+    this.save()
+  }
+
+  /** All that the server had up to there is carried out here. */
+  noteCaughtUp(vaultId: string, syncSeq: number, origin: string | undefined): void {
+    const vault = this.vault(vaultId)
+    const isNews =
+      vault.syncSeq !== syncSeq || vault.origin !== origin || vault.isServerSetBack === true
+    if (!isNews) return
+    Object.assign(vault, { syncSeq, origin, isServerSetBack: undefined })
     this.save()
   }
 
@@ -195,8 +253,10 @@ export class SyncMetadataStore {
   private write(filePath: string, db: SyncMetadataDocument): Promise<boolean> {
     const writeNewest = async () => {
       if (this.awaitingWrite === db) this.awaitingWrite = undefined
+      const forgetSettled = this.begunUploads.forgetSettled()
       try {
         await writeDataTextFile(filePath, JSON.stringify(db), this.files)
+        forgetSettled()
         return true
       } catch (error) {
         console.warn('[sync-metadata] save failed:', error)
@@ -217,9 +277,12 @@ export class SyncMetadataStore {
     console.info('[sync-metadata:migrate] hydrate begin', about)
     this.db = { vaults: {} }
     this.filePath = undefined
+    const begunUploads = this.openBegunUploads()
+    this.begunUploads = begunUploads
 
     await this.whenSaved()
     const sources = await readMetadataSources({ accountId, env, adoptLeftovers }, this.files)
+    await begunUploads.read()
     if (isStale()) {
       console.warn('[sync-metadata:migrate] hydrate aborted (stale generation)', about)
       return
@@ -248,6 +311,10 @@ export class SyncMetadataStore {
     }
     if (isSafe) await sources.removeLegacy()
     console.info('[sync-metadata:migrate] hydrate ok', about)
+  }
+
+  private openBegunUploads(): BegunUploads {
+    return new BegunUploads(begunUploadsFilePath(this.accountId, this.env), this.files)
   }
 
   private vault(vaultId: string): VaultSyncMetadata {

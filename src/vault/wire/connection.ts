@@ -3,13 +3,13 @@ import { environmentServerUrl } from '@/api/account/server-environments'
 import { type AuthFailure, extractAuthFailure, isSuccessStatus } from '@/api/http/http-result'
 import { NATIVE_TIME_LIMITS } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
-import { untilAborted } from '@/foundation/async/until-aborted'
 import { SYNC_COMPRESSION, SYNC_KEY_LABEL } from '@/foundation/build-config'
 import { parseJson } from '@/foundation/values/json-values'
 import { policyAllowsWrites, type SyncPolicy } from '../status/facts'
 import type { StorageUsage } from '../status/storage-usage'
 import { SyncClientTooOldError, SyncRequestError } from './errors'
 import { SyncFrameCodec, SyncPayloadType, toBytes } from './frame-codec'
+import { whileHeardOf } from './heard-of'
 import type { SyncHost } from './host'
 import { DEFAULT_VAULT_ID, SYNC_PROTOCOL, type SyncOp } from './messages'
 import { type AnySyncReply, readSyncReply } from './replies'
@@ -74,7 +74,9 @@ export class SyncConnection {
       this.randomRequestId(),
     )
     signal.throwIfAborted()
-    const { status, statusText, body } = await untilAborted(this.send(frame, signal), signal)
+    const { status, statusText, body } = await whileHeardOf({ host: this.host, signal }, (watch) =>
+      this.send(frame, watch.signal),
+    )
     if (!isSuccessStatus(status)) {
       const text = new TextDecoder().decode(body)
       this.maybeNotifyAuthFailure(parseJson(text))

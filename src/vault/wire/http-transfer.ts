@@ -1,6 +1,6 @@
 import { isSuccessStatus } from '@/api/http/http-result'
-import { untilAborted } from '@/foundation/async/until-aborted'
 import type { UploadAnswer } from '@/platform/files/file-transfer'
+import { whileHeardOf } from './heard-of'
 import type { FileTransferOrder, TransferChannel, TransferSide } from './transfer-channel'
 
 const EMPTY_CONTENT_MD5 = 'd41d8cd98f00b204e9800998ecf8427e'
@@ -13,11 +13,13 @@ export const httpChannel: TransferChannel = {
 }
 
 async function performHttpUpload(
-  { vaultFS, signal }: TransferSide,
+  side: TransferSide,
   { url, filePath, size, ticket }: FileTransferOrder,
 ): Promise<void> {
-  const sent = vaultFS.uploadFileToUrl(filePath, url, ticket.requiredHeaders)
-  assertUploadStored(await untilAborted(sent, signal), size)
+  const answer = await whileHeardOf(side, (watch) =>
+    side.vaultFS.uploadFileToUrl(filePath, url, ticket.requiredHeaders, watch),
+  )
+  assertUploadStored(answer, size)
 }
 
 /** Some stores answer well although no byte of the body has reached them. */
@@ -34,12 +36,13 @@ function assertUploadStored({ status, headers }: UploadAnswer, size: number | un
 }
 
 async function performHttpDownload(
-  { vaultFS, signal }: TransferSide,
+  side: TransferSide,
   { url, path, filePath, ticket }: FileTransferOrder,
 ): Promise<void> {
   try {
-    const received = vaultFS.downloadUrlToFile(filePath, url, ticket.requiredHeaders)
-    await untilAborted(received, signal)
+    await whileHeardOf(side, (watch) =>
+      side.vaultFS.downloadUrlToFile(filePath, url, ticket.requiredHeaders, watch),
+    )
   } catch (error) {
     console.error(`[sync] disk download failed for ${path}:`, error)
     throw error

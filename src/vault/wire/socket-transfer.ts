@@ -22,14 +22,18 @@ function performWsUpload(side: TransferSide, order: FileTransferOrder): Promise<
   const uploaded = transferOverSocket(side, order, {
     op: 'auth_put',
     failureReason: 'Upload Error',
-    async onAccepted(socket, finish) {
-      const send = (type: SyncPayloadType, bytes: Bytes) => sendFrame(side, socket, type, bytes)
+    async onAccepted(socket, finish, onProgress) {
+      const send = async (type: SyncPayloadType, bytes: Bytes) => {
+        await sendFrame(side, socket, type, bytes)
+        onProgress()
+      }
       await side.vaultFS.forEachChunk(
         order.filePath,
         (chunk) => send(SyncPayloadType.ProxyUploadChunk, chunk),
         WS_UPLOAD_CHUNK_BYTES,
       )
       await send(SyncPayloadType.ProxyUploadCommit, new Uint8Array())
+      onProgress(2 * WS_COMMIT_ACK_TIMEOUT_MS)
       // Whether the content has arrived shows when it is committed.
       cancelAckTimer = side.host.schedule(() => {
         const { path, versionId } = order

@@ -1,4 +1,5 @@
 import { isRecord, parseJson } from '@/foundation/values/json-values'
+import { type Watch, whileHeardOf } from './heard-of'
 import type { FileTransferOrder, TransferSide } from './transfer-channel'
 
 const NORMAL_CLOSURE = 1000
@@ -12,7 +13,7 @@ interface SocketWork {
   /** What the server hears when something goes wrong here. */
   failureReason: string
   /** The server has let us in. `finish` ends the transfer as done. */
-  onAccepted?(socket: WebSocket, finish: () => void): Promise<void>
+  onAccepted?(socket: WebSocket, finish: () => void, onProgress: Watch['onProgress']): Promise<void>
   onFrame?(frame: Bytes): Promise<void>
 }
 
@@ -23,15 +24,23 @@ interface SocketWork {
 export function transferOverSocket(
   side: TransferSide,
   order: FileTransferOrder,
+  work: SocketWork,
+): Promise<void> {
+  return whileHeardOf(side, (watch) => runSocket(side, order, work, watch))
+}
+
+function runSocket(
+  side: TransferSide,
+  order: FileTransferOrder,
   { op, failureReason, onAccepted, onFrame }: SocketWork,
+  { signal, onProgress }: Watch,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
-    side.signal.throwIfAborted()
     const socket = side.host.openSocket(order.url)
     socket.binaryType = 'arraybuffer'
     let isAccepted = false
 
-    const release = () => side.signal.removeEventListener('abort', abort)
+    const release = () => signal.removeEventListener('abort', abort)
     const finish = () => {
       release()
       resolve()
@@ -41,8 +50,8 @@ export function transferOverSocket(
       reject(error)
       socket.close(FAILED_CLOSURE, failureReason)
     }
-    const abort = () => fail(side.signal.reason)
-    side.signal.addEventListener('abort', abort)
+    const abort = () => fail(signal.reason)
+    signal.addEventListener('abort', abort)
 
     socket.onopen = () => socket.send(JSON.stringify(buildWsAuthBootstrap(side, order, op)))
     socket.onerror = () => fail(new Error('WebSocket error'))
@@ -51,6 +60,7 @@ export function transferOverSocket(
       else fail(new Error(`WS close ${code} - ${reason}`))
     }
     socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
+      onProgress()
       if (isAccepted) {
         if (typeof data !== 'string') onFrame?.(new Uint8Array(data)).catch(fail)
         return
@@ -60,7 +70,7 @@ export function transferOverSocket(
       try {
         handleWsControlMessage(side, text)
         isAccepted = true
-        onAccepted?.(socket, finish).catch(fail)
+        onAccepted?.(socket, finish, onProgress).catch(fail)
       } catch (error) {
         fail(error)
       }
