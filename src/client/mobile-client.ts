@@ -1,5 +1,6 @@
 import { createImConnectorsFacade, type ImConnectorsFacade } from '@/api/connectors/im-connectors'
 import { nativeFetch } from '@/api/http/native-http'
+import { clearMediaImageCache, getMediaImageCacheStats } from '@/api/media/media-image-cache'
 import { AskUserStore } from '@/engine/ask-user-store'
 import { McpClient } from '@/engine/mcp-client'
 import { PermissionStore } from '@/engine/permission-store'
@@ -10,8 +11,6 @@ import { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
 import { Account } from './account/account'
 import { type AccountDeletionMembers, accountDeletionMembers } from './account/account-deletion'
 import { type AccountRefreshMembers, accountRefreshMembers } from './account/account-refresh'
-import { type CreditGrantMembers, creditGrantMembers } from './account/credit-grants'
-import { type FeedbackMembers, feedbackMembers } from './account/feedback'
 import { type OwnAvatarMembers, ownAvatarMembers } from './account/own-avatar'
 import { type ProfileBindingMembers, profileBinding } from './account/profile-binding'
 import { type RegistrationMembers, registrationMembers } from './account/registration'
@@ -20,12 +19,20 @@ import { type SignInMembers, signInMembers } from './account/sign-in'
 import { type AgentQuestionMembers, agentQuestionMembers } from './agents/agent-questions'
 import { type ChatInteractionMembers, chatInteractionMembers } from './agents/chat-interactions'
 import { type CloudArtifactMembers, cloudArtifacts } from './agents/cloud-artifacts'
-import { type CloudJobMembers, cloudJobMembers } from './agents/cloud-jobs'
 import { CloudQuestions } from './agents/cloud-questions'
-import { type MessageReactionMembers, messageReactionMembers } from './agents/message-reactions'
-import { type PermissionMembers, permissionMembers } from './agents/permissions'
 import { Reminders } from './agents/reminders'
 import { backgroundTurns, beginAppLife } from './app-life'
+import { type ChatPreferenceMembers, chatPreferenceMembers } from './chat-actions/chat-preferences'
+import { type OrbelHomeChatMembers, orbelHomeChatMembers } from './chat-actions/orbel-home-chats'
+import {
+  type SessionLifecycleMembers,
+  sessionLifecycleMembers,
+} from './chat-actions/session-lifecycle'
+import {
+  type SessionWorkspaceMembers,
+  sessionWorkspaceMembers,
+} from './chat-actions/session-workspace'
+import { type ShareForkMembers, shareForkMembers } from './chat-actions/share-forks'
 import { ChatBook } from './chats/chat-book'
 import { SessionDetails } from './chats/session-details'
 import { type SessionListMembers, sessionListMembers } from './chats/session-list'
@@ -44,36 +51,33 @@ import { type FailedSendMembers, failedSendMembers } from './cloud-turn/failed-s
 import { turnEvents } from './cloud-turn/turn-events'
 import { TurnStops } from './cloud-turn/turn-stops'
 import { TurnStreams } from './cloud-turn/turn-streams'
+import {
+  type DesktopNoteStubMembers,
+  type DesktopStubMembers,
+  desktopNoteStubMembers,
+  desktopStubMembers,
+} from './desktop-stubs'
 import { ChatLog } from './local-turn/diagnostic-events'
 import { localSend } from './local-turn/local-turn-send'
 import { LlmSessions } from './model-call/llm-session'
 import { type OpenOutsideMembers, openOutsideMembers } from './notes/open-outside'
-import { Vault } from './notes/vault'
+import { Vault, type VaultSyncMembers, vaultSyncMembers } from './notes/vault'
 import { type VaultListingMembers, vaultListingMembers } from './notes/vault-listing'
 import { type VaultMoveMembers, vaultMoveMembers } from './notes/vault-move'
 import { type VaultReadingMembers, vaultReadingMembers } from './notes/vault-reading'
 import { type VaultRenameMembers, vaultRenameMembers } from './notes/vault-rename'
 import { type VaultSearchMembers, vaultSearchMembers } from './notes/vault-search'
-import { type VaultSyncMembers, vaultSyncMembers } from './notes/vault-sync'
 import { agentNotes, type VaultWritingMembers, vaultWritingMembers } from './notes/vault-writing'
 import { type CloudOrbelMembers, cloudOrbelMembers } from './orbels/cloud-orbels'
 import { type MemoryCardMembers, memoryCardMembers } from './orbels/memory-cards'
-import { type OrbelConnectorMembers, orbelConnectorMembers } from './orbels/orbel-connectors'
 import { type OrbelLifecycleMembers, orbelLifecycleMembers } from './orbels/orbel-lifecycle'
 import { OrbelRoster } from './orbels/orbel-roster'
 import { type AvatarUrlMembers, avatarUrlMembers } from './services/avatar-urls'
 import { type BrowserEgressMembers, browserEgressMembers } from './services/browser-egress'
-import { type ChatImageCacheMembers, chatImageCacheMembers } from './services/chat-image-cache'
-import { type DesktopNoteStubMembers, desktopNoteStubMembers } from './services/desktop-note-stubs'
-import { type DesktopStubMembers, desktopStubMembers } from './services/desktop-stubs'
+import { type CreditGrantMembers, creditGrantMembers } from './services/credit-grants'
+import { type FeedbackMembers, feedbackMembers } from './services/feedback'
 import { type MiniprogHostMembers, miniprogHostMembers } from './services/miniprog-host'
 import { type SecretMembers, secretMembers } from './services/secrets'
-import { type ChatPreferenceMembers, chatPreferenceMembers } from './sessions/chat-preferences'
-import { type OrbelHomeChatMembers, orbelHomeChatMembers } from './sessions/orbel-home-chats'
-import { type SessionLabelMembers, sessionLabelMembers } from './sessions/session-labels'
-import { type SessionLifecycleMembers, sessionLifecycleMembers } from './sessions/session-lifecycle'
-import { type SessionWorkspaceMembers, sessionWorkspaceMembers } from './sessions/session-workspace'
-import { type ShareForkMembers, shareForkMembers } from './sessions/share-forks'
 import { type AppearanceMembers, appearance as openAppearance } from './settings/appearance'
 import { type CloudChatHintMembers, cloudChatHintMembers } from './settings/cloud-chat-hints'
 import { type SpeechQuotaMembers, speechQuotaMembers } from './settings/speech-quota'
@@ -130,6 +134,9 @@ interface OwnerMembers {
   setFocusedCloudSessionId(sessionId: string | null): void
   /** Slims the chats not used lately, and drops what the server can give again. */
   releaseMemoryPressure(reason?: MemoryPressureReason): void
+  /** The pictures of cloud chats that are kept for showing them offline. */
+  getChatMediaImageCacheStats: typeof getMediaImageCacheStats
+  clearChatMediaImageCache: typeof clearMediaImageCache
   getSessionStorageDiagnostics(): SessionStorageDiagnostics & { sessionCount: number }
   /** Saves the notes being edited, and ends when all that waits to be written is in its file. */
   finishWriting(): Promise<void>
@@ -154,7 +161,6 @@ export interface MobileClient
     OwnerMembers,
     SessionListMembers,
     SessionLifecycleMembers,
-    SessionLabelMembers,
     ChatPreferenceMembers,
     SessionWorkspaceMembers,
     OrbelHomeChatMembers,
@@ -169,10 +175,7 @@ export interface MobileClient
     // agents
     ChatInteractionMembers,
     AgentQuestionMembers,
-    PermissionMembers,
     CloudArtifactMembers,
-    CloudJobMembers,
-    MessageReactionMembers,
     // notes
     VaultListingMembers,
     VaultReadingMembers,
@@ -185,13 +188,11 @@ export interface MobileClient
     // orbels
     CloudOrbelMembers,
     OrbelLifecycleMembers,
-    OrbelConnectorMembers,
     MemoryCardMembers,
     // services
     SecretMembers,
     BrowserEgressMembers,
     AvatarUrlMembers,
-    ChatImageCacheMembers,
     MiniprogHostMembers,
     // what only the desktop app does
     DesktopStubMembers,
@@ -334,8 +335,7 @@ export function openClient(credentials: Credentials) {
 
     ...sessionList,
     ...lifecycle,
-    ...sessionLabelMembers(chats, getAgentBootstrap, llmSessions),
-    ...chatPreferenceMembers(account, chats, details),
+    ...chatPreferenceMembers({ account, chats, details, llmSessions, getAgentBootstrap }),
     ...chatWorkspaces,
     workspaceFS: workspaces,
     ...homes,
@@ -367,12 +367,9 @@ export function openClient(credentials: Credentials) {
     ...freeChat.members,
     ...debt.members,
 
-    ...chatInteractionMembers({ account, chats, questions, sync }),
-    ...agentQuestionMembers(account, askUserStore),
-    ...permissionMembers(permissionStore),
+    ...chatInteractionMembers({ account, chats, details, questions, sync }),
+    ...agentQuestionMembers(account, askUserStore, permissionStore),
     ...artifacts.members,
-    ...cloudJobMembers(account, chats),
-    ...messageReactionMembers(account, chats, details),
     ...reminders.members,
 
     ...noteListing,
@@ -387,14 +384,14 @@ export function openClient(credentials: Credentials) {
 
     ...cloudOrbelMembers(account, appearance, roster),
     ...orbelLifecycleMembers(account, chats, appearance, roster, homes),
-    ...orbelConnectorMembers(account),
     ...memoryCardMembers(account, chats),
     imConnectors: createImConnectorsFacade(() => account.requireCloudAuth()),
 
     ...secretMembers(account),
     ...browserEgressMembers(account),
     ...avatarUrlMembers(account),
-    ...chatImageCacheMembers,
+    getChatMediaImageCacheStats: getMediaImageCacheStats,
+    clearChatMediaImageCache: clearMediaImageCache,
     ...miniprogHostMembers(account, outside),
 
     ...desktopStubMembers(getAgentBootstrap),

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
+import type { WorkspaceListEntry } from '@/client/chat-actions/session-workspace'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { MobileClient } from '@/client/mobile-client'
-import type { WorkspaceListEntry } from '@/client/sessions/session-workspace'
 import { useLoad } from '@/foundation/async/use-load'
 
 /** Folders first, then by path. */

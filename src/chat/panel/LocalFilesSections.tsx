@@ -1,4 +1,4 @@
-import type { WorkspaceListEntry } from '@/client/sessions/session-workspace'
+import type { WorkspaceListEntry } from '@/client/chat-actions/session-workspace'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { FoldingSection } from '@/foundation/widgets/FoldingSection'
 import { IconFolder } from '@/foundation/widgets/icons'

@@ -1,8 +1,20 @@
 import { postCloudAskUserAnswer } from '@/api/chat/cloud-turns'
 import type { AskUserStore } from '@/engine/ask-user-store'
+import type {
+  PermissionDecision,
+  PermissionRequest,
+  PermissionRule,
+  PermissionScope,
+  PermissionStore,
+} from '@/engine/permission-store'
 import type { AskUserRequest, AskUserResponse } from '@/foundation/records/chat-records'
 import type { Unsubscribe } from '@/foundation/state/listeners'
 import type { Account } from '../account/account'
+
+export interface PermissionSummary {
+  rules: PermissionRule[]
+  pendingRequests: PermissionRequest[]
+}
 
 /** What agents ask the user while their turns wait. */
 export interface AgentQuestionMembers {
@@ -10,11 +22,22 @@ export interface AgentQuestionMembers {
   respondToAskUser(response: AskUserResponse): Promise<void>
   onAskUserRequest(listener: (request: AskUserRequest) => void): Unsubscribe
   onAskUserCleared(listener: (requestId: string) => void): Unsubscribe
+
+  /** What local agents may do with files. */
+  getPermissionSummary(): Promise<PermissionSummary>
+  respondToPermission(
+    requestId: string,
+    decision: PermissionDecision,
+    scope?: PermissionScope,
+  ): Promise<void>
+  removePermissionRule(ruleId: string): Promise<PermissionSummary>
+  onPermissionRequest(listener: (request: PermissionRequest) => void): Unsubscribe
 }
 
 export function agentQuestionMembers(
   account: Account,
   askUserStore: AskUserStore,
+  permissionStore: PermissionStore,
 ): AgentQuestionMembers {
   return {
     getAskUserSummary: async () => askUserStore.getSummary(),
@@ -33,5 +56,16 @@ export function agentQuestionMembers(
 
     onAskUserRequest: (listener) => askUserStore.onRequest(listener),
     onAskUserCleared: (listener) => askUserStore.onCleared(listener),
+
+    getPermissionSummary: async () => permissionStore.getSummary(),
+    respondToPermission: async (requestId, decision, scope) =>
+      permissionStore.respond(requestId, decision, scope),
+
+    async removePermissionRule(ruleId) {
+      permissionStore.removeRule(ruleId)
+      return permissionStore.getSummary()
+    },
+
+    onPermissionRequest: (listener) => permissionStore.onRequest(listener),
   }
 }

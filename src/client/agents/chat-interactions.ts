@@ -3,6 +3,9 @@ import {
   answerChatInteraction,
   type ChatInteractionOutcome,
   postAskUserDefer,
+  postMessageReaction,
+  postSubagentJobControl,
+  postSubagentJobResume,
 } from '@/api/chat/cloud-turns'
 import {
   postSecretImport,
@@ -15,9 +18,12 @@ import type { SecretImportTrust } from '@/api/secrets/secret-records'
 import type { SecretsResult } from '@/api/secrets/secrets-request'
 import { ASK_USER_ERROR_CODES } from '@/foundation/records/ask-user-questions'
 import { upsertInteraction } from '@/foundation/records/chat-interactions'
-import type { AskUserAnswer, ChatInteraction } from '@/foundation/records/chat-records'
+import type { AskUserAnswer, ChatInteraction, ChatMessage } from '@/foundation/records/chat-records'
+import { toggleUserReaction } from '@/foundation/records/message-reactions'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
+import type { SessionDetails } from '../chats/session-details'
+import type { SessionDetail } from '../chats/session-records'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import { requireRemote } from '../cloud-chat/remote-chat'
 import type { CloudQuestions } from './cloud-questions'
@@ -31,8 +37,17 @@ interface InteractionTarget {
 type InteractionAnswer =
   ChatInteractionOutcome | { ok: false; status: number; code?: string; error: string }
 
-/** Answers to what cloud agents ask. All reject in local chats. */
+type CloudJobAction = 'start' | 'pause' | 'cancel'
+
+/** What the user says to cloud agents beside messages. All reject in local chats. */
 export interface ChatInteractionMembers {
+  /** Shown at once, and taken back when the server refuses it. */
+  reactToChatMessage(input: {
+    sessionId: string
+    messageId: string
+    emoji: string
+    on: boolean
+  }): Promise<SessionDetail>
   /** A refusal by the server is a result, not an error. */
   respondToChatInteraction(
     input: InteractionTarget & { answers?: AskUserAnswer[]; cancelled?: boolean },
@@ -45,11 +60,19 @@ export interface ChatInteractionMembers {
   confirmSecretImport(
     input: InteractionTarget & { trust?: SecretImportTrust },
   ): Promise<SecretsResult<SecretImportOutcome>>
+  /** For the agent's work in the background, as the next one. */
+  controlCloudSubagentJob(
+    sessionId: string,
+    jobId: string,
+    action: CloudJobAction,
+  ): Promise<unknown>
+  resumeCloudSubagentJob(sessionId: string, jobId: string, note?: string): Promise<unknown>
 }
 
 interface ChatInteractionParts {
   account: Account
   chats: ChatBook
+  details: SessionDetails
   questions: CloudQuestions
   sync: Pick<ChatSync, 'poll' | 'refresh'>
 }
@@ -57,6 +80,7 @@ interface ChatInteractionParts {
 export function chatInteractionMembers({
   account,
   chats,
+  details,
   questions,
   sync,
 }: ChatInteractionParts): ChatInteractionMembers {
@@ -104,6 +128,25 @@ export function chatInteractionMembers({
   }
 
   return {
+    async reactToChatMessage({ sessionId, messageId, emoji, on }) {
+      const { auth, serverSessionId } = requireRemote(account, chats, sessionId)
+      const setReactions = (reactions: ChatMessage['reactions']) => {
+        chats.changeMessage(sessionId, messageId, {
+          reactions: reactions?.length ? reactions : undefined,
+        })
+        return details.of(chats.require(sessionId))
+      }
+      const message = chats.require(sessionId).messages.find(({ id }) => id === messageId)
+      const before = message?.reactions
+      setReactions(toggleUserReaction(before, emoji, on))
+      try {
+        return setReactions(await postMessageReaction(auth, serverSessionId, messageId, emoji, on))
+      } catch (error) {
+        setReactions(before)
+        throw error
+      }
+    },
+
     async respondToChatInteraction({ answers = [], cancelled, ...target }) {
       const { sessionId, interactionId } = target
       const { auth, serverSessionId } = requireRemote(account, chats, sessionId)
@@ -144,6 +187,16 @@ export function chatInteractionMembers({
         expired: SECRET_ERROR_CODES.IMPORT_EXPIRED,
         outdated: [SECRET_ERROR_CODES.IMPORT_RESOLVED, SECRET_ERROR_CODES.IMPORT_CHANGED],
       })
+    },
+
+    async controlCloudSubagentJob(sessionId, jobId, action) {
+      const { auth, serverSessionId } = requireRemote(account, chats, sessionId)
+      return postSubagentJobControl(auth, serverSessionId, jobId, action)
+    },
+
+    async resumeCloudSubagentJob(sessionId, jobId, note) {
+      const { auth, serverSessionId } = requireRemote(account, chats, sessionId)
+      return postSubagentJobResume(auth, serverSessionId, jobId, note)
     },
   }
 }

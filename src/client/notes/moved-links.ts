@@ -5,8 +5,12 @@ import {
 } from '@/vault/files/note-links'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
 import { vaultDirname } from '@/vault/files/vault-paths'
-import type { MovedPath } from './move-plan'
 import { isNote, rewriteLinks, type UpdatedNote } from './note-texts'
+
+export interface MovedPath {
+  oldPath: string
+  newPath: string
+}
 
 interface FinishedMove {
   /** All that the vault held before. */

@@ -1,3 +1,19 @@
+import { fetchOrbelLanes, patchOrbelLane } from '@/api/connectors/orbel-lanes'
+import {
+  fetchPaperclipConnector,
+  fetchPaperclipJoin,
+  fetchPaperclipProvision,
+  patchPaperclipSettings,
+  postPaperclipJoin,
+  postPaperclipManualConnect,
+  postPaperclipProvision,
+  postPaperclipTest,
+  postPaperclipTokenRotation,
+  putPaperclipProvision,
+  removePaperclipConnector,
+  removePaperclipJoin,
+  removePaperclipProvision,
+} from '@/api/connectors/paperclip-connector'
 import type { CloudAuth } from '@/api/http/client-headers'
 import type { PictureFile } from '@/api/media/picture-form'
 import { fetchButlerSettings, patchButlerSettings } from '@/api/orbels/butler-settings'
@@ -25,9 +41,8 @@ import {
 } from '@/api/orbels/cloud-orbels'
 import { fetchCloudTimers, patchCloudTimer, removeCloudTimer } from '@/api/orbels/cloud-timers'
 import type { StoreView } from '@/foundation/state/store'
-import type { Account } from '../account/account'
+import { type Account, accountCalls } from '../account/account'
 import type { Appearance } from '../settings/appearance'
-import { accountCalls } from './account-calls'
 import type { ListedOrbels, OrbelRoster } from './orbel-roster'
 
 export type CloudOrbelMembers = ReturnType<typeof cloudOrbelMembers>
@@ -91,5 +106,21 @@ export function cloudOrbelMembers(account: Account, appearance: Appearance, rost
     listCloudTimers: forAccount(fetchCloudTimers),
     setCloudTimerEnabled: forAccount(patchCloudTimer),
     deleteCloudTimer: forAccount(removeCloudTimer),
+
+    getOrbelLanes: forAccount(fetchOrbelLanes),
+    updateOrbelLaneModel: forAccount(patchOrbelLane),
+    getPaperclipConnector: forAccount(fetchPaperclipConnector),
+    updatePaperclipSettings: forAccount(patchPaperclipSettings),
+    deletePaperclipConnector: forAccount(removePaperclipConnector),
+    startPaperclipProvision: forAccount(postPaperclipProvision),
+    pollPaperclipProvision: forAccount(fetchPaperclipProvision),
+    completePaperclipProvision: forAccount(putPaperclipProvision),
+    cancelPaperclipProvision: forAccount(removePaperclipProvision),
+    connectPaperclipManually: forAccount(postPaperclipManualConnect),
+    testPaperclipConnector: forAccount(postPaperclipTest),
+    rotatePaperclipToken: forAccount(postPaperclipTokenRotation),
+    startPaperclipJoin: forAccount(postPaperclipJoin),
+    pollPaperclipJoin: forAccount(fetchPaperclipJoin),
+    cancelPaperclipJoin: forAccount(removePaperclipJoin),
   }
 }

@@ -11,9 +11,8 @@ import {
   removeMemoryCardItem,
 } from '@/api/memory/memory-cards'
 import { filterEventsInWindow, turnWindowAround } from '@/api/memory/memory-turn-window'
-import type { Account } from '../account/account'
+import { type Account, accountCalls } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
-import { accountCalls } from './account-calls'
 
 export type MemoryCardMembers = ReturnType<typeof memoryCardMembers>
 

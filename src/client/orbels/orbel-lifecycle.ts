@@ -12,9 +12,9 @@ import {
 } from '@/api/orbels/cloud-orbels'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { Account } from '../account/account'
+import type { OrbelHomeChatMembers } from '../chat-actions/orbel-home-chats'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetail } from '../chats/session-records'
-import type { OrbelHomeChatMembers } from '../sessions/orbel-home-chats'
 import type { Appearance } from '../settings/appearance'
 import type { OrbelRoster } from './orbel-roster'
 

@@ -1,8 +1,8 @@
 import type { EgressOverview, EgressSettings } from '@/api/account/browser-egress-service'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { errorText } from '@/foundation/async/error-text'
+import type { Unsubscribe } from '@/foundation/state/listeners'
 import type { Account } from '../account/account'
-import { neverTells } from './stub'
 
 /** What this device does as an exit for the cloud browser: nothing, on a phone. */
 interface EgressStatus {
@@ -43,7 +43,11 @@ export function browserEgressMembers(account: Pick<Account, 'cloudAuth'>) {
     setBrowserEgressRoute: (route: EgressOverview['route']) => changeEgress({ route }),
     setBrowserEgressFailPolicy: (failPolicy: EgressOverview['failPolicy']) =>
       changeEgress({ failPolicy }),
-    onBrowserEgressStatus: neverTells,
+    /** A phone never is an exit, so that there is nothing to tell. */
+    onBrowserEgressStatus:
+      (_listener: (status: EgressStatus) => void): Unsubscribe =>
+      () =>
+        undefined,
   }
 }
 

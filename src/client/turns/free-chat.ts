@@ -7,6 +7,7 @@ import {
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
 import type { ChatSession, MessageImage } from '@/foundation/records/chat-records'
 import type { Account } from '../account/account'
+import { switchFreeChat } from '../chat-actions/chat-preferences'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
@@ -14,7 +15,6 @@ import type { ChatSync } from '../cloud-chat/chat-sync'
 import { requireServerChat } from '../cloud-chat/remote-chat'
 import { hasArrived } from '../cloud-turn/lost-answer'
 import { addMessage } from '../local-turn/new-messages'
-import { switchFreeChat } from '../sessions/chat-preferences'
 import type { UserSettings } from '../settings/user-settings'
 
 /** Gives the server the time to file the message that it is asked about. */

@@ -1,4 +1,4 @@
-import type { PermissionSummary } from '@/client/agents/permissions'
+import type { PermissionSummary } from '@/client/agents/agent-questions'
 import { useClient } from '@/client/ClientProvider'
 import type { Loaded } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'

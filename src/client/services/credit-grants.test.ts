@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { CreditGrantList } from '@/api/grants/credit-grant-records'
+import type { Account } from '../account/account'
+import { SIGNED_OUT } from '../account/auth-records'
 import { openTestOwners } from '../test-owners'
-import type { Account } from './account'
-import { SIGNED_OUT } from './auth-records'
 import { type CreditGrantMembers, creditGrantMembers } from './credit-grants'
 
 const grant = { id: 'g1', summary: 'Welcome', amount: 10 }

@@ -1,7 +1,30 @@
 import { APP_VERSION } from '@/foundation/build-config'
+import type { Unsubscribe } from '@/foundation/state/listeners'
 import { platformName } from '@/platform/platform-name'
-import type { AgentBootstrap } from '../chats/session-records'
-import { fails, gives, neverTells, nothing } from './stub'
+import type { AgentBootstrap } from './chats/session-records'
+import type { VaultListingMembers } from './notes/vault-listing'
+
+/** Stands for a member that only a desktop has a use for, whatever it is called with. */
+type Stub<Result> = (...input: unknown[]) => Promise<Result>
+
+const nothing: Stub<void> = async () => undefined
+
+const gives =
+  <Result>(answer: () => Result | Promise<Result>): Stub<Result> =>
+  async () =>
+    answer()
+
+const fails =
+  (message: string): Stub<never> =>
+  async () => {
+    throw new Error(message)
+  }
+
+/** For news that never come. */
+const neverTells =
+  (..._input: unknown[]): Unsubscribe =>
+  () =>
+    undefined
 
 const updateStatus = gives(() => ({
   state: 'unsupported',
@@ -120,5 +143,33 @@ export function desktopStubMembers(getAgentBootstrap: () => Promise<AgentBootstr
     saveIframeContent: gives(() => ({ saved: false })),
     onIframeOverlayCollapse: neverTells,
     onDebugLogEntry: neverTells,
+  }
+}
+
+export type DesktopNoteStubMembers = ReturnType<typeof desktopNoteStubMembers>
+
+/** What the desktop app does with notes beyond the phone's. */
+export function desktopNoteStubMembers(client: Pick<VaultListingMembers, 'vaultNoteIndex'>) {
+  return {
+    vaultGraph: gives(() => ({ nodes: [], edges: [], builtAt: null })),
+    vaultTagIndex: emptyList,
+    vaultNotesByTag: emptyList,
+    rebuildVaultMetadataCache: gives(async () => ({
+      noteCount: (await client.vaultNoteIndex()).length,
+      builtAt: new Date().toISOString(),
+    })),
+    getVaultMetadataCacheStatus: gives(() => ({
+      state: 'absent',
+      noteCount: null,
+      builtAt: null,
+      path: '',
+    })),
+    vaultScanTempFiles: emptyList,
+    vaultCleanTempFiles: gives(() => ({ deleted: [], freedBytes: 0 })),
+    vaultNextImageName: gives(() => 'img.png'),
+    vaultCopyImage: nothing,
+    vaultReveal: nothing,
+    revealPath: nothing,
+    onVaultMoveProgress: neverTells,
   }
 }

@@ -9,18 +9,48 @@ import {
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
-import type { SessionDetail } from '../chats/session-records'
+import type { AgentBootstrap, SessionDetail } from '../chats/session-records'
+import type { LlmSessions } from '../model-call/llm-session'
 
+/** What the user sets on a chat. */
 export interface ChatPreferenceMembers {
+  renameSession(sessionId: string, title: string): Promise<AgentBootstrap>
+  setSessionPinned(sessionId: string, pinned: boolean): Promise<AgentBootstrap>
+  setSessionArchived(sessionId: string, archived: boolean): Promise<AgentBootstrap>
+  /** For the desktop app. */
+  copySessionId(sessionId: string): Promise<void>
   setSessionChatPrefs(sessionId: string, patch: ChatPrefsPatch): Promise<SessionDetail>
   setSessionFreeChat(sessionId: string, on: boolean): Promise<SessionDetail>
 }
 
-export function chatPreferenceMembers(
-  account: Account,
-  chats: ChatBook,
-  details: SessionDetails,
-): ChatPreferenceMembers {
+interface ChatPreferenceParts {
+  account: Account
+  chats: ChatBook
+  details: SessionDetails
+  llmSessions: Pick<LlmSessions, 'rename'>
+  getAgentBootstrap: () => Promise<AgentBootstrap>
+}
+
+export function chatPreferenceMembers({
+  account,
+  chats,
+  details,
+  llmSessions,
+  getAgentBootstrap,
+}: ChatPreferenceParts): ChatPreferenceMembers {
+  async function mark(sessionId: string, marks: Partial<ChatSession>): Promise<AgentBootstrap> {
+    await chats.whenLoaded()
+    const chat = chats.get(sessionId)
+    if (chat) {
+      chats.change(chat, marks)
+      await chats.whenSaved()
+      if (marks.title !== undefined) llmSessions.rename(sessionId, marks.title)
+    }
+    return getAgentBootstrap()
+  }
+
+  const timeIf = (isSet: boolean) => (isSet ? new Date().toISOString() : null)
+
   /** The server's copy follows; when it cannot be reached the choice holds on this device. */
   async function tellServer(chat: ChatSession, patch: ChatPrefsPatch): Promise<void> {
     const auth = account.cloudAuth()
@@ -50,6 +80,10 @@ export function chatPreferenceMembers(
   }
 
   return {
+    renameSession: (sessionId, title) => mark(sessionId, { title }),
+    setSessionPinned: (sessionId, pinned) => mark(sessionId, { pinnedAt: timeIf(pinned) }),
+    setSessionArchived: (sessionId, archived) => mark(sessionId, { archivedAt: timeIf(archived) }),
+    copySessionId: async () => {},
     setSessionChatPrefs: setPrefs,
     setSessionFreeChat: (sessionId, freeChat) => setPrefs(sessionId, { freeChat }),
   }

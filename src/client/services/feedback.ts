@@ -14,7 +14,7 @@ import type {
   FeedbackIssueDetail,
 } from '@/api/feedback/feedback-records'
 import type { CloudAuth } from '@/api/http/client-headers'
-import type { Account } from './account'
+import type { Account } from '../account/account'
 
 type FeedbackAnswer<Data> = Promise<
   ({ ok: true } & Data) | { ok: false; error: string; code?: string }

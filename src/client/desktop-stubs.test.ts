@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { AgentBootstrap } from '../chats/session-records'
+import type { AgentBootstrap } from './chats/session-records'
 import { desktopStubMembers } from './desktop-stubs'
 
 test.each([

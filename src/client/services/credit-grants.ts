@@ -10,7 +10,7 @@ import {
   postCreditGrantClaim,
   postCreditGrantDismiss,
 } from '@/api/grants/credit-grants'
-import type { Account } from './account'
+import type { Account } from '../account/account'
 
 export interface CreditGrantMembers {
   listCreditGrants(options?: { includeDismissed?: boolean }): Promise<CreditGrantList | null>
