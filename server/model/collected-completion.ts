@@ -1,20 +1,25 @@
+import { readCompletionDelta } from '@/engine/llm/completion-delta'
+import {
+  mergeToolCallChunks,
+  type StreamedToolCall,
+  toolChunksToOpenAiCalls,
+} from '@/engine/turn/tool-call-chunks'
 import type { CompletionChunk } from './completion'
-import { ToolCallCollector } from './tool-call-collector'
 
 /** The whole answer at once, for callers that don't stream. */
 export async function collectCompletion(chunks: AsyncIterable<CompletionChunk>) {
-  const calls = new ToolCallCollector()
+  const calls: StreamedToolCall[] = []
   let content = ''
   let finish_reason: string | null = null
   let model: string | undefined
   for await (const chunk of chunks) {
-    const [choice] = chunk.choices
+    const delta = readCompletionDelta(chunk)
     model ??= chunk.model
-    content += choice?.delta.content ?? ''
-    for (const piece of choice?.delta.tool_calls ?? []) calls.add(piece)
-    finish_reason = choice?.finish_reason ?? finish_reason
+    content += delta?.answer ?? ''
+    for (const fragment of delta?.toolCalls ?? []) mergeToolCallChunks(calls, fragment)
+    finish_reason = chunk.choices[0]?.finish_reason ?? finish_reason
   }
-  const tool_calls = calls.inOrder()
+  const tool_calls = toolChunksToOpenAiCalls(calls)
   const message = { role: 'assistant', content, ...(tool_calls.length > 0 && { tool_calls }) }
   return {
     object: 'chat.completion',

@@ -1,10 +1,6 @@
-/** The chat-completions format, as far as the server reads and writes it. */
+import type { ModelToolCall } from '@/engine/turn/tool-call-chunks'
 
-export interface ToolCall {
-  id: string
-  type: 'function'
-  function: { name: string; arguments: string }
-}
+/** The chat-completions format, as far as the server reads and writes it. */
 
 type ContentPart =
   { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } }
@@ -12,7 +8,7 @@ type ContentPart =
 export interface ModelMessage {
   role: 'system' | 'user' | 'assistant' | 'tool'
   content: string | ContentPart[] | null
-  tool_calls?: ToolCall[]
+  tool_calls?: ModelToolCall[]
   tool_call_id?: string
   name?: string
 }
@@ -36,7 +32,7 @@ export interface CompletionRequest {
 }
 
 /** A piece of a tool call; the pieces of one call share its index. */
-export interface ToolCallDelta {
+interface ToolCallDelta {
   index: number
   id?: string
   type?: 'function'
