@@ -22,12 +22,17 @@ export function cutOutsideCode(
   endOf: (found: Found) => number | undefined,
 ): { rest: string; cut: string[] } {
   const marks = new RegExp(`${tags}|(\`+|~{3,})|\\n`, 'gi')
+  const tagAfter = endsOf(text, tags)
   const cut: string[] = []
   let rest = ''
   let from = 0
   let lineFrom = 0
   let fence = ''
-  for (let match = marks.exec(text); match; match = marks.exec(text)) {
+  // Code matters only as long as a tag may follow: most of a long reply need not be looked at.
+  let isTagAhead = tagAfter(0) !== undefined
+  while (isTagAhead) {
+    const match = marks.exec(text)
+    if (!match) break
     const { index } = match
     const [tag, code] = match
     if (tag === '\n') {
@@ -36,20 +41,18 @@ export function cutOutsideCode(
     }
     const beginsLine = !text.slice(lineFrom, index).trim()
     if (code) {
-      if (fence || (beginsLine && code.length >= 3))
-        fence = beginsLine ? nextFence(fence, code) : fence
-      else marks.lastIndex = endOfSpan(text, marks.lastIndex, code)
+      if (beginsLine && (fence || code.length >= 3)) fence = nextFence(fence, code)
+      else if (!fence) marks.lastIndex = endOfSpan(text, marks.lastIndex, code)
       continue
     }
     const end = endOf({ index, tag, isInBlock: fence !== '' })
-    if (end === undefined) {
-      if (tag.startsWith('```')) fence = '```'
-      continue
-    }
-    rest += text.slice(from, index)
-    cut.push(text.slice(index, end))
-    from = marks.lastIndex = end
-    if (beginsLine) lineFrom = end
+    if (end !== undefined) {
+      rest += text.slice(from, index)
+      cut.push(text.slice(index, end))
+      from = marks.lastIndex = end
+      if (beginsLine) lineFrom = end
+    } else if (tag.startsWith('```')) fence = '```'
+    isTagAhead = tagAfter(marks.lastIndex) !== undefined
   }
   return { rest: rest + text.slice(from), cut }
 }
