@@ -71,7 +71,7 @@ export function registerCards({ signedIn }: ServerCore, orbels: OrbelStore, card
   signedIn.get(`${BASE}/events`, (c) => {
     const { sessionId, limit } = c.req.query()
     const events = cards.events(c.var.account, (event) => event.sessionId === sessionId)
-    return c.json({ events: events.slice(0, Number(limit) || 100) })
+    return c.json({ events: events.slice(0, Number(limit) || 100).reverse() })
   })
 
   signedIn.post(`${BASE}/events/:id/undo`, (c) => {

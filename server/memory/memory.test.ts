@@ -86,7 +86,7 @@ test('what an orbel noted can be taken back, unless the card has changed since',
   await say(homeSessionId, '/play remember')
   const cards = () => fetchMemoryCardItems(phone, { orbelId: id })
   expect(await cards()).toMatchObject([{ block: 'peer' }, { block: 'agreement' }])
-  const [agreed, noted] = await fetchMemoryEvents(phone, { sessionId: homeSessionId })
+  const [noted, agreed] = await fetchMemoryEvents(phone, { sessionId: homeSessionId })
   expect(noted).toMatchObject({ action: 'add', undoable: true })
 
   const [peer] = await cards()

@@ -3,6 +3,7 @@ import { renderHook } from 'vitest-browser-react'
 import { useAction } from './use-action'
 import { useLoad } from './use-load'
 import { usePolling } from './use-polling'
+import { useSavedChanges } from './use-saved-changes'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -48,6 +49,18 @@ test('a first load that fails says so, and what a change brought is not overwrit
   await act(async () => result.current.setData('renamed'))
   await act(async () => runs[1]!.resolve('as it was'))
   expect(result.current).toMatchObject({ status: 'ready', data: 'renamed', loading: false })
+})
+
+test('a change is made to the newest data, and older answers do not undo it', async () => {
+  const { runs, task } = controlledTask()
+  const { result, act } = await renderHook(() => useLoad('chats', task))
+  await act(async () => runs[0]!.resolve('a'))
+  await act(async () => void result.current.reload())
+  const { update } = result.current
+  await act(async () => update((data) => `${data}b`))
+  await act(async () => update((data) => `${data}c`))
+  await act(async () => runs[1]!.resolve('a'))
+  expect(result.current).toMatchObject({ data: 'abc', loading: false })
 })
 
 test('another key forgets what the former one brought, also after a pause', async () => {
@@ -124,4 +137,27 @@ test('polling waits for its own runs, rests while the page is hidden and ends wi
   runs[2]!.resolve('')
   await vi.advanceTimersByTimeAsync(5000)
   expect(task).toHaveBeenCalledTimes(3)
+})
+
+test('a setting shows its new value at once, is saved in its turn, and returns when refused', async () => {
+  const { runs, task } = controlledTask()
+  const saved: object[] = []
+  const stored = { wakes: true, sleeps: true }
+  const save = (changes: object) => {
+    saved.push(changes)
+    return task(new AbortController().signal)
+  }
+  const { result, act } = await renderHook(() => useSavedChanges(stored, save))
+  await act(async () => void result.current.change({ wakes: false }))
+  await act(async () => void result.current.change({ sleeps: false }))
+  await act(async () => void result.current.change({ wakes: true }))
+  expect(result.current.shown).toEqual({ wakes: true, sleeps: false })
+  expect(saved).toEqual([{ wakes: false }])
+
+  await act(async () => runs[0]!.resolve(''))
+  expect(result.current.shown).toEqual({ wakes: true, sleeps: false })
+  await act(async () => runs[1]!.reject(new Error('Refused')))
+  expect(result.current.shown).toEqual({ wakes: true, sleeps: true })
+  await act(async () => runs[2]!.resolve(''))
+  expect(saved).toEqual([{ wakes: false }, { sleeps: false }, { wakes: true }])
 })

@@ -15,10 +15,11 @@ export function useWechatLogin(orbelId: string, onBound: () => void) {
   const [pollError, setPollError] = useState<string | null>(null)
   const [hasFailed, setHasFailed] = useState(false)
 
+  /** An answer to an attempt that was cancelled meanwhile changes nothing. */
   const take = (next: WechatLogin) => {
-    if (next.status !== 'confirmed') return setLogin(next)
-    setLogin(null)
-    onBound()
+    const isBound = next.status === 'confirmed'
+    setLogin((before) => (before?.id === next.id ? (isBound ? null : next) : before))
+    if (isBound) onBound()
   }
 
   const isWaiting =
@@ -46,6 +47,7 @@ export function useWechatLogin(orbelId: string, onBound: () => void) {
     async start(): Promise<void> {
       const begun = await imConnectors.startWechat(orbelId)
       setPollError(null)
+      setHasFailed(false)
       setLogin(begun)
     },
     async submitDigits(digits: string): Promise<void> {

@@ -1,0 +1,50 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import type { MemoryCardEvent } from '@/api/memory/memory-cards'
+import { renderWithClient } from '../render-with-client'
+import { TurnMemoryUndoChip } from './TurnMemoryUndoChip'
+
+const event = (id: string, undoable: boolean): MemoryCardEvent => ({
+  id,
+  action: 'add',
+  createdAt: '',
+  content: `Fact ${id}`,
+  undoable,
+})
+
+afterEach(() => void vi.restoreAllMocks())
+
+async function undo(events: MemoryCardEvent[], answers: Record<string, boolean> = {}) {
+  const question = vi.spyOn(window, 'confirm').mockReturnValue(true)
+  const undone: string[] = []
+  const client = {
+    listMemoryCardTurnEvents: async () => events,
+    async undoMemoryCardEvent(id: string) {
+      undone.push(id)
+      if (answers[id] === false) throw new Error('Overwritten')
+    },
+  }
+  await renderWithClient(client, <TurnMemoryUndoChip sessionId="chat" messageId="reply" />)
+  await page.getByRole('button', { name: 'Undo' }).click()
+  await vi.waitFor(() => expect(question).toHaveBeenCalledOnce())
+  return { asked: question.mock.calls[0]![0], undone }
+}
+
+test('of three changes only the one that still stands is taken back', async () => {
+  const { asked, undone } = await undo([event('1', false), event('2', true), event('3', false)])
+  expect(asked).toContain('1 change(s) will be undone, including “Fact 2”.')
+  await expect.element(page.getByText('Memory changes undone.')).toBeVisible()
+  expect(undone).toEqual(['2'])
+})
+
+test('the newest change goes first, and one success is enough', async () => {
+  const { undone } = await undo([event('1', true), event('2', true)], { 2: false })
+  await expect.element(page.getByText('Memory changes undone.')).toBeVisible()
+  expect(undone).toEqual(['2', '1'])
+})
+
+test('a reply that changed nothing says so', async () => {
+  const { asked } = await undo([])
+  expect(asked).toContain('1 change(s) will be undone.')
+  await expect.element(page.getByText('There was nothing to undo.')).toBeVisible()
+})
