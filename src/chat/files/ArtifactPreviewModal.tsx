@@ -126,7 +126,7 @@ function PreviewBody({ preview, kind }: { preview: ArtifactPreviewState; kind: C
         <Placeholder>{t('mobile.artifact.image_preview_failed')}</Placeholder>
       )
     case 'markdown':
-      if (content.trim()) return <MarkdownNotePreview content={content} />
+      if (content.trim()) return <MarkdownNotePreview content={content} isStrangers />
       break
     case 'text':
       if (content) return <pre className="m-file-viewer-text">{content}</pre>

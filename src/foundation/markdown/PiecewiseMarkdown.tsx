@@ -10,11 +10,12 @@ import {
 import Markdown, { type Options } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import './markdown.css'
+import { cutLists } from './cut-lists'
 import { drawBeforeSeen, drawSoon } from './draw-queue'
 import { hasFormula } from './formula-text'
 import { keepHtmlWords } from './html-words'
 import { splitMarkdown } from './markdown-pieces'
-import { lineEndsToBreaks, rawBreaksToElements } from './markdown-tree'
+import { lineEndsToBreaks, rawBreaksToElements, startListAt } from './markdown-tree'
 import { loadedMath, loadMath } from './math-loading'
 import { PlainText } from './PlainText'
 
@@ -50,13 +51,30 @@ export function PiecewiseMarkdown({ text, ...how }: PiecewiseMarkdownProps) {
   return <MarkdownPieces pieces={pieces} {...how} />
 }
 
+/** Of a longer text, the browser lays out only what is near the window. */
+const LONG_TEXT_PIECES = 6
+/** Their numbers are counted by the style sheet, which can't look into what is not laid out. */
+const hasNumberedFormula = (text: string) => /\\begin\{(equation|align|gather|alignat)\}/.test(text)
+
 /** For texts so long that even their pieces come little by little. */
 export function MarkdownPieces({ pieces, rules, className, isRead = false }: MarkdownPiecesProps) {
+  const listStarts = useMemo(() => cutLists(pieces), [pieces])
+  const isLong = pieces.length >= LONG_TEXT_PIECES && !pieces.some(hasNumberedFormula)
   return (
-    <div className={`m-markdown ${className}`} onTouchStart={claimSidewaysSwipe}>
+    <div
+      className={`m-markdown ${className}${isLong ? ' is-long' : ''}`}
+      onTouchStart={claimSidewaysSwipe}
+    >
       {pieces.map((piece, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a piece is known by its place in the text
-        <MarkdownPiece key={index} text={piece} rules={rules} isRead={isRead} />
+        <MarkdownPiece
+          // biome-ignore lint/suspicious/noArrayIndexKey: a piece is known by its place in the text
+          key={index}
+          text={piece}
+          rules={rules}
+          isRead={isRead}
+          listStart={listStarts[index]}
+          isListCut={listStarts[index + 1] !== undefined}
+        />
       ))}
     </div>
   )
@@ -77,11 +95,23 @@ function claimSidewaysSwipe({ target, currentTarget }: TouchEvent<HTMLElement>):
 /** A phone has some 45 letters in a line, and a line is 1.65 letters high. */
 const CHARS_PER_EM = 27
 
+interface MarkdownPieceProps {
+  text: string
+  rules: MarkdownRules
+  isRead: boolean
+  /** The number with which a list goes on that the piece before began. */
+  listStart: number | undefined
+  /** The next piece goes on with the list at the end of this one. */
+  isListCut: boolean
+}
+
 const MarkdownPiece = memo(function MarkdownPiece({
   text,
   rules,
   isRead,
-}: Omit<PiecewiseMarkdownProps, 'className'>) {
+  listStart,
+  isListCut,
+}: MarkdownPieceProps) {
   const piece = useRef<HTMLDivElement>(null)
   const [drawn, setDrawn] = useState<ReactNode>(null)
 
@@ -91,7 +121,7 @@ const MarkdownPiece = memo(function MarkdownPiece({
     const owner = new AbortController()
     const waitForTurn = () => {
       if (owner.signal.aborted) return
-      const draw = () => setDrawn(drawMarkdown(text, rules))
+      const draw = () => setDrawn(drawMarkdown(text, rules, listStart))
       const callOff = isRead ? drawSoon(element, draw) : drawBeforeSeen(element, draw)
       owner.signal.addEventListener('abort', callOff)
     }
@@ -99,20 +129,21 @@ const MarkdownPiece = memo(function MarkdownPiece({
     // Until the typesetter is there, formulas are shown as written.
     if (rules.math && !loadedMath() && hasFormula(text)) void loadMath().then(waitForTurn)
     return () => owner.abort()
-  }, [text, rules, isRead])
+  }, [text, rules, isRead, listStart])
 
+  const states = [!drawn && 'is-waiting', isListCut && 'is-list-cut']
   return (
     <div
       ref={piece}
-      className={`m-markdown-piece${drawn ? '' : ' is-waiting'}`}
-      style={drawn ? undefined : { containIntrinsicBlockSize: `${text.length / CHARS_PER_EM}em` }}
+      className={['m-markdown-piece', ...states].filter(Boolean).join(' ')}
+      style={{ containIntrinsicBlockSize: `auto ${text.length / CHARS_PER_EM}em` }}
     >
       {drawn ?? <PlainText text={text.trimEnd()} />}
     </div>
   )
 })
 
-function drawMarkdown(text: string, rules: MarkdownRules): ReactNode {
+function drawMarkdown(text: string, rules: MarkdownRules, listStart?: number): ReactNode {
   const math = rules.math && hasFormula(text) ? loadedMath() : null
   try {
     return Markdown({
@@ -131,6 +162,7 @@ function drawMarkdown(text: string, rules: MarkdownRules): ReactNode {
         ...(rules.showHtml ? [] : [keepHtmlWords]),
         ...(math?.MATH_TYPESETTING ?? []),
         ...(rules.lastSteps ?? []),
+        ...(listStart ? [() => startListAt(listStart)] : []),
       ],
     })
   } catch (error) {

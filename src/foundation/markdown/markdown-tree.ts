@@ -23,6 +23,14 @@ export function rawBreaksToElements() {
   }
 }
 
+/** For a text that begins amid a list. */
+export function startListAt(start: number) {
+  return function begin({ children }: Pick<TreeElement, 'children'>): void {
+    const list = children.find((child) => child.type === 'element')
+    if (list?.type === 'element' && list.tagName === 'ol') list.properties.start = start
+  }
+}
+
 interface SourceNode {
   type: string
   value?: string

@@ -216,6 +216,11 @@ export const CHAT_TEXTS = {
     '还有 {count} 个，请到工作区查看',
   ],
   'chat.image_loading': ['Loading…', '加载中…'],
+  'chat.image_ask': ['Show the picture from {host}', '显示来自 {host} 的图片'],
+  'chat.image_ask_named': [
+    '{name} (show the picture from {host})',
+    '{name}（显示来自 {host} 的图片）',
+  ],
   'chat.image_failed': ["Couldn't load the image", '图片加载失败'],
   'chat.image_zoom_in': ['Zoom in', '放大'],
   'chat.image_zoom_out': ['Zoom out', '缩小'],

@@ -7,6 +7,7 @@ import {
   WikilinkButton,
 } from '@/foundation/markdown/markdown-elements'
 import { MarkdownPieces, type MarkdownRules } from '@/foundation/markdown/PiecewiseMarkdown'
+import { WebPicture } from '@/foundation/markdown/WebPicture'
 import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import './note-preview.css'
@@ -17,6 +18,8 @@ import { calloutBlockquoteRenderer } from './VaultCallout'
 interface NoteHost {
   onWikilinkClick?: (target: string) => void
   mediaResolver?: MediaResolver
+  /** An agent delivered it: it is no note of the user's. */
+  isStrangers?: boolean
   /** Called with the source of a picture. */
   onImageLongPress?: (source: string) => void
 }
@@ -32,12 +35,13 @@ export function MarkdownNotePreview({
   content,
   onWikilinkClick,
   mediaResolver,
+  isStrangers,
   onImageLongPress,
 }: MarkdownNotePreviewProps) {
   const { pieces, isWhole } = useNotePieces(content)
   const host = useMemo(
-    () => ({ onWikilinkClick, mediaResolver, onImageLongPress }),
-    [onWikilinkClick, mediaResolver, onImageLongPress],
+    () => ({ onWikilinkClick, mediaResolver, isStrangers, onImageLongPress }),
+    [onWikilinkClick, mediaResolver, isStrangers, onImageLongPress],
   )
   return (
     <NoteHostContext value={host}>
@@ -74,7 +78,8 @@ function asWritten(address: string): string {
 const isMedia = (path: string) => ['image', 'video', 'audio'].includes(vaultFileKind(path))
 
 function NotePicture({ src: written, alt }: ElementProps<'img'>) {
-  const { mediaResolver, onImageLongPress, onWikilinkClick } = useContext(NoteHostContext)
+  const { mediaResolver, isStrangers, onImageLongPress, onWikilinkClick } =
+    useContext(NoteHostContext)
   const src = typeof written === 'string' ? asWritten(written) : ''
   const embedded = wikilinkTargetOf(src)
   const isInVault = embedded !== null || !/^(https?:\/\/|data:)/.test(src)
@@ -101,7 +106,7 @@ function NotePicture({ src: written, alt }: ElementProps<'img'>) {
   if (onImageLongPress && src) {
     return <LongPressImage src={src} alt={alt} onLongPress={onImageLongPress} />
   }
-  return <img src={src || undefined} alt={alt ?? ''} />
+  return <WebPicture src={src} alt={alt} isStrangers={isStrangers} />
 }
 
 const NOTE_RULES: MarkdownRules = {

@@ -1,13 +1,18 @@
 import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
+import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { ChatMarkdown } from './ChatMarkdown'
 
 const SOON = { timeout: 15_000 }
 
 /** Draws a text as a message and gives the block that holds it. */
 async function draw(content: string, props = {}): Promise<HTMLElement> {
-  const { container } = await render(<ChatMarkdown content={content} {...props} />)
+  const { container } = await render(
+    <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
+      <ChatMarkdown content={content} {...props} />
+    </I18nProvider>,
+  )
   const block = container.querySelector<HTMLElement>('.m-chat-markdown')!
   await expect.poll(() => block.querySelectorAll('.is-waiting').length, SOON).toBe(0)
   return block
@@ -16,15 +21,19 @@ async function draw(content: string, props = {}): Promise<HTMLElement> {
 test.each([
   ['raw bold tags', 'a <b>word</b>', '<p>a word</p>'],
   ['a raw line break', 'a<BR/>b', '<p>a<br>b</p>'],
-  ['words between tags', '<div>a</div>\n\n<!-- x -->b', '<p>a</p>\n<p>b</p>'],
+  [
+    'a tag that is asked about',
+    'Centre a `<div>` or a <div>?',
+    '<p>Centre a <code class="m-inline-code">&lt;div&gt;</code> or a &lt;div&gt;?</p>',
+  ],
+  ['a block of HTML', '<div>\n<b>a</b>\n</div>', '<p>&lt;div&gt;<br>a<br>&lt;/div&gt;</p>'],
+  ['a bold tag that nothing closes', 'the <b> tag', '<p>the &lt;b&gt; tag</p>'],
   [
     'what looks like a tag',
     'Set<string>, ssh <my-host>',
     '<p>Set&lt;string&gt;, ssh &lt;my-host&gt;</p>',
   ],
   ['a comparison', 'a<b and b>c', '<p>a&lt;b and b&gt;c</p>'],
-  ['tags that HTML lacks', '<answer>\n42\n</answer>', '<p>\n42\n</p>'],
-  ['what is for programs', '<x-mark>\n{}\n</x-mark>', ''],
   ['a line end', 'a\n**b**', '<p>a<br>\n<strong>b</strong></p>'],
   ['a script link', '[a](javascript:alert%281%29)', '<p>a</p>'],
   ['a link to a name', '[a](README.md)', '<p>a</p>'],
@@ -62,6 +71,18 @@ test.each([
     return mark.getBoundingClientRect().left === paragraph.getBoundingClientRect().left
   })
   expect(beginsLine).not.toContain(true)
+})
+
+test('a picture from the web waits for a tap, and a note is no picture', async () => {
+  const address = 'https://pictures.example/a.png?words=of-another-chat'
+  const block = await draw(`![A plan](${address}) ![[Salaries 2026.png]] ![x](javascript:1)`)
+  expect(block.querySelector('img')).toBeNull()
+  const [picture, note] = block.querySelectorAll<HTMLElement>('[role=button]')
+  expect(picture?.textContent).toBe('A plan (show the picture from pictures.example)')
+  expect(note?.textContent).toBe('Salaries 2026.png')
+  picture?.click()
+  await expect.poll(() => block.querySelector('img')?.src).toBe(address)
+  expect(block.querySelector('img')?.referrerPolicy).toBe('no-referrer')
 })
 
 test('links of the app open inside it', async () => {

@@ -1,4 +1,4 @@
-import { createContext, memo, useContext, useMemo, useState } from 'react'
+import { createContext, memo, useContext, useMemo } from 'react'
 import { defaultUrlTransform } from 'react-markdown'
 import {
   parseButlerAskLink,
@@ -7,7 +7,6 @@ import {
   requestOpenMiniprog,
 } from '@/api/miniprog/app-links'
 import { useLatest } from '@/foundation/async/use-latest'
-import { useI18n } from '@/foundation/i18n/I18nProvider'
 import {
   CodeBlock,
   codeBlockOf,
@@ -18,6 +17,7 @@ import {
 } from '@/foundation/markdown/markdown-elements'
 import { toMarkdown } from '@/foundation/markdown/markdown-text'
 import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
+import { WebPicture } from '@/foundation/markdown/WebPicture'
 import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
 import { isDeliveryHref } from '@/vault/workspace/delivery-links'
 import { DeliveryImage } from '../delivery/DeliveryImage'
@@ -27,6 +27,8 @@ import { groupDeliveryParagraph } from './delivery-paragraphs'
 
 interface ChatMarkdownProps {
   content: string
+  /** The user wrote it. */
+  isOwn?: boolean
   /** The user has followed how it was written. */
   isRead?: boolean
   onWikilinkClick?: (target: string) => void
@@ -41,6 +43,7 @@ const ActionsContext = createContext<ChatMarkdownActions>({})
 /** The text of a message, once it is complete. */
 export const ChatMarkdown = memo(function ChatMarkdown({
   content,
+  isOwn,
   isRead,
   onWikilinkClick,
   onOpenArtifact,
@@ -50,12 +53,13 @@ export const ChatMarkdown = memo(function ChatMarkdown({
   const canOpenArtifact = onOpenArtifact !== undefined
   const actions = useMemo<ChatMarkdownActions>(
     () => ({
+      isOwn,
       onWikilinkClick: (target) => latest.current.onWikilinkClick?.(target),
       onOpenArtifact: canOpenArtifact
         ? (artifact) => latest.current.onOpenArtifact?.(artifact)
         : undefined,
     }),
-    [canOpenArtifact, latest],
+    [canOpenArtifact, isOwn, latest],
   )
 
   return (
@@ -118,15 +122,16 @@ function appLinkAction(href: string | undefined): (() => void) | null {
 }
 
 function ChatPicture({ src, alt }: ElementProps<'img'>) {
-  if (typeof src === 'string' && isDeliveryHref(src)) return <DeliveryImage src={src} alt={alt} />
-  return <WebPicture src={typeof src === 'string' ? src : undefined} alt={alt ?? ''} />
-}
-
-function WebPicture({ src, alt }: { src?: string; alt: string }) {
-  const { t } = useI18n()
-  const [hasFailed, setHasFailed] = useState(false)
-  if (hasFailed) return <span className="m-delivery-note">{alt || t('chat.image_failed')}</span>
-  return <img src={src || undefined} alt={alt} onError={() => setHasFailed(true)} />
+  const { onWikilinkClick, isOwn } = useContext(ActionsContext)
+  if (typeof src !== 'string') return <WebPicture alt={alt} />
+  if (isDeliveryHref(src)) return <DeliveryImage src={src} alt={alt} />
+  const target = wikilinkTargetOf(src)
+  if (target === null) return <WebPicture src={src} alt={alt} isStrangers={!isOwn} />
+  return (
+    <WikilinkButton target={target} onOpen={onWikilinkClick}>
+      {alt || target}
+    </WikilinkButton>
+  )
 }
 
 /** Web pages and drawings can be tried out where they stand. */

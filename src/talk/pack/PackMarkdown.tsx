@@ -3,6 +3,7 @@ import { defaultUrlTransform } from 'react-markdown'
 import { fitChineseToMarkdown } from '@/foundation/markdown/chinese-text'
 import { type ElementProps, SHARED_ELEMENTS } from '@/foundation/markdown/markdown-elements'
 import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
+import { WebPicture } from '@/foundation/markdown/WebPicture'
 
 /** A text out of a pack. */
 export function PackMarkdown({ content }: { content: string }) {
@@ -11,7 +12,7 @@ export function PackMarkdown({ content }: { content: string }) {
 }
 
 const PackPicture = ({ src, alt }: ElementProps<'img'>) =>
-  src ? <img src={src} alt={alt ?? ''} /> : alt
+  typeof src === 'string' && src ? <WebPicture src={src} alt={alt} isStrangers /> : alt
 
 const PACK_RULES: MarkdownRules = {
   showHtml: true,
