@@ -21,10 +21,8 @@ interface TimerWork {
 
 /** What programs do by themselves at set times, while the server runs. */
 export class ProgramTimers {
-  private readonly clock: NodeJS.Timeout
-
   constructor(
-    private readonly core: Pick<ServerCore, 'accounts'>,
+    private readonly core: Pick<ServerCore, 'accounts' | 'state'>,
     private readonly programs: ProgramStore,
     calls: ProgramCalls,
     private readonly work: TimerWork,
@@ -37,8 +35,7 @@ export class ProgramTimers {
       this.remove(program, asText(params.name) ?? '')
       return { value: null, refresh: ['timers'] }
     })
-    this.clock = setInterval(() => void this.runDue(), LOOK_EVERY_MS)
-    this.clock.unref()
+    core.state.repeat(LOOK_EVERY_MS, () => void this.runDue())
   }
 
   set(program: Program, wanted: Record<string, unknown>): MiniprogTimer {

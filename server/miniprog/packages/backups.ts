@@ -22,15 +22,12 @@ const MOST_KEPT = 100
 
 /** Copies of programs with their data, taken by hand, on schedule, and before anything is replaced. */
 export class Backups {
-  private readonly clock: NodeJS.Timeout
-
   constructor(
     private readonly core: Pick<ServerCore, 'accounts' | 'state'>,
     private readonly programs: ProgramStore,
     private readonly publishers: Publishers,
   ) {
-    this.clock = setInterval(() => this.runDue(), LOOK_EVERY_MS)
-    this.clock.unref()
+    core.state.repeat(LOOK_EVERY_MS, () => this.runDue())
   }
 
   scheduleOf(account: Account): MiniprogBackupSchedule {

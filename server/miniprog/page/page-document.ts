@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs'
 
 const part = (name: string) => readFileSync(new URL(name, import.meta.url), 'utf8')
-const STYLE = part('./page-style.css')
-const SCRIPT = part('./page-script.js')
+const PAGE_STYLE = part('./page-style.css')
+const PAGE_SCRIPT = part('./page-script.js')
+const FRAME_SCRIPT = part('./frame-script.js')
 
 /** The app puts the page's token, its environment and the theme in their place. */
 const SLOTS = { token: '__TOKEN__', env: '__ENV__', theme: '__THEME__' }
@@ -19,27 +20,37 @@ const POLICY = [
   "base-uri 'none'",
 ].join('; ')
 
+const FRAME_STYLE = `
+  html, body, iframe { display: block; width: 100%; height: 100%; margin: 0; border: 0 }
+  html { color-scheme: dark; background: #101114 }
+  html[data-theme='light'] { color-scheme: light; background: #f4f4f6 }`
+
+/** The text as a part of a script: it ends neither the script nor begins a comment there. */
+const inScript = (text: string) => JSON.stringify(text).replace(/<(?=\/script|!--)/gi, '\\u003c')
+
 /** The whole document of a page whose author wrote its markup, styles and scripts. */
 export function pageDocument(content: string): { html: string; slots: typeof SLOTS } {
-  // Only the script above may hold the slots: an author's text of that name stays as it is.
+  // Only the scripts here may hold the slots: an author's text of that name stays as it is.
   const own = Object.values(SLOTS).reduce(
     (text, slot) => text.replaceAll(slot, slot.toLowerCase()),
-    content,
+    content.replace(/shadowrootmode/gi, 'data-mode'),
   )
-  const html = `<!doctype html>
-<html data-theme="${SLOTS.theme}">
-<head>
+  const page = `<!doctype html>
 <meta charset="utf-8">
-<meta http-equiv="Content-Security-Policy" content="${POLICY}">
 <meta http-equiv="x-dns-prefetch-control" content="off">
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
-<style>${STYLE}</style>
-<script>${SCRIPT}</script>
-</head>
+<style>${PAGE_STYLE}</style>
+<script>${PAGE_SCRIPT}</script>
 <body>
 ${own}
-</body>
-</html>
+`
+  const html = `<!doctype html>
+<html data-theme="${SLOTS.theme}">
+<meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="${POLICY}">
+<style>${FRAME_STYLE}</style>
+<body>
+<script>${FRAME_SCRIPT.replace('__PAGE__', () => inScript(page))}</script>
 `
   return { html, slots: SLOTS }
 }

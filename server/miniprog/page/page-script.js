@@ -1,13 +1,12 @@
 // The first script of every page: its one way to the app, and the end of all others.
 ;(() => {
-  const token = __TOKEN__
-  const env = __ENV__
+  const env = JSON.parse(window.name)
   const app = window.parent
   const waiting = new Map()
   const showListeners = new Set()
   let lastId = 0
 
-  const send = (message) => app.postMessage({ __orbel: token, ...message }, '*')
+  const send = (message) => app.postMessage(message, '*')
 
   /** Gives what the method answers; a failure is an Error with a `code`. */
   function call(method, params = {}, onEvent) {
@@ -19,7 +18,7 @@
   }
 
   addEventListener('message', ({ source, data }) => {
-    if (source !== app || !data || data.__orbel !== token) return
+    if (source !== app) return
     if (data.type === 'lifecycle') for (const listener of showListeners) listener()
     const asked = waiting.get(data.id)
     if (!asked) return
@@ -38,14 +37,20 @@
   )
   addEventListener('load', () => send({ type: 'ready' }))
 
-  // What the page's policy can't forbid in every browser: leaving with something in the address,
-  // and calls from browser to browser.
-  window.navigation?.addEventListener('navigate', (event) => {
-    if (!event.hashChange) event.preventDefault()
-  })
-  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection', 'RTCDataChannel']) {
-    delete window[name]
-  }
+  // No policy forbids calls from browser to browser everywhere.
+  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete window[name]
+
+  // A frame within the page would have them again. It is taken out before its own scripts run, also
+  // when the page has changed the functions for that; where it could not be seen, none can be.
+  const { apply } = Reflect
+  const { remove, querySelectorAll } = Element.prototype
+  new MutationObserver(() => {
+    const frames = apply(querySelectorAll, document.documentElement, ['iframe, frame'])
+    for (let index = 0; index < frames.length; index++) apply(remove, frames[index], [])
+  }).observe(document, { childList: true, subtree: true })
+  for (const name of ['attachShadow', 'setHTMLUnsafe']) delete Element.prototype[name]
+  for (const name of ['write', 'writeln', 'open']) delete Document.prototype[name]
+  delete Document.parseHTMLUnsafe
 
   const t = (english, chinese) => (env.locale === 'en' ? english : chinese)
   window.orbel = Object.freeze({
@@ -57,4 +62,5 @@
     onShow: (listener) => showListeners.add(listener),
   })
   document.documentElement.lang = env.locale
+  document.documentElement.dataset.theme = env.theme
 })()

@@ -9,6 +9,7 @@ import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 import type { OpenProgram } from './open-program'
 import { isHostAllowed, type PageLoad } from './program-session'
 import { QuestionDialog } from './QuestionDialog'
+import { useUndisturbedTyping } from './undisturbed-typing'
 import { useReturnToApp } from './use-open-program'
 
 interface PageStageProps {
@@ -41,7 +42,6 @@ export function PageStage({ program, host, name, isHidden, t }: PageStageProps) 
           load={load}
           program={program}
           title={name}
-          // What the user types elsewhere must not land in the page, however it asks for the focus.
           isShutOff={isHidden || question !== null}
         />
       )}
@@ -99,6 +99,7 @@ function PageFrame({ load, program, title, isShutOff }: PageFrameProps) {
     return () => window.removeEventListener('message', receive)
   }, [program, token])
 
+  useUndisturbedTyping(frame)
   useReturnToApp(() => {
     post({ type: 'lifecycle', event: 'show' })
     program.refreshIfStale()
