@@ -1,6 +1,7 @@
 import type {
   CloudActiveTurn,
   CloudAgentActivity,
+  CloudBackgroundLane,
   CloudChatMessage,
   CloudMessagesPage,
   CloudSessionChanges,
@@ -75,9 +76,11 @@ function activeTurnOf(turn: Turn | undefined): CloudActiveTurn | null {
 export interface ChatActivity {
   turn?: Turn
   jobs: Pick<CloudAgentActivity, 'backgroundJobs' | 'recentJobs'>
+  /** Where else its orbel is answering. */
+  lanes: CloudBackgroundLane[]
 }
 
-export function statusOf(chat: Chat, { turn, jobs }: ChatActivity): CloudSessionStatus {
+export function statusOf(chat: Chat, { turn, jobs, lanes }: ChatActivity): CloudSessionStatus {
   const isWorking = turn !== undefined || Boolean(jobs.backgroundJobs?.length)
   return {
     revision: chat.revision,
@@ -85,7 +88,7 @@ export function statusOf(chat: Chat, { turn, jobs }: ChatActivity): CloudSession
     agentActivity: {
       state: isWorking ? 'working' : 'idle',
       foregroundTurn: turn ? { turnId: turn.id } : null,
-      backgroundLanes: [],
+      backgroundLanes: lanes,
       ...jobs,
     },
   }

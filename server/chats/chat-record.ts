@@ -31,6 +31,8 @@ export interface Chat extends SessionChatPrefs {
   orbelId?: string
   /** Reached by its id only, such as the chat of a connector's channel. */
   unlisted?: true
+  /** The messenger or board through which an orbel holds this chat, such as `wechat`. */
+  lane?: string
   messages: StoredMessage[]
   removed: { id: string; revision: number }[]
   /** Messages written while a reply ran; each gets a reply of its own afterwards. */

@@ -20,7 +20,16 @@ export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void
   const activityOf = (chat: Chat): ChatActivity => ({
     turn: turns.of(chat),
     jobs: tasks.activityOf(chat),
+    lanes: lanesOf(chat),
   })
+  /** An orbel's own chat tells of the messengers and boards at which it is busy. */
+  const lanesOf = ({ accountId, orbelId, unlisted }: Chat) =>
+    orbelId && !unlisted
+      ? chats.all(accountId).flatMap((other) => {
+          const { lane: kind, title } = other
+          return kind && other.orbelId === orbelId && turns.of(other) ? [{ kind, title }] : []
+        })
+      : []
 
   signedIn.get('/api/chat/sessions', (c) => {
     const status = c.req.query('status') ?? 'active'

@@ -59,9 +59,14 @@ export class ChannelStore {
   }
 
   /** The chat that a channel leads; it stays out of the list of chats. */
-  chatOf({ account, orbel }: Outlet, chatId: string | undefined, title: string): Chat {
+  chatOf(
+    { account, orbel }: Outlet,
+    lane: 'wechat' | 'feishu' | 'paperclip',
+    chatId: string | undefined,
+    title: string,
+  ): Chat {
     const known = this.core.chats.all(account.id).find(({ id }) => id === chatId)
-    const about = { title, orbelId: orbel.id, unlisted: true } as const
+    const about = { title, orbelId: orbel.id, unlisted: true, lane } as const
     return known ?? this.core.chats.create(account.id, about)
   }
 

@@ -76,7 +76,12 @@ export class FeishuBots {
   }
 
   private write(outlet: Outlet, feishu: FeishuConnector, text: string): void {
-    const chat = this.channels.chatOf(outlet, feishu.sessionId, `${outlet.orbel.name} · Feishu`)
+    const chat = this.channels.chatOf(
+      outlet,
+      'feishu',
+      feishu.sessionId,
+      `${outlet.orbel.name} · Feishu`,
+    )
     feishu.sessionId = chat.id
     feishu.lastInboundAt = new Date().toISOString()
     this.channels.hear(outlet, chat, text, () => {
@@ -91,7 +96,7 @@ export class FeishuBots {
     const known = groups.find((group) => group.name === name)
     const group = known ?? { chatId: `oc_${randomInt(1e9)}`, name, enabled: true }
     if (!known) groups.push(group)
-    const chat = this.channels.chatOf(outlet, group.sessionId, name)
+    const chat = this.channels.chatOf(outlet, 'feishu', group.sessionId, name)
     group.sessionId = chat.id
     group.lastMessageAt = new Date().toISOString()
     this.channels.hear(outlet, chat, 'Hello!', () => {})

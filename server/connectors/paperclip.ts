@@ -158,7 +158,7 @@ export class PaperclipBoards {
   private work(outlet: Outlet, { id: connectorId }: StoredPaperclip, issue: string): void {
     const { lanes } = outlet.channels
     const known = lanes.find((lane) => lane.connectorId === connectorId && lane.title === issue)
-    const chat = this.channels.chatOf(outlet, known?.id, issue)
+    const chat = this.channels.chatOf(outlet, 'paperclip', known?.id, issue)
     const about = { kind: 'paperclip', connectorId, title: issue, conversationKey: issue }
     const lane = known ?? { id: chat.id, ...about }
     if (!known) lanes.push(lane)

@@ -94,7 +94,12 @@ export class WechatBinding {
   private write(outlet: Outlet, text: string): void {
     const { wechat } = outlet.channels
     if (!wechat) return
-    const chat = this.channels.chatOf(outlet, wechat.sessionId, `${outlet.orbel.name} · WeChat`)
+    const chat = this.channels.chatOf(
+      outlet,
+      'wechat',
+      wechat.sessionId,
+      `${outlet.orbel.name} · WeChat`,
+    )
     wechat.sessionId = chat.id
     wechat.lastInboundAt = new Date().toISOString()
     this.channels.hear(outlet, chat, text, () => {

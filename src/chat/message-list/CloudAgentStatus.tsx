@@ -13,9 +13,10 @@ interface CloudAgentStatusProps {
 export function CloudAgentStatus({ status, agentName, avatar }: CloudAgentStatusProps) {
   const { t } = useI18n()
   if (status.kind === 'hidden') return null
-  const lanes = status.lanes.map(({ kind, title }) =>
-    [imChannelLabel(kind, t), title?.trim()].filter(Boolean).join(' · '),
-  )
+  const lanes = status.lanes.map(({ kind, title }) => {
+    const channel = kind === 'paperclip' ? t('paperclip.nav') : imChannelLabel(kind, t)
+    return [channel, title?.trim()].filter(Boolean).join(' · ')
+  })
   return (
     <p className="m-agent-status" role="status">
       {avatar}

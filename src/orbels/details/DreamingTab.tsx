@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { CloudOrbelDetails } from '@/api/orbels/cloud-orbel-mind'
 import { useClient } from '@/client/ClientProvider'
 import { useSavedChanges } from '@/foundation/async/use-saved-changes'
@@ -27,6 +27,14 @@ export function DreamingTab({ details, loaded: { orbel, memory } }: DreamingTabP
   const client = useClient()
   const format = useTimeFormat()
   const [result, setResult] = useState('')
+  const outcome = useRef<HTMLParagraphElement>(null)
+
+  // The banner that tells of a nap pushes it down, out of sight on a phone.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: both move it
+  useEffect(() => {
+    if (result) outcome.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
+  }, [result, memory.activity])
+
   const settings = useSavedChanges(orbel, details.save)
   const { shown } = settings
   const busy = settings.busy || details.busy
@@ -123,7 +131,7 @@ export function DreamingTab({ details, loaded: { orbel, memory } }: DreamingTabP
             </>
           )}
         </div>
-        <p className="m-section-note" role="status">
+        <p ref={outcome} className="m-section-note" role="status">
           {result}
         </p>
       </section>

@@ -43,7 +43,13 @@ export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDet
       className="m-orbel-dialog"
       ignoreBackdrop
       onClose={onClose}
-      titleStart={data && <Face orbel={data.orbel} onEdit={() => setIsEditingAvatar(true)} />}
+      titleStart={
+        data ? (
+          <Face orbel={data.orbel} onEdit={() => setIsEditingAvatar(true)} />
+        ) : (
+          <span className="m-orbel-face is-unknown" />
+        )
+      }
       title={
         <>
           <span className="m-orbel-eyebrow">{t('orbels.cloud.details.eyebrow')}</span>
