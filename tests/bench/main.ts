@@ -6,6 +6,7 @@ import { signIn } from '../orbel-app'
 import { measureChats } from './chat-use'
 import { measureLongReply } from './long-reply'
 import { measureMemory } from './memory'
+import { measureNoteTyping } from './note-typing'
 import { measureNotes } from './notes'
 import { plantChats, plantState } from './planted-state'
 import type { Result } from './result'
@@ -47,6 +48,7 @@ try {
   report(await measureMemory(page))
   await page.close()
   report(await measureNotes(browser))
+  report(await measureNoteTyping(browser))
   report(await measureSync())
   report(await measureVaultSync(browser))
 } finally {

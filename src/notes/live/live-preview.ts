@@ -22,7 +22,7 @@ import {
   wikilinkClickFacet,
 } from './live-state'
 import { livePreviewBaseTheme } from './live-theme'
-import { noteBlocksField } from './note-blocks'
+import { blocksWithin, noteBlocksField } from './note-blocks'
 import { MathWidget } from './text-widgets'
 
 /** A mistake here must not keep anybody from writing. */
@@ -99,7 +99,7 @@ const livePreviewBlocks = StateField.define<DecorationSet>({
 function buildBlocks(state: EditorState): DecorationSet {
   const hasFocus = state.field(editorFocusField)
   const decorations: Range<Decoration>[] = []
-  for (const block of state.field(noteBlocksField)) {
+  for (const block of blocksWithin(state.field(noteBlocksField), 0, state.doc.length)) {
     const { kind, from, to } = block
     if (kind === 'code' || selectionTouches(state, from, to, hasFocus)) continue
     if (kind === 'formula') {

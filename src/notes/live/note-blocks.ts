@@ -1,4 +1,12 @@
-import { StateField, type Text } from '@codemirror/state'
+import {
+  type ChangeSet,
+  type Line,
+  type Range,
+  RangeSet,
+  RangeValue,
+  StateField,
+  type Text,
+} from '@codemirror/state'
 import { type CalloutHeader, parseCalloutLine } from '@/vault/text/callouts'
 
 /** What takes several lines of a note and is drawn as one. */
@@ -7,15 +15,48 @@ type BlockContent =
 
 export type NoteBlock = BlockContent & { from: number; to: number }
 
-/** All lines are looked at after each change: half a millisecond for a note of a megabyte. */
-export const noteBlocksField = StateField.define<readonly NoteBlock[]>({
+class BlockValue extends RangeValue {
+  constructor(readonly content: BlockContent) {
+    super()
+  }
+}
+
+type NoteBlocks = RangeSet<BlockValue>
+
+export const noteBlocksField = StateField.define<NoteBlocks>({
   create: ({ doc }) => findNoteBlocks(doc),
-  update: (blocks, { docChanged, newDoc }) => (docChanged ? findNoteBlocks(newDoc) : blocks),
+  update: (blocks, { changes, docChanged, startState, newDoc }) => {
+    if (!docChanged) return blocks
+    return canChangeBlocks(changes, startState.doc, newDoc, blocks)
+      ? findNoteBlocks(newDoc)
+      : blocks.map(changes)
+  },
 })
 
-export function findNoteBlocks(doc: Text): NoteBlock[] {
+/** In a long note most keys change none, and looking at all lines would cost more than the key. */
+function canChangeBlocks(changes: ChangeSet, before: Text, now: Text, blocks: NoteBlocks): boolean {
+  let canChange = false
+  changes.iterChangedRanges((from, to, newFrom, newTo) => {
+    const [first, last] = [before.lineAt(from), before.lineAt(to)]
+    blocks.between(first.from, last.to, () => {
+      canChange = true
+    })
+    canChange ||=
+      hasMark(before, first, last) || hasMark(now, now.lineAt(newFrom), now.lineAt(newTo))
+  })
+  return canChange
+}
+
+function hasMark(doc: Text, first: Line, last: Line): boolean {
+  for (const line of doc.iterLines(first.number, last.number + 1)) {
+    if (isFence(line) || isFormulaMark(line) || line.startsWith('>')) return true
+  }
+  return false
+}
+
+function findNoteBlocks(doc: Text): NoteBlocks {
   const lines = [...doc.iterLines()]
-  const blocks: NoteBlock[] = []
+  const blocks: Range<BlockValue>[] = []
   let first = 0
   let from = 0
   while (first < lines.length) {
@@ -23,12 +64,11 @@ export function findNoteBlocks(doc: Text): NoteBlock[] {
     const last = block?.last ?? first
     let to = from - 1
     for (; first <= last; first++) to += 1 + (lines[first]?.length ?? 0)
-    if (block) blocks.push({ ...block.content, from, to })
+    if (block) blocks.push(new BlockValue(block.content).range(from, to))
     from = to + 1
   }
-  return blocks
+  return RangeSet.of(blocks)
 }
-
 function blockAt(
   lines: readonly string[],
   first: number,
@@ -72,20 +112,8 @@ const isFence = (line: string) => line.startsWith('```')
 const isFormulaMark = (line: string) => line.includes('$$') && line.trim() === '$$'
 
 /** The blocks that reach into the range. */
-export function* blocksWithin(
-  blocks: readonly NoteBlock[],
-  from: number,
-  to: number,
-): Generator<NoteBlock> {
-  let [low, high] = [0, blocks.length]
-  while (low < high) {
-    const middle = (low + high) >> 1
-    if ((blocks[middle] as NoteBlock).to < from) low = middle + 1
-    else high = middle
-  }
-  for (let index = low; index < blocks.length; index++) {
-    const block = blocks[index] as NoteBlock
-    if (block.from > to) return
-    yield block
+export function* blocksWithin(blocks: NoteBlocks, from: number, to: number): Generator<NoteBlock> {
+  for (const cursor = blocks.iter(from); cursor.value && cursor.from <= to; cursor.next()) {
+    yield { ...cursor.value.content, from: cursor.from, to: cursor.to }
   }
 }

@@ -55,7 +55,8 @@ let nextId = 1
 function* tablesOf(state: EditorState, before: DecorationSet): Generator<TableRange> {
   const tree = syntaxTree(state)
   let end = 0
-  for (let node = tree.topNode.firstChild; node; node = node.nextSibling) {
+  const node = tree.cursor()
+  for (let hasNode = node.firstChild(); hasNode; hasNode = node.nextSibling()) {
     if (node.name !== 'Table') continue
     const { from } = state.doc.lineAt(node.from)
     end = state.doc.lineAt(node.to).to
