@@ -77,7 +77,12 @@ export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDet
         onChange={setTab}
       />
       {/* Each tab scrolls by itself, from its top. */}
-      <div key={tab} role="tabpanel" className="m-orbel-tab">
+      <div
+        key={tab}
+        role="tabpanel"
+        aria-label={t(`orbels.details.tab.${tab}`)}
+        className="m-orbel-tab"
+      >
         {activity && <Banner>{t(`orbels.details.merging_${activity}`)}</Banner>}
         {data && error && <Banner tone="danger">{error}</Banner>}
         {status === 'unknown' && <Placeholder>{t('orbels.details.loading')}</Placeholder>}
