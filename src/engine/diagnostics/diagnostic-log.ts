@@ -20,7 +20,7 @@ const DEFAULT_SETTINGS: DiagnosticLogSettings = {
   maxSegmentBytes: 5 * 1024 * 1024,
 }
 
-/** Notes what happened in local chats, as lines of JSON in files. Nothing here fails its caller. */
+/** Records what happened in local chats, as lines of JSON in files. Nothing here fails its caller. */
 export class DiagnosticLog {
   readonly #root: string
   #settings = DEFAULT_SETTINGS

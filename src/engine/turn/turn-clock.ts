@@ -9,16 +9,16 @@ export class TurnClock {
   #tools = 0
   #toolMs = 0
 
-  noteRequest(): void {
+  markRequest(): void {
     this.#rounds++
     this.#requestedAt ??= new Date()
   }
 
-  noteToken(): void {
+  markToken(): void {
     this.#firstTokenAt ??= new Date()
   }
 
-  noteTool(durationMs: number): void {
+  addTool(durationMs: number): void {
     this.#tools++
     this.#toolMs += durationMs
   }

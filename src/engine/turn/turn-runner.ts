@@ -134,7 +134,7 @@ class TurnRun {
   async #streamRound(tools: ModelTool[]): Promise<ModelToolCall[]> {
     this.#checkCancelled()
     await this.#emit({ type: 'response-started' })
-    this.#clock.noteRequest()
+    this.#clock.markRequest()
     const { signal, modelId, reasoningEffort } = this.#context
     const calls: StreamedToolCall[] = []
     let isCutOff = false
@@ -161,7 +161,7 @@ class TurnRun {
       this.#modelId = chunk.actualModel || this.#modelId
       return
     }
-    this.#clock.noteToken()
+    this.#clock.markToken()
     if (chunk.kind === 'tool-call') await this.#previewTool(mergeToolCallChunks(calls, chunk))
     else if (chunk.kind === 'reasoning') await this.#show(this.#draft.reason(chunk.delta))
     else if (chunk.kind === 'text') await this.#show(this.#draft.write(chunk.delta))
@@ -236,7 +236,7 @@ class TurnRun {
     const { text, askUserRequest, followUpMessages = [], endsTurn = false, ...shown } = outcome
     if (askUserRequest) await this.#emit({ type: 'ask-user', request: askUserRequest })
     const durationMs = Date.now() - startedAt
-    this.#clock.noteTool(durationMs)
+    this.#clock.addTool(durationMs)
     const status = shown.error ? 'error' : 'success'
     const summary = shown.summary ?? running.summary
     await this.#completeTool({ ...running, ...shown, status, summary, result: text, durationMs })
