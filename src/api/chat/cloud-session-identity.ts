@@ -91,3 +91,10 @@ export function lastConversationMessageId(
   )
   return row?.id.trim()
 }
+
+/** Whether the server has, or had, the chat. */
+export const isCloudRecord = (chat: ChatSession | undefined): boolean =>
+  Boolean(chat && (chat.cloudChat || nonEmptyTrimmed(chat.serverSessionId)))
+
+export const serverIdOf = (chat: ChatSession): string | undefined =>
+  nonEmptyTrimmed(chat.serverSessionId) ?? nonEmptyTrimmed(chat.llmSessionId)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
-import type { ListedSessions } from '@/client/chats/session-list'
+import type { ListedSessions } from '@/client/chat-actions/session-list'
 import type { SessionDetail, SessionSummary } from '@/client/chats/session-records'
 import { createStore } from '@/foundation/state/store'
 import { chatOf, testScreen } from '../state/test-core'

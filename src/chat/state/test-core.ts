@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
-import type { ListedSessions } from '@/client/chats/session-list'
+import type { ListedSessions } from '@/client/chat-actions/session-list'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { MobileClient } from '@/client/mobile-client'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'

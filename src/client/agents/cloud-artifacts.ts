@@ -1,10 +1,11 @@
+import { serverIdOf } from '@/api/chat/cloud-session-identity'
 import { postPackComments } from '@/api/chat/cloud-sessions'
 import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
 import type { ArtifactMirrorItem, ChatSession } from '@/foundation/records/chat-records'
 import type { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
-import { requireRemote, serverIdOf } from '../cloud-chat/remote-chat'
+import { requireRemote } from '../cloud-chat/remote-chat'
 import type { RunningTurns } from '../turns/running-turns'
 
 interface ArtifactChange {

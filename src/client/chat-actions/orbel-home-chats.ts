@@ -1,4 +1,4 @@
-import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
+import { findSessionByAnyId, isCloudRecord } from '@/api/chat/cloud-session-identity'
 import { postSessionRead } from '@/api/chat/cloud-sessions'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { cutText } from '@/foundation/values/cut-text'
@@ -8,7 +8,6 @@ import type { ChatBook } from '../chats/chat-book'
 import { newChatSession } from '../chats/new-session'
 import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
-import { isCloudRecord } from '../cloud-chat/remote-chat'
 import type { SessionLifecycleMembers } from './session-lifecycle'
 
 const MAX_TITLE_LENGTH = 120

@@ -4,10 +4,10 @@ import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { SIGNED_OUT } from '../account/auth-records'
 import { newChatSession } from '../chats/new-session'
-import { sessionListMembers } from '../chats/session-list'
 import type { CloudRefreshOutcome } from '../cloud-chat/chat-sync'
 import { openTestOwners, type TestOwners } from '../test-owners'
 import { type SessionLifecycleMembers, sessionLifecycleMembers } from './session-lifecycle'
+import { sessionListMembers } from './session-list'
 
 const row: ChatMessage = { id: 'm', role: 'user', content: 'Hi', createdAt: '2026-01-01T00:00:00Z' }
 

@@ -1,3 +1,4 @@
+import { isCloudRecord } from '@/api/chat/cloud-session-identity'
 import type { VaultEntry, VaultFileSystem } from '@/vault/files/vault-file-system'
 import type { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
 import type { ChatBook } from '../chats/chat-book'
@@ -8,7 +9,6 @@ import {
   sessionWorkspaceDisplayPath,
   sessionWorkspaceRoot,
 } from '../chats/session-workspace-paths'
-import { isCloudRecord } from '../cloud-chat/remote-chat'
 import type { SessionLifecycleMembers } from './session-lifecycle'
 
 export interface WorkspaceListEntry {

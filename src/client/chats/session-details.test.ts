@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
+import { sessionListMembers } from '../chat-actions/session-list'
 import { requireRemote } from '../cloud-chat/remote-chat'
 import { openTestOwners } from '../test-owners'
 import { newChatSession } from './new-session'
-import { sessionListMembers } from './session-list'
 
 const [early, late] = ['2026-01-01T00:00:00.000Z', '2026-01-02T00:00:00.000Z']
 

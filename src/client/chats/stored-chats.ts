@@ -2,7 +2,7 @@ import { isCloudTranscriptCursor } from '@/api/chat/cloud-transcript'
 import { trimTranscriptWindow } from '@/api/chat/transcript-merge'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { asList, isRecord } from '@/foundation/values/json-values'
-import { failRunningTools } from '../local-turn/ended-reply'
+import { failRunningTools } from './own-messages'
 
 const STORED_CLOUD_ROWS = 200
 

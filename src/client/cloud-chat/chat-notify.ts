@@ -3,10 +3,10 @@ import type { ChatNotifySessionUpdate } from '@/api/chat/chat-notify-messages'
 import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
-import type { TranscriptMemory } from '../chats/transcript-memory'
 import type { RunningTurns } from '../turns/running-turns'
 import type { ChatRegistry } from './chat-registry'
 import type { ChatSync } from './chat-sync'
+import type { TranscriptMemory } from './transcript-memory'
 
 /** The socket may miss something, so the chat on screen is looked after this often as well. */
 const CLOUD_FOCUSED_POLL_MS = 15_000

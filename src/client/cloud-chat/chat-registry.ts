@@ -5,7 +5,6 @@ import type { CloudAuth } from '@/api/http/client-headers'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
-import type { TranscriptMemory } from '../chats/transcript-memory'
 import { noteChatProgress } from '../turns/chat-progress'
 import type { RunningTurns } from '../turns/running-turns'
 import type { ChatSync } from './chat-sync'
@@ -13,6 +12,7 @@ import type { CloudDeletions } from './cloud-deletions'
 import type { GoneChats } from './gone-chats'
 import type { ServerListing } from './server-listing'
 import { sessionOfListing, updateFromListing } from './server-marks'
+import type { TranscriptMemory } from './transcript-memory'
 
 /** A listing younger than this is fresh. */
 const CLOUD_REGISTRY_TTL_MS = 30_000

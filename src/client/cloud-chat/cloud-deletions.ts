@@ -1,4 +1,4 @@
-import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
+import { findSessionByAnyId, serverIdOf } from '@/api/chat/cloud-session-identity'
 import { deleteCloudSession } from '@/api/chat/cloud-sessions'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { accountScopedKey } from '@/foundation/records/account-scope'
@@ -7,7 +7,7 @@ import { readLocalJson, removeLocal, writeLocal } from '@/foundation/state/local
 import { asList, asText } from '@/foundation/values/json-values'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
-import { isConnectionFailure, serverIdOf, statusOf } from './remote-chat'
+import { isConnectionFailure, statusOf } from './remote-chat'
 
 /** Deletes on the server the chats that the user deletes here, also when it cannot be reached now. */
 export class CloudDeletions {

@@ -1,9 +1,9 @@
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
+import { serverIdOf } from '@/api/chat/cloud-session-identity'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { errorText } from '@/foundation/async/error-text'
 import { isNetworkErrorText, isTransientStatus } from '@/foundation/network/network-errors'
 import type { ChatSession } from '@/foundation/records/chat-records'
-import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 
@@ -14,12 +14,6 @@ export interface RemoteChat {
   auth: CloudAuth
   serverSessionId: string
 }
-
-export const isCloudRecord = (chat: ChatSession | undefined): boolean =>
-  Boolean(chat && (chat.cloudChat || nonEmptyTrimmed(chat.serverSessionId)))
-
-export const serverIdOf = (chat: ChatSession): string | undefined =>
-  nonEmptyTrimmed(chat.serverSessionId) ?? nonEmptyTrimmed(chat.llmSessionId)
 
 /** Null where the chat is only here, or the account may not call it. */
 export function remoteOf(account: Account, chat: ChatSession | undefined): RemoteChat | null {

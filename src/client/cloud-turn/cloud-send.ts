@@ -14,9 +14,9 @@ import { requireServerChat } from '../cloud-chat/remote-chat'
 import { refuseUnseenImages } from '../local-turn/unseen-images'
 import type { Appearance } from '../settings/appearance'
 import { noteChatProgress } from '../turns/chat-progress'
-import type { FreeChat } from '../turns/free-chat'
 import type { RunningTurns } from '../turns/running-turns'
 import type {
+  FreeChat,
   SendChat,
   SendChatOptions,
   SendChatRequest,

@@ -9,8 +9,8 @@ import type { LlmSessions } from '../model-call/llm-session'
 import type { Vault } from '../notes/vault'
 import type { AgentNotes } from '../notes/vault-writing'
 import type { UserSettings } from '../settings/user-settings'
-import type { FreeChat } from '../turns/free-chat'
 import type { RunningTurns } from '../turns/running-turns'
+import type { FreeChat } from '../turns/send-records'
 import type { ChatLog } from './diagnostic-events'
 
 /** What an agent on this device works with. Each function asks for its share. */

@@ -1,9 +1,9 @@
 import { classifyModelError, isFirstUserTurn } from '@/api/model-errors/model-error-kinds'
 import { turnFailureMessage } from '@/api/model-errors/model-error-messages'
 import { endRunningTools } from '@/engine/reply/tool-execution-list'
+import { timeInChat } from '../chats/own-messages'
 import { ModelCallError } from '../model-call/model-call-error'
 import type { LocalParts } from './local-parts'
-import { timeInChat } from './time-in-chat'
 import type { LocalTurn } from './turn-records'
 
 /** The last words of a local turn. A turn that was cut off from outside has had them already. */

@@ -1,7 +1,7 @@
 import type { ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
 import type { ChatBook } from '../chats/chat-book'
-import { endReply } from '../local-turn/ended-reply'
+import { endReply } from '../chats/own-messages'
 
 export type AbortOutcome = 'stopped' | 'interrupted'
 

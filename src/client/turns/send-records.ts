@@ -1,4 +1,5 @@
-import type { MessageImage } from '@/foundation/records/chat-records'
+import type { InterruptDecision } from '@/engine/free-chat/interrupt-decision'
+import type { ChatSession, MessageImage } from '@/foundation/records/chat-records'
 import type { SessionDetail } from '../chats/session-records'
 
 export interface SendChatRequest {
@@ -30,3 +31,27 @@ export type SendChat = (
   request: SendChatRequest,
   options?: SendChatOptions,
 ) => Promise<SendChatResult>
+
+export interface FreeChatInsert {
+  sessionId: string
+  content: string
+  images?: MessageImage[]
+  modelId?: string
+  quoteMessageId?: string
+}
+
+/** In a free chat the user writes on while a reply runs. */
+export interface FreeChat {
+  members: {
+    insertFreeChatMessage(input: FreeChatInsert): Promise<SessionDetail>
+    evaluateFreeChatInterrupt(input: {
+      sessionId: string
+      newUserMessage: string
+    }): Promise<InterruptDecision>
+  }
+  isOn(chat: ChatSession): boolean
+  /** Switches a chat over to the default; the caller saves it. */
+  adoptDefault(chat: ChatSession): void
+  /** Lets the server judge soon whether the running reply is to make way for a new message. */
+  evaluateSoon(chat: ChatSession, text: string): void
+}

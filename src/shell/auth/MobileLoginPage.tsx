@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { isClientVersionBlocked } from '@/api/account/update-policy'
 import { joinServerUrl } from '@/api/http/server-url'
-import type { SignInFailure } from '@/client/account/sign-in'
+import type { SignInFailure } from '@/client/app-life/sign-in'
 import { useClient } from '@/client/ClientProvider'
 import { ask } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'

@@ -3,9 +3,8 @@ import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
 import type { ChatSync } from '../cloud-chat/chat-sync'
-import type { FreeChat } from './free-chat'
-import type { RunningTurns } from './running-turns'
-import type { SendChat, SendChatResult } from './send-records'
+import type { RunningTurns } from '../turns/running-turns'
+import type { FreeChat, SendChat, SendChatResult } from '../turns/send-records'
 import type { TurnControlMembers } from './turn-control'
 
 interface FreeChatRepay {

@@ -1,5 +1,5 @@
 import type { ChatBook } from '../chats/chat-book'
-import type { SendChat } from './send-records'
+import type { SendChat } from '../turns/send-records'
 
 /** Takes every message: the reply is written on the server or here, as its chat is. */
 export function sendInChat(

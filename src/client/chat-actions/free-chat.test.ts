@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { newChatSession } from '../chats/new-session'
 import { openTestOwners } from '../test-owners'
+import type { SendChatOptions, SendChatResult } from '../turns/send-records'
 import { freeChat as openFreeChat } from './free-chat'
 import { freeChatDebt } from './free-chat-debt'
-import type { SendChatOptions, SendChatResult } from './send-records'
 
 const user = (id: string): ChatMessage => ({ id, role: 'user', content: id, createdAt: '' })
 

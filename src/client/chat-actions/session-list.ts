@@ -2,10 +2,10 @@ import { APP_VERSION } from '@/foundation/build-config'
 import type { Unsubscribe } from '@/foundation/state/listeners'
 import { createStore, type StoreView } from '@/foundation/state/store'
 import type { Account } from '../account/account'
+import type { ChatBook } from '../chats/chat-book'
+import { type SessionDetails, summaryOf } from '../chats/session-details'
+import type { AgentBootstrap, SessionDetail, SessionSummary } from '../chats/session-records'
 import type { RunningTurns } from '../turns/running-turns'
-import type { ChatBook } from './chat-book'
-import { type SessionDetails, summaryOf } from './session-details'
-import type { AgentBootstrap, SessionDetail, SessionSummary } from './session-records'
 
 export interface ListedSessions {
   /** Absent until the chats are loaded. */

@@ -1,8 +1,8 @@
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
+import type { ChatBook } from '../chats/chat-book'
+import { lastWordsOf } from '../chats/last-words'
 import type { RunningTurns } from '../turns/running-turns'
-import type { ChatBook } from './chat-book'
-import { lastWordsOf } from './last-words'
 import { slimMessage } from './slim-messages'
 
 const MAX_HOT_CLOUD_TRANSCRIPTS = 4

@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { orderFreeChatMessages } from '@/engine/free-chat/free-chat-order'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
-import { endReply } from './ended-reply'
-import { addMessage } from './new-messages'
+import { addMessage, endReply } from './own-messages'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())

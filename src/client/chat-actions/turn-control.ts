@@ -6,8 +6,8 @@ import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import type { TurnStops } from '../cloud-turn/turn-stops'
-import type { AbortOutcome, RunningTurns } from './running-turns'
-import type { SendChat, SendChatResult } from './send-records'
+import type { AbortOutcome, RunningTurns } from '../turns/running-turns'
+import type { SendChat, SendChatResult } from '../turns/send-records'
 
 interface ReplyToContinue {
   sessionId: string

@@ -8,7 +8,7 @@ import type { SessionDetail } from '../chats/session-records'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '../cloud-chat/remote-chat'
 import type { ChatLog } from '../local-turn/diagnostic-events'
-import type { RunningTurns } from './running-turns'
+import type { RunningTurns } from '../turns/running-turns'
 
 /** Takes a chat back to before a message, so that the user can write it anew. */
 export interface SessionRewindMembers {

@@ -1,32 +1,23 @@
 import { postFreeChatInsert, postFreeChatInterrupt } from '@/api/chat/cloud-turns'
 import {
   classifyFreeChatInterrupt,
-  type InterruptDecision,
   normalizeInterruptDecision,
 } from '@/engine/free-chat/interrupt-decision'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
-import type { ChatSession, MessageImage } from '@/foundation/records/chat-records'
+import type { ChatSession } from '@/foundation/records/chat-records'
 import type { Account } from '../account/account'
-import { switchFreeChat } from '../chat-actions/chat-preferences'
 import type { ChatBook } from '../chats/chat-book'
+import { addMessage } from '../chats/own-messages'
 import type { SessionDetails } from '../chats/session-details'
-import type { SessionDetail } from '../chats/session-records'
 import type { ChatSync } from '../cloud-chat/chat-sync'
+import { hasArrived } from '../cloud-chat/chat-sync'
 import { requireServerChat } from '../cloud-chat/remote-chat'
-import { hasArrived } from '../cloud-turn/lost-answer'
-import { addMessage } from '../local-turn/new-messages'
 import type { UserSettings } from '../settings/user-settings'
+import type { FreeChat, FreeChatInsert } from '../turns/send-records'
+import { switchFreeChat } from './chat-preferences'
 
 /** Gives the server the time to file the message that it is asked about. */
 const INTERRUPT_EVAL_DELAY_MS = 400
-
-export interface FreeChatInsert {
-  sessionId: string
-  content: string
-  images?: MessageImage[]
-  modelId?: string
-  quoteMessageId?: string
-}
 
 interface FreeChatParts {
   account: Account
@@ -34,22 +25,6 @@ interface FreeChatParts {
   details: SessionDetails
   settings: UserSettings
   sync: ChatSync
-}
-
-/** In a free chat the user writes on while a reply runs. */
-export interface FreeChat {
-  members: {
-    insertFreeChatMessage(input: FreeChatInsert): Promise<SessionDetail>
-    evaluateFreeChatInterrupt(input: {
-      sessionId: string
-      newUserMessage: string
-    }): Promise<InterruptDecision>
-  }
-  isOn(chat: ChatSession): boolean
-  /** Switches a chat over to the default; the caller saves it. */
-  adoptDefault(chat: ChatSession): void
-  /** Lets the server judge soon whether the running reply is to make way for a new message. */
-  evaluateSoon(chat: ChatSession, text: string): void
 }
 
 export function freeChat({ account, chats, details, settings, sync }: FreeChatParts): FreeChat {
