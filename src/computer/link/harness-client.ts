@@ -167,7 +167,8 @@ export class HarnessClient {
     const { catalog } = this
     const told = await this.ask<HarnessSubmitResult>('turn.submit', { ...input, intentId })
     const result = { ...told, intentId: told.intentId ?? intentId }
-    this.queue.note(input, result, this.boundDeviceId)
+    // Not the bound one: its answer may come when the link to it is gone again.
+    this.queue.note(input, result, this.preferredHostId)
     this.deliver('submit', result, input)
     // Its turn may have come while the answer was on its way.
     if (this.catalog !== catalog) this.queue.retry()

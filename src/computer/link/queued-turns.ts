@@ -21,8 +21,7 @@ interface QueueOwner {
   submit: (input: HarnessSubmitInput) => Promise<unknown>
 }
 
-/** When no answer came to a turn, the catalog may have nothing more to say. */
-const UNANSWERED_MS = 2000
+const RETRY_LATER_MS = 2000
 
 /** Not at once, for several phones may wait for the same slot. */
 const retryDelayMs = () => 50 + Math.floor(Math.random() * 250)
@@ -78,6 +77,10 @@ export class QueuedTurns {
     }
   }
 
+  private retryLater(): void {
+    setTimeout(() => this.retry(), RETRY_LATER_MS)
+  }
+
   private async submitSoon(intentId: string): Promise<void> {
     const queued = this.intents.get(intentId)
     if (queued) Object.assign(queued, { isUnderWay: true, wasMissed: false })
@@ -93,11 +96,15 @@ export class QueuedTurns {
         await this.owner.submit({ ...input, expectedRevision: session.revision })
       } catch (error) {
         // A refusal leaves it in the queue, for the next change of the catalog.
-        if (!(error instanceof HarnessRequestError)) setTimeout(() => this.retry(), UNANSWERED_MS)
+        if (!(error instanceof HarnessRequestError)) this.retryLater()
       }
     }
     const left = this.intents.get(intentId)
-    if (!left) return
+    if (!left) {
+      // The host may have had it already, and then has nothing new to tell of the session.
+      this.retryLater()
+      return
+    }
     left.isUnderWay = false
     if (left.wasMissed) this.retry()
   }

@@ -29,6 +29,8 @@ export interface ComputerState {
   /** Whose news counts. It is set before the session is there. */
   openSessionId: string | null
   view: HarnessSessionView | null
+  /** The revision for which the session was asked for again, as an older one had come. */
+  caughtUpTo: number
   /** Under which the session was opened or created; it may have none of its own. */
   openTitle: string | null
   isCreating: boolean
@@ -62,6 +64,7 @@ export interface ComputerCore {
 const NO_SESSION = {
   openSessionId: null,
   view: null,
+  caughtUpTo: 0,
   openTitle: null,
   question: null,
   permission: null,

@@ -19,9 +19,6 @@ import {
   takeFromOutbox,
 } from './outbox'
 
-/** A computer that is there and says nothing for so many times in a row has not taken the message. */
-const MAX_SILENT_TRIES = 2
-
 interface TurnToSend
   extends Pick<HarnessSubmitInput, 'rewindFromMessageId' | 'continueAssistantMessageId'> {
   content: string
@@ -87,24 +84,23 @@ export function createSending(core: ComputerCore, t: () => Translate) {
   }
 
   /**
-   * Without an answer nobody knows whether the computer has the message. It then goes out again under
-   * the same id, of which a computer takes only one, as soon as the line is back.
+   * Without an answer nobody knows whether the computer has the message. It goes out again under the
+   * same id, of which a computer takes only one, until there is an answer or the user takes it back.
    */
   async function deliver({ intentId, ...turn }: OutgoingTurn): Promise<void> {
     const { pickedImages, note, isUnsure, ...input } = turn
-    let silentTries = 0
     while (findInOutbox(core, intentId)) {
       try {
         await link.submit({ ...input, intentId })
         return
       } catch (error) {
-        const wasThere = link.isLive() && link.getBoundDeviceId() !== null
-        if (wasThere) silentTries += 1
-        changeInOutbox(core, intentId, { isUnsure: true })
-        if (error instanceof HarnessRequestError || silentTries >= MAX_SILENT_TRIES) {
+        if (error instanceof HarnessRequestError) {
           giveBack(intentId)
           store.set({ errorText: sendErrorText(error) })
-        } else if (!wasThere) await untilBound()
+          return
+        }
+        changeInOutbox(core, intentId, { isUnsure: true })
+        if (!link.isLive() || !link.getBoundDeviceId()) await untilBound()
       }
     }
   }
@@ -148,6 +144,8 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       store.set({ errorText: COMPUTER_TEXTS.conflict })
       changeInOutbox(core, intentId, { note: COMPUTER_TEXTS.conflict, isUnsure: undefined })
       if (sessionId === store.get().openSessionId) giveBack(intentId)
+      // So that the user sees what has changed.
+      void reopenSession(core, sessionId)
     } else {
       releaseImages(takeFromOutbox(core, intentId)?.pickedImages ?? [])
       forgetReturned(intentId)

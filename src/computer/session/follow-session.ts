@@ -30,9 +30,10 @@ export function showOpened({ store }: Pick<ComputerCore, 'store'>, view: Harness
 }
 
 /** Takes a whole view that came later, beside what has streamed in meanwhile. */
-export function takePushedView({ store }: Pick<ComputerCore, 'store'>, pushed: HarnessSessionView) {
-  const { id } = pushed.session
-  const { view, openSessionId } = store.get()
+function takePushedView(core: SessionCore, pushed: HarnessSessionView): void {
+  const { store } = core
+  const { id, revision } = pushed.session
+  const { view, openSessionId, catalog, caughtUpTo } = store.get()
   if (openSessionId !== id) return
   const isShown = view?.session.id === id
   const lastReply = pushed.messages.findLast(({ role }) => role === 'assistant')
@@ -42,6 +43,11 @@ export function takePushedView({ store }: Pick<ComputerCore, 'store'>, pushed: H
     ...promptsOf(pushed, store.get()),
     ...((failure || lastReply?.turnOutcome === 'complete') && { failure }),
   })
+  const latest = catalog?.sessions.find((summary) => summary.id === id)?.revision ?? 0
+  // It was long under way, and what it lacks may not be told again.
+  if (latest <= revision || latest === caughtUpTo) return
+  store.set({ caughtUpTo: latest })
+  void reopenSession(core, id)
 }
 
 /** Asks the host for the session once more. */
