@@ -266,3 +266,24 @@ test('a reply stopped without a connection ends on the server as soon as that an
   expect(told('done')).toEqual([])
   restoreWaits()
 }, 20_000)
+
+test.each([
+  { responseMode: 'high-responsiveness' },
+  { narrationPolicy: 'discard-short' },
+  { narrationPolicy: 'accumulate' },
+])('a reply streams into the very messages that the server holds, with %j', async (prefs) => {
+  await otherDevice.send('PATCH', path, prefs)
+  await send('/play tools')
+  await idle()
+  const shown = (messages: ChatMessage[]) =>
+    messages.map(
+      ({ id, content, turnOutcome, logicalTurnId, chunkIndex, toolExecutions = [] }) => ({
+        ...{ id, content, turnOutcome, logicalTurnId, chunkIndex },
+        tools: toolExecutions.map((tool) => [tool.id, tool.status, tool.summary]),
+      }),
+    )
+  const streamed = shown(held())
+  expect(streamed).toHaveLength(prefs.responseMode ? 3 : 2)
+  expect(streamed.at(-1)?.tools).toHaveLength(3)
+  expect(streamed).toEqual(shown(await onServer()))
+})
