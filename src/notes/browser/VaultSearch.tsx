@@ -28,6 +28,12 @@ export function VaultSearchForm({ search }: { search: VaultSearch }) {
           enterKeyHint="search"
           value={query}
           onChange={(event) => search.setQuery(event.target.value)}
+          // The form would do nothing while its button waits for an earlier search.
+          onKeyDown={(event) => {
+            if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+            event.preventDefault()
+            void search.search()
+          }}
         />
         {(query || results) && (
           <IconButton label={t('vault.search.clear')} onClick={search.clear}>

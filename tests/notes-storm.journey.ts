@@ -1,0 +1,213 @@
+import type { Page } from '@playwright/test'
+import type { SyncManager } from '@/vault/sync/manager'
+import type { OrbelServer } from '../server/orbel-server'
+import { act, backToList, makeNote, openSyncedNotes, startOtherDevice } from './notes-app'
+import { button, expect, openModule, test } from './orbel-app'
+
+/** `NOTES_SEED=7 npx playwright test notes-storm` goes another way; a failure names its seed. */
+const SEED = Number(process.env.NOTES_SEED ?? 1)
+const STEPS = Number(process.env.NOTES_STEPS ?? 30)
+
+const FOLDER = 'Storm'
+const QUIET_BYTES = '\uFEFFOnly read.\r\n\r\n\r\n  Two  blanks \t\r\nno end'
+
+/** Numbers from 0 to below the limit, the same ones for the same seed. */
+function randomNumbers(seed: number): (limit: number) => number {
+  let state = seed
+  return (limit) => {
+    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648
+    return Math.floor((state / 2_147_483_648) * limit)
+  }
+}
+
+test('no word is lost, whatever is done to the notes on two devices at once', async ({
+  page,
+  server,
+}) => {
+  test.setTimeout(240_000)
+  page.on('dialog', (dialog) => dialog.accept())
+  const tablet = await startOtherDevice(server)
+  for (const name of ['One', 'Two', 'Three']) {
+    const table = '| a | b |\n| --- | --- |\n| 1 | 2 |'
+    await tablet.vaultFS.writeFileText(`${FOLDER}/${name}.md`, `# ${name}\n\n${table}\n\nText.\n`)
+  }
+  await tablet.vaultFS.writeFileText(`${FOLDER}/Quiet.md`, QUIET_BYTES)
+  tablet.syncNow()
+  await expect.poll(() => tablet.getStatus().stats.filesUploaded).toBe(4)
+  await openSyncedNotes(page)
+  await openFolder(page)
+  await expect(rowNames(page)).toHaveText([/One/, /Quiet/, /Three/, /Two/])
+
+  const storm = new Storm(page, server, tablet, randomNumbers(SEED))
+  for (let step = 0; step < STEPS; step++) await storm.next()
+  console.log(`Seed ${SEED}: ${storm.done.join(', ')}`)
+
+  await storm.settle()
+  for (const word of storm.words) {
+    await page.getByPlaceholder('Search notes').fill(word)
+    await page.keyboard.press('Enter')
+    await expect(
+      page.locator('.m-vault-hit mark', { hasText: word }).first(),
+      `"${word}" is in a note (seed ${SEED})`,
+    ).toBeVisible()
+  }
+  await button(page, 'Clear search').first().tap()
+  await expect(rowNames(page).filter({ hasText: 'Gone' })).toHaveCount(0)
+  const quiet = await tablet.vaultFS.readFile(`${FOLDER}/Quiet.md`)
+  expect(Buffer.from(quiet).toString('utf8')).toBe(QUIET_BYTES)
+  tablet.stop()
+})
+
+const rowNames = (page: Page) => page.locator('.m-vault-file-name')
+
+async function openFolder(page: Page): Promise<void> {
+  await openModule(page, 'Notes')
+  await page.locator('.m-vault-file-open', { hasText: FOLDER }).tap()
+  await expect(page.getByRole('heading', { name: FOLDER })).toBeVisible()
+}
+
+class Storm {
+  /** Every word that stood for more than a second, and was not deleted. */
+  readonly words = new Set<string>()
+  readonly done: string[] = []
+  private count = 0
+
+  constructor(
+    private readonly page: Page,
+    private readonly server: OrbelServer,
+    private readonly tablet: SyncManager,
+    private readonly random: (limit: number) => number,
+  ) {}
+
+  async next(): Promise<void> {
+    const actions = [
+      this.write,
+      this.write,
+      this.write,
+      this.writeElsewhere,
+      this.writeElsewhere,
+      this.rename,
+      this.reload,
+      this.breakConnection,
+      this.readOnly,
+      this.writeAndDelete,
+    ]
+    const action = actions[this.random(actions.length)] ?? this.write
+    this.done.push(action.name)
+    await action.call(this)
+  }
+
+  private newWord(device: string): string {
+    const word = `${device}word${++this.count}x`
+    this.words.add(word)
+    return word
+  }
+
+  private async openNote(wanted?: string): Promise<void> {
+    const names = (await rowNames(this.page).allTextContents()).filter((name) =>
+      wanted ? name.startsWith(wanted) : name.endsWith('.md') && !name.startsWith('Quiet'),
+    )
+    const name = names[this.random(names.length)] ?? ''
+    await this.page.locator('.m-vault-file-open', { hasText: name }).first().tap()
+    await expect(this.page.locator('.m-detail-header')).toBeVisible()
+  }
+
+  private async write(): Promise<void> {
+    const { page } = this
+    await this.openNote()
+    await button(page, 'Edit').tap()
+    const word = this.newWord('phone')
+    const cell = page.locator('.cm-live-table td').last()
+    const place = this.random(3)
+    if (place === 0 && (await cell.isVisible())) await cell.tap()
+    else await page.locator('.cm-content').press(place === 1 ? 'Control+End' : 'Control+Home')
+    await page.keyboard.type(` ${word} `)
+    // Left at once, read for a moment, or left when all is saved.
+    const end = this.random(3)
+    if (end === 1) await button(page, 'Preview').tap()
+    if (end === 2) await expect(page.getByText('Saved', { exact: true })).toBeVisible()
+    await backToList(page)
+  }
+
+  private async writeElsewhere(): Promise<void> {
+    const { tablet } = this
+    const notes = (await tablet.vaultFS.listFiles(FOLDER)).filter(
+      ({ path }) => path.endsWith('.md') && !path.includes('Quiet') && !path.includes('conflict'),
+    )
+    const note = notes[this.random(notes.length)]
+    if (!note) return
+    const place = this.random(4)
+    const word = this.newWord('tablet')
+    // As an editor does: the sync waits until the new text is in the file.
+    const release = tablet.vaultFS.unsavedTexts.hold(note.path, { save: async () => {}, drop() {} })
+    const lines = (await tablet.vaultFS.readFileText(note.path)).split('\n')
+    lines.splice(place * 2, 0, word)
+    await tablet.vaultFS.writeFileText(note.path, lines.join('\n'))
+    release()
+    tablet.syncNow()
+  }
+
+  private async rename(): Promise<void> {
+    const { page } = this
+    const names = (await rowNames(page).allTextContents()).filter(
+      (name) => !/Quiet|conflict/.test(name),
+    )
+    const name = names[this.random(names.length)] ?? ''
+    const item = page.locator('.m-vault-file-item', { hasText: name }).first()
+    await item.getByRole('button', { name: 'More' }).tap()
+    await page.getByRole('dialog').getByRole('button', { name: 'Rename' }).tap()
+    await page.getByRole('textbox', { name: 'Rename' }).fill(`Name ${++this.count}`)
+    await page.keyboard.press('Enter')
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+  }
+
+  /** Deleted right after a word: it must not come back with it. */
+  private async writeAndDelete(): Promise<void> {
+    const { page } = this
+    const name = `Gone ${++this.count}`
+    await makeNote(page, name)
+    await page.locator('.cm-content').press('Control+End')
+    await page.keyboard.type('not wanted')
+    await backToList(page)
+    await act(page, name, 'Delete')
+    await expect(rowNames(page).filter({ hasText: name })).toHaveCount(0)
+  }
+
+  /** What was typed last had more than a second to be saved. */
+  private async reload(): Promise<void> {
+    await this.page.waitForTimeout(1000)
+    await this.page.reload()
+    await openFolder(this.page)
+  }
+
+  private async breakConnection(): Promise<void> {
+    const status = [500, 503][this.random(2)]
+    this.server.faults.add({ path: '/api/client/sync', times: 3, status })
+  }
+
+  private async readOnly(): Promise<void> {
+    const { page } = this
+    await this.openNote('Quiet')
+    await button(page, 'Edit').tap()
+    await expect(page.locator('.cm-content')).toBeVisible()
+    await button(page, 'Preview').tap()
+    await backToList(page)
+  }
+
+  /** Both devices have all there is, and the phone shows the search. */
+  async settle(): Promise<void> {
+    const { page, tablet } = this
+    const tokens = [...this.words].filter((word) => word.startsWith('tablet'))
+    await button(page, 'Search notes').tap()
+    tablet.syncNow()
+    const last = tokens.at(-1)
+    if (last) {
+      await expect(async () => {
+        await button(page, 'Refresh and sync').tap()
+        await page.getByPlaceholder('Search notes').fill(last)
+        await page.keyboard.press('Enter')
+        await expect(page.locator('mark', { hasText: last }).first()).toBeVisible({ timeout: 2000 })
+      }).toPass({ timeout: 30_000 })
+    }
+  }
+}
