@@ -26,8 +26,10 @@ export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void
   const lanesOf = ({ accountId, orbelId, unlisted }: Chat) =>
     orbelId && !unlisted
       ? chats.all(accountId).flatMap((other) => {
-          const { lane: kind, title } = other
-          return kind && other.orbelId === orbelId && turns.of(other) ? [{ kind, title }] : []
+          const { lane: kind } = other
+          if (!kind || other.orbelId !== orbelId || !turns.of(other)) return []
+          // In a messenger there is one chat with the owner, which its name says already.
+          return [{ kind, ...(kind === 'paperclip' && { title: other.title }) }]
         })
       : []
 

@@ -30,7 +30,7 @@ export function useOrbelCatalog() {
   return {
     catalog: data,
     /** Null while there is hope. */
-    failure: data ? null : isLate ? t('orbels.cloud.catalog_failed') : error,
+    failure: isLate ? t('orbels.cloud.catalog_failed') : loading ? null : error,
     retry() {
       setAttempt(attempt + 1)
       void reload()
