@@ -1,6 +1,6 @@
 import type { CloudOrbelCatalog } from '@/api/orbels/cloud-orbel-catalog'
-import { BUILTIN_PORTRAITS } from '@/orbels/avatar/avatar-presets'
-import { isFigureId } from '@/orbels/figure/figure-parts'
+import { BUILTIN_PORTRAITS } from '@/orbels/faces/avatar/avatar-presets'
+import { isFigureId } from '@/orbels/faces/figure/figure-parts'
 import { SOUL_TEMPLATES } from '@/orbels/persona/soul-templates'
 import { STYLE_DIMENSIONS } from '@/orbels/persona/style-dimensions'
 import { CATALOG_SKILLS } from './skills'

@@ -1,14 +1,14 @@
 import type { ReactNode } from 'react'
 import { Section } from '@/foundation/widgets/Section'
-import { BUILTIN_PORTRAITS } from '@/orbels/avatar/avatar-presets'
-import { groupLetterAvatarUrl } from '@/orbels/avatar/group-letter-avatar'
-import { AvatarMarkById } from '@/orbels/avatar/OrbelAvatarMark'
+import { BUILTIN_PORTRAITS } from '@/orbels/faces/avatar/avatar-presets'
+import { groupLetterAvatarUrl } from '@/orbels/faces/avatar/group-letter-avatar'
+import { AvatarMarkById } from '@/orbels/faces/avatar/OrbelAvatarMark'
 import {
   FIGURE_MOOD_LABELS,
   FIGURE_MOODS,
   presenceFromChatState,
   RESTING_PRESENCE,
-} from '@/orbels/figure/figure-mood'
+} from '@/orbels/faces/figure/figure-mood'
 import {
   FIGURE_ACCESSORIES,
   FIGURE_COLORS,
@@ -17,8 +17,8 @@ import {
   FIGURE_SPLITS,
   type FigureParts,
   formatFigureId,
-} from '@/orbels/figure/figure-parts'
-import { OrbelFigure } from '@/orbels/figure/OrbelFigure'
+} from '@/orbels/faces/figure/figure-parts'
+import { OrbelFigure } from '@/orbels/faces/figure/OrbelFigure'
 import { useTexts } from './language'
 
 const PLAIN: FigureParts = {

@@ -10,7 +10,7 @@ import {
   IconPlus,
   IconWarning,
 } from '@/foundation/widgets/icons'
-import { OrbelAvatar } from '@/orbels/avatar/OrbelAvatar'
+import { OrbelAvatar } from '@/orbels/faces/avatar/OrbelAvatar'
 import { type OrbelsLayout, useOrbelsLayout } from '@/talk/chat-list/use-orbels-layout'
 import type { ChatHome } from './use-chat-home'
 import '@/talk/chat-list/orbel-catalog.css'

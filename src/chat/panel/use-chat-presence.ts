@@ -1,6 +1,6 @@
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import { useStore } from '@/foundation/state/store'
-import { type FigurePresence, presenceFromChatState } from '@/orbels/figure/figure-mood'
+import { type FigurePresence, presenceFromChatState } from '@/orbels/faces/figure/figure-mood'
 import type { ChatScreen } from '../screen/chat-screen'
 import { shownChat } from '../state/chat-screen-state'
 

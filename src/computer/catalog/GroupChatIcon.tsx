@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { groupLetterAvatarUrl } from '@/orbels/avatar/group-letter-avatar'
+import { groupLetterAvatarUrl } from '@/orbels/faces/avatar/group-letter-avatar'
 import type { HarnessClient } from '../link/harness-client'
 import type { HarnessGroupChat } from '../link/harness-records'
 

@@ -6,7 +6,11 @@ import { useNow } from '@/foundation/time/use-now'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconChevronRight } from '@/foundation/widgets/icons'
-import { FIGURE_MOOD_LABELS, type FigurePresence, MOOD_STATUS_CLASSES } from '../figure/figure-mood'
+import {
+  FIGURE_MOOD_LABELS,
+  type FigurePresence,
+  MOOD_STATUS_CLASSES,
+} from '../faces/figure/figure-mood'
 import './activity.css'
 import { formatCreditAmount, formatKnownSince, formatSessionAge } from './overview-figures'
 

@@ -1,9 +1,9 @@
 import type { CatalogAvatar } from '@/api/orbels/cloud-orbel-catalog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
-import { OrbelAvatarMark } from '../avatar/OrbelAvatarMark'
-import { randomFigure } from '../figure/figure-parts'
-import { OrbelFigureEditor } from '../figure-editor/OrbelFigureEditor'
+import { OrbelAvatarMark } from '../faces/avatar/OrbelAvatarMark'
+import { randomFigure } from '../faces/figure/figure-parts'
+import { OrbelFigureEditor } from '../faces/figure-editor/OrbelFigureEditor'
 import type { CreatorForm } from './creator-form'
 
 interface AvatarChoiceProps {

@@ -7,7 +7,7 @@ import type { StyleTrait } from '@/api/orbels/cloud-orbel-records'
 import type { NewCloudOrbel } from '@/api/orbels/cloud-orbels'
 import { DEFAULT_AVATAR_ID } from '@/api/orbels/orbel-avatar-display'
 import type { Locale } from '@/foundation/i18n/locale'
-import { type FigureParts, formatFigureId, randomFigure } from '../figure/figure-parts'
+import { type FigureParts, formatFigureId, randomFigure } from '../faces/figure/figure-parts'
 
 /** What the user has chosen so far for a new orbel. */
 export interface CreatorForm {

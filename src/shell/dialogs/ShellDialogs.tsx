@@ -1,6 +1,6 @@
 import { useClient } from '@/client/ClientProvider'
-import { AvatarEditorDialog } from '@/orbels/avatar-editor/AvatarEditorDialog'
 import { OrbelDetailsDialog } from '@/orbels/details/OrbelDetailsDialog'
+import { AvatarEditorDialog } from '@/orbels/faces/avatar-editor/AvatarEditorDialog'
 import { SessionExpiredDialog } from '../gates/SessionExpiredDialog'
 import { VersionPolicyNotice } from '../gates/VersionPolicyDialogs'
 import type { Shell } from '../use-shell'

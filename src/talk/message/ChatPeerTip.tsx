@@ -1,7 +1,7 @@
 import { DEFAULT_AVATAR_ID } from '@/api/orbels/orbel-avatar-display'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { cutText } from '@/foundation/values/cut-text'
-import { OrbelAvatar, type OrbelAvatarSource } from '@/orbels/avatar/OrbelAvatar'
+import { OrbelAvatar, type OrbelAvatarSource } from '@/orbels/faces/avatar/OrbelAvatar'
 import {
   isPeerMessageOrigin,
   isPeerTipOrigin,

@@ -2,7 +2,7 @@ import type { CSSProperties, MouseEvent } from 'react'
 import { type AvatarState, isAvatarPending } from '@/api/media/avatar-state'
 import { useAvatarUrl } from '@/client/use-avatar-url'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { openUserAvatarEditor } from '@/orbels/avatar-editor/avatar-editor-requests'
+import { openUserAvatarEditor } from '@/orbels/faces/avatar-editor/avatar-editor-requests'
 import './user-avatar.css'
 
 export const avatarInitial = (name: string) => ([...name.trim()][0] ?? 'U').toUpperCase()

@@ -1,0 +1,25 @@
+import { type Crop, croppedSquare } from '@/orbels/faces/avatar-editor/crop-geometry'
+
+const AVATAR_PX = 128
+const JPEG_QUALITY = 0.92
+
+/** The part of the picture that the stage shows, as a small JPEG file. */
+export async function cropAvatarToJpeg(picture: HTMLImageElement, crop: Crop): Promise<Blob> {
+  const canvas = document.createElement('canvas')
+  canvas.width = AVATAR_PX
+  canvas.height = AVATAR_PX
+  const context = canvas.getContext('2d')
+  if (!context) throw new Error('Canvas unavailable')
+  const size = { width: picture.naturalWidth, height: picture.naturalHeight }
+  const { left, top, side } = croppedSquare(size, crop)
+  // Else what is transparent turns black: JPEG knows no transparency.
+  context.fillStyle = '#fff'
+  context.fillRect(0, 0, AVATAR_PX, AVATAR_PX)
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(picture, left, top, side, side, 0, 0, AVATAR_PX, AVATAR_PX)
+  const jpeg = await new Promise<Blob | null>((resolve) =>
+    canvas.toBlob(resolve, 'image/jpeg', JPEG_QUALITY),
+  )
+  if (!jpeg) throw new Error('Failed to encode avatar')
+  return jpeg
+}
