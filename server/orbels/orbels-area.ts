@@ -8,7 +8,7 @@ import { hasSkillFor } from './skills'
 import { registerTimers } from './timer-routes'
 import { Timers } from './timers'
 
-const LOOK_MS = 5000
+const LOOK_MS = 1000
 
 /** The agents of a user, each with a soul and a home chat. */
 export function registerOrbels(core: ServerCore): void {

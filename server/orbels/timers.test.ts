@@ -1,6 +1,10 @@
 import { afterAll, expect, test } from 'vitest'
+import { getCloudSession } from '@/api/chat/cloud-sessions'
+import { submitCloudTurn } from '@/api/chat/cloud-turns'
+import { fetchAllCloudOrbels } from '@/api/orbels/cloud-orbels'
 import type { TimerSchedule } from '@/api/orbels/cloud-timers'
 import { fetchCloudTimers, patchCloudTimer, removeCloudTimer } from '@/api/orbels/cloud-timers'
+import { followTurn } from '../chats/chat-test-device'
 import { signInTo, startTestServer } from '../test-server'
 import { nextRunOf } from './timer-schedule'
 
@@ -20,8 +24,22 @@ test.each<[TimerSchedule, string | undefined]>([
   expect(nextRunOf(schedule, thursday, 'Asia/Shanghai')?.toISOString()).toBe(next)
 })
 
+const phone = await signInTo(server)
+
+test('a reminder that an orbel has set speaks up in its chat, once', async () => {
+  const orbels = await fetchAllCloudOrbels(phone)
+  const { id, homeSessionId } = orbels.find(({ name }) => name === 'Ada')!
+  const { turnId } = await submitCloudTurn(phone, homeSessionId, '/play remind now')
+  await followTurn(phone, turnId)
+  const said = async () =>
+    (await getCloudSession(phone, homeSessionId)).messages.map(({ content }) => content)
+  await expect.poll(said).toContain('Time for a glass of water.')
+  const timers = await fetchCloudTimers(phone)
+  const timer = timers.find(({ name, orbel }) => orbel.id === id && name === 'Drink some water')
+  expect(timer).toMatchObject({ enabled: false, lastRunAt: expect.any(String) })
+})
+
 test('a reminder rests, goes on and goes', async () => {
-  const phone = await signInTo(server)
   const [timer, , finished] = await fetchCloudTimers(phone)
   expect(finished).toMatchObject({ enabled: false, schedule: { type: 'once' } })
   const { id, orbel } = timer!

@@ -18,16 +18,20 @@ export function remember(scene: Scene): Step[] {
   return [{ say: zh ? '记下了。' : 'Noted.' }]
 }
 
+/** `/play remind now` does it at once. */
 export function remind(scene: Scene): Step[] {
   const zh = scene.isChinese
   if (!scene.has('reminder.set')) return onlyInOrbelChats(zh)
+  const isNow = scene.text.includes('now')
   if (scene.round === 0) {
+    const inASecond = { type: 'once', runAt: new Date(Date.now() + 1000).toISOString() }
     const reminder = {
       name: zh ? '喝水' : 'Drink some water',
       text: zh ? '该喝水了。' : 'Time for a glass of water.',
-      schedule: { type: 'interval', everyMinutes: 60 },
+      schedule: isNow ? inASecond : { type: 'interval', everyMinutes: 60 },
     }
     return [{ call: 'reminder.set', with: reminder }]
   }
-  return [{ say: zh ? '好的，我每小时提醒你一次。' : 'All right, I will remind you every hour.' }]
+  const promise = zh ? '好的，我每小时提醒你一次。' : 'All right, I will remind you every hour.'
+  return [{ say: isNow ? (zh ? '马上。' : 'Right away.') : promise }]
 }
