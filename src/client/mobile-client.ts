@@ -62,8 +62,8 @@ import {
   desktopNoteStubMembers,
   desktopStubMembers,
 } from './desktop-stubs'
-import { ChatLog } from './local-turn/diagnostic-events'
-import { localSend } from './local-turn/local-turn-send'
+import { ChatLog } from './local-turn/chat-log'
+import { localSend } from './local-turn/turn-start'
 import { LlmSessions } from './model-call/llm-session'
 import { type OpenOutsideMembers, openOutsideMembers } from './notes/open-outside'
 import { Vault, type VaultSyncMembers, vaultSyncMembers } from './notes/vault'

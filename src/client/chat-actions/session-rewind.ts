@@ -7,7 +7,7 @@ import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '../cloud-chat/remote-chat'
-import type { ChatLog } from '../local-turn/diagnostic-events'
+import type { ChatLog } from '../local-turn/chat-log'
 import type { RunningTurns } from '../turns/running-turns'
 
 /** Takes a chat back to before a message, so that the user can write it anew. */

@@ -3,7 +3,7 @@ import { titleInAnswer } from '@/engine/reply/plain-line'
 import { cutText } from '@/foundation/values/cut-text'
 import { ModelCallError } from '../model-call/model-call-error'
 import { askModelAside } from '../model-call/side-question'
-import type { HarnessEvent } from './diagnostic-events'
+import type { HarnessEvent } from './chat-log'
 import type { LocalParts } from './local-parts'
 
 const TITLE_PROMPT =

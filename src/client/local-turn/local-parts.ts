@@ -11,7 +11,7 @@ import type { AgentNotes } from '../notes/vault-writing'
 import type { UserSettings } from '../settings/user-settings'
 import type { RunningTurns } from '../turns/running-turns'
 import type { FreeChat } from '../turns/send-records'
-import type { ChatLog } from './diagnostic-events'
+import type { ChatLog } from './chat-log'
 
 /** What an agent on this device works with. Each function asks for its share. */
 export interface LocalParts {

@@ -7,7 +7,7 @@ import { VaultFileSystem } from '@/vault/files/vault-file-system'
 import { newChatSession } from '../chats/new-session'
 import { LlmSessions } from '../model-call/llm-session'
 import { openTestOwners } from '../test-owners'
-import type { HarnessEvent } from './diagnostic-events'
+import type { HarnessEvent } from './chat-log'
 
 /** For tests: all that an agent on this device works with, for the chat "chat" with these messages. */
 export async function openTestAgent(...messages: ChatMessage[]) {

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { SendChatOptions, SendChatRequest } from '../turns/send-records'
-import { localSend } from './local-turn-send'
 import { openTestAgent, type TestAgent } from './test-agent'
 import type { LocalTurn } from './turn-records'
+import { localSend } from './turn-start'
 
 let agent: TestAgent
 const startTurn = vi.fn<(turn: LocalTurn) => void>()

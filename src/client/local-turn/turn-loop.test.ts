@@ -3,8 +3,8 @@ import { replyBodyText } from '@/engine/reply/thinking-text'
 import type { TurnMessage } from '@/engine/turn/turn-host'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { LocalReply } from './local-reply'
-import { runLocalTurn } from './local-turn-loop'
 import { openTestAgent, type TestAgent } from './test-agent'
+import { runLocalTurn } from './turn-loop'
 import type { LocalTurn } from './turn-records'
 
 interface ModelRequestBody {
