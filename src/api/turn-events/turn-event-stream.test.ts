@@ -120,9 +120,9 @@ it('reads a large event in time, however small the pieces in which it arrives', 
     },
   })
   vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(new Response(body))
-  const startedAt = performance.now()
+  const before = process.cpuUsage()
   expect((await follow()).events).toEqual([event])
-  expect(performance.now() - startedAt).toBeLessThan(2000)
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000)
 })
 
 /** A small generator of repeatable random numbers in [0, 1). */

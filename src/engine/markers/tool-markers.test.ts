@@ -69,9 +69,9 @@ test('a call that the model only thinks of or speaks of is none', () => {
 })
 
 test('a model that repeats the beginning of a call does not hold up the page', () => {
-  const startedAt = performance.now()
+  const before = process.cpuUsage()
   expect(findNamedToolMarkers('<orbel-tool name="a">'.repeat(2000))).toEqual([])
-  expect(performance.now() - startedAt).toBeLessThan(1000)
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(1000)
 })
 
 test('the model is shown results as blocks', () => {

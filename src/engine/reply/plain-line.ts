@@ -1,9 +1,10 @@
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { replyBodyText, stripProtocolMarkers } from './thinking-text'
 
-const IMAGES = /!\[[^\]]*\]\([^)]*\)|\[Image:[^\]]*\]/g
-const WIKILINKS = /\[\[(?:[^\]|]*\|)?([^\]]+)\]\]/g
-const LINKS = /\[([^\]]+)\]\([^)]*\)/g
+// Names and addresses have limits: a text full of opened brackets would be searched to its end for each.
+const IMAGES = /!\[[^\]]{0,500}\]\([^)]{0,2000}\)|\[Image:[^\]]{0,500}\]/g
+const WIKILINKS = /\[\[(?:[^\]|]{0,500}\|)?([^\]]{1,500})\]\]/g
+const LINKS = /\[([^\]]{1,500})\]\([^)]{0,2000}\)/g
 const TABLE_RULES = /^[ \t]*\|[ \t:|-]+\|[ \t]*$/gm
 const TABLE_ROWS = /^[ \t]*\|(.*)\|[ \t]*$/gm
 const MARKDOWN_SIGNS = /[#>*_~`]+/g

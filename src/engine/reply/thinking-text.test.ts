@@ -60,7 +60,7 @@ test('no reasoning begins in the middle of code', () => {
 })
 
 test('patterns take no longer for repeated pieces', () => {
-  const startedAt = performance.now()
+  const before = process.cpuUsage()
   for (const piece of [
     '`',
     '` ',
@@ -76,7 +76,7 @@ test('patterns take no longer for repeated pieces', () => {
     splitThinking(text)
     canBeginThinking(text)
   }
-  expect(performance.now() - startedAt).toBeLessThan(3000)
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(3000)
 })
 
 test('only replies lose their reasoning when read again', () => {

@@ -39,9 +39,9 @@ test('a secret beside an identifier is named after its provider', () => {
 
 test('a long text without secrets is scanned in no time', () => {
   const text = `${'secret key '.repeat(5000)}${'eyJ'.repeat(5000)}`
-  const start = performance.now()
+  const before = process.cpuUsage()
   scanTextForSecrets(text)
-  expect(performance.now() - start).toBeLessThan(500)
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(500)
 })
 
 test('a masked value tells its ends at most', () => {

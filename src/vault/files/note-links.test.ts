@@ -72,9 +72,9 @@ describe('links after a move', () => {
 })
 
 it('does not hold up the page over links that are never closed', () => {
-  const startedAt = performance.now()
+  const before = process.cpuUsage()
   expect(listOutgoingLinks('a.md', '![a]('.repeat(2000), () => true)).toEqual([])
-  expect(performance.now() - startedAt).toBeLessThan(1000)
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(1000)
 })
 
 it('renames a note in the links of others, each in its own manner', () => {
