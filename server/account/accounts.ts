@@ -1,6 +1,7 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import type { Context } from 'hono'
 import type { DeviceRegistration } from '@/api/account/device-identity'
+import { Listeners } from '@/foundation/state/listeners'
 import { resolveTimezoneOffset } from '@/foundation/time/zoned-time'
 import { ApiError } from '../core/api-error'
 import type { StateFolder, StateRecord } from '../core/state-folder'
@@ -58,10 +59,19 @@ const newSecret = (prefix: string) => `${prefix}-${randomBytes(32).toString('bas
 const roundCredits = (credits: number) => Math.round(credits * 100) / 100
 const sameText = (a: string | undefined, b: string) => a?.toLowerCase() === b.toLowerCase()
 
+/** Its owner could be taken for somebody else. */
+const LOOKS_LIKE_CONTACT = /@|^[+\d\s()-]+$/
+
+/** Checked when there is no account of a name, so that it takes as long. */
+const NOBODYS_PASSWORD = hashPassword(randomUUID())
+
 export class Accounts {
   private readonly accounts: StateRecord<Account[]>
   private readonly logins: StateRecord<Login[]>
   private readonly facts = new Map<string, AccountFact>()
+  private readonly droppedLogins = new Listeners<Login>()
+  /** Tells of sign-ins that count no more. */
+  readonly onDropped = this.droppedLogins.add
 
   constructor(private readonly state: StateFolder) {
     this.accounts = state.record<Account[]>('accounts', () => [])
@@ -89,7 +99,16 @@ export class Accounts {
     )
   }
 
+  /** A username may look like anything, a number is proven by its owner. */
+  findByPhone(phone: string): Account | undefined {
+    return this.accounts.value.find((account) => account.phone === phone)
+  }
+
   async create({ password, mode = 'proxy', ...about }: NewAccount): Promise<Account> {
+    if (LOOKS_LIKE_CONTACT.test(about.username)) {
+      const text = 'A username must not look like a phone number or an e-mail address'
+      throw new ApiError(400, text, 'USERNAME_INVALID')
+    }
     const passwordHash = await hashPassword(password)
     for (const name of [about.username, about.email, about.phone]) {
       if (name && this.find(name)) throw new ApiError(409, `"${name}" is taken`, 'ACCOUNT_EXISTS')
@@ -109,7 +128,8 @@ export class Accounts {
 
   async checkPassword(name: string, password: string): Promise<Account | undefined> {
     const account = this.find(name)
-    return account && (await isPasswordOf(account.passwordHash, password)) ? account : undefined
+    const hash = account?.passwordHash ?? (await NOBODYS_PASSWORD)
+    return (await isPasswordOf(hash, password)) ? account : undefined
   }
 
   async changePassword(account: Account, password: string): Promise<void> {
@@ -205,7 +225,9 @@ export class Accounts {
 
   private dropLogins(isDropped: (login: Login) => boolean): void {
     const { value } = this.logins
-    value.splice(0, value.length, ...value.filter((login) => !isDropped(login)))
+    const dropped = value.filter(isDropped)
+    value.splice(0, value.length, ...value.filter((login) => !dropped.includes(login)))
     this.logins.save()
+    for (const login of dropped) this.droppedLogins.notify(login)
   }
 }

@@ -3,6 +3,7 @@ import { ApiError } from '../core/api-error'
 import { inUserLanguage } from '../core/language'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
+import { PasswordPauses } from './password-pauses'
 import { signInAnswer } from './sign-in-answer'
 import type { SmsCodes, SmsPurpose } from './sms-codes'
 
@@ -22,9 +23,10 @@ function wrongCode(c: Context): ApiError {
 /** Signing in with a password or a code. */
 export function registerSignIn(core: ServerCore, codes: SmsCodes): void {
   const { accounts, open } = core
+  const pauses = new PasswordPauses()
 
   const accountOfPhone = (c: Context, phone: string) => {
-    const account = accounts.find(phone)
+    const account = accounts.findByPhone(phone)
     if (account) return account
     const text = inUserLanguage(c, 'This number has no account yet', '该手机号尚未注册')
     throw new ApiError(400, text, 'PHONE_NOT_REGISTERED')
@@ -33,8 +35,16 @@ export function registerSignIn(core: ServerCore, codes: SmsCodes): void {
   open.post('/api/client/login', async (c) => {
     const body = await readBody(c)
     const [name, password] = [requiredText(body, 'username').trim(), requiredText(body, 'password')]
+    const waitMs = pauses.begin(name)
+    if (waitMs > 0) {
+      const seconds = Math.ceil(waitMs / 1000)
+      const english = `Too many attempts. Try again in ${seconds} seconds.`
+      const text = inUserLanguage(c, english, `尝试次数过多，请在 ${seconds} 秒后重试`)
+      throw new ApiError(429, text, 'LOGIN_RATE_LIMITED')
+    }
     const account = await accounts.checkPassword(name, password)
-    if (!account) {
+    if (account) pauses.forget(name)
+    else {
       const text = inUserLanguage(c, 'Wrong username or password', '用户名或密码错误')
       throw new ApiError(401, text, 'INVALID_CREDENTIALS')
     }

@@ -9,8 +9,22 @@ import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import type { Chat, StoredMessage } from './chat-record'
 
-const isAnswer = (value: unknown): value is AskUserAnswer =>
-  isRecord(value) && typeof value.questionId === 'string' && Array.isArray(value.selectedOptionIds)
+const isText = (value: unknown): value is string => typeof value === 'string'
+
+/** Only texts are kept: whatever else an answer holds might not even be written to the disk. */
+function readAnswer(value: unknown): AskUserAnswer[] {
+  if (!isRecord(value) || !isText(value.questionId) || !Array.isArray(value.selectedOptionIds)) {
+    return []
+  }
+  const { questionId, selectedOptionIds, otherText } = value
+  return [
+    {
+      questionId,
+      selectedOptionIds: selectedOptionIds.filter(isText),
+      ...(isText(otherText) && { otherText }),
+    },
+  ]
+}
 
 /** The open question of a chat, with the message that asked it. */
 function openInteraction(chat: Chat, id: string): [StoredMessage, ChatInteraction] {
@@ -39,7 +53,7 @@ export function registerInteractions(core: ServerCore): void {
       const mode = questions.resolve(id, { cancelled: true }) ? 'live' : 'deferred'
       return { ok: true, mode, status: 'cancelled' }
     }
-    const answers = asList(body.answers).filter(isAnswer)
+    const answers = asList(body.answers).flatMap(readAnswer)
     if (interaction.kind !== 'ask' || answers.length === 0) {
       throw new ApiError(400, 'No answer was given', ASK_USER_ERROR_CODES.NO_ANSWERS)
     }
@@ -70,9 +84,16 @@ export function registerInteractions(core: ServerCore): void {
 
   signedIn.post('/api/chat/turns/:turnId/ask-user', async (c) => {
     const { account } = c.var
-    const { chat } = turns.get(account, c.req.param('turnId'))
+    const { chat, question } = turns.get(account, c.req.param('turnId'))
     const body = await readBody(c)
-    return c.json(respond(account, chat, requiredText(body, 'requestId'), body))
+    const id = requiredText(body, 'requestId')
+    // A hand-over belongs to its turn alone: nothing of it stays in the chat.
+    if (question?.handoff && question.id === id) {
+      const answers = asList(body.answers).flatMap(readAnswer)
+      questions.resolve(id, body.cancelled === true ? { cancelled: true } : { answers })
+      return c.json({ ok: true, mode: 'live', status: 'answered' })
+    }
+    return c.json(respond(account, chat, id, body))
   })
 
   signedIn.post('/api/chat/sessions/:id/ask-user/defer', (c) => {

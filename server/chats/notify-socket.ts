@@ -1,9 +1,11 @@
 import type { WebSocket } from 'ws'
 import { isRecord } from '@/foundation/values/json-values'
+import type { Login } from '../account/accounts'
 import type { ServerCore } from '../core/server-core'
 import type { ChatNotice } from './chat-store'
 
 const REPLACED = 4000
+const SIGNED_OUT = 4001
 
 function readMessage(data: unknown): Record<string, unknown> {
   try {
@@ -16,7 +18,7 @@ function readMessage(data: unknown): Record<string, unknown> {
 
 /** Tells the account's devices at once when one of its chats changes: one socket for each device. */
 export function registerNotifySocket({ sockets, accounts, chats }: ServerCore): void {
-  const devices = new Map<string, { accountId: string; socket: WebSocket }>()
+  const devices = new Map<string, { accountId: string; login: Login; socket: WebSocket }>()
 
   sockets.on('/chat-notify/v1', (socket, url) => {
     const send = (message: unknown) => socket.send(JSON.stringify(message))
@@ -28,7 +30,7 @@ export function registerNotifySocket({ sockets, accounts, chats }: ServerCore): 
         const { account, login } = accounts.authenticate(String(accessToken))
         const device = `${account.id}/${url.searchParams.get('device_id') ?? login.deviceId}`
         devices.get(device)?.socket.close(REPLACED, 'replaced')
-        devices.set(device, { accountId: account.id, socket })
+        devices.set(device, { accountId: account.id, login, socket })
         socket.on('close', () => {
           if (devices.get(device)?.socket === socket) devices.delete(device)
         })
@@ -38,6 +40,12 @@ export function registerNotifySocket({ sockets, accounts, chats }: ServerCore): 
         socket.close()
       }
     })
+  })
+
+  accounts.onDropped((dropped) => {
+    for (const { login, socket } of devices.values()) {
+      if (login === dropped) socket.close(SIGNED_OUT, 'signed out')
+    }
   })
 
   chats.onNotice(({ chat, reason, preview }: ChatNotice) => {

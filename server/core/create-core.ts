@@ -10,6 +10,8 @@ import { endpointModel } from '../model/endpoint-model'
 import { scriptedModel } from '../model/scripted-model'
 import type { Settings } from '../settings'
 import { bearerToken } from './bearer-token'
+import { limitBodies } from './body-limits'
+import { refuseForeignFrames, refuseForeignPages } from './foreign-pages'
 import { MediaStore } from './media-store'
 import type { OpenRoutes, ServerCore, SignedInRoutes } from './server-core'
 import { SocketRoutes } from './socket-routes'
@@ -31,10 +33,12 @@ function signedInRoutes(accounts: Accounts): SignedInRoutes {
   return routes
 }
 
-/** What a request has changed is on the disk before it is answered. */
+/** What holds for every request. */
 function openRoutes({ writes }: StateFolder): OpenRoutes {
   const routes: OpenRoutes = new Hono()
-  routes.use('/api/*', (_, next) => writes.during(next))
+  routes.use(refuseForeignFrames)
+  // What a request has changed is on the disk before it is answered.
+  routes.use('/api/*', refuseForeignPages, limitBodies, (_, next) => writes.during(next))
   return routes
 }
 
@@ -57,7 +61,7 @@ export function createCore(settings: Settings): ServerCore {
     instructions: [],
     open: openRoutes(state),
     signedIn: signedInRoutes(accounts),
-    sockets: new SocketRoutes(),
+    sockets: new SocketRoutes({ hasPageReloader: settings.pages === 'dev' }),
   }
   return { ...base, turns: new Turns(base) }
 }

@@ -2,7 +2,7 @@ import { isIP } from 'node:net'
 import type { MiddlewareHandler } from 'hono'
 import { ApiError } from './api-error'
 
-const isLocalName = (hostname: string) =>
+export const isLocalName = (hostname: string) =>
   /^(?:.+\.)?localhost$/.test(hostname) || isIP(hostname.replace(/^\[|\]$/g, '')) !== 0
 
 /**

@@ -15,6 +15,11 @@ export function serveBuiltPages(app: OpenRoutes): void {
     return
   }
   app.use('/assets/*', compress())
+  // Pages are never fetched in parts, and an odd range would fail.
+  app.use('/*', (c, next) => {
+    c.req.raw.headers.delete('range')
+    return next()
+  })
   app.use(
     '/*',
     serveStatic({
@@ -48,7 +53,10 @@ export async function serveDevelopmentPages(server: Server): Promise<Development
     server: { middlewareMode: true, hmr: { server }, fs: { allow: PAGE_SOURCES } },
   })
   return {
-    handle: (request, response) => vite.middlewares(request, response),
+    handle(request, response) {
+      response.setHeader('Content-Security-Policy', "frame-ancestors 'self'")
+      vite.middlewares(request, response)
+    },
     close: () => vite.close(),
   }
 }

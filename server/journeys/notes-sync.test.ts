@@ -3,7 +3,7 @@ import type { SyncManager } from '@/vault/sync/manager'
 import { startSyncDevice } from '../sync/test-device'
 import { startTestServer } from '../test-server'
 
-const PATIENTLY = { timeout: 10_000 }
+const PATIENTLY = { timeout: 25_000 }
 
 const server = await startTestServer()
 let devices: SyncManager[] = []

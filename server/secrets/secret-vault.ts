@@ -127,9 +127,10 @@ export class SecretVault {
     const { chats } = this.core
     let masked = 0
     for (const chat of chats.all(accountId)) {
-      const telling = chat.messages.filter(({ content }) => content.includes(value))
-      for (const message of telling) message.content = message.content.replaceAll(value, MASK)
-      if (telling.length === 0) continue
+      const telling = chat.messages.filter((message) => maskIn(message, value))
+      const isInTitle = chat.title.includes(value)
+      chat.title = chat.title.replaceAll(value, MASK)
+      if (telling.length === 0 && !isInTitle) continue
       chats.changed(chat, ...telling)
       chats.announce({ chat, reason: 'secret-masked' })
       masked += telling.length
@@ -151,6 +152,16 @@ export class SecretVault {
     }
     return name
   }
+}
+
+/** Says whether the value was in what the user wrote or answered, or the agent said. */
+function maskIn(message: ChatMessage, value: string): boolean {
+  const { content, interactions = [] } = message
+  const answers = interactions.flatMap((interaction) => interaction.answers ?? [])
+  const telling = answers.filter(({ otherText }) => otherText?.includes(value))
+  for (const answer of telling) answer.otherText = answer.otherText?.replaceAll(value, MASK)
+  message.content = content.replaceAll(value, MASK)
+  return telling.length > 0 || message.content !== content
 }
 
 /** Code finds a secret in the environment variable of its name. */

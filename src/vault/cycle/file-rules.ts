@@ -23,6 +23,7 @@ interface KnownFile {
 
 export interface RemoteVersion {
   versionId: string
+  syncSeq?: number
   size?: number
   hash?: string
 }

@@ -133,8 +133,7 @@ export class SyncCycle {
 
   private async carryOut(steps: SyncStep[], { changes }: RemoteKnowledge): Promise<void> {
     const { run } = this
-    for (const { path, local, versionId } of stepsOfKind(steps, 'bind'))
-      noteSynced(run, path, local, versionId)
+    for (const step of stepsOfKind(steps, 'bind')) noteSynced(run, step.path, step.local, step)
     for (const { path, versionId } of stepsOfKind(steps, 'note-deletion')) {
       run.metadata.markFileDeleted(DEFAULT_VAULT_ID, path, versionId)
     }

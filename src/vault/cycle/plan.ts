@@ -38,7 +38,7 @@ export interface SyncKnowledge {
 
 interface StepDetails {
   /** Both sides hold the same text already. */
-  bind: { versionId: string; local: LocalFileState }
+  bind: { versionId: string; syncSeq?: number; local: LocalFileState }
   /** The server should hold this text: find out. */
   verify: { versionId: string; local: LocalFileState }
   upload: { baseVersionId?: string; intent?: 'replace_canonical' }
@@ -127,7 +127,7 @@ function planPresentFile(
     !isDeletionUnderWay &&
     shouldBindLocalToRemote({ localState: local, cached, remoteChange: remote })
   ) {
-    return { kind: 'bind', path, local, versionId: remote.versionId }
+    return { kind: 'bind', path, local, versionId: remote.versionId, syncSeq: remote.syncSeq }
   }
   if (remote && shouldDownloadInsteadOfUploadingEmptyLocal(local.size, remote.size)) {
     return planDownload(path, remote, known, local)
@@ -259,11 +259,11 @@ function planAbsentFile(path: string, known: SyncKnowledge): SyncStep | undefine
 
 function planDownload(
   path: string,
-  { versionId, size, hash }: Partial<RemoteVersion>,
+  { versionId, syncSeq, size, hash }: Partial<RemoteVersion>,
   { maxFileBytes }: SyncKnowledge,
   local?: LocalFileState,
 ): SyncStep | undefined {
   if (!versionId) return undefined
   if (size && !isAutoSyncableFileSize(size, maxFileBytes)) return { kind: 'skip-large', path, size }
-  return { kind: 'download', path, local, versionId, size, hash }
+  return { kind: 'download', path, local, versionId, syncSeq, size, hash }
 }

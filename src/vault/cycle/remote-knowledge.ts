@@ -64,21 +64,35 @@ export async function learnRemoteChanges(
 const isBehindUs = ({ lastReply }: RemotePull, since: number) =>
   lastReply?.syncSeq !== undefined && lastReply.syncSeq < since
 
-/** Of what it had before `since`, the server should still have the versions that are here. */
+/**
+ * The server should still have what it has told us of: no path may be missing, no old version may
+ * have come back, and no other change may have the number of one that we know.
+ */
 function lacksKnownVersions(
   { metadata }: SyncRun,
   changes: ReadonlyMap<string, RemoteChange>,
   since: number,
 ): boolean {
-  const cached = metadata.getAllFiles(VAULT)
-  return [...changes.values()].some((change) => {
-    const file = cached[change.path]
-    if (!file?.versionId || file.deleted || !file.blobVerified) return false
-    const isOld = since === 0 || (readChangeSyncSeq(change) ?? since + 1) <= since
+  const synced = new Map(
+    Object.entries(metadata.getAllFiles(VAULT)).filter(
+      ([, file]) => file.versionId && !file.deleted && file.blobVerified,
+    ),
+  )
+  const byNumber = new Map([...synced.values()].map((file) => [file.syncSeq, file.versionId]))
+  const contradicts = (change: RemoteChange) => {
+    const { path, versionId } = change
+    const number = readChangeSyncSeq(change) ?? Number.POSITIVE_INFINITY
+    const file = synced.get(path)
+    const isFromBefore = since === 0 || number <= since
     return (
-      (isOld && file.versionId !== change.versionId) || isEarlierVersion(file, change.versionId)
+      (byNumber.get(number) ?? versionId) !== versionId ||
+      isEarlierVersion(file, versionId) ||
+      (isFromBefore && file !== undefined && file.versionId !== versionId)
     )
-  })
+  }
+  return (
+    [...synced.keys()].some((path) => !changes.has(path)) || [...changes.values()].some(contradicts)
+  )
 }
 
 async function pullLatestChanges(run: SyncRun, since: number): Promise<RemotePull> {

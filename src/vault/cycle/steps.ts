@@ -1,3 +1,4 @@
+import type { SyncedVersion } from '../records/metadata-store'
 import { trafficCounter } from '../status/traffic-counter'
 import {
   ConflictRestoreError,
@@ -18,9 +19,9 @@ export function noteSynced(
   { metadata }: SyncRun,
   path: string,
   content: LocalFileState,
-  versionId: string,
+  version: SyncedVersion,
 ): void {
-  metadata.noteSynced(DEFAULT_VAULT_ID, path, content, versionId)
+  metadata.noteSynced(DEFAULT_VAULT_ID, path, content, version)
 }
 
 export async function verifyStep(
@@ -28,7 +29,7 @@ export async function verifyStep(
   { path, local, versionId }: StepOf<'verify'>,
 ): Promise<void> {
   const result = await probeRemoteBlob(run, path, versionId)
-  if (result === 'ok') noteSynced(run, path, local, versionId)
+  if (result === 'ok') noteSynced(run, path, local, { versionId })
   else if (result === 'missing') {
     console.info('[sync] remote blob missing (probe)', path)
     reconcileMissingRemoteBlob(run, path, versionId, local)
@@ -102,11 +103,11 @@ export async function uploadStep(
   changes: ReadonlyMap<string, RemoteChange>,
 ): Promise<void> {
   const result = await uploadWithCommitRetry(run, { path, baseVersionId, intent })
-  const { uploaded, versionId } = result
+  const { uploaded } = result
   run.board.stats.bytesUploaded += uploaded.size
   run.board.stats.filesUploaded += 1
   trafficCounter.recordUpload(uploaded.size)
-  if (result.finalPath === path) noteSynced(run, path, uploaded, versionId)
+  if (result.finalPath === path) noteSynced(run, path, uploaded, result)
   else await settleConflict(run, path, result, changes.get(path))
 }
 
@@ -114,10 +115,11 @@ export async function uploadStep(
 async function settleConflict(
   run: SyncRun,
   path: string,
-  { finalPath: conflictPath, beginUploadResponse, uploaded, versionId }: SyncUploadResult,
+  result: SyncUploadResult,
   change: RemoteChange | undefined,
 ): Promise<void> {
   const { metadata, board } = run
+  const { finalPath: conflictPath, beginUploadResponse, uploaded } = result
   const remoteChanges = change ? [change] : []
   const restore = planConflictCanonicalRestore({ path, beginUploadResponse, remoteChanges })
   const canonical =
@@ -125,7 +127,7 @@ async function settleConflict(
 
   const conflict = { conflictPath, hash: uploaded.hash, seen: uploaded }
   const { copy, original } = await splitConflict(run, path, conflict, canonical)
-  if (copy) noteSynced(run, conflictPath, copy, versionId)
+  if (copy) noteSynced(run, conflictPath, copy, result)
   board.noteConflict(path, conflictPath, beginUploadResponse.conflictReason)
 
   if (restore.kind === 'canonical_deleted') {
@@ -136,7 +138,7 @@ async function settleConflict(
     metadata.removeFileState(DEFAULT_VAULT_ID, path)
     throw new ConflictRestoreError(path)
   } else if (original) {
-    noteSynced(run, path, original, restore.versionId)
+    noteSynced(run, path, original, restore)
     countDownload(run, original.size)
   } else {
     reconcileMissingRemoteBlob(run, path, restore.versionId, undefined)
@@ -172,7 +174,7 @@ export async function downloadStep(
     return
   }
   const placed = await placeDownload(run, path, staged, local)
-  noteSynced(run, path, placed, version.versionId)
+  noteSynced(run, path, placed, version)
   countDownload(run, placed.size)
 }
 

@@ -31,6 +31,7 @@ interface UploadSnapshot {
 
 export interface SyncUploadResult {
   versionId: string
+  syncSeq?: number
   /** Differs from the path when the server made the upload a conflict copy. */
   finalPath: string
   beginUploadResponse: BeginUploadReply
@@ -68,8 +69,10 @@ async function performUpload(run: SyncRun, request: UploadRequest): Promise<Sync
 
     const deviceId = currentDeviceId()
     const commit = { path: finalPath, versionId, hash, size, deviceId, vaultId: DEFAULT_VAULT_ID }
-    checkCommit(await run.connection.syncPost('commit', commit, run.signal))
-    return { versionId, finalPath, beginUploadResponse: begun, uploaded: snapshot }
+    const committed = await run.connection.syncPost('commit', commit, run.signal)
+    checkCommit(committed)
+    const { syncSeq } = committed
+    return { versionId, syncSeq, finalPath, beginUploadResponse: begun, uploaded: snapshot }
   } finally {
     await run.vaultFS.deleteFile(snapshot.path).catch(() => undefined)
   }

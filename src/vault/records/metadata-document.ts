@@ -21,6 +21,8 @@ export interface SyncFileState {
   pendingRemoteDelete?: boolean
   /** The user chose this text over the server's: the next upload says so. */
   replaceCanonical?: boolean
+  /** The number that the server gave to the change that made this version. */
+  syncSeq?: number
   /** Marks of versions that were here before this one, the latest last. */
   earlierVersions?: string[]
 }

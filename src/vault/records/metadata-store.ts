@@ -16,6 +16,8 @@ import {
 } from './metadata-document'
 import { readMetadataSources } from './metadata-sources'
 
+export type SyncedVersion = Pick<SyncFileState, 'versionId' | 'syncSeq'>
+
 type LocalContent = Pick<SyncFileState, 'hash' | 'size' | 'mtimeMs'>
 
 const NO_CONTENT: LocalContent = { hash: '', size: 0, mtimeMs: 0 }
@@ -146,9 +148,14 @@ export class SyncMetadataStore {
   }
 
   /** Local file and server version are the same from now on. */
-  noteSynced(vaultId: string, path: string, content: LocalContent, versionId: string): void {
+  noteSynced(
+    vaultId: string,
+    path: string,
+    content: LocalContent,
+    { versionId, syncSeq }: SyncedVersion,
+  ): void {
     const known = this.getFileState(vaultId, path)
-    let earlierVersions = known?.earlierVersions
+    let { earlierVersions } = known ?? {}
     if (known?.versionId !== versionId) {
       const before = [known?.versionId ?? '', ...this.begunUploads.at(path)]
       const replaced = before.filter((id) => id && id !== versionId)
@@ -156,8 +163,13 @@ export class SyncMetadataStore {
       // The server refuses what was begun before.
       this.begunUploads.settle(path)
     }
-    const state = { ...content, versionId, blobVerified: true, earlierVersions }
-    this.updateFileState(vaultId, path, state)
+    this.updateFileState(vaultId, path, {
+      ...content,
+      versionId,
+      blobVerified: true,
+      syncSeq: syncSeq ?? (known?.versionId === versionId ? known.syncSeq : undefined),
+      earlierVersions,
+    })
   }
 
   /** Resolves when it is on the disk: only then may the server hear that the upload is complete. */

@@ -24,9 +24,10 @@ export async function restoreEmptyFiles(run: SyncRun): Promise<ForceRestoreResul
       continue
     }
     try {
-      const staged = await downloadVersion(run, path, { versionId: remote.versionId })
+      const { versionId } = remote
+      const staged = await downloadVersion(run, path, { versionId })
       const placed = await placeDownload(run, path, staged, { size, mtimeMs })
-      noteSynced(run, path, placed, remote.versionId)
+      noteSynced(run, path, placed, { versionId })
       countDownload(run, placed.size)
       result.restored += 1
     } catch (error) {

@@ -67,6 +67,17 @@ describe('a damaged or foreign frame', () => {
     await expect(codec.unpack(frame)).rejects.toThrow(message)
   })
 
+  it('is refused when it would fill the memory', async () => {
+    const random = new Uint8Array(300_000)
+    for (let at = 0; at < random.length; at += 65536) {
+      crypto.getRandomValues(random.subarray(at, at + 65536))
+    }
+    expect((await codec.unpack(await codec.pack(random, 1, 1))).payload).toEqual(random)
+    const frame = await codec.pack(new Uint8Array(40 * 1024 ** 2), 1, 1)
+    expect(frame.length).toBeLessThan(50_000)
+    await expect(codec.unpack(frame)).rejects.toThrow('too large')
+  })
+
   it('is refused when it was cut short', async () => {
     const frame = await codec.pack('a', 1, 1)
     const cut = codec.unpack(frame.slice(0, -1))

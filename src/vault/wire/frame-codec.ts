@@ -1,5 +1,5 @@
 import { md5 } from '@noble/hashes/legacy.js'
-import { deflateSync, inflateSync, unzlibSync, zlibSync } from 'fflate'
+import { deflateSync, Inflate, inflateSync, Unzlib, unzlibSync, zlibSync } from 'fflate'
 
 export const SyncPayloadType = {
   ControlRequest: 1,
@@ -53,8 +53,38 @@ const BODY_AT = 42
 const TAG_BYTES = 16
 
 const COMPRESSORS = {
-  zlib: { compress: zlibSync, decompress: unzlibSync },
-  raw: { compress: deflateSync, decompress: inflateSync },
+  zlib: { compress: zlibSync, decompress: unzlibSync, Decompressor: Unzlib },
+  raw: { compress: deflateSync, decompress: inflateSync, Decompressor: Inflate },
+}
+
+/** Larger than any page of a change feed, or piece of a file. */
+const MAX_UNPACKED_BYTES = 32 * 1024 * 1024
+/** The most that packing can save; what is shorter than this part of the limit needs no counting. */
+const MAX_RATIO = 1032
+const COUNTED_PIECE_BYTES = 4 * 1024
+
+/** A few bytes can stand for so many that they fill the memory. */
+function unpackWithinLimit(packed: Uint8Array, compression: SyncFrameSettings['compression']) {
+  const { decompress, Decompressor } = COMPRESSORS[compression]
+  if (packed.length * MAX_RATIO < MAX_UNPACKED_BYTES) return decompress(packed)
+  const parts: Uint8Array[] = []
+  let size = 0
+  const stream = new Decompressor((part) => {
+    size += part.length
+    if (size > MAX_UNPACKED_BYTES) throw new Error('The frame is too large once it is unpacked')
+    parts.push(part)
+  })
+  for (let start = 0; start < packed.length; start += COUNTED_PIECE_BYTES) {
+    const end = start + COUNTED_PIECE_BYTES
+    stream.push(packed.subarray(start, end), end >= packed.length)
+  }
+  const whole = new Uint8Array(size)
+  let at = 0
+  for (const part of parts) {
+    whole.set(part, at)
+    at += part.length
+  }
+  return whole
 }
 
 /** Packs the messages of the notes sync into encrypted frames, under a key made from one access token. */
@@ -152,7 +182,7 @@ export class SyncFrameCodec {
             ),
           )
         : body.slice(0, body.length - authTagLen)
-    return flags & COMPRESSED ? COMPRESSORS[this.settings.compression].decompress(plain) : plain
+    return flags & COMPRESSED ? unpackWithinLimit(plain, this.settings.compression) : plain
   }
 
   private async deriveKeys(): Promise<void> {

@@ -13,12 +13,15 @@ const ID = '[0-9a-fA-F-]{36}'
 const REF = new RegExp(`${REF_PREFIX}(${ID})/artifacts/(${ID})(?![0-9a-fA-F-])`, 'g')
 const WHOLE_REF = new RegExp(`^${REF.source}$`)
 
-/** A markdown link to a target in angle brackets, or to one that begins like a delivered file. */
+/**
+ * A markdown link to a target in angle brackets, or to one that begins like a delivered file. The limits
+ * keep a text full of half-written links from being searched to its end for each.
+ */
 const DELIVERY_LINK = new RegExp(
   [
-    String.raw`(!?)\[([^\]\r\n]*)\]\(\s*`,
-    String.raw`(?:<([^>\r\n]+)>|((?:${DELIVERY_ARTIFACT_SCHEME}|${WORKSPACE_ROOT}/|${REF_PREFIX})[^\s)]*))`,
-    String.raw`(?:\s+"[^"\r\n]*")?\s*\)`,
+    String.raw`(!?)\[([^\]\r\n]{0,500})\]\(\s*`,
+    String.raw`(?:<([^>\r\n]{1,2000})>|((?:${DELIVERY_ARTIFACT_SCHEME}|${WORKSPACE_ROOT}/|${REF_PREFIX})[^\s)]{0,2000}))`,
+    String.raw`(?:\s+"[^"\r\n]{0,500}")?\s*\)`,
   ].join(''),
   'gi',
 )
