@@ -6,6 +6,8 @@ const ROUNDS = 16
 const DEFINITION =
   /\\(?:[gex]?def|let|(?:re)?newcommand|providecommand)\*?\s*\{?\s*(\\(?:[a-zA-Z]+|.))\s*\}?([^{}\\]*)(?=\{)/g
 
+const MOST_COMMANDS = 100
+
 interface Command {
   letters: number
   /** How often each of its arguments stands in what it writes. */
@@ -21,6 +23,7 @@ export function isEndlessFormula(tex: string): boolean {
   const commands = new Map<string, Command>()
   const bodies: [name: string, body: string][] = []
   for (const { 1: name = '', 2: parameters = '', 0: written, index } of tex.matchAll(DEFINITION)) {
+    if (bodies.length > MOST_COMMANDS) return true
     const body = groupAt(tex, index + written.length)
     const count = Math.max(
       0,

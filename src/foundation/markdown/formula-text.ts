@@ -7,7 +7,7 @@ const DISPLAY_FORMULA = String.raw`\$\$((?:(?!\$\$)[\s\S])+)\$\$`
  * prices; with spaces only when something looks like mathematics.
  */
 const INLINE_FORMULA = [
-  String.raw`\$(?!\s)(?:\\[\s\S]|[^$\\\s]|(?!\n[ \t]*\n)\s(?!\$))+\$(?!\d)`,
+  String.raw`\$(?!\s)(?:\\[\s\S]|[^$\\\s]|(?!\n[ \t]*\n)\s(?!\$)){1,4000}\$(?!\d)`,
   String.raw`\$ [^$\n]*[\\^_=<>+{][^$\n]* \$(?!\d)`,
 ].join('|')
 
@@ -15,6 +15,7 @@ const ENVIRONMENTS = 'equation|aligned|align|gather|[bpv]?matrix|cases'
 
 const TEX_FORMULA = new RegExp(
   [
+    String.raw`\\\$`,
     DISPLAY_FORMULA,
     INLINE_FORMULA,
     String.raw`\\\[(?<display>(?:\\(?![[\]])[\s\S]|[^\\])*)\\\]`,

@@ -1,0 +1,108 @@
+import { expect, test } from 'vitest'
+import { detectProtocolLeaks } from '@/engine/markers/protocol-leaks'
+import { findNamedToolMarkers, parseToolMarker } from '@/engine/markers/tool-markers'
+import { withoutCutOffNotices } from '@/engine/reply/cut-off-notice'
+import { lastPlainLine, namedText } from '@/engine/reply/plain-line'
+import { splitThinking, stripProtocolMarkers, stripThinking } from '@/engine/reply/thinking-text'
+import { cutLists } from '@/foundation/markdown/cut-lists'
+import { isEndlessFormula } from '@/foundation/markdown/formula-length'
+import { formulasOf } from '@/foundation/markdown/formula-text'
+import { splitMarkdown } from '@/foundation/markdown/markdown-pieces'
+import { toMarkdown } from '@/foundation/markdown/markdown-text'
+import { parsePackComments } from '@/talk/pack/pack-comments'
+import { scanTextForSecrets } from '@/talk/paste-guard/secret-scan'
+import { parseFrontMatter } from '@/vault/text/front-matter'
+import { findHeadingOffset } from '@/vault/text/note-headings'
+import { findDeliveryLinks, findMentionedWorkspacePaths } from '@/vault/workspace/delivery-links'
+import { messageSnippet } from './message-snippet'
+import { collectMessageLinks } from './panel/message-links'
+
+/** All that looks for something in texts which agents, models and other people write. */
+const READERS: Record<string, (text: string) => unknown> = {
+  toMarkdown,
+  splitMarkdown,
+  cutLists: (text) => cutLists([text, text]),
+  isEndlessFormula: (text) => isEndlessFormula(`\\def\\a{x}${text}`),
+  formulasOf: (text) => [...formulasOf(text)],
+  detectProtocolLeaks,
+  findNamedToolMarkers,
+  parseToolMarker,
+  withoutCutOffNotices,
+  lastPlainLine: (content) => lastPlainLine([{ content }]),
+  namedText,
+  splitThinking,
+  stripProtocolMarkers,
+  stripThinking,
+  parsePackComments,
+  scanTextForSecrets,
+  parseFrontMatter: (text) => parseFrontMatter(`---\n${text}\n---\n`),
+  findHeadingOffset: (text) => findHeadingOffset(text, 'a'),
+  findDeliveryLinks,
+  findMentionedWorkspacePaths,
+  messageSnippet: (content) =>
+    messageSnippet({ content } as never, ((key: string) => key) as never),
+  collectMessageLinks: (content) =>
+    collectMessageLinks({ id: 'a', role: 'assistant', content, createdAt: '' }),
+}
+
+const PIECES = [
+  ...['[', '[[', '![[', '![', '](', '[a](https://a.example/b ', '[a](', 'https://', 'a'],
+  ...['$', '\\$', '$$', '$ ', '\\(', '\\[', '\\begin{align}', '\\def\\a{', '\\a'],
+  ...[
+    '`',
+    '``` ',
+    '```\n',
+    '*',
+    '**',
+    '**：',
+    '|',
+    '| a |\n',
+    '|-|-|\n',
+    '> ',
+    '- ',
+    '1. a\n',
+    '#',
+  ],
+  ...[
+    '<',
+    '<b>',
+    '<!--',
+    '<think>',
+    '</think>',
+    '<orbel-tool>',
+    '<orbel-tool name="',
+    '[TOOL_CALL]',
+  ],
+  ...[
+    '"',
+    '{"a":',
+    "'",
+    ':',
+    ',',
+    ' ',
+    '\n',
+    '\n\n',
+    ' \n',
+    '\t',
+    '-',
+    '.',
+    '/workspace/',
+    'sk-',
+    'eyJ',
+    'eyJa.',
+  ],
+]
+const LETTERS = 100_000
+/** Thousands of times what an honest text of that length takes, and far less than an hour's wait. */
+const LIMIT_MS = 3000
+
+test.each(Object.entries(READERS))('%s is soon done with whatever repeats itself', (_, read) => {
+  const slow = PIECES.filter((piece) => {
+    const text = piece.repeat(LETTERS / piece.length)
+    const before = process.cpuUsage()
+    read(text)
+    const { user } = process.cpuUsage(before)
+    return user / 1000 > LIMIT_MS
+  })
+  expect(slow).toEqual([])
+})
