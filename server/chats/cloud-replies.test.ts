@@ -111,7 +111,7 @@ test('what is written during a free-chat reply gets its own reply afterwards', a
   expect(verdict).toMatchObject({ interrupted: true, interrupt: { action: 'interrupt' } })
   expect((await messagesOf(chatId))[1]).toMatchObject({ turnOutcome: 'interrupted' })
   await expect
-    .poll(async () => (await messagesOf(chatId)).at(-1), { timeout: 5000 })
+    .poll(async () => (await messagesOf(chatId)).at(-1))
     .toMatchObject({ turnOutcome: 'complete', replyToMessageIds: [userMessageId] })
 })
 

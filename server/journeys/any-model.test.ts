@@ -35,7 +35,7 @@ async function ask(kind: Kind, content = 'Hello') {
 }
 
 async function replyOf(sessionId: string): Promise<ChatMessage> {
-  await expect.poll(() => client.isSessionTurnActive(sessionId), { timeout: 5000 }).toBe(false)
+  await expect.poll(() => client.isSessionTurnActive(sessionId), { timeout: 20_000 }).toBe(false)
   return client.getSessionSync(sessionId)!.messages.findLast(({ role }) => role === 'assistant')!
 }
 

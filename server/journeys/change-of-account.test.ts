@@ -76,7 +76,7 @@ test('nothing of an account reaches the next one, whatever was under way', async
   await signInAsSecond()
   const own = await client.createSession({ cloudChat: true, title: 'Mine' })
   await client.sendChat({ sessionId: own.id, content: 'Hello' })
-  await expect.poll(() => client.isSessionTurnActive(own.id), { timeout: 5000 }).toBe(false)
+  await expect.poll(() => client.isSessionTurnActive(own.id)).toBe(false)
   await ending
   await client.registry.ensureFresh(true)
   await client.finishWriting()
@@ -93,9 +93,7 @@ test('nothing of an account reaches the next one, whatever was under way', async
   expect(data).toMatchObject({ messages: [] })
   const reply = async () =>
     (await otherDevice.send('GET', `/api/chat/sessions/${streaming!.serverSessionId}`)).data
-  await expect
-    .poll(reply, { timeout: 5000 })
-    .toMatchObject({ messages: [{}, { turnOutcome: 'complete' }] })
+  await expect.poll(reply).toMatchObject({ messages: [{}, { turnOutcome: 'complete' }] })
 
   await client.logout()
   await signIn(client, server)

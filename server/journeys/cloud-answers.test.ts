@@ -26,8 +26,7 @@ afterAll(async () => {
 
 const send = (content: string) => client.sendChat({ sessionId, content })
 const reply = (): ChatMessage | undefined => client.getSessionSync(sessionId)?.messages[1]
-const idle = () =>
-  expect.poll(() => client.isSessionTurnActive(sessionId), { timeout: 5000 }).toBe(false)
+const idle = () => expect.poll(() => client.isSessionTurnActive(sessionId)).toBe(false)
 
 async function question() {
   await expect.poll(() => reply()?.interactions).toMatchObject([{ status: 'pending' }])

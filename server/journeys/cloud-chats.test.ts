@@ -40,8 +40,7 @@ afterAll(async () => {
 const send = (content: string) => client.sendChat({ sessionId: chatId, content })
 const held = (): ChatMessage[] => client.getSessionSync(chatId)?.messages ?? []
 const told = (type: ChatStreamEvent['type']) => events.filter((event) => event.type === type)
-const idle = () =>
-  expect.poll(() => client.isSessionTurnActive(chatId), { timeout: 5000 }).toBe(false)
+const idle = () => expect.poll(() => client.isSessionTurnActive(chatId)).toBe(false)
 
 async function onServer(): Promise<ChatMessage[]> {
   const { data } = await otherDevice.send('GET', path)
@@ -259,9 +258,7 @@ test('a reply stopped without a connection ends on the server as soon as that an
   await client.pollCloudSession(chatId)
   expect(client.isSessionTurnActive(chatId)).toBe(false)
 
-  await expect
-    .poll(async () => (await onServer())[1]?.turnOutcome, { timeout: 9000 })
-    .toBe('stopped')
+  await expect.poll(async () => (await onServer())[1]?.turnOutcome).toBe('stopped')
   await expect.poll(() => held()[1]?.turnOutcome).toBe('stopped')
   expect(told('done')).toEqual([])
   restoreWaits()

@@ -27,8 +27,7 @@ afterAll(() => server.stop())
 
 const held = (): ChatMessage[] => client.getSessionSync(sessionId)?.messages ?? []
 const elsewhere = (content: string) => otherDevice.send('POST', `${path}/turns`, { content })
-const idle = () =>
-  expect.poll(() => client.isSessionTurnActive(sessionId), { timeout: 5000 }).toBe(false)
+const idle = () => expect.poll(() => client.isSessionTurnActive(sessionId)).toBe(false)
 
 test('the chat on screen follows what another device does in it', async () => {
   client.setFocusedCloudSessionId(sessionId)

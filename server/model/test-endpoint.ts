@@ -1,6 +1,6 @@
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { setTimeout as delay } from 'node:timers/promises'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import type { ModelMessage } from './completion'
 
 interface EndpointRequest {
@@ -35,7 +35,7 @@ export function streamed(
     if (!inBytes) return response.end(body)
     for (const byte of body) {
       response.write(Buffer.of(byte))
-      await delay(0)
+      await nextTurn()
     }
     response.end()
   }
