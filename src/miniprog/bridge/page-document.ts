@@ -29,16 +29,20 @@ const forScript = (value: unknown): string =>
     .replace(/<\/script/gi, (tag) => tag.replace('/', '\\/'))
     .replaceAll('<!--', '<\\!--')
 
+const literally = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+
 /** The text of the frame: the page with its token, environment and theme filled in. */
 export function buildMiniprogSrcdoc(
   { html, slots }: MiniprogPageDocument,
   token: string,
   env: MiniprogPageEnv,
 ): string {
-  const theme = env.theme === 'light' ? 'light' : 'dark'
-  // Functions, for a replacement text would read "$&" and the like as patterns.
-  return html
-    .replaceAll(slots.token, () => forScript(token))
-    .replaceAll(slots.env, () => forScript(env))
-    .replaceAll(slots.theme, () => theme)
+  const texts = new Map([
+    [slots.token, forScript(token)],
+    [slots.env, forScript(env)],
+    [slots.theme, env.theme === 'light' ? 'light' : 'dark'],
+  ])
+  const anySlot = new RegExp([...texts.keys()].map(literally).join('|'), 'g')
+  // All at once: a query may hold the name of a slot, which must stay as it is.
+  return html.replace(anySlot, (slot) => texts.get(slot) ?? '')
 }

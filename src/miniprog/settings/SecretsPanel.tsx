@@ -1,12 +1,12 @@
 import { useState } from 'react'
 import { useAction } from '@/foundation/async/use-action'
 import { Banner } from '@/foundation/widgets/Banner'
+import { Choice } from '@/foundation/widgets/Choice'
 import { Section } from '@/foundation/widgets/Section'
 import { toBridgeError } from '../service/client-error'
 import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogSecretSlot, MiniprogSettings } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
-import { Choice } from './Choice'
 
 interface MiniprogSecretsPanelProps {
   pkg: string

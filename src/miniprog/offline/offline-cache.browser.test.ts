@@ -1,0 +1,61 @@
+import { openDB } from 'idb'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { IndexedOfflineStore } from './offline-cache'
+
+const NAME = 'orbel-miniprog-cache'
+const MEGABYTE = 1024 * 1024
+let user = 'ann'
+let store: IndexedOfflineStore
+
+beforeEach(() => {
+  user = 'ann'
+  store = new IndexedOfflineStore(() => user)
+})
+afterEach(async () => {
+  vi.restoreAllMocks()
+  const database = await openDB(NAME)
+  await database.clear('entries')
+  database.close()
+})
+
+const kept = async (key: string) => (await store.get(key))?.value
+
+test("a user never meets another one's copies", async () => {
+  await store.put('list', ['units'], 'ann')
+  expect(await kept('list')).toEqual(['units'])
+  user = 'bob'
+  expect(await kept('list')).toBeUndefined()
+  await store.put('list', ["Ann's late answer"], 'ann')
+  expect(await kept('list')).toBeUndefined()
+  user = ''
+  await store.put('list', ['nobody'], '')
+  user = 'ann'
+  expect(await kept('list')).toBeUndefined()
+})
+
+test('the oldest copies make room, and the largest are not kept', async () => {
+  let now = 1000
+  vi.spyOn(Date, 'now').mockImplementation(() => now++)
+  // Two characters of each are the quotes.
+  const text = 'x'.repeat(3.5 * MEGABYTE)
+  for (const key of ['a', 'b', 'c', 'd', 'e']) await store.put(key, text, 'ann')
+  await store.prune()
+  expect(await Promise.all(['a', 'b', 'c'].map(async (key) => Boolean(await kept(key))))).toEqual([
+    false,
+    false,
+    true,
+  ])
+  await store.put('f', 'x'.repeat(3.75 * MEGABYTE - 2), 'ann')
+  expect(await kept('f')).toBeTruthy()
+  await store.put('g', 'x'.repeat(3.75 * MEGABYTE - 1), 'ann')
+  expect(await kept('g')).toBeUndefined()
+})
+
+test('a deleted program leaves nothing behind, and its neighbours alone', async () => {
+  for (const key of ['bundle:units', 'page:units:a', 'tasks:units', 'bundle:units-2', 'list']) {
+    await store.put(key, key, 'ann')
+  }
+  await store.removeProgram('units')
+  expect([await kept('bundle:units'), await kept('page:units:a')]).toEqual([undefined, undefined])
+  expect([await kept('bundle:units-2'), await kept('list')]).toEqual(['bundle:units-2', 'list'])
+})

@@ -1,0 +1,92 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page as screen } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import type { MiniprogRequest } from '@/api/miniprog/miniprog-host-api'
+import { ClientProvider } from '@/client/ClientProvider'
+import type { MobileClient } from '@/client/mobile-client'
+import { setClient } from '@/foundation/client-access'
+import { I18nProvider } from '@/foundation/i18n/I18nProvider'
+import { asPlainObject } from '@/foundation/values/json-values'
+import { MINIPROG_SHOW_EVENT } from '../bridge/show-event'
+import { MiniprogRunner } from './MiniprogRunner'
+
+/** Calls what is typed into its field, and tells in the title what it got and what the field holds. */
+const PAGE = `<input id="field"><script>
+  const token = %T%
+  const field = document.getElementById('field')
+  const send = (message) => parent.postMessage({ __orbel: token, ...message }, '*')
+  const got = []
+  addEventListener('message', ({ data }) => {
+    if (data.__orbel !== token || data.id === 2) return
+    got.push(data.event ?? data.error?.code ?? data.value)
+    const text = field.value + ': ' + got.join(', ')
+    send({ type: 'call', id: 2, method: 'ui.setTitle', params: { text } })
+  })
+  field.oninput = () => send({ type: 'call', id: 1, method: field.value })
+  send({ type: 'call', id: 'no number', method: 'ui.setTitle', params: { text: 'Wrong' } })
+  send({ type: 'ready' })
+</script>`
+
+const miniprogRequest = vi.fn()
+let answerCall: (value: unknown) => void
+
+beforeEach(() => {
+  miniprogRequest.mockImplementation(async ({ path, body }: MiniprogRequest) => {
+    const data = await answer(path.replace('/api/client/miniapp', ''), asPlainObject(body)?.method)
+    return data ? { ok: true, data } : { ok: false, status: 404, error: 'None', code: 'NOT_FOUND' }
+  })
+})
+
+function answer(path: string, method: unknown): unknown {
+  const manifest = { pkg: 'own', name: 'Own', version: '1.0.0', pages: ['main'], hosts: ['web'] }
+  if (path === '/apps/own') return { manifest, updatedAt: '1', grants: [] }
+  if (path.startsWith('/apps/own/page')) {
+    const slots = { token: '%T%', env: '%E%', theme: '%S%' }
+    return { page: 'main', updatedAt: '1', html: PAGE, slots }
+  }
+  if (path.startsWith('/apps/own/capabilities')) {
+    return { host: 'web', lastHost: 'web', needsConfirm: false, degraded: false, items: [] }
+  }
+  if (path === '/apps/own/tasks') return { runs: [] }
+  if (method === 'task.run') return { follow: { method: 'task.wait', afterMs: 1 } }
+  if (method === 'task.wait') {
+    return new Promise((resolve) => {
+      answerCall = (value) => resolve({ value })
+    })
+  }
+  return undefined
+}
+
+async function openRunner() {
+  const auth = { user: { id: 'ann' }, timezone: null }
+  const client = {
+    miniprogRequest,
+    getAuthStateSync: () => auth,
+    onAuthStateChanged: () => () => {},
+    onLocaleChanged: () => () => {},
+  }
+  setClient(client as never)
+  await render(
+    <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
+      <ClientProvider client={client as unknown as MobileClient}>
+        <MiniprogRunner pkg="own" host="web" compact onBack={() => {}} />
+      </ClientProvider>
+    </I18nProvider>,
+  )
+  return screen.frameLocator(screen.getByTitle('Own')).getByRole('textbox')
+}
+
+test('the page goes on behind the other tabs, and keeps what it has', async () => {
+  const field = await openRunner()
+  const title = screen.getByRole('heading', { level: 1 })
+  await expect.element(title).toHaveTextContent('Own')
+  await field.fill('task.run')
+  const tasks = screen.getByRole('tab', { name: 'Tasks' })
+  await expect.element(tasks).toHaveAttribute('aria-selected', 'true')
+  await vi.waitFor(() => answerCall('done'))
+  await expect.element(title).toHaveTextContent('task.run: done')
+
+  await screen.getByRole('tab', { name: 'Page' }).click()
+  document.dispatchEvent(new CustomEvent(MINIPROG_SHOW_EVENT))
+  await expect.element(title).toHaveTextContent('task.run: done, show')
+})

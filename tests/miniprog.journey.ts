@@ -1,0 +1,155 @@
+import type { Page } from '@playwright/test'
+import { packageOf, serviceOf, smallProgram } from '../server/miniprog/test-programs'
+import { signInTo } from '../server/test-server'
+import { button, expect, openModule, signIn, test } from './orbel-app'
+
+/** What the author of a program has written lies two frames deep. */
+const pageOf = (page: Page, name: string) =>
+  page.frameLocator(`iframe[title="${name}"]`).frameLocator('iframe')
+
+const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
+
+/** A question takes no tap that was meant for what was there before. */
+async function answer(page: Page, choice: string): Promise<void> {
+  await expect(page.getByRole('alertdialog')).toBeVisible()
+  await page.waitForTimeout(550)
+  await page.getByRole('alertdialog').getByRole('button', { name: choice }).tap()
+}
+
+async function openProgram(page: Page, name: string) {
+  await openModule(page, 'Mini programs')
+  await page.getByRole('main').getByText(name, { exact: true }).tap()
+  return pageOf(page, name)
+}
+
+test('a program opens without a connection from the second time on', async ({ page, context }) => {
+  await signIn(page)
+  const units = await openProgram(page, 'Units')
+  await answer(page, 'Run here')
+  await units.getByLabel('Amount').fill('26.2')
+  await units.getByLabel('From').selectOption('mi')
+  await expect(units.getByRole('button', { name: 'km kilometres' })).toContainText('42.1648')
+
+  await button(page, 'All mini programs').tap()
+  await context.setOffline(true)
+  await openProgram(page, 'Units')
+  await units.getByLabel('Amount').fill('100')
+  await expect(units.getByRole('button', { name: 'm metres' })).toContainText('100,000')
+  await expect(page.getByText(/Offline · showing the copy saved/)).toBeVisible()
+  await context.setOffline(false)
+})
+
+test('habits are ticked, and the week goes into the notes once the user allows it', async ({
+  page,
+}) => {
+  await signIn(page)
+  const habits = await openProgram(page, 'Habits')
+  await answer(page, 'Run here')
+  await habits.getByLabel('New habit').fill('Read')
+  await habits.getByRole('button', { name: 'Add' }).tap()
+  await habits.getByRole('button', { name: 'Read', exact: true }).first().tap()
+  await expect(habits.getByText('1 of 1 done')).toBeVisible()
+
+  await habits.getByRole('button', { name: 'Write this week down now' }).tap()
+  await answer(page, 'Deny')
+  await expect(page.getByText('Your notes stay as they are.')).toBeVisible()
+  await habits.getByRole('button', { name: 'Write this week down now' }).tap()
+  await answer(page, 'Allow')
+  await expect(page.getByText(/Written to Journal/)).toBeVisible()
+  await tab(page, 'Settings').tap()
+  await expect(page.getByText('Journal/', { exact: true })).toBeVisible()
+})
+
+test('a task of a program asks the user, and its answer reaches the page', async ({
+  page,
+  server,
+}) => {
+  const service = serviceOf(await signInTo(server, { deviceId: 'other-device' }))
+  const { data } = await service.send('GET', '/apps/places/settings')
+  await service.send('PUT', '/apps/places/settings', { orbelId: data.orbels[0].id })
+  await service.send('POST', '/apps/places/grants', { path: 'Travel', access: 'write' })
+  await service.agree('places')
+  const note = { path: 'Travel/Louvre, Paris.md', text: '---\nlocation: 48.86, 2.34\n---\n' }
+  await service.call('places', 'vault.write', note)
+
+  await signIn(page)
+  const places = await openProgram(page, 'Places')
+  await places.getByRole('button', { name: 'Louvre, Paris' }).tap()
+  await places.getByRole('button', { name: 'Opening hours' }).tap()
+  await expect(tab(page, 'Tasks')).toHaveAttribute('aria-selected', 'true')
+  await button(page, 'At the weekend').tap()
+  await button(page, 'Submit').tap()
+  await expect(page.getByText('Done', { exact: true })).toBeVisible()
+  await tab(page, 'Page').tap()
+  await expect(places.getByText(/9:00–18:00.*Weekends are busy/)).toBeVisible()
+
+  await tab(page, 'Tasks').tap()
+  await button(page, 'View task conversation').tap()
+  await expect(page.getByText(/^Find the opening hours/).first()).toBeVisible()
+  await page.goBack()
+  await expect(tab(page, 'Tasks')).toBeVisible()
+})
+
+test('a package is imported, replaced, backed up, restored and deleted', async ({ page }) => {
+  page.on('dialog', (dialog) => dialog.accept())
+  await signIn(page)
+  await openModule(page, 'Mini programs')
+  const choose = async (version: string) => {
+    const files = smallProgram('Greeter', { version })
+    const buffer = Buffer.from(
+      packageOf({ ...files, 'pages/main.html': `<h1>Hello ${version}</h1>` }),
+    )
+    const chooser = page.waitForEvent('filechooser')
+    await button(page, 'New or import').tap()
+    await page.getByRole('menuitem', { name: /Import/ }).tap()
+    await (await chooser).setFiles({ name: 'greeter.opk', mimeType: 'application/zip', buffer })
+  }
+  await choose('1.0.0')
+  await expect(page.getByText(/Imported “Greeter”/)).toBeVisible()
+  await choose('1.1.0')
+  const report = page.getByRole('dialog')
+  await expect(report.getByText('New v1.1.0')).toBeVisible()
+  await expect(report.getByRole('button', { name: 'Update' })).toBeDisabled()
+  await report.getByRole('checkbox').check()
+  await report.getByRole('button', { name: 'Update' }).tap()
+  await expect(page.getByText('“Greeter” is now v1.1.0.')).toBeVisible()
+
+  const greeter = await openProgram(page, 'Greeter')
+  await expect(greeter.getByText('Hello 1.1.0')).toBeVisible()
+  await tab(page, 'Settings').tap()
+  await page.getByText('before upgrade', { exact: false }).waitFor()
+  await button(page, 'Restore').first().tap()
+  await expect(page.getByText('Restored (v1.0.0).')).toBeVisible()
+  await tab(page, 'Page').tap()
+  await expect(greeter.getByText('Hello 1.0.0')).toBeVisible()
+
+  await button(page, 'More').tap()
+  await page.getByRole('menuitem', { name: 'Set as shortcut' }).tap()
+  await tab(page, 'Settings').tap()
+  await button(page, 'Delete mini program').tap()
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).tap()
+  await button(page, 'Delete mini program').tap()
+  await button(page, 'Delete with its data').tap()
+  await expect(page.getByText('Units', { exact: true })).toBeVisible()
+  await expect(page.getByText('Greeter', { exact: true })).toHaveCount(0)
+})
+
+test('an orbel builds a program in a chat, and its link opens it', async ({ page }) => {
+  await signIn(page)
+  await openModule(page, 'Mini programs')
+  await button(page, 'New or import').tap()
+  await page.getByRole('menuitem', { name: 'New mini program' }).tap()
+  await expect(page.getByRole('textbox')).toHaveValue(/^Please build me a mini program/)
+  await button(page, 'Send').tap()
+  const link = page.getByRole('link', { name: 'open Countdown' })
+  await link.tap()
+  const countdown = pageOf(page, 'Countdown')
+  await countdown.getByLabel('Something to look forward to').fill('The lake')
+  await countdown.getByLabel('Day').fill('2099-07-01')
+  await countdown.getByRole('button', { name: 'Add' }).tap()
+  await expect(countdown.getByText('The lake')).toBeVisible()
+
+  // Closed, it leads back to the chat that it came from.
+  await button(page, 'All mini programs').tap()
+  await expect(link).toBeVisible()
+})
