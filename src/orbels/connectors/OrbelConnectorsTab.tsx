@@ -7,6 +7,7 @@ import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { failReadably } from '../cloud-orbel-error-text'
 import { LoadFailure } from '../LoadFailure'
+import { useRefresh } from '../use-refresh'
 import { feishuDot, wechatDot } from './connector-dots'
 import { FeishuConnectorPanel } from './messengers/FeishuConnectorPanel'
 import { WechatConnectorPanel } from './messengers/WechatConnectorPanel'
@@ -26,11 +27,13 @@ type Channel = 'wechat' | 'feishu' | 'paperclip'
 
 interface OrbelConnectorsTabProps {
   orbel: { id: string; name: string }
+  /** How often the user has asked for the newest state. */
+  refreshes: number
   onOpenSession: (sessionId: string) => void
 }
 
 /** Where else an orbel can be reached. The state of all channels is kept here, once. */
-export function OrbelConnectorsTab({ orbel, onOpenSession }: OrbelConnectorsTabProps) {
+export function OrbelConnectorsTab({ orbel, refreshes, onOpenSession }: OrbelConnectorsTabProps) {
   const { t } = useI18n()
   const client = useClient()
   const [picked, setPicked] = useState<Channel | null>(null)
@@ -44,6 +47,9 @@ export function OrbelConnectorsTab({ orbel, onOpenSession }: OrbelConnectorsTabP
   const paperclip = useLoad(orbel.id, () =>
     client.getPaperclipConnector(orbel.id).catch(failReadably(t, 'orbels.details.load_failed')),
   )
+
+  useRefresh(refreshes, messengers.reload)
+  useRefresh(refreshes, paperclip.reload)
 
   if (messengers.status === 'unknown') {
     return <Placeholder>{t('orbels.details.loading')}</Placeholder>

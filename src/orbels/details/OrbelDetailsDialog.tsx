@@ -34,6 +34,7 @@ export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDet
   const details = useOrbelDetails(orbelId)
   const { data, status, error } = details
   const [tab, setTab] = useState<(typeof TABS)[number]>('overview')
+  const [refreshes, setRefreshes] = useState(0)
   const [isEditingAvatar, setIsEditingAvatar] = useState(false)
   const activity = data?.memory.activity
 
@@ -61,7 +62,10 @@ export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDet
           <IconButton
             label={t('orbels.details.refresh')}
             disabled={details.loading || details.busy}
-            onClick={() => void details.reload()}
+            onClick={() => {
+              setRefreshes(refreshes + 1)
+              void details.reload()
+            }}
           >
             <IconRefresh size={20} />
           </IconButton>
@@ -98,6 +102,7 @@ export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDet
         {data && tab === 'cards' && (
           <MemoryCardsPanel
             orbelId={orbelId}
+            refreshes={refreshes}
             sharing={{
               peerSharingMode: data.orbel.peerSharingMode ?? 'shared',
               contributeShared: data.orbel.contributeShared ?? true,
@@ -107,7 +112,11 @@ export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDet
         )}
         {data && tab === 'dreaming' && <DreamingTab details={details} loaded={data} />}
         {data && tab === 'connectors' && (
-          <OrbelConnectorsTab orbel={data.orbel} onOpenSession={onOpenSession} />
+          <OrbelConnectorsTab
+            orbel={data.orbel}
+            refreshes={refreshes}
+            onOpenSession={onOpenSession}
+          />
         )}
       </div>
       {data && isEditingAvatar && (

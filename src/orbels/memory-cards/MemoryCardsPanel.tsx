@@ -10,18 +10,26 @@ import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import { failReadably } from '../cloud-orbel-error-text'
 import { LoadFailure } from '../LoadFailure'
+import { useRefresh } from '../use-refresh'
 import { MemoryCardList } from './MemoryCardList'
 import './memory-cards.css'
 
 interface MemoryCardsPanelProps {
   orbelId: string
+  /** How often the user has asked for the newest cards. */
+  refreshes: number
   sharing: MemorySharingSettings
   /** Keeps the answer of a change, so that it still holds when the panel is shown again. */
   onSharingChange: (sharing: MemorySharingSettings) => void
 }
 
 /** What one orbel has noted about the user, and what both agreed on. */
-export function MemoryCardsPanel({ orbelId, sharing, onSharingChange }: MemoryCardsPanelProps) {
+export function MemoryCardsPanel({
+  orbelId,
+  refreshes,
+  sharing,
+  onSharingChange,
+}: MemoryCardsPanelProps) {
   const { t } = useI18n()
   const client = useClient()
   const isSignedIn = useCloudSignedIn()
@@ -30,6 +38,7 @@ export function MemoryCardsPanel({ orbelId, sharing, onSharingChange }: MemoryCa
     () =>
       client.listMemoryCardItems({ orbelId }).catch(failReadably(t, 'memory_cards.load_failed')),
   )
+  useRefresh(refreshes, reload)
   const {
     shown,
     error: sharingError,

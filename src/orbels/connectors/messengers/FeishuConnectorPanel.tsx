@@ -44,7 +44,9 @@ export function FeishuConnectorPanel({
   )
   const isActive = connector?.status === 'active'
   const isComplete = Boolean(connector?.ownerBound && connector.connectedAt)
-  usePolling(reload, isActive && !isComplete ? REFRESH_MS : null)
+  // The first group shows up as soon as somebody speaks to the bot there.
+  const awaitsGroup = connector?.capabilities.groups === true && groups.length === 0
+  usePolling(reload, isActive && (!isComplete || awaitsGroup) ? REFRESH_MS : null)
 
   const connect = (appId: string, appSecret: string) =>
     action.run(async () => {

@@ -1,0 +1,55 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import type { MemoryCardItem } from '@/api/memory/memory-cards'
+import { renderWithClient } from '../render-with-client'
+import { MemoryCardRow } from './MemoryCardRow'
+
+const CARD: MemoryCardItem = {
+  id: '1',
+  content: 'Lives in Porto',
+  visibility: 'shared',
+  block: 'peer',
+  origin: 'stated',
+  sensitive: false,
+  lockedByUser: false,
+  updatedAt: '2026-05-01T10:00:00Z',
+  orbelId: 'ada',
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+async function open(item: Partial<MemoryCardItem>, allowVisibility = true) {
+  const updateMemoryCardItem = vi.fn(async () => CARD)
+  const client = { updateMemoryCardItem }
+  const handlers = { allowVisibility, onChanged: vi.fn(), onRemoved: vi.fn() }
+  await renderWithClient(client, <MemoryCardRow item={{ ...CARD, ...item }} {...handlers} />)
+  await button('More').click()
+  return updateMemoryCardItem
+}
+
+test.each<[string, Partial<MemoryCardItem>, string[]]>([
+  ['a plain card', {}, ['Edit', 'Make private', 'History', 'Delete']],
+  ['a private one', { visibility: 'private' }, ['Edit', 'Share', 'History', 'Delete']],
+  ['a guess', { origin: 'inferred' }, ['Edit', 'History', 'Delete']],
+  ['a sensitive one', { sensitive: true }, ['Edit', 'History', 'Delete']],
+  ['an agreement', { block: 'agreement' }, ['Edit', 'History', 'Delete']],
+  ['one of the user', { orbelId: undefined }, ['Edit', 'Make private', 'Delete']],
+])('%s offers what can be done with it', async (_, item, actions) => {
+  await open(item)
+  const offered = page
+    .getByRole('button')
+    .elements()
+    .map(({ textContent }) => textContent)
+  expect(offered.filter(Boolean)).toEqual(actions)
+})
+
+test('only a text that has changed is sent', async () => {
+  const update = await open({})
+  for (const text of ['  Lives in Porto ', ' ', 'Lives by the sea ']) {
+    await button('Edit').click()
+    await page.getByRole('textbox').fill(text)
+    await button('Save').click()
+    await expect.element(page.getByRole('textbox')).not.toBeInTheDocument()
+  }
+  expect(update).toHaveBeenCalledExactlyOnceWith('1', { content: 'Lives by the sea' })
+})
