@@ -6,7 +6,8 @@ import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import '@/foundation/styles/index.css'
 import { useStrayTapGuard } from '@/foundation/widgets/use-stray-tap-guard'
 import { VoiceHoldPanel } from '../voice/VoiceViews'
-import { ChatComposer, type ChatComposerProps, type VoiceSlot } from './ChatComposer'
+import { ChatComposer } from './ChatComposer'
+import type { ChatComposerProps, VoiceSlot } from './composer-props'
 
 const onSend = vi.fn()
 const onStop = vi.fn()
