@@ -1,5 +1,9 @@
 import { useState } from 'react'
-import type { PaperclipConnector, PaperclipEvent } from '@/api/connectors/paperclip-connector'
+import type {
+  PaperclipConnector,
+  PaperclipEvent,
+  PaperclipToken,
+} from '@/api/connectors/paperclip-connector'
 import { useClient } from '@/client/ClientProvider'
 import { ask } from '@/foundation/ask'
 import { takeTurns } from '@/foundation/async/take-turns'
@@ -14,6 +18,7 @@ import { PaperclipActivePanel } from './PaperclipActivePanel'
 import { PaperclipJoinPending } from './PaperclipJoinPending'
 import { PaperclipProvisionPending } from './PaperclipProvisionPending'
 import { PaperclipSetup } from './PaperclipSetup'
+import { PaperclipWebhookCard } from './PaperclipWebhookCard'
 import type { PaperclipWork } from './paperclip-work'
 import './paperclip.css'
 
@@ -32,6 +37,8 @@ export function PaperclipConnectorPanel({ orbel, loaded }: PaperclipConnectorPan
   )
 
   const [inTurn] = useState(() => takeTurns(1))
+  // Shown only once, so it stays until the user is done with it, whatever is loaded meanwhile.
+  const [issued, setIssued] = useState<PaperclipToken | null>(null)
 
   if (status === 'unknown') return <Placeholder>{t('orbels.details.loading')}</Placeholder>
   if (status === 'failed') {
@@ -46,12 +53,22 @@ export function PaperclipConnectorPanel({ orbel, loaded }: PaperclipConnectorPan
     await run(() => client.deletePaperclipConnector(orbel.id))
     await reload()
   }
+  if (issued) {
+    return (
+      <PaperclipWebhookCard
+        message={t('paperclip.manual.issued')}
+        webhookUrl={issued.connector.webhookUrl ?? ''}
+        token={issued.inboundToken}
+        onDone={() => void reload().then(() => setIssued(null))}
+      />
+    )
+  }
   const error = action.error ?? loaded.error
   return (
     <>
       <p className="m-connector-intro">{t('paperclip.intro')}</p>
       {error && <Banner tone="danger">{error}</Banner>}
-      {!connector && <PaperclipSetup work={work} />}
+      {!connector && <PaperclipSetup work={work} onIssued={setIssued} />}
       {connector?.status === 'pending' && (
         <PaperclipProvisionPending work={work} connector={connector} />
       )}

@@ -3,7 +3,6 @@ import type { PaperclipToken } from '@/api/connectors/paperclip-connector'
 import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { TextField } from '@/foundation/widgets/TextField'
-import { PaperclipWebhookCard } from './PaperclipWebhookCard'
 import type { PaperclipWork } from './paperclip-work'
 
 const EXAMPLE_ADDRESS = 'https://paperclip.example.com'
@@ -17,8 +16,14 @@ const URL_FIELD = {
 
 type Way = 'provision' | 'manual' | 'join'
 
+interface PaperclipSetupProps {
+  work: PaperclipWork
+  /** An agent's key has been taken: Paperclip needs this token in return. */
+  onIssued: (token: PaperclipToken) => void
+}
+
 /** The three ways in: approve once, bring the key of an agent, or follow an invitation. */
-export function PaperclipSetup({ work }: { work: PaperclipWork }) {
+export function PaperclipSetup({ work, onIssued }: PaperclipSetupProps) {
   const { t } = useI18n()
   const client = useClient()
   const { orbel, run, reload } = work
@@ -26,7 +31,6 @@ export function PaperclipSetup({ work }: { work: PaperclipWork }) {
   const [address, setAddress] = useState('')
   const [apiKey, setApiKey] = useState('')
   const [inviteUrl, setInviteUrl] = useState('')
-  const [issued, setIssued] = useState<PaperclipToken | null>(null)
 
   const askForApproval = () =>
     run(async () => {
@@ -39,25 +43,13 @@ export function PaperclipSetup({ work }: { work: PaperclipWork }) {
   const connectWithKey = () =>
     run(async () => {
       const access = { baseUrl: address.trim(), apiKey: apiKey.trim() }
-      setIssued(await client.connectPaperclipManually(orbel.id, access))
-      setApiKey('')
+      onIssued(await client.connectPaperclipManually(orbel.id, access))
     })
   const askToJoin = () =>
     run(async () => {
       await client.startPaperclipJoin(orbel.id, { inviteUrl: inviteUrl.trim() })
       await reload()
     })
-
-  if (issued) {
-    return (
-      <PaperclipWebhookCard
-        message={t('paperclip.manual.issued')}
-        webhookUrl={issued.connector.webhookUrl ?? ''}
-        token={issued.inboundToken}
-        onDone={() => void reload()}
-      />
-    )
-  }
 
   const addressField = (
     <TextField
