@@ -4,10 +4,15 @@ import {
   parseAskUserQuestions,
 } from '@/foundation/records/ask-user-questions'
 import { upsertInteraction } from '@/foundation/records/chat-interactions'
-import type { AskUserAnswer, ChatInteraction } from '@/foundation/records/chat-records'
+import type {
+  AskUserAnswer,
+  AskUserRequest,
+  ChatInteraction,
+} from '@/foundation/records/chat-records'
 import type { Chat, StoredMessage } from '../chats/chat-record'
 import type { ChatStore } from '../chats/chat-store'
 import type { AgentTool, ToolAnswer } from './agent-tool'
+import type { Turn } from './turn'
 
 type Answer = { answers: AskUserAnswer[] } | { cancelled: true } | { deferred: true }
 
@@ -70,26 +75,29 @@ export class Questions {
       const { reply } = turn
       this.keep(chat, reply, interaction)
       const { id, questions, createdAt } = interaction
-      turn.question = {
-        id,
-        questions,
-        createdAt,
-        sessionId: chat.id,
-        messageId: reply.id,
-        deferrable: true,
-      }
-      turn.emit({ type: 'ask-user', request: turn.question })
-      try {
-        const answer = await this.waitFor(id, signal)
-        // The answer will come as a message of its own.
-        if ('deferred' in answer) return { text: '', endsTurn: true }
-        if ('cancelled' in answer) throw new Error('User cancelled the question.')
-        return { text: formatAskAnswersForModel(answer.answers) }
-      } finally {
-        turn.question = undefined
-        turn.emit({ type: 'ask-user-resolved', requestId: id })
-      }
+      const request = { id, questions, createdAt, deferrable: true }
+      const answer = await this.hold(turn, request, signal)
+      // The answer will come as a message of its own.
+      if ('deferred' in answer) return { text: '', endsTurn: true }
+      if ('cancelled' in answer) throw new Error('User cancelled the question.')
+      return { text: formatAskAnswersForModel(answer.answers) }
     },
+  }
+
+  /** Tells the devices what the reply waits for, and waits with it. */
+  async hold(
+    turn: Turn,
+    request: Omit<AskUserRequest, 'sessionId' | 'messageId'>,
+    signal: AbortSignal,
+  ): Promise<Answer> {
+    turn.question = { ...request, sessionId: turn.chat.id, messageId: turn.reply.id }
+    turn.emit({ type: 'ask-user', request: turn.question })
+    try {
+      return await this.waitFor(request.id, signal)
+    } finally {
+      turn.question = undefined
+      turn.emit({ type: 'ask-user-resolved', requestId: request.id })
+    }
   }
 
   /** Writes the interaction into its message. */

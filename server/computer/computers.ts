@@ -9,7 +9,7 @@ import { type HostNews, SimulatedHost } from './simulated-host'
 const folderOf = (account: Account) => `${account.id}/computers/`
 
 /** The simulated computers of every account; they are there as long as the server runs. */
-export class Computers {
+class Computers {
   readonly news = new Listeners<{ account: Account; host: SimulatedHost; news: HostNews }>()
   private readonly hosts = new Map<string, SimulatedHost[]>()
   private readonly passwords = new Map<SimulatedHost, AccessPassword>()
@@ -45,6 +45,15 @@ export class Computers {
   }
 }
 
+const known = new WeakMap<ServerCore, Computers>()
+
+/** The same ones for all areas. */
+export function computersOf(core: ServerCore): Computers {
+  const computers = known.get(core) ?? new Computers(core)
+  known.set(core, computers)
+  return computers
+}
+
 /** Gives an account a computer, unless it has it. */
 export function plantComputer(
   { state }: Pick<ServerCore, 'state'>,
@@ -54,3 +63,5 @@ export function plantComputer(
 ): void {
   state.record(folderOf(account) + name, record).save()
 }
+
+export type { Computers }

@@ -38,3 +38,6 @@ export const SYNC_COMPRESSION = settings.ORBEL_BUILD_SYNC_COMPRESSION === 'raw' 
 
 /** Part of the proof that the user knows a computer's password; the computer's program has the same. */
 export const HARNESS_PROOF_LABEL = settings.ORBEL_BUILD_HARNESS_PROOF_LABEL || 'harness-access-v1'
+
+/** Only the project's own server shows its screens as pictures, without a video service. */
+export const TAKES_PICTURE_STREAMS = !settings.ORBEL_BUILD_SERVER_URL

@@ -1,7 +1,7 @@
 import type { Scene } from './scene'
 import type { Step } from './steps'
 
-/** What only the agent on the user's own computer can show. */
+/** What agents can show that have a computer: the user's own, or the one in the cloud. */
 
 const ELSEWHERE: [string, string] = [
   'That happens only in chats with your computer.',
@@ -76,3 +76,28 @@ export const changed = withTool(
   'Somebody has just written at the computer itself, so your next message is held back once.',
   '刚才有人直接在电脑上写了一句，所以你的下一条消息会先被拦下一次。',
 )
+
+/** Hands the computer in the cloud to the user. */
+export function desktop(scene: Scene): Step[] {
+  if (!scene.has('desktop.handoff')) {
+    return [
+      say(
+        scene,
+        'Only cloud chats have a computer to hand over.',
+        '只有云端对话才有可以交给你的电脑。',
+      ),
+    ]
+  }
+  if (scene.round > 0) {
+    const results = scene.results.join('\n')
+    return [say(scene, `Thank you. ${results}`, `谢谢！${results}`)]
+  }
+  const request = scene.isChinese
+    ? { reason: '登录订票网站', instructions: '账号只有你知道。登录后点「我已完成」，我接着订票。' }
+    : {
+        reason: 'Sign in to the ticket site',
+        instructions:
+          'Only you know the account. When you are done, say so here, and I go on with the booking.',
+      }
+  return [{ call: 'desktop.handoff', with: request }]
+}

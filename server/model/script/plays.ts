@@ -1,4 +1,4 @@
-import { away, changed, files, full, permission } from './play-computer'
+import { away, changed, desktop, files, full, permission } from './play-computer'
 import { remember, remind } from './play-memory'
 import { miniprogram } from './play-miniprog'
 import { secret } from './play-secrets'
@@ -71,6 +71,11 @@ export const PLAYS: Record<string, Play> = {
     about: ['one request for permission after another', '依次请求各种许可'],
     play: permission,
     needs: 'shell.run',
+  },
+  desktop: {
+    about: ['the cloud computer handed to you', '把云端电脑交给你操作'],
+    play: desktop,
+    needs: 'desktop.handoff',
   },
   files: { about: ['a file of every kind', '每种文件一个'], play: files, needs: 'desk.sample' },
   full: {

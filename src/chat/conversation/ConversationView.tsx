@@ -1,3 +1,8 @@
+import { useState } from 'react'
+import {
+  DesktopViewerDialog,
+  type DesktopViewing,
+} from '@/computer/desktop-view/DesktopViewerDialog'
 import { useStore } from '@/foundation/state/store'
 import { ChatDeliveries } from '../files/ChatDeliveries'
 import { FileLayers } from '../files/FileLayers'
@@ -6,6 +11,8 @@ import { ChatSidePanel } from '../panel/ChatSidePanel'
 import { SessionsDrawer } from '../panel/SessionsDrawer'
 import type { ChatScreen } from '../screen/chat-screen'
 import { useMessageActions } from '../sending/use-message-actions'
+import { ownOrbelId } from '../state/chat-orbel'
+import { shownChat } from '../state/chat-screen-state'
 import './conversation.css'
 import { ConversationMessages } from '../message-list/ConversationMessages'
 import { ConversationComposer } from './ConversationComposer'
@@ -15,6 +22,8 @@ export function ConversationView({ screen }: { screen: ChatScreen }) {
   const { composer, core, editing, failedSends, panel, reply } = screen
   const selectedId = useStore(core.store, (state) => state.selectedId)
   const files = useFileOpening(core)
+  const orbelId = useStore(core.store, (state) => ownOrbelId(shownChat(state), screen.orbels))
+  const [desktop, setDesktop] = useState<DesktopViewing | null>(null)
   const actions = useMessageActions(core, {
     openArtifact: (...file) => void files.openArtifact(...file),
     openWorkspaceItem: (item) => void files.openWorkspaceItem(item),
@@ -38,12 +47,26 @@ export function ConversationView({ screen }: { screen: ChatScreen }) {
           sessionId={selectedId}
           screen={screen}
           actions={actions}
+          onOpenDesktop={(screenId) => setDesktop({ screenId, defaultControl: true })}
         />
       </ChatDeliveries>
       <ConversationComposer screen={screen} />
-      <ChatSidePanel screen={screen} files={files} />
+      <ChatSidePanel
+        screen={screen}
+        files={files}
+        isDesktopOpen={desktop !== null}
+        onOpenDesktop={(screenId) => setDesktop({ screenId })}
+      />
       {screen.shell.showSessions && <SessionsDrawer screen={screen} />}
       <FileLayers files={files} />
+      {desktop && (
+        <DesktopViewerDialog
+          auth={screen.shell.desktopViewAuth}
+          orbelId={orbelId}
+          {...desktop}
+          onClose={() => setDesktop(null)}
+        />
+      )}
     </section>
   )
 }

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { resolveCloudActivityChip } from '@/api/chat/cloud-activity-chip'
 import type { SessionDetail } from '@/client/chats/session-records'
+import { DesktopHandoffCard } from '@/computer/desktop-view/DesktopHandoffCard'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
 import { Spinner } from '@/foundation/widgets/Spinner'
@@ -27,10 +28,17 @@ interface ConversationMessagesProps {
   sessionId: string | null
   screen: ChatScreen
   actions: MessageActions
+  /** Shows a screen of the cloud computer, for the user to work on. */
+  onOpenDesktop: (screenId: string) => void
 }
 
 /** The messages of the open chat, and what stands in their place while there are none. */
-export function ConversationMessages({ sessionId, screen, actions }: ConversationMessagesProps) {
+export function ConversationMessages({
+  sessionId,
+  screen,
+  actions,
+  onOpenDesktop,
+}: ConversationMessagesProps) {
   const { core, loadOlderPage, retryLoad } = screen
   const shown = useShownMessages(core)
   const { chat, messages, isStreaming } = shown
@@ -60,7 +68,7 @@ export function ConversationMessages({ sessionId, screen, actions }: Conversatio
             {load === 'network' && <NetworkError onRetry={retryLoad} />}
             {isEmpty && <EmptyGreeting screen={screen} />}
             {chat?.cloudChat && !chat.groupHub && <AgentStatus chat={chat} screen={screen} />}
-            <PendingQuestion sessionId={sessionId} screen={screen} />
+            <PendingQuestion sessionId={sessionId} screen={screen} onOpenDesktop={onOpenDesktop} />
             {!isStreaming && <ReplyError sessionId={sessionId} screen={screen} />}
           </>
         }
@@ -108,7 +116,11 @@ function AgentStatus({ chat, screen }: { chat: SessionDetail; screen: ChatScreen
 }
 
 /** What the agent waits for; shown at once, wherever the user reads. */
-function PendingQuestion({ sessionId, screen: { core, shell } }: PartProps) {
+function PendingQuestion({
+  sessionId,
+  screen: { core, shell },
+  onOpenDesktop,
+}: PartProps & Pick<ConversationMessagesProps, 'onOpenDesktop'>) {
   const { pendingAskUser, onRespondAskUser } = shell
   const request = pendingAskUser.find((question) => question.sessionId === sessionId)
   const requestId = request?.id
@@ -116,6 +128,16 @@ function PendingQuestion({ sessionId, screen: { core, shell } }: PartProps) {
     if (requestId) core.bottomRequests.notify()
   }, [core, requestId])
   if (!request) return null
+  if (request.handoff) {
+    return (
+      <DesktopHandoffCard
+        request={request}
+        handoff={request.handoff}
+        onSubmit={(answers) => onRespondAskUser(request.id, answers)}
+        onOpenDesktop={onOpenDesktop}
+      />
+    )
+  }
   return (
     <AskUserCard
       request={request}

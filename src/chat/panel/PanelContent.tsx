@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { SessionDetail } from '@/client/chats/session-records'
+import { ScreenPanelSection } from '@/computer/desktop-view/ScreenPanelSection'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
 import { useStore } from '@/foundation/state/store'
 import { CloudJobsSection } from '@/orbels/activity/CloudJobsSection'
@@ -7,6 +8,7 @@ import { collectWrittenFiles } from '@/talk/files/written-files'
 import type { FileOpening } from '../files/file-opening'
 import { useWorkspaceFiles } from '../files/use-workspace-files'
 import type { ChatScreen } from '../screen/chat-screen'
+import { ownOrbelId } from '../state/chat-orbel'
 import { shownChat } from '../state/chat-screen-state'
 import { ChatOverview } from './ChatOverview'
 import { CloudFiles } from './CloudFiles'
@@ -17,6 +19,10 @@ import { useSettledChat } from './use-settled-chat'
 
 export interface PanelOpeners {
   files: Pick<FileOpening, 'openArtifact' | 'openWorkspaceItem' | 'openLinkViewer'>
+  /** The cloud computer is shown over the app. */
+  isDesktopOpen: boolean
+  /** Shows a screen of it, or the first one. */
+  onOpenDesktop: (screenId: string | null) => void
 }
 
 const NO_FILES: ArtifactMirrorItem[] = []
@@ -26,7 +32,7 @@ interface PanelContentProps extends PanelOpeners {
   screen: ChatScreen
 }
 
-export function PanelContent({ screen, files }: PanelContentProps) {
+export function PanelContent({ screen, files, ...desktop }: PanelContentProps) {
   const chat = useSettledChat(screen.core)
   const messages = chat?.messages ?? NO_MESSAGES
   const links = useMemo(() => groupMessageLinks(messages), [messages])
@@ -48,6 +54,7 @@ export function PanelContent({ screen, files }: PanelContentProps) {
       )}
       {chat?.cloudChat ? (
         <>
+          <ChatDesktop key={`screen ${chat.id}`} screen={screen} chat={chat} {...desktop} />
           <ChatJobs screen={screen} chatId={chat.id} />
           <CloudFiles
             key={chat.id}
@@ -62,6 +69,31 @@ export function PanelContent({ screen, files }: PanelContentProps) {
       <LinksSections groups={links} onOpen={files.openLinkViewer} />
       {!chat?.cloudChat && <ChatWorkspace screen={screen} chat={chat} onOpen={openFile} />}
     </div>
+  )
+}
+
+interface ChatDesktopProps extends Pick<PanelOpeners, 'isDesktopOpen' | 'onOpenDesktop'> {
+  screen: ChatScreen
+  chat: SessionDetail
+}
+
+function ChatDesktop({
+  screen: { shell, panel, orbels },
+  chat,
+  isDesktopOpen,
+  onOpenDesktop,
+}: ChatDesktopProps) {
+  const orbelId = ownOrbelId(chat, orbels)
+  if (!orbelId) return null
+  return (
+    <ScreenPanelSection
+      auth={shell.desktopViewAuth}
+      orbelId={orbelId}
+      onExpand={onOpenDesktop}
+      paused={!panel.isOpen}
+      fullViewOpen={isDesktopOpen}
+      refreshKey={chat.messages.length}
+    />
   )
 }
 

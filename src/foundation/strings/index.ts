@@ -1,7 +1,6 @@
 import type { Locale } from '../i18n/locale'
 import { ACCOUNT_TEXTS } from './account-texts'
 import { CHAT_TEXTS } from './chat-texts'
-import { COMING_TEXTS } from './coming-texts'
 import { COMMON_TEXTS } from './common-texts'
 import { DESKTOP_TEXTS } from './desktop-texts'
 import { JOB_TEXTS } from './job-texts'
@@ -19,7 +18,6 @@ import { VAULT_TEXTS } from './vault-texts'
 const TEXTS = {
   ...COMMON_TEXTS,
   ...MOBILE_TEXTS,
-  ...COMING_TEXTS,
   ...CHAT_TEXTS,
   ...PACK_TEXTS,
   ...REQUEST_TEXTS,

@@ -341,6 +341,10 @@ export const IconGrid = icon(
 
 export const IconExpand = icon(rotated([0, 90, 180, 270], 'M4 9V5.75A1.75 1.75 0 0 1 5.75 4H9'))
 
+export const IconPointer = icon(
+  <path d="m6 4.5 12.5 5.6a.6.6 0 0 1-.05 1.1l-5.1 1.75a1 1 0 0 0-.6.6l-1.75 5.1a.6.6 0 0 1-1.1.05L5.2 5.3a.6.6 0 0 1 .8-.8Z" />,
+)
+
 export const IconHome = icon(
   <path d="m3.75 11.4 7.3-6.4a1.45 1.45 0 0 1 1.9 0l7.3 6.4M5.75 9.75V18a1.75 1.75 0 0 0 1.75 1.75h9A1.75 1.75 0 0 0 18.25 18V9.75M9.75 19.75v-5h4.5v5" />,
 )
