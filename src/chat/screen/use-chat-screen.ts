@@ -6,6 +6,7 @@ import { useChatHome } from '../home/use-chat-home'
 import { useCloudHomeOpen } from '../home/use-cloud-home-open'
 import { useComposerSeed } from '../sending/use-composer-seed'
 import { useFailedSends } from '../sending/use-failed-sends'
+import { useKeptDraft } from '../sending/use-kept-draft'
 import { useMessageEditing } from '../sending/use-message-edit'
 import { useModelChat } from '../sending/use-model-chat'
 import { useSendGate } from '../sending/use-send-gate'
@@ -53,6 +54,7 @@ export function useChatScreen(
   const panel = useSidePanel(core, shell)
 
   const composer = useComposer(core.client, useModelChat(core, orbels))
+  useKeptDraft(composer.store, shell.user)
   useComposerSeed(shell, composer)
   useUnsentWords(core, composer)
   const gate = useSendGate(core, composer, confirmSecretPaste)
