@@ -109,7 +109,7 @@ test('what an orbel remembers can be read, corrected and taken back', async ({ p
   await write(page, '/play remember')
   await expect(page.getByRole('article').filter({ hasText: 'Noted.' })).toBeVisible()
   await button(page, 'View').tap()
-  await expect(page.getByText('Goes hiking on Saturday mornings')).toBeVisible()
+  await expect(page.getByText('Added by Orbel Goes hiking on Saturday mornings')).toBeVisible()
   await button(page, 'Undo').tap()
   await expect(page.getByText('Memory changes undone.')).toBeVisible()
 })
