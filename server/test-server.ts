@@ -36,7 +36,7 @@ export interface SignedInDevice extends CloudAuth {
 
 /** Signs a device in with one of the demo accounts. */
 export async function signInTo(
-  server: OrbelServer,
+  server: Pick<OrbelServer, 'url'>,
   { username = 'demo', deviceId = 'test-device' } = {},
 ): Promise<SignedInDevice> {
   const request = async (method: string, path: string, body: unknown, headers = {}) => {

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { DEMO_PASSWORD, signInTo } from '../test-server'
+import { DEMO_PASSWORD, signInTo, startTestServer } from '../test-server'
 import { BrokenStateError, StateFolder } from './state-folder'
 
 // Whole servers start in processes of their own, which takes a busy machine its time.
@@ -17,24 +17,16 @@ beforeEach(() => {
   return () => rmSync(folder, { recursive: true, force: true })
 })
 
-/** A server in a process of its own; resolves when it is ready or has ended. */
-async function startProcess(limit = '') {
-  const command = `${limit} exec node --import tsx server/main.ts`
-  const env = {
-    ...process.env,
-    PORT: '0',
-    ORBEL_STATE: folder,
-    ORBEL_DEMO_PASSWORD: DEMO_PASSWORD,
-    NODE_ENV: 'test',
-  }
+/** A process that ends with the test; resolves with the first output that it is waited for. */
+async function startProcess(command: string, awaited: RegExp) {
+  const env = { ...process.env, PORT: '0', ORBEL_STATE: folder, ORBEL_DEMO_PASSWORD: DEMO_PASSWORD }
   const child = spawn('sh', ['-c', command], { env, stdio: ['ignore', 'pipe', 'pipe'] })
   onTestFinished(() => void child.kill('SIGKILL'))
-  let url = ''
   for await (const line of createInterface({ input: child.stdout })) {
-    url = /running at (\S+)/.exec(line)?.[1] ?? ''
-    if (url) break
+    const found = awaited.exec(line)
+    if (found) return { child, found: found[1] ?? found[0] }
   }
-  return { child, url }
+  return { child }
 }
 
 async function kill(child: ChildProcess): Promise<void> {
@@ -47,8 +39,9 @@ test.each([
   ['killed', '', 20],
   ['on a full disk', "trap '' XFSZ; ulimit -f 700;", Number.POSITIVE_INFINITY],
 ])('a server that is %s loses nothing that it has confirmed', async (_, limit, most) => {
-  const first = await startProcess(limit)
-  const device = await signInTo({ url: first.url })
+  const command = `${limit} exec node --import tsx server/main.ts`
+  const { child, found: url = '' } = await startProcess(command, /running at (\S+)/)
+  const device = await signInTo({ url })
   const confirmed: string[] = []
   for (let status = 200; status === 200 && confirmed.length < most; ) {
     const title = `chat ${confirmed.length} ${'x'.repeat(180)}`
@@ -57,10 +50,11 @@ test.each([
     if (status === 200) confirmed.push((answer.data as { id: string }).id)
     else expect(status).toBeGreaterThanOrEqual(500)
   }
-  await kill(first.child)
+  await kill(child)
 
-  const second = await startProcess()
-  const again = await signInTo({ url: second.url })
+  const restarted = await startTestServer({ stateFolder: folder })
+  onTestFinished(restarted.stop)
+  const again = await signInTo(restarted)
   const missing = await Promise.all(
     confirmed.map(async (id) => (await again.send('GET', `/api/chat/sessions/${id}`)).status),
   )
@@ -69,8 +63,14 @@ test.each([
 })
 
 test('of several servers that start at once, one gets the folder', async () => {
-  const started = await Promise.all([startProcess(), startProcess(), startProcess()])
-  expect(started.filter(({ url }) => url)).toHaveLength(1)
+  const open = `import { StateFolder } from './server/core/state-folder.ts'
+    new StateFolder(process.env.ORBEL_STATE)
+    console.log('mine')
+    setInterval(() => {}, 1000)`
+  const command = `exec node --import tsx --input-type=module -e "${open}"`
+  const starts = Array.from({ length: 3 }, () => startProcess(command, /mine/))
+  const outcomes = await Promise.all(starts)
+  expect(outcomes.filter(({ found }) => found)).toHaveLength(1)
 })
 
 test('one record that cannot be written holds up neither the others nor the end', () => {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { CloudSecret, SecretLeak, SecretOrigin } from '@/api/secrets/secret-records'
+import type { ChatMessage } from '@/foundation/records/chat-records'
 import { asText, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
