@@ -34,7 +34,7 @@ export async function learnRemoteChanges(
 ): Promise<RemoteKnowledge> {
   const latest = await pullLatestChanges(run, since)
   const { origin } = latest.lastReply ?? {}
-  const isSetBack = isBehindUs(latest, since) || run.metadata.isServerSetBack(VAULT)
+  const isSetBack = isBehindUs(run, latest, since) || run.metadata.isServerSetBack(VAULT)
   const knownOrigin = run.metadata.getOrigin(VAULT)
   if (isSetBack || (knownOrigin && knownOrigin !== origin)) {
     console.warn(`[sync] the server began anew; reading its whole feed (since=${since})`)
@@ -61,8 +61,13 @@ export async function learnRemoteChanges(
 }
 
 /** The server has counted fewer changes than it once told us of. */
-const isBehindUs = ({ lastReply }: RemotePull, since: number) =>
-  lastReply?.syncSeq !== undefined && lastReply.syncSeq < since
+function isBehindUs({ metadata }: SyncRun, { lastReply }: RemotePull, since: number): boolean {
+  let known = since
+  for (const { syncSeq = 0 } of Object.values(metadata.getAllFiles(VAULT))) {
+    known = Math.max(known, syncSeq)
+  }
+  return lastReply?.syncSeq !== undefined && lastReply.syncSeq < known
+}
 
 /**
  * The server should still have what it has told us of: no path may be missing, no old version may
@@ -83,7 +88,7 @@ function lacksKnownVersions(
     const { path, versionId } = change
     const number = readChangeSyncSeq(change) ?? Number.POSITIVE_INFINITY
     const file = synced.get(path)
-    const isFromBefore = since === 0 || number <= since
+    const isFromBefore = since === 0 || number <= Math.max(since, file?.syncSeq ?? 0)
     return (
       (byNumber.get(number) ?? versionId) !== versionId ||
       isEarlierVersion(file, versionId) ||

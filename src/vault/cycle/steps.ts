@@ -102,13 +102,20 @@ export async function uploadStep(
   { path, baseVersionId, intent }: StepOf<'upload'>,
   changes: ReadonlyMap<string, RemoteChange>,
 ): Promise<void> {
+  const before = run.metadata.getFileState(DEFAULT_VAULT_ID, path)
   const result = await uploadWithCommitRetry(run, { path, baseVersionId, intent })
-  const { uploaded } = result
+  const { uploaded, versionId } = result
   run.board.stats.bytesUploaded += uploaded.size
   run.board.stats.filesUploaded += 1
   trafficCounter.recordUpload(uploaded.size)
-  if (result.finalPath === path) noteSynced(run, path, uploaded, result)
-  else await settleConflict(run, path, result, changes.get(path))
+  if (result.finalPath !== path) return settleConflict(run, path, result, changes.get(path))
+  const after = run.metadata.getFileState(DEFAULT_VAULT_ID, path)
+  noteSynced(run, path, uploaded, result)
+  // The user has deleted the note, or put another one in its place, while it was on its way.
+  if (after !== before && after?.pendingRemoteDelete) {
+    const pending = { pendingRemoteDelete: true }
+    run.metadata.markFileDeleted(DEFAULT_VAULT_ID, path, versionId, pending)
+  }
 }
 
 /** Our text has become a conflict copy; the note takes the state that it has on the server. */
