@@ -5,7 +5,7 @@ import { useSavedChanges } from '@/foundation/async/use-saved-changes'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { Section } from '@/foundation/widgets/Section'
-import { failReadably } from '../../cloud-orbel-error-text'
+import { failReadably } from '@/orbels/cloud-orbel-error-text'
 import { IM_REPLY_LEVELS } from './ImCapabilitiesEditor'
 import { LaneSessionLink } from './LaneSessionLink'
 

@@ -12,7 +12,7 @@ import { Banner } from '@/foundation/widgets/Banner'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
-import { failReadably } from '../../cloud-orbel-error-text'
+import { failReadably } from '@/orbels/cloud-orbel-error-text'
 import { ChoiceRows } from '../ChoiceRows'
 
 export const IM_REPLY_LEVELS: readonly ImReplyLevel[] = ['mention', 'addressed', 'proactive']

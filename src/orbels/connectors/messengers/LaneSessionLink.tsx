@@ -1,7 +1,7 @@
 import { useClient } from '@/client/ClientProvider'
 import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { failReadably } from '../../cloud-orbel-error-text'
+import { failReadably } from '@/orbels/cloud-orbel-error-text'
 
 interface LaneSessionLinkProps {
   sessionId: string

@@ -7,7 +7,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { Banner } from '@/foundation/widgets/Banner'
 import { Spinner } from '@/foundation/widgets/Spinner'
-import { failReadably } from '../../cloud-orbel-error-text'
+import { failReadably } from '@/orbels/cloud-orbel-error-text'
 import { useReloadWhen } from './PaperclipProvisionPending'
 import type { PaperclipWork } from './paperclip-work'
 

@@ -8,7 +8,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { Banner } from '@/foundation/widgets/Banner'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import { TextField } from '@/foundation/widgets/TextField'
-import { failReadably } from '../../cloud-orbel-error-text'
+import { failReadably } from '@/orbels/cloud-orbel-error-text'
 import type { PaperclipWork } from './paperclip-work'
 
 const POLL_MS = 3000
