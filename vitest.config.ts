@@ -27,15 +27,28 @@ export default mergeConfig(
           // Loaded on demand by the app: found late, they would reload the page amid the tests.
           optimizeDeps: {
             include: [
+              '@codemirror/autocomplete',
+              '@codemirror/commands',
+              '@codemirror/lang-markdown',
+              '@codemirror/language',
+              '@codemirror/search',
+              '@codemirror/state',
+              '@codemirror/view',
+              '@lezer/highlight',
+              '@lezer/markdown',
               '@noble/hashes/legacy.js',
               '@noble/hashes/sha2.js',
               '@noble/hashes/utils.js',
               'fflate',
+              'idb',
+              'katex',
+              'pdfjs-dist/legacy/build/pdf.mjs',
               'react-dom/client',
               'react-markdown',
               'remark-gfm',
               'remark-math',
               'rehype-katex',
+              'virtua',
             ],
           },
           test: {

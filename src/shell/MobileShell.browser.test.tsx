@@ -195,6 +195,7 @@ test('holding the mini programs offers those at hand; the finger lifts on one to
     toggleMiniprogShortcut('u1', { pkg: name.toLowerCase(), name })
   }
   await startPhone()
+  await expect.element(module('Mini programs')).toBeVisible()
   const target = module('Mini programs').element()
   const point = (type: string, at: Element) => {
     const { x, y, width, height } = at.getBoundingClientRect()

@@ -186,5 +186,7 @@ export const MOBILE_TEXTS = {
     '正在回复，可以先写，结束后再发送…',
   ],
   'mobile.screen_failed': ['This screen stopped working.', '这个页面出了问题。'],
+  'mobile.not_loaded': ["Orbel couldn't be loaded", 'Orbel 加载失败'],
+  'mobile.not_loaded.retry': ['Try again', '重试'],
   'mobile.screen_failed.retry': ['Open it again', '重新打开'],
 } satisfies TextTable

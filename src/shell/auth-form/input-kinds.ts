@@ -4,14 +4,22 @@ export const PHONE_INPUT = {
   type: 'tel',
   inputMode: 'numeric',
   autoComplete: 'tel-national',
-  maxLength: 11,
 } as const
 
-export const CODE_INPUT = {
-  inputMode: 'numeric',
-  autoComplete: 'one-time-code',
-  maxLength: 6,
-} as const
+export const CODE_INPUT = { inputMode: 'numeric', autoComplete: 'one-time-code' } as const
+
+/**
+ * Numbers are pasted as others write them, "+86 138-0013-8000". Only then comes the limit: the field's own
+ * would cut digits off.
+ */
+export const NUMBER_RULES: Record<string, (text: string) => string> = {
+  phone: (text) =>
+    text
+      .replace(/[\s\-\u2010-\u2015()]/g, '')
+      .replace(/^(?:\+|00)86/, '')
+      .slice(0, 11),
+  code: (text) => text.replace(/[\s-]/g, '').slice(0, 6),
+}
 
 export const USERNAME_INPUT = { autoComplete: 'username' } as const
 export const EMAIL_INPUT = { type: 'email', autoComplete: 'email' } as const

@@ -1,6 +1,7 @@
 import { type ChangeEvent, useState } from 'react'
 import { errorText } from '@/foundation/async/error-text'
 import type { JsonObject } from '@/foundation/values/json-values'
+import { NUMBER_RULES } from './input-kinds'
 
 /** What a form has to say to the user. */
 export interface Notice {
@@ -48,7 +49,8 @@ export function useAuthForm<Name extends string>(
     spellCheck: false,
     onChange: (event: ChangeEvent<HTMLInputElement>) => {
       setTyped(true)
-      change({ [name]: event.target.value } as Partial<Record<Name, string>>)
+      const { value } = event.target
+      change({ [name]: NUMBER_RULES[name]?.(value) ?? value } as Partial<Record<Name, string>>)
     },
   })
 

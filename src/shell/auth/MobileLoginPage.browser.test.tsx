@@ -113,7 +113,8 @@ test('an error moves no field, and a keyboard covers none that is in use', async
 test('a code may be asked for once a minute, and is what comes next', async () => {
   const loginWithSms = vi.fn(async () => ({ user: { username: 'rain' } }))
   const { unmount } = await openPage({ loginWithSms })
-  await field('Mobile number').fill('12345678901')
+  await field('Mobile number').fill(' +86 123-4567 8901')
+  await expect.element(field('Mobile number')).toHaveValue('12345678901')
   await expect.element(button('Get code')).toBeDisabled()
   await field('Mobile number').fill(PHONE)
   await button('Get code').click()

@@ -22,8 +22,8 @@ type Shown = { form: 'login'; error?: string } | { form: 'register'; phone: stri
 export function MobileLoginPage() {
   const { t } = useI18n()
   const client = useClient()
-  const methods = useLoginMethods()
   const [shown, setShown] = useState<Shown>({ form: 'login' })
+  const methods = useLoginMethods(shown.form)
   const [agreed, setAgreed] = useState(false)
   const [versionRefusal, setVersionRefusal] = useState<SignInFailure>()
 
