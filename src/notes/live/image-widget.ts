@@ -91,6 +91,9 @@ function editOnPress(label: HTMLElement, onEdited: (text: string) => void): void
   })
   label.addEventListener('blur', () => {
     label.contentEditable = 'false'
-    onEdited(label.textContent ?? '')
+    // The editor may just be taking the picture away: then it is at work, and hears nothing.
+    queueMicrotask(() => {
+      if (label.isConnected) onEdited(label.textContent ?? '')
+    })
   })
 }

@@ -120,6 +120,7 @@ export const livePreviewBaseTheme = EditorView.theme({
     maxHeight: '400px',
     borderRadius: 'var(--m-radius-sm)',
   },
+  '.cm-image-inline::selection': { background: 'none' },
   '.cm-image-loading, .cm-image-missing': { color: 'var(--m-text-secondary)' },
   '.cm-table-image-md': {
     display: 'none',

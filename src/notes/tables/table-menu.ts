@@ -4,6 +4,7 @@ import { element } from '../live/text-widgets'
 import { focusCell } from './cell-caret'
 import { cellAt, cellsOf, editTable, placeOf, tableOf } from './drawn-table'
 import { deleteColumn, deleteRow, deleteTable, insertColumn, insertRow } from './table-edits'
+import './table-menu.css'
 
 const MARGIN_PX = 8
 
@@ -15,14 +16,15 @@ export function openTableMenu(x: number, y: number, cell: HTMLElement, view: Edi
   const table = tableOf(cell)
   if (!table) return
   const { row, column } = placeOf(cell)
+  /** Each with the cell to go on with. */
   const entries = [
-    ['Insert row above', insertRow(row)],
-    ['Insert row below', insertRow(row + 1)],
-    ['Insert column left', insertColumn(column)],
-    ['Insert column right', insertColumn(column + 1)],
-    ['Delete row', deleteRow(row)],
-    ['Delete column', deleteColumn(column)],
-    ['Delete table', deleteTable],
+    ['Insert row above', insertRow(row), row, column],
+    ['Insert row below', insertRow(row + 1), row + 1, column],
+    ['Insert column left', insertColumn(column), row, column],
+    ['Insert column right', insertColumn(column + 1), row, column + 1],
+    ['Delete row', deleteRow(row), row, column],
+    ['Delete column', deleteColumn(column), row, column],
+    ['Delete table', deleteTable, 0, 0],
   ] as const
 
   const menu = element('div', 'cm-live-table-menu m-menu')
@@ -31,13 +33,14 @@ export function openTableMenu(x: number, y: number, cell: HTMLElement, view: Edi
   const closed = new AbortController()
   const close = () => closed.abort()
   closeOpenMenu = close
-  for (const [label, edit] of entries) {
+  for (const [label, edit, nextRow, nextColumn] of entries) {
     const item = element('button', `m-menu-item ${edit === deleteTable ? 'is-danger' : ''}`, label)
     item.role = 'menuitem'
     item.addEventListener('click', () => {
       close()
       editTable(table, view, edit)
-      const next = table.isConnected && (cellAt(table, row, column) ?? cellsOf(table).at(-1))
+      const next =
+        table.isConnected && (cellAt(table, nextRow, nextColumn) ?? cellsOf(table).at(-1))
       if (next) focusCell(next, 'end')
       else view.focus()
     })
