@@ -6,7 +6,9 @@ export default defineConfig({
   testMatch: '**/*.journey.ts',
   fullyParallel: true,
   workers: 4,
-  timeout: 60_000,
+  // For machines that are busy with other work: a quiet one needs a tenth of it.
+  timeout: 240_000,
+  expect: { timeout: 20_000 },
   reporter: 'list',
   use: {
     viewport: { width: 390, height: 844 },

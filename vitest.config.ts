@@ -9,6 +9,7 @@ export default mergeConfig(
     test: {
       // What the app logs matters only where a test fails.
       silent: 'passed-only',
+      setupFiles: ['src/foundation/strings/screen-texts.ts'],
       // A busy machine may take seconds for what is there at once on a quiet one.
       testTimeout: 30_000,
       expect: { poll: { timeout: 10_000 } },

@@ -1,13 +1,13 @@
-import { getHost } from '@/platform/host'
 import '@/foundation/styles/index.css'
-import { installNativeJsonTransport } from '@/api/http/native-transport'
 import { keepLocalStoreCopy } from '@/foundation/state/local-store-copy'
 import { loadCredentials } from '@/platform/credentials/credentials'
-import { setHost } from '@/platform/host'
+import { getHost, setHost } from '@/platform/host'
 import { openHost } from '@/platform/open-host'
 import { IS_NATIVE } from '@/platform/platform-name'
 import { openTab } from '@/shell/entry/open-tab'
-import { startApp } from '@/shell/entry/start-app'
+import { startSignIn } from '@/shell/entry/start-sign-in'
+
+const loadApp = () => import('@/shell/entry/start-app')
 
 async function start(): Promise<void> {
   setHost(await openHost())
@@ -16,12 +16,18 @@ async function start(): Promise<void> {
     loadCredentials(getHost().credentials),
     keepLocalStoreCopy(),
   ])
-  if (IS_NATIVE) installNativeJsonTransport()
-  const client = startApp(credentials)
+  // A phone has all of the app at hand. In a browser, the sign-in page need not wait for the rest.
+  const hasAccount = credentials.get('access-token') !== null
+  const client =
+    IS_NATIVE || hasAccount
+      ? (await loadApp()).startApp(credentials)
+      : await startSignIn(credentials, loadApp)
   tab.beforeHandover(async () => {
     await client.finishWriting()
     await credentials.stored()
   })
 }
 
+// Most who come have an account: its screens load while the browser opens its storage.
+if (IS_NATIVE || localStorage.getItem('orbel_auth_state')) void loadApp().catch(() => {})
 void start()

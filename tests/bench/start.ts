@@ -25,7 +25,7 @@ export async function measureStart(page: Page): Promise<Result[]> {
   const chatHomeWaits = await countWaits(page, openChats)
   await page.close()
   return [
-    { what: 'Script for the sign-in page', measured: signInScripts, unit: 'KB', limit: 300 },
+    { what: 'Script for the sign-in page', measured: signInScripts, unit: 'KB', limit: 160 },
     { what: 'Script for the list of chats', measured: chatHomeScripts, unit: 'KB', limit: 500 },
     { what: 'Work until the sign-in page', measured: signInWork, unit: 'ms', limit: 500 },
     { what: 'Work until the list of 500 chats', measured: chatHomeWork, unit: 'ms', limit: 800 },

@@ -151,15 +151,20 @@ export function appearance(account: Account) {
   }
 
   load()
-  globalThis.window?.addEventListener('languagechange', () => {
+  const followLanguage = () => {
     const { preference, resolved } = locale
     if (preference === 'auto' && detectSystemLocale() !== resolved) changeLocale('auto')
-  })
+  }
+  globalThis.window?.addEventListener('languagechange', followLanguage)
   return {
     members,
     locale: members.getResolvedLocale,
     /** Another profile has its own. */
     reload: load,
+    stop() {
+      stopFollowing()
+      globalThis.window?.removeEventListener('languagechange', followLanguage)
+    },
   }
 }
 
