@@ -22,7 +22,11 @@ async function openProgram(page: Page, name: string) {
   return pageOf(page, name)
 }
 
-test('a program opens without a connection from the second time on', async ({ page, context }) => {
+test('a program opens without a connection from the second time on', async ({
+  page,
+  context,
+  server,
+}) => {
   await signIn(page)
   const units = await openProgram(page, 'Units')
   await answer(page, 'Run here')
@@ -37,6 +41,18 @@ test('a program opens without a connection from the second time on', async ({ pa
   await expect(units.getByRole('button', { name: 'm metres' })).toContainText('100,000')
   await expect(page.getByText(/Offline · showing the copy saved/)).toBeVisible()
   await context.setOffline(false)
+
+  // A hotel answers everything with its own page.
+  const hotel = { path: '/api/client/miniapp', status: 200, body: '<h1>Welcome</h1>', times: 1000 }
+  server.faults.add(hotel)
+  await button(page, 'All mini programs').tap()
+  await expect(page.getByText(/Offline · showing the copy saved/)).toBeVisible()
+  await openProgram(page, 'Units')
+  await expect(units.getByLabel('Amount')).toBeVisible()
+  await tab(page, 'Settings').tap()
+  await button(page, 'Delete mini program').tap()
+  await button(page, 'Delete with its data').tap()
+  await expect(page.getByText(/non-JSON response/)).toBeVisible()
 })
 
 test('habits are ticked, and the week goes into the notes once the user allows it', async ({
@@ -85,7 +101,7 @@ test('a task of a program asks the user, and its answer reaches the page', async
 
   await tab(page, 'Tasks').tap()
   await button(page, 'View task conversation').tap()
-  await expect(page.getByText(/^Find the opening hours/).first()).toBeVisible()
+  await expect(page.getByText(/read-only/i)).toBeVisible()
   await page.goBack()
   await expect(tab(page, 'Tasks')).toBeVisible()
 })

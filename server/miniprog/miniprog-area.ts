@@ -6,6 +6,7 @@ import { aiAsk } from './calls/ai-ask'
 import { ProgramJobs } from './jobs/program-jobs'
 import { ProgramTimers } from './jobs/program-timers'
 import { registerTiles } from './map/tile-routes'
+import { registerMarket } from './market/market-routes'
 import { Backups } from './packages/backups'
 import { PackageImport } from './packages/package-import'
 import { registerPackages } from './packages/package-routes'
@@ -38,6 +39,7 @@ export function registerMiniprog(core: ServerCore): void {
   const backups = new Backups(core, programs, publishers)
   const packages = new PackageImport(programs, publishers, backups)
   registerTiles(core)
+  registerMarket(core, { programs, packages, publishers })
   core.tools.push(...authorTools(programs))
   registerPackages(core, { programs, publishers, backups, packages })
 }

@@ -13,10 +13,17 @@
   document.body.append(frame)
 
   addEventListener('message', ({ source, data }) => {
-    if (source === frame.contentWindow) app.postMessage({ ...data, __orbel: token }, '*')
+    const toPage = (message) => frame.contentWindow.postMessage(message, '*')
+    if (
+      source === frame.contentWindow &&
+      data &&
+      !window.answerTrial?.call(app, token, data, toPage)
+    ) {
+      app.postMessage({ ...data, __orbel: token }, '*')
+    }
     if (source !== app || data?.__orbel !== token) return
     const { __orbel, ...message } = data
-    frame.contentWindow.postMessage(message, '*')
+    if (!window.answerTrial?.receive(message)) toPage(message)
   })
   addEventListener('focus', () => frame.focus())
 })()

@@ -4,6 +4,7 @@ const part = (name: string) => readFileSync(new URL(name, import.meta.url), 'utf
 const PAGE_STYLE = part('./page-style.css')
 const PAGE_SCRIPT = part('./page-script.js')
 const FRAME_SCRIPT = part('./frame-script.js')
+const TRIAL_SCRIPT = part('./trial-script.js')
 
 /** The app puts the page's token, its environment and the theme in their place. */
 const SLOTS = { token: '__TOKEN__', env: '__ENV__', theme: '__THEME__' }
@@ -28,8 +29,17 @@ const FRAME_STYLE = `
 /** The text as a part of a script: it ends neither the script nor begins a comment there. */
 const inScript = (text: string) => JSON.stringify(text).replace(/<(?=\/script|!--)/gi, '\\u003c')
 
+/** The same page with sample data of its own, in place of a service. */
+export function trialDocument(content: string, seed: Record<string, unknown>) {
+  const script = TRIAL_SCRIPT.replace(
+    '__SEED__',
+    () => `JSON.parse(${inScript(JSON.stringify(seed))})`,
+  )
+  return pageDocument(content, `<script>${script}</script>`)
+}
+
 /** The whole document of a page whose author wrote its markup, styles and scripts. */
-export function pageDocument(content: string): { html: string; slots: typeof SLOTS } {
+export function pageDocument(content: string, before = ''): { html: string; slots: typeof SLOTS } {
   // Only the scripts here may hold the slots: an author's text of that name stays as it is.
   const own = Object.values(SLOTS).reduce(
     (text, slot) => text.replaceAll(slot, slot.toLowerCase()),
@@ -50,6 +60,7 @@ ${own}
 <meta http-equiv="Content-Security-Policy" content="${POLICY}">
 <style>${FRAME_STYLE}</style>
 <body>
+${before}
 <script>${FRAME_SCRIPT.replace('__PAGE__', () => inScript(page))}</script>
 `
   return { html, slots: SLOTS }

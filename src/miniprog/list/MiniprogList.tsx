@@ -53,6 +53,7 @@ export function MiniprogList({
   const [isCreating, setIsCreating] = useState(false)
   const [view, setView] = useState<'mine' | 'market'>('mine')
   const hasMarket = host === 'desktop'
+  const isStored = cachedAt !== null
   const count = apps ? t('miniprog.count', { count: apps.length }) : t('miniprog.loading')
   const error = incoming.error ?? loadError
 
@@ -86,7 +87,9 @@ export function MiniprogList({
             onChange={setView}
           />
         ) : (
-          <p className="m-programs-count">{count}</p>
+          <p className="m-programs-count" role="status">
+            {isStored ? t('miniprog.offline_cached', { time: dateTime(cachedAt) }) : count}
+          </p>
         )}
         {view === 'mine' && (
           <>
@@ -124,7 +127,7 @@ export function MiniprogList({
         <>
           {incoming.busy && <Banner>{t('miniprog.importing')}</Banner>}
           {incoming.notice && <Banner tone="success">{incoming.notice}</Banner>}
-          {cachedAt !== null && (
+          {isStored && hasMarket && (
             <Banner>{t('miniprog.offline_cached', { time: dateTime(cachedAt) })}</Banner>
           )}
           {error && (

@@ -1,7 +1,6 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ReachabilityMonitor } from '@/foundation/network/reachability'
 import { useStore } from '@/foundation/state/store'
-import { currentResolvedTheme } from '@/foundation/theme/theme'
 import { IconWarning } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { Toast } from '@/foundation/widgets/Toast'
@@ -42,12 +41,11 @@ export function MiniprogRunner(props: MiniprogRunnerProps) {
   const t = useMiniprogT()
   const { locale } = useI18n()
   const zone = useUserTimeZone()
-  const environment = { theme: currentResolvedTheme(), locale: miniprogLocale(locale.resolved) }
   const program = useOpenProgram({
     pkg,
     host,
     compact,
-    facts: { t, environment, zone, onBack },
+    facts: { t, locale: miniprogLocale(locale.resolved), zone, onBack },
   })
   return (
     program && <RunnerScreen {...props} host={host} compact={compact} program={program} t={t} />

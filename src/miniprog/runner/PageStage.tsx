@@ -26,6 +26,7 @@ export function PageStage({ program, host, name, isHidden, t }: PageStageProps) 
   const state = useStore(program.session.store, (session) => session)
   const { shown: question, count } = useStore(program.questions.store, (asked) => asked)
   const { load, bundle } = state
+  const tab = useStore(program.screen, (screen) => screen.tab)
 
   if (!isHostAllowed(state, host)) {
     return (
@@ -43,6 +44,7 @@ export function PageStage({ program, host, name, isHidden, t }: PageStageProps) 
           program={program}
           title={name}
           isShutOff={isHidden || question !== null}
+          hasFieldsAtHand={isHidden && tab === 'settings'}
         />
       )}
       {!load?.isReady && (
@@ -79,9 +81,11 @@ interface PageFrameProps {
   program: OpenProgram
   title: string
   isShutOff: boolean
+  /** The user may be about to type a secret. */
+  hasFieldsAtHand: boolean
 }
 
-function PageFrame({ load, program, title, isShutOff }: PageFrameProps) {
+function PageFrame({ load, program, title, isShutOff, hasFieldsAtHand }: PageFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const { token } = load
 
@@ -99,7 +103,7 @@ function PageFrame({ load, program, title, isShutOff }: PageFrameProps) {
     return () => window.removeEventListener('message', receive)
   }, [program, token])
 
-  useUndisturbedTyping(frame)
+  useUndisturbedTyping(frame, hasFieldsAtHand)
   useReturnToApp(() => {
     post({ type: 'lifecycle', event: 'show' })
     program.refreshIfStale()

@@ -1,5 +1,6 @@
 import type { ReachabilityState } from '@/foundation/network/reachability'
 import { createStore } from '@/foundation/state/store'
+import { currentResolvedTheme } from '@/foundation/theme/theme'
 import { type AppMessage, readPageMessage } from '../bridge/bridge-messages'
 import { appMethod } from '../bridge/bridge-methods'
 import type { MiniprogPageEnv } from '../bridge/page-document'
@@ -38,7 +39,7 @@ interface ScreenState {
 
 export interface RunnerFacts {
   t: MiniprogTranslate
-  environment: Pick<MiniprogPageEnv, 'theme' | 'locale'>
+  locale: MiniprogPageEnv['locale']
   zone: { tz: string; tzOffsetMinutes: number }
   onBack: () => void
 }
@@ -78,7 +79,8 @@ export class OpenProgram {
       questions: this.questions,
       t: (key, variables) => facts().t(key, variables),
       environment: () => ({
-        ...facts().environment,
+        theme: currentResolvedTheme(),
+        locale: facts().locale,
         tzOffsetMinutes: facts().zone.tzOffsetMinutes,
       }),
       toast: this.toast,

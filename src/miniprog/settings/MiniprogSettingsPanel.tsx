@@ -126,7 +126,7 @@ function HandleForm({ publisher, busy, onSubmit, t }: HandleFormProps) {
   const wanted = typed.trim()
   return (
     <form
-      className="m-row is-stacked"
+      className="m-handle-form"
       onSubmit={(event) => {
         event.preventDefault()
         if (wanted && wanted !== handle) onSubmit(wanted)

@@ -1,0 +1,36 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { OrbelServer } from '../../orbel-server'
+import { signInTo, startTestServer } from '../../test-server'
+import { serviceOf } from '../test-programs'
+
+let server: OrbelServer
+let service: ReturnType<typeof serviceOf>
+
+beforeAll(async () => {
+  server = await startTestServer()
+  service = serviceOf(await signInTo(server))
+})
+afterAll(() => server.stop())
+
+test('a program of the market is installed with its sample data, changed and brought back', async () => {
+  await service.send('DELETE', '/apps/habits')
+  const installed = async () => (await service.send('GET', '/market/habits')).data.app.installed
+  expect(await installed()).toEqual([])
+  const { data } = await service.send('POST', '/market/habits/install', { seed: true })
+  expect(data.app).toMatchObject({ pkg: 'habits', dataFiles: 1 })
+  expect(await installed()).toEqual([
+    { pkg: 'habits', fromMarket: true, update: false, modified: false },
+  ])
+  const { data: habits } = await service.call('habits', 'data.read', { name: 'habits.json' })
+  expect(habits.value).toHaveLength(2)
+
+  const taken = await service.send('POST', '/market/habits/install', { seed: false })
+  expect(taken.data).toMatchObject({
+    code: 'OPK_PKG_EXISTS',
+    detail: { suggestion: 'habits-2', upgrade: { samePublisher: true, relation: 'reinstall' } },
+  })
+  const { upgrade } = taken.data.detail
+  const again = { token: upgrade.token, acceptRisk: false }
+  expect((await service.send('POST', '/market/habits/upgrade', again)).status).toBe(200)
+  expect((await service.send('GET', '/market/nothing')).data.code).toBe('NOT_FOUND')
+})

@@ -1,0 +1,262 @@
+import { useState } from 'react'
+import { ask } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
+import { useLoad } from '@/foundation/async/use-load'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { asPlainObject, asText } from '@/foundation/values/json-values'
+import { Banner } from '@/foundation/widgets/Banner'
+import { IconButton } from '@/foundation/widgets/IconButton'
+import { IconClose } from '@/foundation/widgets/icons'
+import { ModalDialog } from '@/foundation/widgets/ModalDialog'
+import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
+import { MiniprogUpgradeDialog } from '../list/UpgradeDialog'
+import { MiniprogClientError, upgradeReportOf } from '../service/client-error'
+import { MiniprogClient } from '../service/miniprog-client'
+import type { MarketItemDetail, MiniprogHostKind, MiniprogUpgradeReport } from '../service/records'
+import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
+import { MiniprogMarkdown } from './MarketMarkdown'
+import { MiniprogMarketTrial } from './MarketTrial'
+import { MiniprogPermissionList } from './PermissionList'
+
+type MarketTab = 'intro' | 'trial' | 'perms'
+
+interface MiniprogMarketDialogProps {
+  pkg: string
+  host: MiniprogHostKind
+  onClose: () => void
+  onOpen: (pkg: string) => void
+}
+
+interface Upgrade {
+  report: MiniprogUpgradeReport
+  suggestion?: string
+}
+
+/** One program of the market: what it is, a try, what it asks for, and the way to install it. */
+export function MiniprogMarketDialog({ pkg, host, onClose, onOpen }: MiniprogMarketDialogProps) {
+  const t = useMiniprogT()
+  const isChinese = useI18n().locale.resolved === 'zh'
+  const { data: detail, error: loadError } = useLoad(pkg, () => MiniprogClient.marketDetail(pkg))
+  const [tab, setTab] = useState<MarketTab>('intro')
+  const [busy, setBusy] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const [isConfirming, setIsConfirming] = useState(false)
+  const [seed, setSeed] = useState(false)
+  const [upgrade, setUpgrade] = useState<Upgrade | null>(null)
+  const [copy] = detail?.installed ?? []
+
+  async function run(act: () => Promise<void>): Promise<void> {
+    setBusy(true)
+    setError(null)
+    try {
+      await act()
+    } catch (reason) {
+      const report = upgrade && upgradeReportOf(reason)
+      setUpgrade(report ? { ...upgrade, report } : null)
+      setError(errorText(reason))
+    } finally {
+      setBusy(false)
+      setIsConfirming(false)
+    }
+  }
+
+  async function install(as?: string): Promise<void> {
+    try {
+      const installed = await MiniprogClient.marketInstall(pkg, { seed, ...(as && { as }) })
+      setUpgrade(null)
+      onOpen(installed.pkg)
+    } catch (reason) {
+      if (!(reason instanceof MiniprogClientError) || reason.code !== 'OPK_PKG_EXISTS') throw reason
+      const suggestion = asText(reason.detail?.suggestion)
+      const report = asPlainObject(reason.detail?.upgrade)
+      if (report) {
+        setUpgrade({ report: report as unknown as MiniprogUpgradeReport, suggestion })
+        return
+      }
+      if (!suggestion || as) throw reason
+      const taken = asText(reason.detail?.pkg) ?? pkg
+      if (await ask(t('miniprog.import_rename', { pkg: taken, suggestion }))) {
+        await install(suggestion)
+      }
+    }
+  }
+  const update = () =>
+    run(async () => setUpgrade({ report: await MiniprogClient.marketUpgradeInfo(pkg) }))
+  const replace = (token: string, acceptRisk: boolean) =>
+    run(async () => {
+      await MiniprogClient.marketUpgrade(pkg, { token, acceptRisk })
+      setUpgrade(null)
+      onOpen(copy?.pkg ?? pkg)
+    })
+
+  return (
+    <ModalDialog
+      kind="sheet"
+      title={
+        <span className="m-market-title">
+          <span className="m-market-icon">{detail?.icon ?? '🧩'}</span>
+          <span>
+            {detail?.name ?? pkg}
+            <small>
+              {t('miniprog.market.official')}
+              {detail && ` · v${detail.version} · ${isChinese ? detail.tagline : detail.taglineEn}`}
+            </small>
+          </span>
+        </span>
+      }
+      titleEnd={
+        <IconButton label={t('miniprog.market.close')} disabled={busy} onClick={onClose}>
+          <IconClose />
+        </IconButton>
+      }
+      busy={busy}
+      onClose={onClose}
+      className="m-market"
+      actions={
+        <>
+          {copy && (
+            <button
+              type="button"
+              className="m-button"
+              disabled={busy}
+              onClick={() => onOpen(copy.pkg)}
+            >
+              {t('miniprog.market.open')}
+            </button>
+          )}
+          {copy?.fromMarket && copy.update && (
+            <button
+              type="button"
+              className="m-button is-primary"
+              disabled={busy}
+              onClick={() => void update()}
+            >
+              {t('miniprog.market.update', { version: detail?.version ?? '' })}
+            </button>
+          )}
+          {!copy?.fromMarket && (
+            <button
+              type="button"
+              className="m-button is-primary"
+              disabled={busy || !detail}
+              onClick={() => setIsConfirming(true)}
+            >
+              {t('miniprog.market.install')}
+            </button>
+          )}
+        </>
+      }
+    >
+      {(error ?? loadError) && <Banner tone="danger">{error ?? loadError}</Banner>}
+      <SegmentedControl
+        label={detail?.name ?? pkg}
+        options={(['intro', 'trial', 'perms'] as const).map((value) => ({
+          value,
+          label: t(`miniprog.market.tab.${value}`),
+        }))}
+        value={tab}
+        onChange={setTab}
+      />
+      {detail && <MarketTabPanel tab={tab} detail={detail} host={host} t={t} />}
+
+      {isConfirming && detail && (
+        <InstallDialog
+          detail={detail}
+          seed={seed}
+          onSeedChange={setSeed}
+          busy={busy}
+          onCancel={() => setIsConfirming(false)}
+          onInstall={() => void run(install)}
+          t={t}
+        />
+      )}
+      {upgrade && (
+        <MiniprogUpgradeDialog
+          report={upgrade.report}
+          copyName={upgrade.suggestion}
+          busy={busy}
+          error={error}
+          onCancel={() => {
+            setUpgrade(null)
+            setError(null)
+          }}
+          onConfirm={(acceptRisk) => void replace(upgrade.report.token, acceptRisk)}
+          onCopy={() => void run(() => install(upgrade.suggestion))}
+        />
+      )}
+    </ModalDialog>
+  )
+}
+
+interface MarketTabPanelProps {
+  tab: MarketTab
+  detail: MarketItemDetail
+  host: MiniprogHostKind
+  t: MiniprogTranslate
+}
+
+function MarketTabPanel({ tab, detail, host, t }: MarketTabPanelProps) {
+  const { pkg, name, version, readme, changelog, permissions, installed } = detail
+  if (tab === 'trial') return <MiniprogMarketTrial {...{ pkg, version, name, host, t }} />
+  if (tab === 'perms') {
+    return (
+      <div>
+        <p>{t('miniprog.market.perms_intro')}</p>
+        <MiniprogPermissionList items={permissions} t={t} />
+      </div>
+    )
+  }
+  return (
+    <div>
+      {installed.some(({ modified }) => modified) && (
+        <Banner>{t('miniprog.market.modified')}</Banner>
+      )}
+      <MiniprogMarkdown content={readme} />
+      <MiniprogMarkdown content={changelog} />
+    </div>
+  )
+}
+
+interface InstallDialogProps {
+  detail: MarketItemDetail
+  seed: boolean
+  onSeedChange: (seed: boolean) => void
+  busy: boolean
+  onCancel: () => void
+  onInstall: () => void
+  t: MiniprogTranslate
+}
+
+function InstallDialog(props: InstallDialogProps) {
+  const { detail, seed, onSeedChange, busy, onCancel, onInstall, t } = props
+  const { files, rows } = detail.seed
+  return (
+    <ModalDialog
+      title={t('miniprog.market.confirm', { name: detail.name })}
+      busy={busy}
+      onClose={onCancel}
+      className="m-market-install"
+      actions={
+        <>
+          <button type="button" className="m-button" disabled={busy} onClick={onCancel}>
+            {t('miniprog.cancel')}
+          </button>
+          <button type="button" className="m-button is-primary" disabled={busy} onClick={onInstall}>
+            {t(busy ? 'miniprog.market.installing' : 'miniprog.market.install')}
+          </button>
+        </>
+      }
+    >
+      <MiniprogPermissionList items={detail.permissions} t={t} />
+      <label>
+        <input
+          type="checkbox"
+          checked={seed}
+          disabled={busy}
+          onChange={(event) => onSeedChange(event.target.checked)}
+        />
+        {t('miniprog.market.with_seed', { files, rows })}
+      </label>
+    </ModalDialog>
+  )
+}

@@ -1,0 +1,144 @@
+import { useEffect, useRef, useState } from 'react'
+import { ask } from '@/foundation/ask'
+import { useLatest } from '@/foundation/async/use-latest'
+import { useLoad } from '@/foundation/async/use-load'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { currentResolvedTheme } from '@/foundation/theme/theme'
+import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
+import { Banner } from '@/foundation/widgets/Banner'
+import { IconButton } from '@/foundation/widgets/IconButton'
+import { IconRefresh } from '@/foundation/widgets/icons'
+import { Placeholder } from '@/foundation/widgets/Placeholder'
+import { Toast } from '@/foundation/widgets/Toast'
+import { readPageMessage } from '../bridge/bridge-messages'
+import { buildMiniprogSrcdoc, miniprogLocale, newBridgeToken } from '../bridge/page-document'
+import { fetchMapTile } from '../offline/map-tiles'
+import { useUserTimeZone } from '../runner/use-user-time-zone'
+import { MiniprogClientError, toBridgeError } from '../service/client-error'
+import { MiniprogClient } from '../service/miniprog-client'
+import type { MiniprogHostKind, MiniprogPageDocument } from '../service/records'
+import type { MiniprogTranslate } from '../texts/use-miniprog-t'
+import { MiniprogTrialStore } from './trial-store'
+
+const TOAST_MS = 2_500
+
+interface MiniprogMarketTrialProps {
+  pkg: string
+  version: string
+  name: string
+  host: MiniprogHostKind
+  t: MiniprogTranslate
+}
+
+/** A program on sample data: it runs without being installed, and reaches nothing of the account. */
+export function MiniprogMarketTrial({ pkg, version, name, host, t }: MiniprogMarketTrialProps) {
+  const [visit, setVisit] = useState({
+    token: newBridgeToken(),
+    page: undefined as string | undefined,
+    query: {} as JsonObject,
+  })
+  const [toast, setToast] = useState<string | null>(null)
+  const key = `${pkg} ${visit.page ?? ''}`
+  const { data: document, error } = useLoad(key, () => MiniprogClient.marketTrial(pkg, visit.page))
+
+  useEffect(() => {
+    if (toast === null) return
+    const timer = setTimeout(() => setToast(null), TOAST_MS)
+    return () => clearTimeout(timer)
+  }, [toast])
+
+  const reset = async () => {
+    if (!(await ask(t('miniprog.market.reset_confirm')))) return
+    MiniprogTrialStore.clear(pkg, version)
+    setVisit((before) => ({ ...before, token: newBridgeToken() }))
+  }
+
+  /** What a tried page may ask for; undefined for everything else. */
+  const methods: Record<string, (params: JsonObject) => unknown> = {
+    'trial.load': () => MiniprogTrialStore.load(pkg, version),
+    'trial.save': ({ files }) => {
+      MiniprogTrialStore.save(pkg, version, asPlainObject(files) ?? {})
+    },
+    'ui.toast': ({ text }) => setToast(asText(text) ?? ''),
+    'ui.confirm': ({ text }) => ask(asText(text) ?? ''),
+    'ui.navigate': ({ page, query }) =>
+      setVisit({ token: newBridgeToken(), page: asText(page), query: asPlainObject(query) ?? {} }),
+    'ui.setTitle': () => null,
+    log: () => null,
+    'map.tile': ({ z, x, y }) => fetchMapTile(Number(z), Number(x), Number(y)),
+  }
+
+  return (
+    <div className="m-market-trial">
+      <div className="m-market-trial-bar">
+        <small>{t('miniprog.market.trial_hint')}</small>
+        <IconButton label={t('miniprog.market.reset')} onClick={() => void reset()}>
+          <IconRefresh size={18} />
+        </IconButton>
+      </div>
+      {error && <Banner tone="danger">{error}</Banner>}
+      {!document && !error && <Placeholder>{t('miniprog.loading')}</Placeholder>}
+      {document && (
+        <TrialFrame
+          key={visit.token}
+          {...{ pkg, version, name, host, document }}
+          token={visit.token}
+          query={visit.query}
+          run={async (method, params) => {
+            if (Object.hasOwn(methods, method)) return methods[method]?.(params)
+            const text = t('miniprog.market.trial_only')
+            throw new MiniprogClientError(text, { code: 'TRIAL_ONLY' })
+          }}
+        />
+      )}
+      {toast && <Toast>{toast}</Toast>}
+    </div>
+  )
+}
+
+interface TrialFrameProps extends Omit<MiniprogMarketTrialProps, 't'> {
+  token: string
+  query: JsonObject
+  document: MiniprogPageDocument
+  run: (method: string, params: JsonObject) => Promise<unknown>
+}
+
+function TrialFrame({ pkg, version, name, host, token, query, document, run }: TrialFrameProps) {
+  const { locale } = useI18n()
+  const { tzOffsetMinutes } = useUserTimeZone()
+  const frame = useRef<HTMLIFrameElement>(null)
+  const latestRun = useLatest(run)
+  // Another theme or language must not begin the page anew.
+  const [source] = useState(() =>
+    buildMiniprogSrcdoc(document, token, {
+      host,
+      pkg,
+      version,
+      page: document.page,
+      query,
+      tzOffsetMinutes,
+      theme: currentResolvedTheme(),
+      locale: miniprogLocale(locale.resolved),
+    }),
+  )
+
+  useEffect(() => {
+    const receive = async ({ source: sender, data }: MessageEvent) => {
+      const page = frame.current?.contentWindow
+      const message = page && sender === page ? readPageMessage(data, token) : undefined
+      if (message?.type !== 'call') return
+      const { id, method, params } = message
+      const reply = (outcome: object) =>
+        page?.postMessage({ __orbel: token, type: 'result', id, ...outcome }, '*')
+      try {
+        reply({ value: (await latestRun.current(method, params)) ?? null })
+      } catch (error) {
+        reply({ error: toBridgeError(error) })
+      }
+    }
+    window.addEventListener('message', receive)
+    return () => window.removeEventListener('message', receive)
+  }, [token, latestRun])
+
+  return <iframe ref={frame} title={name} sandbox="allow-scripts" srcDoc={source} />
+}
