@@ -1,15 +1,8 @@
-import {
-  memo,
-  type ReactNode,
-  type TouchEvent,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from 'react'
+import { memo, type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import Markdown, { type Options } from 'react-markdown'
 import remarkGfm from 'remark-gfm'
 import './markdown.css'
+import { claimSidewaysSwipe } from '../layout/sideways-swipe'
 import { cutLists } from './cut-lists'
 import { drawBeforeSeen, drawSoon } from './draw-queue'
 import { hasFormula } from './formula-text'
@@ -78,18 +71,6 @@ export function MarkdownPieces({ pieces, rules, className, isRead = false }: Mar
       ))}
     </div>
   )
-}
-
-/** A swipe over a table or formula that scrolls sideways must not leave the screen. */
-function claimSidewaysSwipe({ target, currentTarget }: TouchEvent<HTMLElement>): void {
-  let element = target instanceof Element ? target : null
-  for (; element && element !== currentTarget; element = element.parentElement) {
-    const scrolls = element.scrollWidth > element.clientWidth && element.clientWidth > 0
-    if (scrolls && getComputedStyle(element).overflowX === 'auto') {
-      element.setAttribute('data-swipe-owner', 'scroll')
-      return
-    }
-  }
 }
 
 /** A phone has some 45 letters in a line, and a line is 1.65 letters high. */

@@ -6,6 +6,7 @@ import { search, searchKeymap } from '@codemirror/search'
 import { Compartment, EditorState, type Extension } from '@codemirror/state'
 import { dropCursor, EditorView, keymap, placeholder } from '@codemirror/view'
 import { GFM } from '@lezer/markdown'
+import { claimSidewaysSwipe } from '@/foundation/layout/sideways-swipe'
 import { currentResolvedTheme, onResolvedThemeChange } from '@/foundation/theme/theme'
 import type { WikilinkOpenHandler } from '@/vault/text/wikilinks'
 import { livePreviewExtensions } from '../live/live-preview'
@@ -20,6 +21,7 @@ import {
   vaultPathsFacet,
 } from '../live/live-state'
 import { liveTables } from '../tables/live-tables'
+import { caretInSight } from './caret-in-sight'
 import { darkStyle, editorTheme } from './editor-theme'
 import { imagePaste } from './image-paste'
 import { insertTableOnRequest } from './insert-table'
@@ -61,7 +63,8 @@ const writing: Extension = [
   bracketMatching(),
   codeFolding(),
   search({ top: true }),
-  markdown({ extensions: GFM, completeHTMLTags: false }),
+  // Dashes below a line end the front matter, or begin a list: rarely do they make it a heading.
+  markdown({ extensions: [GFM, { remove: ['SetextHeading'] }], completeHTMLTags: false }),
   editorTheme,
   placeholder('Start writing…'),
   foldGutter({ openText: '▾', closedText: '▸' }),
@@ -77,6 +80,8 @@ const writing: Extension = [
     indentWithTab,
   ]),
   EditorView.scrollMargins.of(() => ({ bottom: 20 })),
+  caretInSight,
+  EditorView.domEventObservers({ touchstart: claimSidewaysSwipe }),
 ]
 
 const livePart = new Compartment()
