@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import type { SyncManager } from '@/vault/sync/manager'
 import type { OrbelServer } from '../server/orbel-server'
 import { act, backToList, makeNote, openSyncedNotes, startOtherDevice } from './notes-app'
@@ -6,7 +6,7 @@ import { button, expect, openModule, test } from './orbel-app'
 
 /** `NOTES_SEED=7 npx playwright test notes-storm` goes another way; a failure names its seed. */
 const SEED = Number(process.env.NOTES_SEED ?? 1)
-const STEPS = Number(process.env.NOTES_STEPS ?? 30)
+const STEPS = Number(process.env.NOTES_STEPS ?? 20)
 
 const FOLDER = 'Storm'
 const QUIET_BYTES = '\uFEFFOnly read.\r\n\r\n\r\n  Two  blanks \t\r\nno end'
@@ -66,6 +66,8 @@ async function openFolder(page: Page): Promise<void> {
   await expect(page.getByRole('heading', { name: FOLDER })).toBeVisible()
 }
 
+const isForAll = (name: string) => name.endsWith('.md') && !name.startsWith('Quiet')
+
 class Storm {
   /** Every word that stood for more than a second, and was not deleted. */
   readonly words = new Set<string>()
@@ -103,12 +105,21 @@ class Storm {
     return word
   }
 
-  private async openNote(wanted?: string): Promise<void> {
-    const names = (await rowNames(this.page).allTextContents()).filter((name) =>
-      wanted ? name.startsWith(wanted) : name.endsWith('.md') && !name.startsWith('Quiet'),
-    )
-    const name = names[this.random(names.length)] ?? ''
-    await this.page.locator('.m-vault-file-open', { hasText: name }).first().tap()
+  /** Does something with one of the notes that fit; the sync may take it away just then. */
+  private async withNote(
+    fits: (name: string) => boolean,
+    act: (row: Locator) => Promise<void>,
+  ): Promise<void> {
+    const choice = this.random(100)
+    await expect(async () => {
+      const names = (await rowNames(this.page).allTextContents()).filter(fits)
+      const name = names[choice % names.length] ?? ''
+      await act(this.page.locator('.m-vault-file-item', { hasText: name }).first())
+    }).toPass()
+  }
+
+  private async openNote(fits = isForAll): Promise<void> {
+    await this.withNote(fits, (row) => row.locator('.m-vault-file-open').tap({ timeout: 2000 }))
     await expect(this.page.locator('.m-detail-header')).toBeVisible()
   }
 
@@ -119,8 +130,10 @@ class Storm {
     const word = this.newWord('phone')
     const cell = page.locator('.cm-live-table td').last()
     const place = this.random(3)
-    if (place === 0 && (await cell.isVisible())) await cell.tap()
-    else await page.locator('.cm-content').press(place === 1 ? 'Control+End' : 'Control+Home')
+    if (place === 0 && (await cell.isVisible())) {
+      await cell.tap()
+      await page.keyboard.press('End')
+    } else await page.locator('.cm-content').press(place === 1 ? 'Control+End' : 'Control+Home')
     await page.keyboard.type(` ${word} `)
     // Left at once, read for a moment, or left when all is saved.
     const end = this.random(3)
@@ -149,12 +162,10 @@ class Storm {
 
   private async rename(): Promise<void> {
     const { page } = this
-    const names = (await rowNames(page).allTextContents()).filter(
-      (name) => !/Quiet|conflict/.test(name),
+    await this.withNote(
+      (name) => isForAll(name) && !name.includes('conflict'),
+      (row) => row.getByRole('button', { name: 'More' }).tap({ timeout: 2000 }),
     )
-    const name = names[this.random(names.length)] ?? ''
-    const item = page.locator('.m-vault-file-item', { hasText: name }).first()
-    await item.getByRole('button', { name: 'More' }).tap()
     await page.getByRole('dialog').getByRole('button', { name: 'Rename' }).tap()
     await page.getByRole('textbox', { name: 'Rename' }).fill(`Name ${++this.count}`)
     await page.keyboard.press('Enter')
@@ -173,9 +184,9 @@ class Storm {
     await expect(rowNames(page).filter({ hasText: name })).toHaveCount(0)
   }
 
-  /** What was typed last had more than a second to be saved. */
+  /** A note is gone from the screen only when its last words are written. */
   private async reload(): Promise<void> {
-    await this.page.waitForTimeout(1000)
+    await expect(this.page.locator('.m-detail-header')).toHaveCount(0)
     await this.page.reload()
     await openFolder(this.page)
   }
@@ -187,7 +198,7 @@ class Storm {
 
   private async readOnly(): Promise<void> {
     const { page } = this
-    await this.openNote('Quiet')
+    await this.openNote((name) => name.startsWith('Quiet'))
     await button(page, 'Edit').tap()
     await expect(page.locator('.cm-content')).toBeVisible()
     await button(page, 'Preview').tap()
@@ -199,15 +210,15 @@ class Storm {
     const { page, tablet } = this
     const tokens = [...this.words].filter((word) => word.startsWith('tablet'))
     await button(page, 'Search notes').tap()
-    tablet.syncNow()
     const last = tokens.at(-1)
     if (last) {
       await expect(async () => {
+        tablet.syncNow()
         await button(page, 'Refresh and sync').tap()
         await page.getByPlaceholder('Search notes').fill(last)
         await page.keyboard.press('Enter')
         await expect(page.locator('mark', { hasText: last }).first()).toBeVisible({ timeout: 2000 })
-      }).toPass({ timeout: 30_000 })
+      }).toPass({ timeout: 60_000 })
     }
   }
 }

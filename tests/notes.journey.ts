@@ -144,3 +144,43 @@ test('a note that changed on two devices at once is there in both versions', asy
   await openRow(page, 'Welcome.md')
   await expect(page.getByText('From the tablet.')).toBeVisible()
 })
+
+test('Chinese is written with an input method, in the text and in a table', async ({ page }) => {
+  await signIn(page)
+  await openModule(page, 'Settings')
+  await page.getByRole('radio', { name: '中文' }).check()
+  await page.getByRole('navigation').getByRole('button', { name: '笔记' }).tap()
+  await button(page, '新建笔记').tap()
+  await page.getByPlaceholder('笔记名称').fill('湖边')
+  await button(page, '新建').tap()
+  await expect(page.getByRole('heading', { name: '湖边', exact: true })).toBeVisible()
+
+  const keyboard = await page.context().newCDPSession(page)
+  const compose = async (letters: string, words: string) => {
+    for (let end = 1; end <= letters.length; end++) {
+      const text = letters.slice(0, end)
+      await keyboard.send('Input.imeSetComposition', {
+        text,
+        selectionStart: end,
+        selectionEnd: end,
+      })
+    }
+    await keyboard.send('Input.insertText', { text: words })
+  }
+  const editor = page.locator('.cm-content')
+  await editor.press('Control+End')
+  await compose('sanbu', '散步')
+  await page.keyboard.insertText('\n\n| 天 | 路 |\n| --- | --- |\n| 一 | 山 |\n\n完')
+  const cell = page.locator('.cm-live-table td').last()
+  await cell.tap()
+  await page.keyboard.press('End')
+  await compose('shui', '水')
+  await expect(cell).toHaveText('山水')
+  await button(page, '预览').tap()
+  await expect(page.getByText('散步')).toBeVisible()
+  await expect(page.getByRole('cell')).toHaveText(['一', '山水'])
+  await page.reload()
+  await page.getByRole('navigation').getByRole('button', { name: '笔记' }).tap()
+  await openRow(page, '湖边')
+  await expect(page.getByRole('cell')).toHaveText(['一', '山水'])
+})

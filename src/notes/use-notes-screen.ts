@@ -73,8 +73,16 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     if (media.media?.path === path) media.closeMedia()
   }
 
-  const noteLayer = useSlideOver({ isStill: isSplit, onClosed: () => void session.close() })
-  const mediaLayer = useSlideOver({ isStill: isSplit, onClosed: media.closeMedia })
+  const noteLayer = useSlideOver({
+    shown: note?.opening ?? null,
+    isStill: isSplit,
+    onClosed: () => void session.close(),
+  })
+  const mediaLayer = useSlideOver({
+    shown: media.media?.url ?? null,
+    isStill: isSplit,
+    onClosed: media.closeMedia,
+  })
   const closeNote = useCallback(() => {
     // The last words are written while the note slides away.
     void session.saveNow()

@@ -2,7 +2,7 @@ import { listHeadings, normalizeHeadingText } from '@/vault/text/note-headings'
 
 const HEADINGS = 'h1, h2, h3, h4, h5, h6'
 /** A long note is drawn little by little, the part in sight first. */
-const LONGEST_WAIT_MS = 1000
+const LONGEST_WAIT_MS = 3000
 
 /** Brings a heading of the note that is being read to the top. False when there is none. */
 export async function scrollToHeading(page: HTMLElement, wanted: string): Promise<boolean> {
@@ -13,21 +13,48 @@ export async function scrollToHeading(page: HTMLElement, wanted: string): Promis
   const isAhead = (part: Element) =>
     part.matches('.is-waiting') &&
     listHeadings(part.textContent ?? '').some((heading) => isWanted(heading.text))
-
   const findPart = () =>
     [...page.querySelectorAll('.m-markdown-piece')].find(
       (piece) => isAhead(piece) || findDrawn(piece),
     )
+
   while (!findPart() && page.querySelector('.is-growing')) await nextFrame()
   const part = findPart()
   if (!part) return false
-  if (!findDrawn(part)) {
-    part.scrollIntoView()
-    const end = performance.now() + LONGEST_WAIT_MS
-    while (!findDrawn(part) && performance.now() < end) await nextFrame()
-  }
-  findDrawn(part)?.scrollIntoView({ behavior: 'smooth', block: 'start' })
+  await holdAtTop(page, () => findDrawn(part) ?? part)
   return true
+}
+
+/** A glide over more than this would only blur. */
+const GLIDE_SCREENS = 2
+const GLIDE_MS = 500
+/** After so many frames at the same place it stays there. */
+const SETTLED_FRAMES = 10
+
+/**
+ * Parts of the note get their real height only when they are near: what was at the top a moment ago
+ * is pushed away again. The user's own finger ends it.
+ */
+async function holdAtTop(page: HTMLElement, target: () => Element): Promise<void> {
+  const distance = () => target().getBoundingClientRect().top - page.getBoundingClientRect().top
+  const owner = new AbortController()
+  const letGo = () => owner.abort()
+  for (const event of ['pointerdown', 'wheel', 'keydown']) {
+    page.addEventListener(event, letGo, { signal: owner.signal, passive: true })
+  }
+  if (Math.abs(distance()) < GLIDE_SCREENS * page.clientHeight) {
+    target().scrollIntoView({ behavior: 'smooth', block: 'start' })
+    await new Promise((resolve) => setTimeout(resolve, GLIDE_MS))
+  }
+  const end = performance.now() + LONGEST_WAIT_MS
+  let settled = 0
+  while (!owner.signal.aborted && settled < SETTLED_FRAMES && performance.now() < end) {
+    const before = distance()
+    target().scrollIntoView({ block: 'start' })
+    await nextFrame()
+    settled = Math.abs(distance() - before) < 1 ? settled + 1 : 0
+  }
+  letGo()
 }
 
 const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))

@@ -5,15 +5,20 @@ import { useLatest } from '@/foundation/async/use-latest'
 const OVERLAY_CLOSE_FALLBACK_MS = 320
 
 interface SlideOver {
+  /** What the layer shows; null while there is nothing. */
+  shown: string | number | null
   /** Beside the list, or beneath another layer, nothing slides. */
   isStill: boolean
   onClosed: () => void
 }
 
 /** A layer that slides away before what it shows is closed. */
-export function useSlideOver({ isStill, onClosed }: SlideOver) {
+export function useSlideOver({ shown, isStill, onClosed }: SlideOver) {
   const layer = useRef<HTMLDivElement>(null)
-  const [isClosing, setIsClosing] = useState(false)
+  /** Out of sight until it is gone: closing may still have something to write. */
+  const [leaving, setLeaving] = useState<SlideOver['shown']>(null)
+  if (shown === null && leaving !== null) setLeaving(null)
+  const isClosing = shown !== null && leaving === shown
   const latestOnClosed = useLatest(onClosed)
 
   useLayoutEffect(() => {
@@ -22,7 +27,6 @@ export function useSlideOver({ isStill, onClosed }: SlideOver) {
     const finish = () => {
       if (!isWaiting) return
       isWaiting = false
-      setIsClosing(false)
       latestOnClosed.current()
     }
     const timer = setTimeout(finish, OVERLAY_CLOSE_FALLBACK_MS)
@@ -36,8 +40,8 @@ export function useSlideOver({ isStill, onClosed }: SlideOver) {
 
   const requestClose = useCallback(() => {
     if (isStill) latestOnClosed.current()
-    else setIsClosing(true)
-  }, [isStill, latestOnClosed])
+    else setLeaving(shown)
+  }, [shown, isStill, latestOnClosed])
 
   return { layer, isClosing, requestClose }
 }
