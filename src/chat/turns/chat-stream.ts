@@ -2,7 +2,6 @@ import type { ChatStreamEvent } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { followTurn } from '../state/turn-state'
 import type { ChatErrors } from './chat-error-notice'
-import { EvenSteps } from './even-steps'
 
 /** Follows the turns of all chats, and the text of the open one, until the returned function is called. */
 export function followChatStream(core: ChatScreenCore, errors: ChatErrors): () => void {
@@ -54,5 +53,31 @@ function showEnd(
   }
   if (type !== 'stopped') {
     core.setSessionAttention(sessionId, core.isViewingSession(sessionId) ? null : type)
+  }
+}
+
+/** Every other frame: nobody reads in finer steps, and each costs the phone a layout of the chat. */
+const STEP_MS = 30
+
+/** Lets the screen change in even steps, however fast its text comes. */
+class EvenSteps {
+  #timer: ReturnType<typeof setTimeout> | undefined
+  #lastAt = 0
+
+  constructor(private readonly step: () => void) {}
+
+  readonly soon = (): void => {
+    this.#timer ??= setTimeout(this.now, this.#lastAt + STEP_MS - performance.now())
+  }
+
+  readonly now = (): void => {
+    this.end()
+    this.#lastAt = performance.now()
+    this.step()
+  }
+
+  end(): void {
+    clearTimeout(this.#timer)
+    this.#timer = undefined
   }
 }

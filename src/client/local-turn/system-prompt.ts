@@ -1,5 +1,5 @@
 import type { McpTool } from '@/engine/mcp-client'
-import { intlRegionPromptSuffix } from '@/engine/region-prompt'
+import { BUILD_FLAVOUR } from '@/foundation/build-config'
 import { TIME_PROMPT_SECTION } from '@/foundation/models/time-for-model'
 
 const storagePrompt = (workingDirectory: string) =>
@@ -47,6 +47,20 @@ function serverToolsPrompt(tools: readonly McpTool[]): string {
 # Remote MCP Server Skills
 These tools are provided dynamically by the Orbel server over MCP. Use them natively:
 ${tools.map(describeServerTool).join('\n')}`
+}
+
+const LOCATION_NEUTRAL_PARAGRAPH =
+  "This is an international service. Treat the user's location and nationality as unknown unless the " +
+  'user states them, and do not assume mainland China or any other country. Writing in Chinese does ' +
+  'not imply mainland China: name countries and regions explicitly instead of using 国内, 国外, 我国 or ' +
+  '本地, and do not sort news or facts into domestic and foreign. When an answer depends on the place ' +
+  '(news, laws, prices, weather, holidays), give a globally neutral view, or ask for the region when ' +
+  'it changes the answer. For international topics search in English as well, so that the sources are ' +
+  "not limited to one country's media."
+
+/** What the local agent is told about the user's whereabouts; nothing in the build for China. */
+function intlRegionPromptSuffix(): string {
+  return BUILD_FLAVOUR === 'intl' ? `\n\n${LOCATION_NEUTRAL_PARAGRAPH}` : ''
 }
 
 export function buildSystemPrompt(

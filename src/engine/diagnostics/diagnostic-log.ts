@@ -1,10 +1,9 @@
-import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
+import { readLocal, readLocalJson, removeLocal, writeLocal } from '@/foundation/state/local-store'
 import { finiteNumber, isRecord } from '@/foundation/values/json-values'
 import type { DataFiles } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
 import { IS_NATIVE } from '@/platform/platform-name'
-import { type DiagnosticEntry, toJsonlLine } from './diagnostic-entries'
-import { appendToLocalStoreLog } from './local-store-log'
+import { type DiagnosticEntry, toJsonlLine, utf8ByteLength } from './diagnostic-entries'
 import { type LogFile, pickLogSegmentFile, planDiagnosticPrune } from './log-segments'
 
 const SETTINGS_KEY = 'orbel_diagnostic_log_settings'
@@ -104,4 +103,17 @@ async function listLogFiles(files: DataFiles, folder: string): Promise<LogFile[]
     return name.endsWith('.jsonl') ? [{ path, size, mtimeMs }] : []
   })
   return (await Promise.all(found)).flat()
+}
+
+/** Adds a line to a log in local storage, which forgets its oldest lines to keep within the limit. */
+function appendToLocalStoreLog(key: string, line: string, maxBytes: number): void {
+  const lines = `${readLocal(key) ?? ''}${line}`.split('\n').filter(Boolean)
+  const kept: string[] = []
+  let bytes = 0
+  for (const newest of lines.reverse()) {
+    bytes += utf8ByteLength(newest) + 1
+    if (bytes > maxBytes && kept.length > 0) break
+    kept.unshift(`${newest}\n`)
+  }
+  if (!writeLocal(key, kept.join(''))) removeLocal(key)
 }
