@@ -115,6 +115,8 @@ export class Relay {
 
   private async answer(phone: Phone, frame: HarnessFrame, payload: JsonObject): Promise<void> {
     const { type, id } = frame
+    // That the phone is there is all it tells.
+    if (type === 'pong') return
     if (type === 'session.close') {
       phone.sessions.delete(String(payload.sessionId))
       return

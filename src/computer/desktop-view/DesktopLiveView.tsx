@@ -51,8 +51,13 @@ function useLiveView({ auth, screenId }: ScreenProps, isCompact: boolean, starts
   return { picture, session, view: useStore(session.store, (state) => state) }
 }
 
+interface CompactLiveViewProps extends ScreenProps {
+  onOpen: () => void
+  onDisconnect: () => void
+}
+
 /** The picture alone; a tap opens it large. */
-export function CompactLiveView({ onOpen, ...screen }: ScreenProps & { onOpen: () => void }) {
+export function CompactLiveView({ onOpen, onDisconnect, ...screen }: CompactLiveViewProps) {
   const { t } = useI18n()
   const { picture, view } = useLiveView(screen, true)
   return (
@@ -67,7 +72,12 @@ export function CompactLiveView({ onOpen, ...screen }: ScreenProps & { onOpen: (
           </span>
         )}
       </button>
-      <p className="m-live-status">{t(VIEW_PHASE_LABELS[view.phase])}</p>
+      <div className="m-live-status">
+        <span>{t(VIEW_PHASE_LABELS[view.phase])}</span>
+        <button type="button" className="m-button is-small is-quiet" onClick={onDisconnect}>
+          {t('panel.screen.disconnect')}
+        </button>
+      </div>
     </div>
   )
 }

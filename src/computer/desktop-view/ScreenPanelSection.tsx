@@ -98,21 +98,13 @@ export function ScreenPanelSection({
       ) : fullViewOpen ? (
         <Tile text={t('panel.screen.in_full_view')} />
       ) : (
-        <>
-          <CompactLiveView
-            key={held.screenId}
-            auth={signedIn}
-            screenId={held.screenId}
-            onOpen={() => onExpand(held.screenId)}
-          />
-          <button
-            type="button"
-            className="m-button is-small is-quiet m-screen-disconnect"
-            onClick={() => setIsConnected(false)}
-          >
-            {t('panel.screen.disconnect')}
-          </button>
-        </>
+        <CompactLiveView
+          key={held.screenId}
+          auth={signedIn}
+          screenId={held.screenId}
+          onOpen={() => onExpand(held.screenId)}
+          onDisconnect={() => setIsConnected(false)}
+        />
       )}
     </FoldingSection>
   )

@@ -31,7 +31,9 @@ export function ArtifactFold({ items, onOpen }: ArtifactFoldProps) {
         onClick={() => setIsOpen(!isOpen)}
       >
         <IconFile size={15} />
-        {t('mobile.artifact.files_count', { count: items.length })}
+        {items.length === 1
+          ? t('mobile.artifact.one_file')
+          : t('mobile.artifact.files_count', { count: items.length })}
         <IconChevronDown size={14} />
       </button>
       {isOpen && (

@@ -1,0 +1,83 @@
+import type { Page } from '@playwright/test'
+import { DEMO_PASSWORD } from '../server/test-server'
+import { button, expect, openModule, signIn, test } from './orbel-app'
+
+async function openTask(page: Page, computer: string, task: string): Promise<void> {
+  await page.getByRole('tab', { name: 'Computer' }).click()
+  await page.getByRole('button', { name: computer }).click()
+  await page.getByRole('button', { name: task }).click()
+}
+
+async function write(page: Page, text: string): Promise<void> {
+  await page.locator('.m-composer-idle').tap()
+  await page.getByRole('textbox').fill(text)
+  await button(page, '发送').tap()
+}
+
+test('a computer asks for its password, and then does what it is told', async ({ page }) => {
+  await signIn(page)
+  await page.getByRole('tab', { name: 'Computer' }).tap()
+  await page.getByRole('button', { name: 'Office PC' }).tap()
+  const password = page.getByRole('textbox', { name: '访问密码' })
+  await password.fill('guess')
+  await password.press('Enter')
+  await expect(page.getByRole('alert')).toBeVisible()
+  await expect(password).toBeFocused()
+  await password.fill(DEMO_PASSWORD)
+  await password.press('Enter')
+  await page.getByRole('button', { name: 'Invoices of the quarter' }).tap()
+  await write(page, 'Hello')
+  await expect(page.getByRole('paragraph').getByText(/scripted model/)).toBeVisible()
+
+  // The link ends where nobody looks at it. The phone kept the key, and does not ask again.
+  await page.goBack()
+  await openModule(page, 'Notes')
+  await openModule(page, 'Chat')
+  await page.getByRole('button', { name: 'Invoices of the quarter' }).tap()
+  await expect(page.getByRole('paragraph').getByText(/scripted model/)).toBeVisible()
+})
+
+test('the agent on a computer asks before it acts, and shows what it wrote', async ({ page }) => {
+  await signIn(page)
+  await openTask(page, 'Studio Mac', 'Ideas for Saturday')
+  await write(page, '/play permission')
+  const question = page.getByRole('alertdialog')
+  for (const operation of ['write', 'write', 'network', 'command']) {
+    await expect(question).toContainText(operation, { ignoreCase: true })
+    await question.getByRole('button', { name: 'Allow once' }).tap()
+  }
+  await expect(question).toBeHidden()
+
+  await write(page, '/play files')
+  await page.getByRole('button', { name: /^\d+ files$/ }).tap()
+  await page.getByRole('button', { name: /notes\.txt/ }).tap()
+  const file = page.getByRole('dialog')
+  await expect(file).toContainText('Bring the umbrella.')
+  await page.goBack()
+  await expect(file).toBeHidden()
+})
+
+test.describe('while an agent writes', () => {
+  test.use({ modelPace: 1, viewport: { width: 1280, height: 800 } })
+
+  test('the user stops it, lets it go on, and asks anew', async ({ page }) => {
+    await signIn(page)
+    await openTask(page, 'Studio Mac', 'Ideas for Saturday')
+    await write(page, '/play long 20')
+    const reply = page.locator('.m-message.is-assistant')
+    await expect(reply).toContainText('river')
+    await write(page, 'And on Sunday?')
+    await expect(page.locator('.m-queued')).toContainText('And on Sunday?')
+    await page.locator('.m-queued').getByRole('button', { name: '取消' }).tap()
+    await page.locator('.m-composer').getByRole('button', { name: '停止' }).tap()
+    await page.getByText('点击继续回复').tap()
+    await expect(reply).toContainText('you are there.')
+
+    await button(page, 'Edit and regenerate').tap()
+    await page.getByRole('textbox', { name: 'Edit and regenerate' }).fill('Hello')
+    page.once('dialog', (question) => question.accept())
+    await page.locator('.m-message-edit').getByRole('button', { name: '发送' }).tap()
+    await expect(reply).toContainText('scripted model')
+    await expect(page.getByText('/play long 20')).toBeHidden()
+  })
+})
