@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import type { VaultFiles } from '../sync/vault-files'
-import { PROGRAMS } from './program-store'
+import { PROGRAMS } from './program/program-store'
 
 const FOLDER = fileURLToPath(new URL('./programs', import.meta.url))
 

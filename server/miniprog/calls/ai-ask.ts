@@ -2,7 +2,7 @@ import type { Accounts } from '../../account/accounts'
 import { ApiError } from '../../core/api-error'
 import type { ServerCore } from '../../core/server-core'
 import { creditsFor } from '../../model/credits'
-import { requireCapability } from '../capabilities'
+import { requireCapability } from '../program/capabilities'
 import { type CallMethod, textParam } from './program-call'
 
 const LONGEST_QUESTION = 20_000

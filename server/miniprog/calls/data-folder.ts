@@ -1,6 +1,6 @@
 import { parseJson } from '@/foundation/values/json-values'
 import type { VaultFiles } from '../../sync/vault-files'
-import { notePathParts } from '../program-manifest'
+import { notePathParts } from '../program/program-manifest'
 import { type CallMethod, invalid, textParam } from './program-call'
 
 const MAX_FILE_CHARS = 2 * 1024 * 1024

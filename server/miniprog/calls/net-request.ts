@@ -3,7 +3,7 @@ import { request as sendRequest } from 'node:https'
 import { BlockList, isIP } from 'node:net'
 import { asPlainObject, parseJson } from '@/foundation/values/json-values'
 import { ApiError } from '../../core/api-error'
-import type { SecretNeed } from '../program-manifest'
+import type { SecretNeed } from '../program/program-manifest'
 import { LOCAL_SITES } from './local-sites'
 import { denied, invalid, type ProgramCall, textParam } from './program-call'
 

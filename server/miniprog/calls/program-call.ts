@@ -2,7 +2,7 @@ import type { JsonObject } from '@/foundation/values/json-values'
 import type { MiniprogCallResult } from '@/miniprog/service/records'
 import type { Account } from '../../account/accounts'
 import { ApiError } from '../../core/api-error'
-import type { Program } from '../program-store'
+import type { Program } from '../program/program-store'
 import type { DataFolder } from './data-folder'
 
 /** Something that a page or a job of a program asks for. */

@@ -1,6 +1,6 @@
 import { ApiError } from '../../core/api-error'
-import { notePathParts } from '../program-manifest'
-import type { Grant } from '../program-store'
+import { notePathParts } from '../program/program-manifest'
+import type { Grant } from '../program/program-store'
 import { type CallMethod, denied, invalid, type ProgramCall, textParam } from './program-call'
 
 const isBelow = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)

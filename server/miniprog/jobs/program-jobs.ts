@@ -3,7 +3,7 @@ import { asPlainObject } from '@/foundation/values/json-values'
 import type { MiniprogJobRun } from '@/miniprog/service/records'
 import { ApiError } from '../../core/api-error'
 import { invalid, type ProgramCall, textParam } from '../calls/program-call'
-import type { ProgramCalls } from '../program-calls'
+import type { ProgramCalls } from '../calls/program-calls'
 import { runJob } from './run-job'
 
 const KEPT_RUNS = 30

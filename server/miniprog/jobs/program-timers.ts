@@ -5,9 +5,9 @@ import { ApiError } from '../../core/api-error'
 import type { ServerCore } from '../../core/server-core'
 import { dataFolderIn } from '../calls/data-folder'
 import { invalid, type ProgramCall } from '../calls/program-call'
-import { requireCapability } from '../capabilities'
-import type { ProgramCalls } from '../program-calls'
-import { PROGRAM_DATA, type Program, type ProgramStore } from '../program-store'
+import type { ProgramCalls } from '../calls/program-calls'
+import { requireCapability } from '../program/capabilities'
+import { PROGRAM_DATA, type Program, type ProgramStore } from '../program/program-store'
 
 const MAX_TIMERS = 20
 /** Nobody's program may keep the server busy. */

@@ -1,4 +1,4 @@
-import type { ProgramText } from '../program-manifest'
+import type { ProgramText } from '../program/program-manifest'
 
 interface MarketEntry {
   /** One emoji. */

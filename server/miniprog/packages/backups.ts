@@ -4,7 +4,7 @@ import type { MiniprogBackup, MiniprogBackupSchedule } from '@/miniprog/service/
 import type { Account } from '../../account/accounts'
 import { ApiError } from '../../core/api-error'
 import type { ServerCore } from '../../core/server-core'
-import { PROGRAM_DATA, PROGRAMS, type ProgramStore } from '../program-store'
+import { PROGRAM_DATA, PROGRAMS, type ProgramStore } from '../program/program-store'
 import { dataFiles, programFiles, replaceData, replaceProgram } from './installed-files'
 import { readPackage, writePackage } from './package-file'
 import type { Publishers } from './publishers'

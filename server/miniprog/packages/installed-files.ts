@@ -1,5 +1,5 @@
 import type { VaultFiles } from '../../sync/vault-files'
-import { PROGRAM_DATA, PROGRAMS } from '../program-store'
+import { PROGRAM_DATA, PROGRAMS } from '../program/program-store'
 import type { Files } from './package-file'
 
 function filesBelow(files: VaultFiles, folder: string): Files {

@@ -3,7 +3,7 @@ import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
 import { asPlainObject, asText, nonEmptyTrimmed, parseJson } from '@/foundation/values/json-values'
 import { ApiError } from '../../core/api-error'
-import { notePathParts, type ReadManifest, readManifest } from '../program-manifest'
+import { notePathParts, type ReadManifest, readManifest } from '../program/program-manifest'
 import { isSignatureOf, type Publisher } from './publishers'
 
 const MAX_FILES = 500

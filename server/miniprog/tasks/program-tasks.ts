@@ -9,9 +9,9 @@ import type { Chat } from '../../chats/chat-record'
 import { ApiError } from '../../core/api-error'
 import type { ServerCore } from '../../core/server-core'
 import { type ProgramCall, textParam } from '../calls/program-call'
-import { requireCapability } from '../capabilities'
-import type { ProgramCalls } from '../program-calls'
-import { textIn } from '../program-manifest'
+import type { ProgramCalls } from '../calls/program-calls'
+import { requireCapability } from '../program/capabilities'
+import { textIn } from '../program/program-manifest'
 
 const KEPT_RUNS = 100
 const MOST_AT_ONCE = 3

@@ -4,7 +4,7 @@ import { ApiError } from '../../core/api-error'
 import { readBody } from '../../core/request-body'
 import type { ServerCore } from '../../core/server-core'
 import type { ProgramTimers } from '../jobs/program-timers'
-import type { ProgramStore } from '../program-store'
+import type { ProgramStore } from '../program/program-store'
 import type { ProgramTasks } from './program-tasks'
 
 const BASE = '/api/client/miniapp'

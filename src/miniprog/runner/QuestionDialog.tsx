@@ -1,8 +1,11 @@
 import { useEffect, useId, useRef } from 'react'
 import type { RunnerQuestion } from '../bridge/question-queue'
 import { MiniprogCapabilityList } from '../settings/CapabilityList'
-import type { MiniprogTextKey, MiniprogTranslate } from '../texts/use-miniprog-t'
-import { miniprogHostLabel } from './host-label'
+import {
+  type MiniprogTextKey,
+  type MiniprogTranslate,
+  miniprogHostLabel,
+} from '../texts/use-miniprog-t'
 
 interface QuestionDialogProps {
   question: RunnerQuestion

@@ -29,3 +29,7 @@ export function useMiniprogT(): MiniprogTranslate {
   const locale = useI18n().locale.resolved
   return useMemo(() => translateMiniprog(locale), [locale])
 }
+
+/** Where a program runs, in words. */
+export const miniprogHostLabel = (host: string, t: MiniprogTranslate): string =>
+  host === 'web' || host === 'desktop' ? t(`miniprog.cap.host.${host}`) : host

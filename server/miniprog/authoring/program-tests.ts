@@ -3,11 +3,11 @@ import { Script } from 'node:vm'
 import { errorText } from '@/foundation/async/error-text'
 import { asList, asPlainObject, asText, isRecord, parseJson } from '@/foundation/values/json-values'
 import type { MiniprogTestReport } from '@/miniprog/service/records'
-import { dataFolderInMemory } from './calls/data-folder'
-import { invalid, type ProgramCall } from './calls/program-call'
-import { runJob } from './jobs/run-job'
-import type { ProgramCalls } from './program-calls'
-import { PROGRAMS, type Program } from './program-store'
+import { dataFolderInMemory } from '../calls/data-folder'
+import { invalid, type ProgramCall } from '../calls/program-call'
+import type { ProgramCalls } from '../calls/program-calls'
+import { runJob } from '../jobs/run-job'
+import { PROGRAMS, type Program } from '../program/program-store'
 
 type Step = MiniprogTestReport['results'][number]['steps'][number]
 type TestContext = Pick<ProgramCall, 'account' | 'tz' | 'language'>

@@ -1,12 +1,12 @@
 import { readFileSync } from 'node:fs'
 import type { JsonObject } from '@/foundation/values/json-values'
-import type { AgentTool } from '../agent/agent-tool'
-import { requiredText } from '../core/request-body'
-import { notePathParts } from './program-manifest'
-import { PROGRAMS, type ProgramStore } from './program-store'
+import type { AgentTool } from '../../agent/agent-tool'
+import { requiredText } from '../../core/request-body'
+import { notePathParts } from '../program/program-manifest'
+import { PROGRAMS, type ProgramStore } from '../program/program-store'
 import { validateProgram } from './program-tests'
 
-const GUIDE = readFileSync(new URL('./authors-guide.md', import.meta.url), 'utf8')
+const GUIDE = readFileSync(new URL('../authors-guide.md', import.meta.url), 'utf8')
 
 const PATH = { type: 'string', description: 'Such as miniprog/packing-list/pages/list.html' }
 

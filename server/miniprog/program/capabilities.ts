@@ -1,5 +1,5 @@
 import type { MiniprogCapabilityItem, MiniprogCapabilityReport } from '@/miniprog/service/records'
-import { denied } from './calls/program-call'
+import { denied } from '../calls/program-call'
 import { type PlainCapability, type ProgramManifest, textIn } from './program-manifest'
 import type { Program } from './program-store'
 

@@ -1,5 +1,5 @@
 import type { MiniprogSecretSlot } from '@/miniprog/service/records'
-import type { SecretVault } from '../secrets/secret-vault'
+import type { SecretVault } from '../../secrets/secret-vault'
 import { type SecretNeed, textIn } from './program-manifest'
 import type { Program } from './program-store'
 

@@ -1,11 +1,11 @@
 import type { MiniprogCallResult } from '@/miniprog/service/records'
-import { ApiError } from '../core/api-error'
-import { dataCalls } from './calls/data-folder'
-import { netRequest } from './calls/net-request'
-import type { CallMethod, ProgramCall } from './calls/program-call'
-import { vaultCalls } from './calls/vault-calls'
-import { requireCapability } from './capabilities'
-import type { ProgramSecrets } from './program-secrets'
+import { ApiError } from '../../core/api-error'
+import { requireCapability } from '../program/capabilities'
+import type { ProgramSecrets } from '../program/program-secrets'
+import { dataCalls } from './data-folder'
+import { netRequest } from './net-request'
+import type { CallMethod, ProgramCall } from './program-call'
+import { vaultCalls } from './vault-calls'
 
 /** All that pages and jobs can ask of the service; areas of it add their own. */
 export class ProgramCalls {

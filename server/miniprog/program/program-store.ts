@@ -1,8 +1,8 @@
 import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
 import type { MiniprogJobRun, MiniprogTimer } from '@/miniprog/service/records'
-import { ApiError } from '../core/api-error'
-import type { StateFolder } from '../core/state-folder'
-import { type VaultFiles, vaultFiles } from '../sync/vault-files'
+import { ApiError } from '../../core/api-error'
+import type { StateFolder } from '../../core/state-folder'
+import { type VaultFiles, vaultFiles } from '../../sync/vault-files'
 import { type ReadManifest, readManifest } from './program-manifest'
 
 export const PROGRAMS = 'miniprog'
