@@ -10,7 +10,6 @@ const message = (page: Page, text: string) => page.locator('[data-message-id]', 
 test.use({ modelPace: 1 })
 
 test('what was shown is there again whenever the page ends', async ({ page, context }) => {
-  test.slow() // It starts the app seven times.
   await signIn(page, 'local')
   await button(page, 'New chat').first().tap()
   await write(page, 'Message 0')
