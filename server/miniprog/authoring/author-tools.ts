@@ -6,7 +6,7 @@ import { notePathParts } from '../program/program-manifest'
 import { PROGRAMS, type ProgramStore } from '../program/program-store'
 import { validateProgram } from './program-tests'
 
-const GUIDE = readFileSync(new URL('../authors-guide.md', import.meta.url), 'utf8')
+const GUIDE = readFileSync(new URL('./authors-guide.md', import.meta.url), 'utf8')
 
 const PATH = { type: 'string', description: 'Such as miniprog/packing-list/pages/list.html' }
 
