@@ -2,7 +2,6 @@ import type {
   CloudActiveTurn,
   CloudAgentActivity,
   CloudBackgroundLane,
-  CloudChatMessage,
   CloudMessagesPage,
   CloudSessionChanges,
   CloudSessionDetail,
@@ -10,6 +9,7 @@ import type {
   CloudSessionSummary,
   CloudTranscriptWindow,
 } from '@/api/chat/cloud-chat-records'
+import type { ReceivedMessage } from '@/foundation/records/message-reader'
 import type { Turn } from '../agent/turn'
 import type { Chat, StoredMessage } from './chat-record'
 
@@ -46,7 +46,7 @@ export function summaryOf(chat: Chat): CloudSessionSummary & { id: string } {
 }
 
 /** Why a reply failed is told once, by its stream; what its tools found is for the model alone. */
-function rowOf(message: StoredMessage): CloudChatMessage {
+function rowOf(message: StoredMessage): ReceivedMessage {
   const { revision: _, streamError: __, streamErrorCode: ___, ...row } = message
   const toolExecutions = row.toolExecutions?.map(({ result: _, ...tool }) => tool)
   return { ...row, toolExecutions }

@@ -72,14 +72,14 @@ test('a question holds the reply until it is answered', async () => {
   const { chatId, turn } = await say(device, '/play ask')
   const events = await followTurn(device, turn.turnId, { until: ({ type }) => type === 'ask-user' })
   const { activeTurn, messages } = await getCloudSession(device, chatId)
-  const question = messages[1]?.interactions as [{ id: string }]
-  expect(activeTurn?.pendingAskUser).toMatchObject({ id: question[0].id, deferrable: true })
+  const [question] = messages[1]!.interactions!
+  expect(activeTurn?.pendingAskUser).toMatchObject({ id: question!.id, deferrable: true })
   const answers = [{ questionId: 'route', selectedOptionIds: ['river'] }]
-  const outcome = await answerChatInteraction(device, chatId, question[0].id, { answers })
+  const outcome = await answerChatInteraction(device, chatId, question!.id, { answers })
   expect(outcome).toMatchObject({ ok: true, mode: 'live' })
   const rest = await followTurn(device, turn.turnId, { afterSeq: events.length })
   expect(textOf(rest)).toContain('Along the river')
-  const again = answerChatInteraction(device, chatId, question[0].id, { answers })
+  const again = answerChatInteraction(device, chatId, question!.id, { answers })
   await expect(again).rejects.toMatchObject({ code: 'ASK_USER_ALREADY_RESOLVED' })
 })
 
@@ -89,9 +89,9 @@ test('a question that was put off can be answered later, with a message and a re
   await postAskUserDefer(device, chatId)
   expect((await followTurn(device, turn.turnId)).at(-1)).toMatchObject({ turnOutcome: 'complete' })
   const [, asking] = await messagesOf(chatId)
-  const [question] = asking!.interactions as [{ id: string }]
+  const [question] = asking!.interactions!
   const answers = [{ questionId: 'route', selectedOptionIds: ['ridge'] }]
-  const outcome = await answerChatInteraction(device, chatId, question.id, { answers })
+  const outcome = await answerChatInteraction(device, chatId, question!.id, { answers })
   expect(outcome).toMatchObject({ mode: 'deferred', status: 'answered' })
   const { messages, activeTurn } = await getCloudSession(device, chatId)
   expect(messages[2]).toMatchObject({ id: outcome.answerMessageId, role: 'user' })

@@ -1,10 +1,9 @@
-import type { ToolExecution } from '@/foundation/records/chat-records'
+import type { ReceivedAskRequest } from '@/foundation/records/ask-user-questions'
+import type { FreeChatCut } from '@/foundation/records/chat-records'
+import type { ReceivedMessage } from '@/foundation/records/message-reader'
 import { ApiCallError } from '../http/api-call-error'
 
-/**
- * The server's records of cloud chats. Their fields are the server's word: what the client relies
- * on is checked where an answer arrives, the rest where it is taken over into the client's records.
- */
+/** The server's records of cloud chats. */
 
 export interface CloudSessionSummary {
   id: string
@@ -28,45 +27,14 @@ export interface CloudSessionSummary {
   showProcess?: unknown
   responseMode?: unknown
   narrationPolicy?: unknown
-  freeChatCuts?: unknown
+  freeChatCuts?: FreeChatCut[]
 }
 
 export interface CloudSessionList {
   sessions: CloudSessionSummary[]
-  totalPages?: number
-}
-
-interface CloudMessageImage {
-  mimeType?: string
-  base64?: string
-  id?: string
-  ref?: string
-  fileName?: string
-  url?: string
-  caption?: string
-}
-
-export interface CloudChatMessage {
-  id: string
-  role?: string
-  content?: string
-  createdAt?: string
-  updatedAt?: string
-  /** The place in the transcript. */
-  ordinal?: number
-  images?: CloudMessageImage[]
-  toolExecutions?: ToolExecution[]
-  turnOutcome?: string
-  finishTime?: string
-  consumedCredits?: number
-  modelId?: string
-  origin?: string
-  logicalTurnId?: string
-  chunkIndex?: number
-  replyToMessageIds?: string[]
-  quoteMessageId?: string
-  interactions?: unknown
-  reactions?: unknown
+  /** False when the page named chats that could not be told. */
+  isWhole: boolean
+  totalPages: number
 }
 
 export interface CloudTranscriptWindow {
@@ -78,7 +46,7 @@ export interface CloudActiveTurn {
   turnId: string
   assistantMessageId: string
   lastEventSeq: number
-  pendingAskUser?: unknown
+  pendingAskUser?: ReceivedAskRequest
 }
 
 export interface CloudJob {
@@ -123,24 +91,36 @@ export interface CloudSessionStatus {
 }
 
 export interface CloudSessionDetail extends CloudSessionSummary {
-  messages: CloudChatMessage[]
+  messages: ReceivedMessage[]
   window?: CloudTranscriptWindow
   activeTurn?: CloudActiveTurn | null
   agentActivity?: CloudAgentActivity
 }
 
-export type CloudSessionChanges = CloudSessionStatus & {
+interface SessionNews extends CloudSessionStatus {
   session: CloudSessionSummary
   messageCount?: number
   lastMessageId?: string
   lastOrdinal?: number | null
-} & (
-    | { reset: true; messages: CloudChatMessage[]; window: CloudTranscriptWindow }
-    | { reset?: false; upserts: CloudChatMessage[]; deletes: { id: string }[] }
-  )
+}
+
+/** The newest rows, in place of all that the client holds. */
+export interface TranscriptReset extends SessionNews {
+  reset: true
+  messages: ReceivedMessage[]
+  window: CloudTranscriptWindow
+}
+
+export interface TranscriptChanges extends SessionNews {
+  reset?: false
+  upserts: ReceivedMessage[]
+  deletes: { id: string }[]
+}
+
+export type CloudSessionChanges = TranscriptReset | TranscriptChanges
 
 export interface CloudMessagesPage {
-  messages: CloudChatMessage[]
+  messages: ReceivedMessage[]
   window: CloudTranscriptWindow
   revision: number
 }

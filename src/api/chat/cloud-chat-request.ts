@@ -1,4 +1,5 @@
 import { finiteNumber, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
+import type { Read } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import { type Method, requestCloud } from '../http/cloud-request'
 import type { HttpResult } from '../http/http-result'
@@ -48,4 +49,11 @@ export function cloudChatFailure(
 /** `what` names the answer, for example "cloud session". */
 export function requireValid(isValid: boolean, what: string): void {
   if (!isValid) throw new CloudChatApiError(`Network error: invalid ${what} payload.`, 0)
+}
+
+/** The answer as its reader gives it. */
+export function readAnswer<Answer>(value: unknown, read: Read<Answer>, what: string): Answer {
+  const answer = read(value)
+  if (answer === undefined) requireValid(false, what)
+  return answer as Answer
 }

@@ -1,6 +1,15 @@
 import type { TurnArtifact } from '@/foundation/records/chat-records'
-import { isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
+import { asList, finiteNumber, isRecord, type JsonObject } from '@/foundation/values/json-values'
+import { listOf } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
+import { normalizeTurnArtifact } from '../turn-events/turn-event-parts'
+import {
+  readMessagesPage,
+  readSessionChanges,
+  readSessionDetail,
+  readSessionStatus,
+  readSessionSummary,
+} from './cloud-chat-reader'
 import type {
   CloudMessagesPage,
   CloudSessionChanges,
@@ -9,7 +18,7 @@ import type {
   CloudSessionStatus,
   CloudSessionSummary,
 } from './cloud-chat-records'
-import { requestCloudChat, requireValid, sessionPath } from './cloud-chat-request'
+import { readAnswer, requestCloudChat, requireValid, sessionPath } from './cloud-chat-request'
 
 interface WindowOptions {
   /** How many rows; without it the server decides. */
@@ -36,13 +45,14 @@ export async function listCloudSessions(
   auth: CloudAuth,
   { page = 1, pageSize = 50, status = 'active' } = {},
 ): Promise<CloudSessionList> {
-  const list = await requestCloudChat<CloudSessionList>(auth, {
+  const list = await requestCloudChat<JsonObject>(auth, {
     method: 'GET',
     path: `/api/chat/sessions?page=${page}&pageSize=${pageSize}&status=${status}`,
     failure: 'Failed to list cloud sessions',
   })
-  requireValid(Array.isArray(list.sessions), 'cloud session list')
-  return list
+  const sessions = readAnswer(list.sessions, listOf(readSessionSummary), 'cloud session list')
+  const isWhole = sessions.length === asList(list.sessions).length
+  return { sessions, isWhole, totalPages: finiteNumber(list.totalPages) ?? 1 }
 }
 
 export async function getCloudSession(
@@ -50,22 +60,13 @@ export async function getCloudSession(
   sessionId: string,
   { limit, signal }: WindowOptions = {},
 ): Promise<CloudSessionDetail> {
-  const detail = await requestCloudChat<unknown>(auth, {
+  const detail = await requestCloudChat(auth, {
     method: 'GET',
     path: sessionPath(sessionId, `?window=tail${limitQuery(limit)}`),
     signal,
     failure: 'Failed to load cloud session',
   })
-  requireSessionDetail(detail)
-  return detail
-}
-
-export function requireSessionDetail(value: unknown): asserts value is CloudSessionDetail {
-  requireValid(isSessionDetail(value), 'cloud session')
-}
-
-function isSessionDetail(value: unknown): value is CloudSessionDetail {
-  return isRecord(value) && !!nonEmptyTrimmed(value.id) && Array.isArray(value.messages)
+  return readAnswer(detail, readSessionDetail, 'cloud session')
 }
 
 export async function getCloudSessionStatus(
@@ -73,14 +74,13 @@ export async function getCloudSessionStatus(
   sessionId: string,
   signal?: AbortSignal,
 ): Promise<CloudSessionStatus> {
-  const status = await requestCloudChat<CloudSessionStatus>(auth, {
+  const status = await requestCloudChat(auth, {
     method: 'GET',
     path: sessionPath(sessionId, '/status'),
     signal,
     failure: 'Failed to load cloud session status',
   })
-  requireValid(typeof status.revision === 'number', 'cloud session status')
-  return status
+  return readAnswer(status, readSessionStatus, 'cloud session status')
 }
 
 export async function getCloudSessionChanges(
@@ -89,7 +89,7 @@ export async function getCloudSessionChanges(
   { sinceRevision, fromOrdinal }: { sinceRevision: number; fromOrdinal: number },
   signal?: AbortSignal,
 ): Promise<CloudSessionChanges> {
-  const changes = await requestCloudChat<CloudSessionChanges>(auth, {
+  const changes = await requestCloudChat(auth, {
     method: 'GET',
     path: sessionPath(
       sessionId,
@@ -98,14 +98,7 @@ export async function getCloudSessionChanges(
     signal,
     failure: 'Failed to load cloud session changes',
   })
-  const hasRows = changes.reset
-    ? Array.isArray(changes.messages) && isRecord(changes.window)
-    : Array.isArray(changes.upserts) && Array.isArray(changes.deletes)
-  requireValid(
-    typeof changes.revision === 'number' && isRecord(changes.session) && hasRows,
-    'cloud session changes',
-  )
-  return changes
+  return readAnswer(changes, readSessionChanges, 'cloud session changes')
 }
 
 /** The rows before an ordinal, the newest of them. */
@@ -115,37 +108,28 @@ export async function getCloudMessagesPage(
   beforeOrdinal: number,
   { limit = 50, signal }: WindowOptions = {},
 ): Promise<CloudMessagesPage> {
-  const page = await requestCloudChat<CloudMessagesPage>(auth, {
+  const page = await requestCloudChat(auth, {
     method: 'GET',
     path: sessionPath(sessionId, `/messages?before=${beforeOrdinal}${limitQuery(limit)}`),
     signal,
     failure: 'Failed to load cloud messages page',
   })
-  requireValid(
-    Array.isArray(page.messages) && isRecord(page.window) && typeof page.revision === 'number',
-    'cloud messages page',
-  )
-  return page
+  return readAnswer(page, readMessagesPage, 'cloud messages page')
 }
 
 export async function listCloudArtifacts(
   auth: CloudAuth,
   sessionId: string,
 ): Promise<{ enabled: boolean; artifacts: TurnArtifact[]; snapshots: unknown[] }> {
-  const answer = await requestCloudChat<{
-    enabled?: unknown
-    artifacts: TurnArtifact[]
-    snapshots?: unknown
-  }>(auth, {
+  const answer = await requestCloudChat<JsonObject>(auth, {
     method: 'GET',
     path: sessionPath(sessionId, '/artifacts'),
     failure: 'Failed to list cloud artifacts',
   })
-  requireValid(Array.isArray(answer.artifacts), 'cloud artifacts')
   return {
     enabled: Boolean(answer.enabled),
-    artifacts: answer.artifacts,
-    snapshots: Array.isArray(answer.snapshots) ? answer.snapshots : [],
+    artifacts: readAnswer(answer.artifacts, listOf(normalizeTurnArtifact), 'cloud artifacts'),
+    snapshots: asList(answer.snapshots),
   }
 }
 
@@ -179,14 +163,13 @@ export async function postSessionRead(
   sessionId: string,
   lastReadOrdinal?: number,
 ): Promise<CloudSessionSummary> {
-  const summary = await requestCloudChat<CloudSessionSummary>(auth, {
+  const summary = await requestCloudChat(auth, {
     method: 'POST',
     path: sessionPath(sessionId, '/read'),
     body: { lastReadOrdinal },
     failure: 'Failed to mark cloud session read',
   })
-  requireValid(typeof summary.id === 'string', 'cloud session read')
-  return summary
+  return readAnswer(summary, readSessionSummary, 'cloud session read')
 }
 
 export async function patchCloudSession(
@@ -194,14 +177,13 @@ export async function patchCloudSession(
   sessionId: string,
   patch: Record<string, unknown>,
 ): Promise<CloudSessionSummary> {
-  const summary = await requestCloudChat<CloudSessionSummary>(auth, {
+  const summary = await requestCloudChat(auth, {
     method: 'PATCH',
     path: sessionPath(sessionId),
     body: patch,
     failure: 'Failed to update cloud session',
   })
-  requireValid(typeof summary.id === 'string', 'cloud session patch')
-  return summary
+  return readAnswer(summary, readSessionSummary, 'cloud session patch')
 }
 
 /** Removes a user message and all that follows. */
@@ -210,14 +192,14 @@ export async function postSessionRewind(
   sessionId: string,
   userMessageId: string,
 ): Promise<{ removedMessageCount: number; detail: CloudSessionDetail | null }> {
-  const answer = await requestCloudChat<{ removedMessageCount: number }>(auth, {
+  const answer = await requestCloudChat<JsonObject>(auth, {
     method: 'POST',
     path: sessionPath(sessionId, '/rewind?window=none'),
     body: { userMessageId },
     failure: 'Failed to rewind cloud session',
   })
   return {
-    removedMessageCount: answer.removedMessageCount,
-    detail: isSessionDetail(answer) ? answer : null,
+    removedMessageCount: finiteNumber(answer.removedMessageCount) ?? 0,
+    detail: readSessionDetail(answer) ?? null,
   }
 }

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { isCloudTranscriptCursor } from '@/foundation/records/chat-reader'
 import type { CloudTranscriptCursor } from '@/foundation/records/chat-records'
 import {
   fetchOlderTranscriptPage,
-  isCloudTranscriptCursor,
   loadCloudTranscript,
   probeCloudSessionStatus,
 } from './cloud-transcript'

@@ -1,9 +1,8 @@
 import type { CloudTranscriptCursor } from '@/foundation/records/chat-records'
-import { isRecord } from '@/foundation/values/json-values'
+import type { ReceivedMessage } from '@/foundation/records/message-reader'
 import type { CloudAuth } from '../http/client-headers'
 import {
   CloudChatApiError,
-  type CloudChatMessage,
   type CloudMessagesPage,
   type CloudSessionChanges,
   type CloudSessionDetail,
@@ -21,7 +20,7 @@ import {
 export interface CloudTranscriptLoad {
   detail: CloudSessionDetail
   /** Given when only the changes came; the detail then has no messages. */
-  delta?: { upserts: CloudChatMessage[]; deletes: { id: string }[] }
+  delta?: { upserts: ReceivedMessage[]; deletes: { id: string }[] }
   /** Absent when the server sent the whole transcript. */
   cursor?: CloudTranscriptCursor
 }
@@ -108,16 +107,6 @@ function makeTranscriptCursor(
   { firstOrdinal, hasOlder }: CloudTranscriptWindow,
 ): CloudTranscriptCursor {
   return { revision, firstOrdinal, hasOlder, rowFormat: 2 }
-}
-
-export function isCloudTranscriptCursor(value: unknown): value is CloudTranscriptCursor {
-  return (
-    isRecord(value) &&
-    Number.isInteger(value.revision) &&
-    Number.isInteger(value.firstOrdinal) &&
-    typeof value.hasOlder === 'boolean' &&
-    value.rowFormat === 2
-  )
 }
 
 /** The rows before those that the client holds; null when there are none. */

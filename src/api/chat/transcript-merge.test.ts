@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { ChatMessage, CloudTranscriptCursor } from '@/foundation/records/chat-records'
-import type { CloudChatMessage } from './cloud-chat-records'
+import type { ReceivedMessage } from '@/foundation/records/message-reader'
 import {
   mergeCloudTranscriptChanges,
   prependOlderTranscriptPage,
@@ -16,8 +16,8 @@ const rows = (text: string, content = 'local'): ChatMessage[] =>
     createdAt: '',
     ...(word.length > 1 && { ordinal: Number(word.slice(1)) }),
   }))
-const serverRows = (text: string) => rows(text, 'server') as CloudChatMessage[]
-const mapRow = (row: CloudChatMessage) => row as ChatMessage
+const serverRows = (text: string) => rows(text, 'server') as ReceivedMessage[]
+const mapRow = (row: ReceivedMessage) => row as ChatMessage
 /** Local content is marked with "*". */
 const show = (list: ChatMessage[]) =>
   list.map((row) => row.id + (row.ordinal ?? '') + (row.content === 'local' ? '*' : '')).join(' ')

@@ -1,9 +1,10 @@
 import type { ChatMessage, CloudTranscriptCursor } from '@/foundation/records/chat-records'
-import type { CloudChatMessage, CloudMessagesPage } from './cloud-chat-records'
+import type { ReceivedMessage } from '@/foundation/records/message-reader'
+import type { CloudMessagesPage } from './cloud-chat-records'
 import type { CloudTranscriptLoad } from './cloud-transcript'
 
 /** Makes a local row of a server's, given the local row with the same id. */
-type MapRow = (serverRow: CloudChatMessage, localRow?: ChatMessage) => ChatMessage
+type MapRow = (serverRow: ReceivedMessage, localRow?: ChatMessage) => ChatMessage
 
 /**
  * The rows of a chat after a load. Pending rows, those that the user just sent or that a running
@@ -16,7 +17,7 @@ export function mergeCloudTranscriptChanges(
   pendingIds: ReadonlySet<string> = new Set(),
 ): ChatMessage[] {
   const localById = new Map(localRows.map((row) => [row.id, row]))
-  const takeOver = (serverRow: CloudChatMessage): ChatMessage => {
+  const takeOver = (serverRow: ReceivedMessage): ChatMessage => {
     const local = localById.get(serverRow.id)
     const row = mapRow(serverRow, local)
     if (!local || !pendingIds.has(local.id)) return row

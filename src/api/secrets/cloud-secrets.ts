@@ -1,9 +1,11 @@
-import { asPlainObject, finiteNumber, type JsonObject } from '@/foundation/values/json-values'
+import { finiteNumber, type JsonObject } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
 import {
   type CloudSecret,
   normalizePasteWarning,
   normalizeSecretsOverview,
+  readSecret,
+  readSecretLeak,
   type SecretLeak,
   type SecretLeakStatus,
   type SecretPasteWarningState,
@@ -81,8 +83,8 @@ const operations: {
     const path = `/leaks/${encodeURIComponent(id)}`
     const result = await requestSecrets(auth, 'PATCH', path, { status })
     return secretsResult(result, 'Failed to update leak', (answer) => {
-      const leak = asPlainObject(answer.leak)
-      return leak ? { leak: leak as unknown as SecretLeak } : null
+      const leak = readSecretLeak(answer.leak)
+      return leak ? { leak } : null
     })
   },
   async paste_warning(auth, { muted }) {
@@ -101,12 +103,8 @@ const operations: {
 }
 
 function readSavedSecret(answer: JsonObject): SavedSecret | null {
-  const secret = asPlainObject(answer.secret)
-  if (!secret) return null
-  return {
-    secret: secret as unknown as CloudSecret,
-    maskedMessages: finiteNumber(answer.maskedMessages) ?? 0,
-  }
+  const secret = readSecret(answer.secret)
+  return secret ? { secret, maskedMessages: finiteNumber(answer.maskedMessages) ?? 0 } : null
 }
 
 /** Everything that the settings do with the secrets kept on the server. Never throws. */

@@ -1,4 +1,11 @@
-import { asList, asPlainObject, finiteNumber, isRecord } from '@/foundation/values/json-values'
+import {
+  asPlainObject,
+  asText,
+  finiteNumber,
+  isRecord,
+  oneOf,
+} from '@/foundation/values/json-values'
+import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
 
 /** How a secret came to be saved. */
 export interface SecretOrigin {
@@ -62,13 +69,55 @@ export interface SecretsOverview {
   importAutoApprove: boolean
 }
 
-/** Secrets and leaks pass through as the server sends them. */
+export const readSecret = recordReader<CloudSecret>(
+  { id: nonEmptyText, name: orElse(asText, '') },
+  {
+    label: asText,
+    description: asText,
+    origin: recordReader<SecretOrigin>(
+      { via: orElse(asText, ''), at: orElse(asText, '') },
+      {
+        importDisk: (value) => oneOf(value, ['vm', 'workspace']),
+        importPath: asText,
+        loginHost: asText,
+        sessionTitle: asText,
+      },
+    ),
+    lastUsedAt: asText,
+  },
+)
+
+export const readSecretLeak = recordReader<SecretLeak>(
+  {
+    id: nonEmptyText,
+    status: (value) => oneOf(value, ['rotated', 'dismissed', 'secured']) ?? 'open',
+    findings: orElse(
+      listOf(
+        recordReader<SecretFinding>(
+          {
+            ruleId: orElse(asText, ''),
+            label: orElse(asText, ''),
+            hint: orElse(asText, ''),
+            identifier: (value) => value === true,
+          },
+          {},
+        ),
+      ),
+      [],
+    ),
+    createdAt: orElse(asText, ''),
+    source: (value) => oneOf(value, ['non_interactive']) ?? 'interactive',
+    userConfirmed: (value) => value === true,
+  },
+  { rotationUrls: listOf(asText), securedSecretName: asText },
+)
+
 export function normalizeSecretsOverview(value: unknown): SecretsOverview {
   const answer = asPlainObject(value) ?? {}
   return {
     vaultAvailable: answer.vaultAvailable !== false,
-    secrets: asList(answer.secrets) as CloudSecret[],
-    leaks: asList(answer.leaks) as SecretLeak[],
+    secrets: listOf(readSecret)(answer.secrets) ?? [],
+    leaks: listOf(readSecretLeak)(answer.leaks) ?? [],
     pasteWarning: normalizePasteWarning(asPlainObject(answer.pasteWarning) ?? {}),
     importAutoApprove: answer.importAutoApprove === true,
   }

@@ -1,12 +1,7 @@
 import type { ChatMessage, MessageImage, ToolExecution } from '@/foundation/records/chat-records'
+import type { ReceivedMessage } from '@/foundation/records/message-reader'
 import { toBase64 } from '@/platform/files/base64'
-import {
-  resolveShareMediaUrl,
-  type ShareImage,
-  type ShareMessage,
-  type ShareRecord,
-  type ShareToolExecution,
-} from './shares'
+import { resolveShareMediaUrl, type ShareRecord } from './shares'
 
 /** Copies a shared conversation, with its images, into messages for a local chat. */
 export async function importShareMessages(
@@ -14,7 +9,7 @@ export async function importShareMessages(
   token: string,
   share: ShareRecord,
 ): Promise<ChatMessage[]> {
-  const copyImages: CopyImages = (images) => copyShareImages(webUrl, token, images ?? [])
+  const copyImages: CopyImages = (images = []) => copyShareImages(webUrl, token, images)
   const messages: ChatMessage[] = []
   for (const message of share.messages) {
     if (message.role !== 'user' && message.role !== 'assistant') continue
@@ -23,17 +18,17 @@ export async function importShareMessages(
   return messages
 }
 
-type CopyImages = (images: ShareImage[] | null | undefined) => Promise<MessageImage[]>
+type CopyImages = (images: MessageImage[] | undefined) => Promise<MessageImage[]>
 
 async function copyMessage(
-  message: ShareMessage,
+  message: ReceivedMessage,
   role: ChatMessage['role'],
   copyImages: CopyImages,
 ): Promise<ChatMessage> {
   const images = await copyImages(message.images)
   const toolExecutions: ToolExecution[] = []
-  for (const [index, execution] of (message.toolExecutions ?? []).entries()) {
-    toolExecutions.push(await copyToolExecution(execution, index, copyImages))
+  for (const execution of message.toolExecutions ?? []) {
+    toolExecutions.push(await copyToolExecution(execution, copyImages))
   }
   return {
     id: message.id,
@@ -47,18 +42,15 @@ async function copyMessage(
 }
 
 async function copyToolExecution(
-  { id, toolName, status, summary, error, durationMs, images: shared }: ShareToolExecution,
-  index: number,
+  { id, toolName, status, summary, error, durationMs, images: shared }: ToolExecution,
   copyImages: CopyImages,
 ): Promise<ToolExecution> {
   const images = await copyImages(shared)
   return {
-    id: id ?? `tool-${index}`,
-    toolName,
-    status: status === 'running' || status === 'error' ? status : 'success',
+    ...{ id, toolName, status },
     ...(summary && { summary }),
     ...(error && { error }),
-    ...(typeof durationMs === 'number' && { durationMs }),
+    ...(durationMs !== undefined && { durationMs }),
     ...(images.length > 0 && { images }),
   }
 }
@@ -67,12 +59,13 @@ async function copyToolExecution(
 async function copyShareImages(
   webUrl: string,
   token: string,
-  images: ShareImage[],
+  images: MessageImage[],
 ): Promise<MessageImage[]> {
   const copies: MessageImage[] = []
-  for (const { id, ref, mimeType = 'image/jpeg', fileName } of images) {
-    const base64 = await downloadShareImage(webUrl, token, ref).catch(() => null)
-    if (base64 !== null) copies.push({ id, mimeType, base64, ...(fileName && { fileName }) })
+  for (const { id, ref, mimeType, fileName } of images) {
+    const base64 = ref && (await downloadShareImage(webUrl, token, ref).catch(() => null))
+    if (!base64) continue
+    copies.push({ id, mimeType: mimeType || 'image/jpeg', base64, ...(fileName && { fileName }) })
   }
   return copies
 }

@@ -47,12 +47,11 @@ it.each([
 
 it('copies a share in its order and leaves out images that fail', async () => {
   const media = { url: 'https://media.example/image' }
-  answerFetch([200, media], [200, 'hi'], [200, media], [404], [200, media], [200, 'hi'])
   const image = (ref: string) => ({ id: ref, ref, mimeType: 'image/png' })
   const copied = (ref: string) => ({ id: ref, mimeType: 'image/png', base64: 'aGk=' })
   const createdAt = '2026-01-01T00:00:00.000Z'
 
-  const messages = await importShareMessages(WEB_URL, 'a', {
+  const share = {
     messages: [
       { id: '1', role: 'user', content: 'Look', createdAt, images: [image('a'), image('bad')] },
       { id: '2', role: 'system', content: 'hidden' },
@@ -66,7 +65,17 @@ it('copies a share in its order and leaves out images that fail', async () => {
         ],
       },
     ],
-  })
+  }
+  answerFetch(
+    [200, share],
+    [200, media],
+    [200, 'hi'],
+    [200, media],
+    [404],
+    [200, media],
+    [200, 'hi'],
+  )
+  const messages = await importShareMessages(WEB_URL, 'a', await fetchShare(WEB_URL, 'a'))
   expect(messages).toEqual([
     { id: '1', role: 'user', content: 'Look', createdAt, images: [copied('a')] },
     {

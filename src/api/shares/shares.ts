@@ -1,35 +1,11 @@
-import { isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
+import { type ReceivedMessage, readMessages } from '@/foundation/records/message-reader'
+import { asBoolean, asText, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
+import { recordReader } from '@/foundation/values/record-reader'
 import { CloudChatApiError } from '../chat/cloud-chat-records'
 import { cloudChatFailure, requestCloudChat } from '../chat/cloud-chat-request'
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
 import { httpGetJson, httpPostJson } from '../http/json-requests'
 import { joinServerUrl } from '../http/server-url'
-
-export interface ShareImage {
-  id: string
-  ref: string
-  mimeType?: string
-  fileName?: string
-}
-
-export interface ShareToolExecution {
-  id?: string
-  toolName: string
-  status?: string
-  summary?: string
-  error?: string
-  durationMs?: number | null
-  images?: ShareImage[] | null
-}
-
-export interface ShareMessage {
-  id: string
-  role: string
-  content?: string
-  createdAt?: string
-  images?: ShareImage[] | null
-  toolExecutions?: ShareToolExecution[] | null
-}
 
 /** A conversation that somebody shared by a link. */
 export interface ShareRecord {
@@ -37,8 +13,13 @@ export interface ShareRecord {
   isOwner?: boolean
   allowFork?: boolean
   canFork?: boolean
-  messages: ShareMessage[]
+  messages: ReceivedMessage[]
 }
+
+const readShare = recordReader<ShareRecord>(
+  { messages: readMessages },
+  { title: asText, isOwner: asBoolean, allowFork: asBoolean, canFork: asBoolean },
+)
 
 const UNDER_REVIEW_CODE = 'SHARE_UNDER_REVIEW'
 const UNDER_REVIEW_TEXT = '该分享暂不可查看'
@@ -59,12 +40,9 @@ export async function fetchShare(
       ? new CloudChatApiError(UNDER_REVIEW_TEXT, failure.status, failure.code)
       : failure
   }
-  if (!isShareRecord(result.data)) throw new CloudChatApiError('Invalid share payload', 0)
-  return result.data
-}
-
-function isShareRecord(value: unknown): value is ShareRecord {
-  return isRecord(value) && Array.isArray(value.messages)
+  const share = readShare(result.data)
+  if (!share) throw new CloudChatApiError('Invalid share payload', 0)
+  return share
 }
 
 export function isShareUnderReviewError(error: unknown): boolean {

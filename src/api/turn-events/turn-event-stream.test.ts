@@ -48,7 +48,6 @@ it('asks for what comes after the last event and drops what it knows', async () 
     { type: 'delta', seq: 13 },
     {
       type: 'done',
-      seq: 14,
       turnId: 'turn 1',
       streamId: 'turn 1',
       sessionId: '',
@@ -63,18 +62,17 @@ it('asks for what comes after the last event and drops what it knows', async () 
   ])
 })
 
-it('counts events that the server did not number', async () => {
+it('delivers events without a number, and counts on from the last one that has one', async () => {
+  const events = [{ seq: 3 }, {}, { seq: 'odd' }, { seq: 4 }, { seq: 3 }]
   answer = (_, response) =>
-    response.end(
-      frame({ type: 'delta', seq: 3 }) + frame({ type: 'delta' }) + frame({ type: 'done' }),
-    )
-  expect((await follow()).events.map((event) => event.seq)).toEqual([3, 4, 5])
+    response.end(events.map((event) => frame({ type: 'delta', ...event })).join(''))
+  expect((await follow()).events.map(({ seq }) => seq)).toEqual([3, undefined, undefined, 4])
 })
 
 it('takes a last frame that no blank line follows', async () => {
   answer = (_, response) => response.end('event: error\ndata: {"error":"Out of credits"}')
   expect(await follow()).toEqual({
-    events: [{ type: 'error', error: 'Out of credits', seq: 1 }],
+    events: [{ type: 'error', error: 'Out of credits' }],
   })
 })
 

@@ -1,10 +1,12 @@
+import { finiteNumber } from '@/foundation/values/json-values'
 import { turnPath } from '../chat/cloud-chat-request'
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
 import { joinServerUrl } from '../http/server-url'
 import { type RawTurnEvent, readTurnEventFrame, splitFrames } from './turn-event-frames'
 import { isTerminalEngineTurnEvent } from './turn-events'
 
-export type CloudTurnEvent = RawTurnEvent & { seq: number }
+/** An event that the server did not number has no place among the others. */
+export type CloudTurnEvent = RawTurnEvent & { seq?: number }
 
 export class CloudTurnStreamHttpError extends Error {
   override readonly name = 'CloudTurnStreamHttpError'
@@ -39,9 +41,9 @@ export function streamCloudTurnEvents(
   let lastSeq = afterSeq
 
   const deliver = (event: RawTurnEvent) => {
-    const seq = typeof event.seq === 'number' ? event.seq : lastSeq + 1
-    if (signal.aborted || seq <= lastSeq) return
-    lastSeq = seq
+    const seq = finiteNumber(event.seq)
+    if (signal.aborted || (seq !== undefined && seq <= lastSeq)) return
+    lastSeq = seq ?? lastSeq
     onEvent({ ...event, seq })
     if (isTerminalEngineTurnEvent(event)) subscription.abort()
   }

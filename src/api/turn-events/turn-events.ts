@@ -1,9 +1,5 @@
-import type {
-  AskUserRequest,
-  ToolExecution,
-  TurnArtifact,
-  TurnOutcome,
-} from '@/foundation/records/chat-records'
+import { type ReceivedAskRequest, readAskRequest } from '@/foundation/records/ask-user-questions'
+import type { ToolExecution, TurnArtifact, TurnOutcome } from '@/foundation/records/chat-records'
 import {
   asPlainObject,
   asText,
@@ -48,9 +44,6 @@ interface TurnIdentity {
   seq?: number
 }
 
-/** Of a server's questions only the id is certain. */
-export type TurnQuestions = Partial<AskUserRequest> & { id: string }
-
 export type TurnEventFields =
   | { type: 'session-preparing' | 'response-started' }
   | { type: 'delta'; delta: string; toolExecutions?: ToolExecution[] }
@@ -67,7 +60,7 @@ export type TurnEventFields =
   | { type: 'tool-start' | 'tool-complete'; tool: ToolExecution }
   | { type: 'artifact-upsert' | 'artifact-delete'; artifact: TurnArtifact }
   | { type: 'inline-artifact'; artifact: unknown; marker: string }
-  | { type: 'ask-user'; request: TurnQuestions }
+  | { type: 'ask-user'; request: ReceivedAskRequest }
   | { type: 'ask-user-resolved'; requestId: string }
   | {
       type: 'done'
@@ -149,9 +142,8 @@ function readFields(
       return { type, artifact: raw.artifact, marker }
     }
     case 'ask-user': {
-      const request = asPlainObject(raw.request)
-      const id = asText(request?.id)
-      return id ? { type, request: { ...request, id } } : undefined
+      const request = readAskRequest(raw.request)
+      return request && { type, request }
     }
     case 'ask-user-resolved': {
       const requestId = asText(raw.requestId)

@@ -1,36 +1,39 @@
-import { isCloudTranscriptCursor } from '@/api/chat/cloud-transcript'
 import { trimTranscriptWindow } from '@/api/chat/transcript-merge'
+import { readStoredChat, type StoredChat } from '@/foundation/records/chat-reader'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
-import { asList, isRecord } from '@/foundation/values/json-values'
+import type { ReceivedMessage } from '@/foundation/records/message-reader'
+import { listOf } from '@/foundation/values/record-reader'
+import { newChatSession } from './new-session'
 import { failRunningTools } from './own-messages'
 
 const STORED_CLOUD_ROWS = 200
 
 /** The chats of the sessions file, put right where the last run was cut off. */
 export function readStoredSessions(text: string): ChatSession[] {
-  const entries: unknown = JSON.parse(text)
-  if (!Array.isArray(entries)) throw new Error('sessions.json is not an array')
-  return entries.filter(isStoredSession).map(restoreSession)
+  const chats = listOf(readStoredChat)(JSON.parse(text))
+  if (!chats) throw new Error('sessions.json is not an array')
+  return chats.map(restoreSession)
 }
 
-function isStoredSession(entry: unknown): entry is ChatSession {
-  return isRecord(entry) && typeof entry.id === 'string'
-}
-
-function restoreSession(session: ChatSession): ChatSession {
-  const { messages, cloudTranscript } = session
-  session.messages = asList(messages).filter(isRecord) as unknown as ChatMessage[]
-  if (Array.isArray(messages) && isCloudTranscriptCursor(cloudTranscript)) {
+function restoreSession({ messages, cloudTranscript, ...fields }: StoredChat): ChatSession {
+  const session = newChatSession(fields)
+  session.messages = messages?.map(wholeMessage) ?? []
+  if (messages && cloudTranscript) {
     const newest = trimTranscriptWindow(session.messages, cloudTranscript, STORED_CLOUD_ROWS)
     session.messages = newest.rows
     session.cloudTranscript = newest.cursor
-  } else {
-    delete session.cloudTranscript
   }
   session.messages = failUnsentMessages(session.messages)
   if (!session.cloudChat) endCutOffReply(session)
   return session
 }
+
+const wholeMessage = (message: ReceivedMessage): ChatMessage => ({
+  role: 'user',
+  content: '',
+  createdAt: '',
+  ...message,
+})
 
 /** Whoever sends a message shows an empty reply to it at once. No such reply is to come now. */
 function failUnsentMessages(messages: ChatMessage[]): ChatMessage[] {

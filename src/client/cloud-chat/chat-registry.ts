@@ -134,7 +134,7 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
     let isWhole = false
     for await (const page of listedPages(auth)) {
       pages += 1
-      isWhole = page.isLast
+      isWhole = page.isLast && page.isWhole
       await chats.whenLoaded()
       if (epoch !== account.epoch) return
       for (const { id } of page.chats) listedIds.add(id)
@@ -196,16 +196,17 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
   }
 }
 
-/** Without the last page the list is not whole: a chat that it lacks may well be there. */
+/** Without all of its pages the list is not whole: a chat that it lacks may well be there. */
 async function* listedPages(auth: CloudAuth) {
   let totalPages = 1
+  let isWhole = true
   for (let page = 1; page <= Math.min(totalPages, MAX_PAGES); page++) {
     const listing = await listCloudSessions(auth, { page })
-    totalPages = listing.totalPages ?? 1
-    const chats = listing.sessions.filter((chat) => chat?.id)
-    const isEmpty = chats.length === 0
-    yield { chats, isLast: page >= totalPages }
-    if (isEmpty) return
+    const { sessions } = listing
+    totalPages = listing.totalPages
+    isWhole &&= listing.isWhole
+    yield { chats: sessions, isLast: page >= totalPages, isWhole }
+    if (sessions.length === 0) return
   }
 }
 

@@ -1,5 +1,4 @@
 import type { CloudActiveTurn, CloudAgentActivity } from '@/api/chat/cloud-chat-records'
-import { requireSessionDetail } from '@/api/chat/cloud-sessions'
 import {
   type CloudTranscriptLoad,
   fetchOlderTranscriptPage,
@@ -82,7 +81,6 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
     const chat = chats.get(chatId)
     if (!chat) return
     const { detail } = load
-    requireSessionDetail(detail)
     const { activeTurn } = detail
     const followed = chat.activeCloudTurn
     const wasRunning = turns.isRunning(chatId)

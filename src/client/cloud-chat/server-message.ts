@@ -1,21 +1,15 @@
-import type { CloudChatMessage } from '@/api/chat/cloud-chat-records'
 import { closeThinkingBeforeNotice } from '@/engine/reply/cut-off-notice'
-import { normalizeChatInteractions } from '@/foundation/records/chat-interactions'
-import type { ChatMessage, MessageImage, ToolExecution } from '@/foundation/records/chat-records'
-import { normalizeReactions } from '@/foundation/records/message-reactions'
-import { finiteNumber, isRecord, oneOf } from '@/foundation/values/json-values'
-
-const OUTCOMES = ['complete', 'interrupted', 'stopped', 'error'] as const
+import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
+import type { ReceivedMessage } from '@/foundation/records/message-reader'
 
 /**
  * A message as the server has it. `local` is this device's copy, which may know what the server
  * does not send again, such as the data of photos.
  */
-export function messageOfServer(row: CloudChatMessage, local?: ChatMessage): ChatMessage {
-  const serverOutcome = oneOf(row.turnOutcome, OUTCOMES)
-  const turnOutcome = serverOutcome ?? local?.turnOutcome
+export function messageOfServer(row: ReceivedMessage, local?: ChatMessage): ChatMessage {
+  const turnOutcome = row.turnOutcome ?? local?.turnOutcome
   const finishTime =
-    row.finishTime ?? (serverOutcome && row.updatedAt ? row.updatedAt : local?.finishTime)
+    row.finishTime ?? (row.turnOutcome && row.updatedAt ? row.updatedAt : local?.finishTime)
   const isReply = row.role === 'assistant'
   const hasEnded = turnOutcome === 'complete' || finishTime !== undefined
   const content = row.content ?? ''
@@ -28,7 +22,7 @@ export function messageOfServer(row: CloudChatMessage, local?: ChatMessage): Cha
     content: isReply && hasEnded ? closeThinkingBeforeNotice(content) : content,
     createdAt: row.createdAt ?? local?.createdAt ?? new Date().toISOString(),
     images: imagesOfServer(row.images, local?.images),
-    toolExecutions: toolsOfServer(row.toolExecutions),
+    toolExecutions: row.toolExecutions,
     turnOutcome,
     // The server says only that a reply failed; its stream told this device why.
     ...(turnOutcome === 'error' && {
@@ -36,30 +30,21 @@ export function messageOfServer(row: CloudChatMessage, local?: ChatMessage): Cha
       streamErrorCode: local?.streamErrorCode,
     }),
     finishTime,
-    consumedCredits: finiteNumber(row.consumedCredits),
+    consumedCredits: row.consumedCredits,
     modelId: row.modelId || undefined,
     origin: row.origin || undefined,
     logicalTurnId: row.logicalTurnId ?? local?.logicalTurnId,
-    chunkIndex: finiteNumber(row.chunkIndex) ?? local?.chunkIndex,
-    ordinal: finiteNumber(row.ordinal) ?? local?.ordinal,
-    replyToMessageIds: replyToMessageIds && [...replyToMessageIds],
+    chunkIndex: row.chunkIndex ?? local?.chunkIndex,
+    ordinal: row.ordinal ?? local?.ordinal,
+    replyToMessageIds,
     quoteMessageId: row.quoteMessageId ?? local?.quoteMessageId,
-    interactions: normalizeChatInteractions(row.interactions),
-    reactions: normalizeReactions(row.reactions),
+    interactions: row.interactions,
+    reactions: row.reactions,
   }
 }
 
-/** Nothing where the server says `null`: whoever reads this copy relies on its types. */
-function toolsOfServer(tools: unknown): ToolExecution[] | undefined {
-  if (!Array.isArray(tools)) return undefined
-  return tools.filter(isRecord).map((tool) => {
-    const given = Object.entries(tool).filter(([, value]) => value !== null)
-    return Object.fromEntries(given) as unknown as ToolExecution
-  })
-}
-
 function imagesOfServer(
-  images: CloudChatMessage['images'],
+  images: MessageImage[] | undefined,
   local: MessageImage[] = [],
 ): MessageImage[] | undefined {
   if (!images) return local.length > 0 ? local : undefined
@@ -68,6 +53,6 @@ function imagesOfServer(
       ({ id, ref }) => (image.id && id === image.id) || (image.ref && ref === image.ref),
     )
     const base64 = image.base64 || local[index]?.base64 || same?.base64 || ''
-    return { ...image, mimeType: image.mimeType ?? '', base64 }
+    return { ...image, base64 }
   })
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CloudTranscriptLoad } from '@/api/chat/cloud-transcript'
-import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import type { ChatSession } from '@/foundation/records/chat-records'
 import { takeMessages } from './transcript-takeover'
 
 const message = (id: string, content: string) => ({ id, role: 'assistant' as const, content })
@@ -45,17 +45,6 @@ test('what the server has of a message kept from the stream is asked for again',
     return session.cloudTranscript?.revision
   }
   expect([revisionAfter(5), revisionAfter(12)]).toEqual([3, 7])
-})
-
-test('what the server says is null of the tools of a message is left out', () => {
-  const toolsAfter = (toolExecutions: unknown) => {
-    const session = { messages: [] as ChatMessage[] } as ChatSession
-    const messages = [{ ...message('a', 'Hello'), toolExecutions }]
-    takeMessages(session, { detail: { id: 'chat', messages } } as CloudTranscriptLoad)
-    return session.messages[0]?.toolExecutions
-  }
-  expect(toolsAfter(null)).toBeUndefined()
-  expect(toolsAfter([{ id: 't', result: null }])).toStrictEqual([{ id: 't' }])
 })
 
 test('changes take away a reply that the server never heard of, but no unsent message', () => {

@@ -1,6 +1,7 @@
-import type { CloudChatMessage, CloudTurnSubmitResult } from '@/api/chat/cloud-chat-records'
+import type { CloudTurnSubmitResult } from '@/api/chat/cloud-chat-records'
 import type { CloudTranscriptLoad } from '@/api/chat/cloud-transcript'
 import type { CloudTranscriptCursor } from '@/foundation/records/chat-records'
+import type { ReceivedMessage } from '@/foundation/records/message-reader'
 
 /**
  * The transcript as it was when the turn began. The reply may be half written or done by the time
@@ -15,7 +16,7 @@ export function loadAtTurnStart(
 ): CloudTranscriptLoad {
   const { detail, delta, cursor } = load
   const replyId = assistantMessageId || detail.activeTurn?.assistantMessageId || ''
-  const before = (rows: CloudChatMessage[]) => withoutReply(rows, replyId)
+  const before = (rows: ReceivedMessage[]) => withoutReply(rows, replyId)
   return {
     detail: {
       ...detail,
@@ -27,7 +28,7 @@ export function loadAtTurnStart(
   }
 }
 
-function withoutReply(rows: CloudChatMessage[], replyId: string): CloudChatMessage[] {
+function withoutReply(rows: ReceivedMessage[], replyId: string): ReceivedMessage[] {
   const first = rows.find(({ id }) => id === replyId)
   if (!first) return rows
   const { logicalTurnId } = first
@@ -36,7 +37,7 @@ function withoutReply(rows: CloudChatMessage[], replyId: string): CloudChatMessa
     .map((row) => (row === first ? emptyReply(row) : row))
 }
 
-const emptyReply = ({ id, role, ordinal, createdAt, replyToMessageIds }: CloudChatMessage) => ({
+const emptyReply = ({ id, role, ordinal, createdAt, replyToMessageIds }: ReceivedMessage) => ({
   id,
   role,
   ordinal,

@@ -109,7 +109,7 @@ export class TurnStreams {
       this.parts.receive(chat, event)
     } finally {
       stream.isReceiving = false
-      stream.seq = chat.activeCloudTurn?.lastSeq ?? event.seq
+      stream.seq = chat.activeCloudTurn?.lastSeq ?? event.seq ?? stream.seq
     }
     this.follow(chat)
   }

@@ -1,5 +1,6 @@
-import type { EngineTurnEvent, TurnQuestions } from '@/api/turn-events/turn-events'
+import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
 import type { ModelMessage } from '@/foundation/models/model-messages'
+import type { ReceivedAskRequest } from '@/foundation/records/ask-user-questions'
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import type { ModelToolCall, ToolCallFragment } from './tool-call-chunks'
 
@@ -45,7 +46,7 @@ export interface TurnToolContext {
 export interface ToolOutcome
   extends Pick<ToolExecution, 'error' | 'summary' | 'links' | 'images' | 'structuredPaths'> {
   text: string
-  askUserRequest?: TurnQuestions
+  askUserRequest?: ReceivedAskRequest
   followUpMessages?: TurnMessage[]
   /** The reply is over with this, as when the user puts off what it needs to know. */
   endsTurn?: true

@@ -1,5 +1,12 @@
-import { isRecord, nonEmptyTrimmed } from '../values/json-values'
-import type { AskUserAnswer, AskUserOption, AskUserQuestion } from './chat-records'
+import { asText, isRecord, nonEmptyTrimmed } from '../values/json-values'
+import { listOf, nonEmptyText, onlyTrue, orElse, recordReader } from '../values/record-reader'
+import type {
+  AskUserAnswer,
+  AskUserOption,
+  AskUserQuestion,
+  AskUserRequest,
+  DesktopHandoff,
+} from './chat-records'
 
 /** The codes with which an answer is refused. */
 export const ASK_USER_ERROR_CODES = {
@@ -58,7 +65,50 @@ export function parseAskUserQuestions(toolArguments: unknown): AskUserQuestion[]
   return questions.map((question, index) => parseQuestion(question, index + 1))
 }
 
-/** What the card of an answered question shows. What a server sends may lack options and choices. */
+const readOption = recordReader<AskUserOption>(
+  { id: nonEmptyText, label: nonEmptyText },
+  { description: asText },
+)
+
+export const readAskQuestions = listOf(
+  recordReader<AskUserQuestion>(
+    {
+      id: nonEmptyText,
+      prompt: orElse(asText, ''),
+      options: orElse(listOf(readOption), []),
+      allowMultiple: (value) => value === true,
+      allowOther: (value) => value === true,
+    },
+    {},
+  ),
+)
+
+export const readAskAnswer = recordReader<AskUserAnswer>(
+  { questionId: nonEmptyText, selectedOptionIds: orElse(listOf(asText), []) },
+  { otherText: asText },
+)
+
+const readHandoff = recordReader<DesktopHandoff>(
+  { reason: orElse(asText, ''), screenId: nonEmptyText, expiresAt: nonEmptyText },
+  { instructions: asText },
+)
+
+/** Of a server's questions only the id is certain. */
+export type ReceivedAskRequest = Partial<AskUserRequest> & { id: string }
+
+export const readAskRequest = recordReader<ReceivedAskRequest>(
+  { id: nonEmptyText },
+  {
+    sessionId: asText,
+    questions: readAskQuestions,
+    createdAt: asText,
+    messageId: asText,
+    deferrable: onlyTrue,
+    handoff: readHandoff,
+  },
+)
+
+/** What the card of an answered question shows. What a computer sends may lack options and choices. */
 export function summarizeAskAnswers(
   questions: readonly AskUserQuestion[],
   answers: readonly AskUserAnswer[],

@@ -1,67 +1,62 @@
-import { asText, finiteNumber, isRecord, oneOf } from '../values/json-values'
+import { asText, finiteNumber, oneOf } from '../values/json-values'
+import { listOf, nonEmptyText, onlyTrue, orElse, recordReader } from '../values/record-reader'
+import { readAskAnswer, readAskQuestions } from './ask-user-questions'
 import type {
   AskUserRequest,
   ChatInteraction,
   ChatInteractionStatus,
   ChatMessage,
   SecretImport,
+  SecretRequest,
 } from './chat-records'
 import { toEpochMs } from './session-times'
 
-const INTERACTION_STATUSES = ['pending', 'answered', 'cancelled', 'expired'] as const
-
 const STALE_AGE_MS = 7 * 24 * 60 * 60 * 1000
 
-function normalizeSecretImport(value: unknown): SecretImport | undefined {
-  if (!isRecord(value)) return undefined
-  const name = asText(value.name)
-  const disk = oneOf(value.disk, ['workspace', 'vm'])
-  const path = asText(value.path)
-  const bytes = finiteNumber(value.bytes)
-  const digest = asText(value.digest)
-  if (!name || !disk || !path || bytes === undefined || !digest) return undefined
-  const label = asText(value.label)
-  const description = asText(value.description)
-  return {
-    name,
-    disk,
-    path,
-    bytes,
-    digest,
-    deleteAfter: value.deleteAfter !== false,
-    ...(label !== undefined && { label }),
-    ...(description !== undefined && { description }),
-    ...(value.replaces === true && { replaces: true }),
-  }
-}
+const readSecretRequest = recordReader<SecretRequest>(
+  { name: orElse(asText, '') },
+  { label: asText, description: asText, replaces: onlyTrue },
+)
 
-function normalizeInteraction(entry: unknown): ChatInteraction | undefined {
-  if (!isRecord(entry)) return undefined
-  const { questions, secret } = entry
-  const id = asText(entry.id)
-  if (!id || !Array.isArray(questions)) return undefined
-  const kind = oneOf(entry.kind, ['secret', 'secret-import']) ?? 'ask'
-  const secretImport = kind === 'secret-import' && normalizeSecretImport(entry.secretImport)
-  if (kind === 'secret-import' && !secretImport) return undefined
-  if (kind === 'secret' && !isRecord(secret)) return undefined
-  return {
-    ...entry,
-    id,
-    questions,
-    kind,
-    status: oneOf(entry.status, INTERACTION_STATUSES) ?? 'pending',
-    deferrable: entry.deferrable === true,
-    turnId: asText(entry.turnId) ?? '',
-    createdAt: asText(entry.createdAt) ?? '',
-    ...(secretImport && { secretImport }),
-  }
-}
+const readSecretImport = recordReader<SecretImport>(
+  {
+    name: nonEmptyText,
+    disk: (value) => oneOf(value, ['workspace', 'vm']),
+    path: nonEmptyText,
+    bytes: finiteNumber,
+    digest: nonEmptyText,
+    deleteAfter: (value) => value !== false,
+  },
+  { label: asText, description: asText, replaces: onlyTrue },
+)
 
-/** The valid requests of a server's message; nothing when there are none. Questions stay unchecked. */
+const readInteraction = recordReader<ChatInteraction>(
+  {
+    id: nonEmptyText,
+    kind: (value) => oneOf(value, ['secret', 'secret-import']) ?? 'ask',
+    status: (value) => oneOf(value, ['answered', 'cancelled', 'expired']) ?? 'pending',
+    deferrable: (value) => value === true,
+    turnId: orElse(asText, ''),
+    createdAt: orElse(asText, ''),
+    questions: readAskQuestions,
+  },
+  {
+    secret: readSecretRequest,
+    secretImport: readSecretImport,
+    answers: listOf(readAskAnswer),
+    answeredAt: asText,
+    answerMessageId: asText,
+    messageId: asText,
+  },
+)
+
+/** The requests of a message that can be answered; nothing when there are none. */
 export function normalizeChatInteractions(value: unknown): ChatInteraction[] | undefined {
-  if (!Array.isArray(value)) return undefined
-  const interactions = value.map(normalizeInteraction).filter((entry) => entry !== undefined)
-  return interactions.length > 0 ? interactions : undefined
+  const interactions = listOf(readInteraction)(value)?.filter(
+    ({ kind, secret, secretImport }) =>
+      kind === 'ask' || (kind === 'secret' ? secret : secretImport) !== undefined,
+  )
+  return interactions?.length ? interactions : undefined
 }
 
 /** The status to show: a request that nobody had to wait for expires after a week. */

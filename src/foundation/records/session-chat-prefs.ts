@@ -1,8 +1,8 @@
 import { asBoolean, oneOf } from '../values/json-values'
 import type { FreeChatCut, NarrationPolicy, ResponseMode, SessionChatPrefs } from './chat-records'
 
-const RESPONSE_MODES = ['default', 'detailed', 'high-responsiveness'] as const
-const NARRATION_POLICIES = ['accumulate', 'discard-short', 'discard'] as const
+export const RESPONSE_MODES = ['default', 'detailed', 'high-responsiveness'] as const
+export const NARRATION_POLICIES = ['accumulate', 'discard-short', 'discard'] as const
 
 export function resolveResponseMode(chat: { responseMode?: unknown }): ResponseMode {
   return oneOf(chat.responseMode, RESPONSE_MODES) ?? 'default'

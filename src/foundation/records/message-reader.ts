@@ -1,0 +1,110 @@
+import {
+  asBoolean,
+  asPlainObject,
+  asText,
+  finiteNumber,
+  isRecord,
+  oneOf,
+} from '../values/json-values'
+import {
+  asIs,
+  listOf,
+  nonEmptyText,
+  onlyTrue,
+  orElse,
+  type Read,
+  recordReader,
+} from '../values/record-reader'
+import { normalizeChatInteractions } from './chat-interactions'
+import type { ChatMessage, MessageImage, ToolExecution, ToolPathChange } from './chat-records'
+import { normalizeReactions } from './message-reactions'
+
+/** A message as a server or a stored file has it; only its id is certain. */
+export type ReceivedMessage = Partial<ChatMessage> & { id: string; updatedAt?: string }
+
+const readImage = recordReader<MessageImage>(
+  { mimeType: orElse(asText, ''), base64: orElse(asText, '') },
+  { id: asText, ref: asText, fileName: asText, url: asText, caption: asText },
+)
+
+const readPathChange = recordReader<ToolPathChange>(
+  { path: nonEmptyText, isVault: orElse(asBoolean, false), contentAfter: orElse(asText, '') },
+  { previousContent: asText, diffUnavailable: asBoolean },
+)
+
+const readToolStatus = (value: unknown) => oneOf(value, ['running', 'success', 'error'])
+
+const optionalToolFields = {
+  preparing: onlyTrue,
+  // Some servers give the arguments themselves instead of their JSON text.
+  arguments: (value: unknown) => (isRecord(value) ? JSON.stringify(value) : asText(value)),
+  summary: asText,
+  result: asText,
+  error: asText,
+  durationMs: finiteNumber,
+  images: listOf(readImage),
+  links: listOf(asIs),
+  structuredPaths: listOf(readPathChange),
+}
+
+export const readToolExecution = recordReader<ToolExecution>(
+  { id: nonEmptyText, toolName: nonEmptyText, status: readToolStatus },
+  optionalToolFields,
+)
+
+/** What a message says of its tools is shown, whatever it leaves out. */
+const readWrittenTool = recordReader<ToolExecution>(
+  {
+    id: nonEmptyText,
+    toolName: orElse(nonEmptyText, 'tool'),
+    status: orElse(readToolStatus, 'success'),
+  },
+  optionalToolFields,
+)
+
+/** A list of records that can't do without ids: whoever lacks one is named after its place. */
+const listWithIds =
+  <Item>(read: Read<Item>, prefix: string): Read<Item[]> =>
+  (value) => {
+    if (!Array.isArray(value)) return undefined
+    const records = value.filter(isRecord).map((record, index) => {
+      const place = finiteNumber(record.ordinal) ?? index
+      return read(nonEmptyText(record.id) ? record : { ...record, id: `${prefix}-${place}` })
+    })
+    return records.filter((record) => record !== undefined)
+  }
+
+const readMessage = recordReader<ReceivedMessage>(
+  { id: nonEmptyText },
+  {
+    role: (value) => oneOf(value, ['user', 'assistant']),
+    content: asText,
+    rawContent: asText,
+    images: listOf(readImage),
+    createdAt: asText,
+    updatedAt: asText,
+    toolExecutions: listWithIds(readWrittenTool, 'tool'),
+    turnOutcome: (value) => oneOf(value, ['complete', 'interrupted', 'stopped', 'error']),
+    finishTime: asText,
+    consumedCredits: finiteNumber,
+    modelId: asText,
+    origin: asText,
+    logicalTurnId: asText,
+    chunkIndex: finiteNumber,
+    ordinal: finiteNumber,
+    replyToMessageIds: listOf(asText),
+    interactions: normalizeChatInteractions,
+    reactions: normalizeReactions,
+    quoteMessageId: asText,
+    clientDelivery: (value) => oneOf(value, ['sending', 'failed']),
+    streamError: asText,
+    streamErrorCode: asText,
+    latency: asPlainObject,
+    turnContext: asIs,
+    toolCalls: listOf(asIs),
+    silentToolFailure: asBoolean,
+  },
+)
+
+/** Nothing when there is no list. */
+export const readMessages = listWithIds(readMessage, 'message')
