@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import { packageOf, serviceOf, smallProgram } from '../server/miniprog/test-programs'
 import { signInTo } from '../server/test-server'
 import { button, expect, openModule, signIn, test } from './orbel-app'
@@ -20,6 +20,20 @@ async function openProgram(page: Page, name: string) {
   await openModule(page, 'Mini programs')
   await page.getByRole('main').getByText(name, { exact: true }).tap()
   return pageOf(page, name)
+}
+
+/** Holds the entry of the mini programs, moves to one of those at hand, and lets go. */
+async function followShortcut(page: Page, name: string): Promise<void> {
+  const moveTo = async (target: Locator) => {
+    const box = await target.boundingBox()
+    if (box) await page.mouse.move(box.x + box.width / 2, box.y + box.height / 2)
+  }
+  await moveTo(page.getByRole('navigation').getByRole('button', { name: 'Mini programs' }))
+  await page.mouse.down()
+  const shortcut = page.getByRole('menuitem', { name })
+  await expect(shortcut).toBeVisible()
+  await moveTo(shortcut)
+  await page.mouse.up()
 }
 
 test('a program opens without a connection from the second time on', async ({
@@ -57,6 +71,7 @@ test('a program opens without a connection from the second time on', async ({
 
 test('habits are ticked, and the week goes into the notes once the user allows it', async ({
   page,
+  server,
 }) => {
   await signIn(page)
   const habits = await openProgram(page, 'Habits')
@@ -74,6 +89,12 @@ test('habits are ticked, and the week goes into the notes once the user allows i
   await expect(page.getByText(/Written to Journal/)).toBeVisible()
   await tab(page, 'Settings').tap()
   await expect(page.getByText('Journal/', { exact: true })).toBeVisible()
+
+  // What is stored is on screen before anything has been answered.
+  await button(page, 'All mini programs').tap()
+  server.faults.add({ path: '/api/client/miniapp', delayMs: 60_000, times: 1000 })
+  await openProgram(page, 'Habits')
+  await expect(habits.getByLabel('New habit')).toBeVisible()
 })
 
 test('a task of a program asks the user, and its answer reaches the page', async ({
@@ -106,7 +127,11 @@ test('a task of a program asks the user, and its answer reaches the page', async
   await expect(tab(page, 'Tasks')).toBeVisible()
 })
 
-test('a package is imported, replaced, backed up, restored and deleted', async ({ page }) => {
+test('a package is imported, replaced, backed up, restored and deleted', async ({
+  page,
+  context,
+  server,
+}) => {
   page.on('dialog', (dialog) => dialog.accept())
   await signIn(page)
   await openModule(page, 'Mini programs')
@@ -139,8 +164,23 @@ test('a package is imported, replaced, backed up, restored and deleted', async (
   await tab(page, 'Page').tap()
   await expect(greeter.getByText('Hello 1.0.0')).toBeVisible()
 
+  // On another device the change is taken back.
+  const service = serviceOf(await signInTo(server, { deviceId: 'other-device' }))
+  const { data } = await service.send('GET', '/backup?pkg=greeter')
+  await service.send('POST', '/backup/restore', { path: data.backups[0].path })
+  await context.setOffline(true)
+  await expect(page.getByText(/^Offline/)).toBeVisible()
+  await context.setOffline(false)
+  await expect(page.getByText('A newer version is ready.')).toBeVisible()
+  await expect(greeter.getByText('Hello 1.0.0')).toBeVisible()
+  await page.getByRole('status').getByRole('button', { name: 'Reload' }).tap()
+  await expect(greeter.getByText('Hello 1.1.0')).toBeVisible()
+
   await button(page, 'More').tap()
   await page.getByRole('menuitem', { name: 'Set as shortcut' }).tap()
+  await openModule(page, 'Settings')
+  await followShortcut(page, 'Greeter')
+  await expect(greeter.getByText('Hello 1.1.0')).toBeVisible()
   await tab(page, 'Settings').tap()
   await button(page, 'Delete mini program').tap()
   await page.getByRole('dialog').getByRole('button', { name: 'Cancel' }).tap()
