@@ -8,7 +8,7 @@ const files = new LinkedFiles([
   'archive/Old plan.md',
   'journal/Daily.md',
   'archive/daily.md',
-  'scan.pdf',
+  'papers/scan.pdf',
   'trips/rome.md',
   'trips/pics/cat.png',
   'pics/cat.png',
@@ -25,7 +25,8 @@ test.each([
   ['gone\\Old plan.md', 'Plan.md', ['archive/Old plan.md']],
   ['rome', 'Plan.md', ['trips/rome.md']],
   ['daily', 'Plan.md', ['journal/Daily.md', 'archive/daily.md']],
-  ['scan.pdf', 'Plan.md', ['scan.pdf']],
+  ['daily.md', 'Plan.md', ['journal/Daily.md', 'archive/daily.md']],
+  ['scan.pdf', 'Plan.md', ['papers/scan.pdf']],
   ['nowhere', 'Plan.md', []],
   ['#Heading', 'Plan.md', []],
 ])('[[%s]] in %s means %j', (target, notePath, expected) => {

@@ -53,7 +53,7 @@ export class LinkedFiles {
     const found = this.firstOf(places)
     if (found !== undefined) return [found]
     const name = vaultBasename(note).toLowerCase()
-    return this.byLowerName.get(name.endsWith('.md') ? name : `${name}.md`) ?? []
+    return this.byLowerName.get(`${name}.md`) ?? this.byLowerName.get(name) ?? []
   }
 
   /** The file that a picture, film or sound of a note shows. */
