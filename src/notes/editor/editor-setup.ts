@@ -22,6 +22,7 @@ import {
 } from '../live/live-state'
 import { liveTables } from '../tables/live-tables'
 import { caretInSight } from './caret-in-sight'
+import { CHINESE_PHRASES } from './chinese-phrases'
 import { darkStyle, editorTheme } from './editor-theme'
 import { imagePaste } from './image-paste'
 import { insertTableOnRequest } from './insert-table'
@@ -66,7 +67,6 @@ const writing: Extension = [
   // Dashes below a line end the front matter, or begin a list: rarely do they make it a heading.
   markdown({ extensions: [GFM, { remove: ['SetextHeading'] }], completeHTMLTags: false }),
   editorTheme,
-  placeholder('Start writing…'),
   foldGutter({ openText: '▾', closedText: '▸' }),
   editorFocusField,
   editorFocusTracker,
@@ -83,6 +83,13 @@ const writing: Extension = [
   caretInSight,
   EditorView.domEventObservers({ touchstart: claimSidewaysSwipe }),
 ]
+
+const PLACEHOLDER = 'Start writing…'
+
+const speaking = (language: string): Extension =>
+  language.startsWith('zh')
+    ? [EditorState.phrases.of(CHINESE_PHRASES), placeholder(CHINESE_PHRASES[PLACEHOLDER] ?? '')]
+    : placeholder(PLACEHOLDER)
 
 const livePart = new Compartment()
 const themePart = new Compartment()
@@ -117,6 +124,7 @@ export function createEditor(
       doc: text,
       extensions: [
         writing,
+        speaking(document.documentElement.lang),
         themePart.of(themeStyle()),
         EditorView.updateListener.of(({ docChanged, transactions, state }) => {
           const isTyped = transactions.some((it) => it.docChanged && !it.annotation(hostChange))

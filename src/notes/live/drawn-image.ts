@@ -26,7 +26,13 @@ export function loadImage(wrapper: HTMLElement, view: EditorView): void {
     view.requestMeasure()
   }
   const showMissing = () =>
-    show(element('span', 'cm-image-missing', `\u26a0\ufe0f Image not found: ${src}`))
+    show(
+      element(
+        'span',
+        'cm-image-missing',
+        `\u26a0\ufe0f ${view.state.phrase('Image not found: ')}${src}`,
+      ),
+    )
 
   show(element('span', 'cm-image-loading', `\u{1f5bc}\ufe0f ${alt || src}`))
   resolver(src).then((url) => {

@@ -32,7 +32,11 @@ export class NoteEmbedWidget extends WidgetType {
     const { note, heading } = parseNoteTarget(this.target)
     const card = element('button', 'cm-note-embed')
     const title = element('span', 'cm-note-embed-title', this.display || vaultBasename(note))
-    const preview = element('span', 'cm-note-embed-preview', 'Loading…')
+    const say = (text: string) => {
+      preview.textContent = view.state.phrase(text)
+    }
+    const preview = element('span', 'cm-note-embed-preview')
+    say('Loading…')
     card.append(title)
     if (heading) card.append(element('span', 'cm-note-embed-heading', `#${heading}`))
     card.append(preview)
@@ -41,20 +45,18 @@ export class NoteEmbedWidget extends WidgetType {
     const [path, ...others] = this.notes
     if (path === undefined) {
       card.classList.add('is-unresolved')
-      preview.textContent = 'Note not found'
+      say('Note not found')
     } else if (others.length > 0) {
-      preview.textContent = 'Several notes have this name'
+      say('Several notes have this name')
     } else {
       void view.state
         .facet(noteReaderFacet)?.(path)
         .then((text) => {
           const shown = previewOf(text, heading)
           if (!this.display && shown.title) title.textContent = shown.title
-          preview.textContent = shown.text || '(empty)'
+          preview.textContent = shown.text || view.state.phrase('(empty)')
         })
-        .catch(() => {
-          preview.textContent = 'Could not load note'
-        })
+        .catch(() => say('Could not load note'))
         .finally(() => view.requestMeasure())
     }
     return card

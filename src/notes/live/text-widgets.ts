@@ -101,7 +101,7 @@ export class WikilinkWidget extends WidgetType {
     link.role = 'link'
     if (this.isUnresolved) {
       link.classList.add('is-unresolved')
-      link.title = 'Note not found'
+      link.title = view.state.phrase('Note not found')
     }
     opensWikilink(link, view, this.target)
     return link

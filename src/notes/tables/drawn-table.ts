@@ -40,7 +40,7 @@ export const placeOf = ({ dataset: { row, col } }: HTMLElement) => ({
 export function drawTable(table: HTMLElement, source: string, view: EditorView): void {
   sources.set(table, source)
   const matrix = parseMarkdownTable(source)
-  const body = table.querySelector('tbody') ?? addGrid(table)
+  const body = table.querySelector('tbody') ?? addGrid(table, view)
   while (body.rows.length > matrix.length) body.deleteRow(-1)
   for (const [row, cells] of matrix.entries()) {
     const line = body.rows[row] ?? body.insertRow()
@@ -58,14 +58,14 @@ export function drawTable(table: HTMLElement, source: string, view: EditorView):
 const shownIn = (cell: HTMLElement) =>
   cell.contains(document.activeElement) ? tableCellFromDom(cell) : cellTexts.get(cell)
 
-function addGrid(table: HTMLElement): HTMLTableSectionElement {
+function addGrid(table: HTMLElement, { state }: EditorView): HTMLTableSectionElement {
   const grid = element('table', 'cm-live-table')
   const scroller = element('div', 'cm-live-table-scroller')
   scroller.append(grid)
   table.append(
     scroller,
-    addButton('cm-live-table-add-col', 'Insert column right'),
-    addButton('cm-live-table-add-row', 'Insert row below'),
+    addButton('cm-live-table-add-col', state.phrase('Insert column right')),
+    addButton('cm-live-table-add-row', state.phrase('Insert row below')),
   )
   return grid.appendChild(document.createElement('tbody'))
 }

@@ -34,7 +34,11 @@ export function openTableMenu(x: number, y: number, cell: HTMLElement, view: Edi
   const close = () => closed.abort()
   closeOpenMenu = close
   for (const [label, edit, nextRow, nextColumn] of entries) {
-    const item = element('button', `m-menu-item ${edit === deleteTable ? 'is-danger' : ''}`, label)
+    const item = element(
+      'button',
+      `m-menu-item ${edit === deleteTable ? 'is-danger' : ''}`,
+      view.state.phrase(label),
+    )
     item.role = 'menuitem'
     item.addEventListener('click', () => {
       close()
