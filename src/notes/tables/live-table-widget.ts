@@ -2,6 +2,7 @@ import { type EditorView, WidgetType } from '@codemirror/view'
 import { element } from '../live/text-widgets'
 import { drawTable } from './drawn-table'
 import { listenToTable } from './table-events'
+import { closeTableMenu } from './table-menu'
 
 const ROW_PX = 38
 
@@ -35,6 +36,10 @@ export class LiveTableWidget extends WidgetType {
     if (table.dataset.tableId !== String(this.id)) return false
     drawTable(table, this.text, view)
     return true
+  }
+
+  override destroy(table: HTMLElement): void {
+    closeTableMenu(table)
   }
 
   override ignoreEvent(): boolean {

@@ -8,11 +8,16 @@ import './table-menu.css'
 
 const MARGIN_PX = 8
 
-let closeOpenMenu: (() => void) | null = null
+let openMenu: { table: HTMLElement; close: () => void } | null = null
+
+/** The table goes, and its menu with it. */
+export function closeTableMenu(table: HTMLElement): void {
+  if (openMenu?.table === table) openMenu.close()
+}
 
 /** What can be done with the row and the column of a cell, beside the place that was pressed. */
 export function openTableMenu(x: number, y: number, cell: HTMLElement, view: EditorView): void {
-  closeOpenMenu?.()
+  openMenu?.close()
   const table = tableOf(cell)
   if (!table) return
   const { row, column } = placeOf(cell)
@@ -32,7 +37,7 @@ export function openTableMenu(x: number, y: number, cell: HTMLElement, view: Edi
   menu.addEventListener('mousedown', (event) => event.preventDefault())
   const closed = new AbortController()
   const close = () => closed.abort()
-  closeOpenMenu = close
+  openMenu = { table, close }
   for (const [label, edit, nextRow, nextColumn] of entries) {
     const item = element(
       'button',
@@ -60,7 +65,7 @@ export function openTableMenu(x: number, y: number, cell: HTMLElement, view: Edi
     return true
   })
   closed.signal.addEventListener('abort', () => {
-    closeOpenMenu = null
+    openMenu = null
     menu.remove()
     stopWatchingBack()
   })
@@ -76,7 +81,8 @@ export function openTableMenu(x: number, y: number, cell: HTMLElement, view: Edi
       event.preventDefault()
       event.stopPropagation()
       close()
-      view.focus()
+      // A cell in use stays so.
+      if (!view.dom.contains(document.activeElement)) view.focus()
     }
     document.addEventListener('mousedown', onPress, whileOpen)
     document.addEventListener('keydown', onKey, whileOpen)
