@@ -124,7 +124,7 @@ test('a task of a program asks the user, and its answer reaches the page', async
   await button(page, 'View task conversation').tap()
   await expect(page.getByText(/read-only/i)).toBeVisible()
   await page.goBack()
-  await expect(tab(page, 'Tasks')).toBeVisible()
+  await expect(tab(page, 'Tasks')).toHaveAttribute('aria-selected', 'true')
 })
 
 test('a package is imported, replaced, backed up, restored and deleted', async ({

@@ -42,15 +42,16 @@ export async function netRequest(call: ProgramCall, secretValue: SecretValue) {
   const method = String(call.params.method ?? 'GET').toUpperCase()
   if (!METHODS.includes(method)) throw invalid(`There is no method ${method}`)
 
-  const fill = (text: string) =>
+  /** A secret may hold signs that would end the text around it. */
+  const fill = (text: string, written = (value: string) => value) =>
     text.replace(/\{\{([A-Z0-9_]+)\}\}/g, (_, name: string) => {
       const slot = manifest.secrets.find((secret) => secret.name === name)
       if (!slot?.domains.includes(hostname)) throw denied(`${name} may not go to ${hostname}`)
       const value = secretValue(slot)
-      if (value !== undefined) return value
+      if (value !== undefined) return written(value)
       throw new ApiError(409, `The secret ${name} is not set yet`, 'SECRET_MISSING')
     })
-  const url = new URL(fill(address))
+  const url = new URL(fill(address, encodeURIComponent))
   if (url.hostname !== hostname) throw denied('A secret may not lead elsewhere')
   const headers = Object.fromEntries(
     Object.entries(asPlainObject(call.params.headers) ?? {}).map(([name, value]) => [
@@ -60,7 +61,9 @@ export async function netRequest(call: ProgramCall, secretValue: SecretValue) {
   )
   const { body } = call.params
   const content =
-    body === undefined ? undefined : fill(typeof body === 'string' ? body : JSON.stringify(body))
+    body === undefined || typeof body === 'string'
+      ? body && fill(body)
+      : fill(JSON.stringify(body), (value) => JSON.stringify(value).slice(1, -1))
 
   const site = LOCAL_SITES[hostname]
   const answer = site ? site(url, headers) : await askOutside(url, method, headers, content)

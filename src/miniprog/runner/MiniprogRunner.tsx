@@ -81,8 +81,9 @@ function RunnerScreen({
   const openTaskChat = async ({ sessionId, goal }: MiniprogTaskRun) => {
     if (!sessionId) return
     try {
-      if (onOpenTaskChat) await onOpenTaskChat(sessionId, `${name} · ${goal.slice(0, 40)}`)
-      else await MiniprogClient.openTaskChat(sessionId)
+      if (!onOpenTaskChat) return await MiniprogClient.openTaskChat(sessionId)
+      program.leaveForTask()
+      await onOpenTaskChat(sessionId, `${name} · ${goal.slice(0, 40)}`)
     } catch (reason) {
       program.toast(toBridgeError(reason).message)
     }

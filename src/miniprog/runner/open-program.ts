@@ -53,6 +53,9 @@ interface OpenProgramOptions {
   facts: () => RunnerFacts
 }
 
+/** The program whose tasks the user has left for a conversation: they come back to the tasks. */
+let leftForTask: string | null = null
+
 /** A program that is on screen, with everything around its page. */
 export class OpenProgram {
   readonly questions = new QuestionQueue()
@@ -67,7 +70,7 @@ export class OpenProgram {
   constructor(private readonly options: OpenProgramOptions) {
     const { pkg, host, compact, facts } = options
     this.screen = createStore<ScreenState>({
-      tab: compact ? 'app' : 'tasks',
+      tab: compact && leftForTask !== pkg ? 'app' : 'tasks',
       toast: null,
       log: [],
       isOffline: false,
@@ -93,6 +96,7 @@ export class OpenProgram {
   }
 
   start(): void {
+    leftForTask = null
     this.lastRefresh = Date.now()
     void this.session.loadBundle()
     this.lists.load()
@@ -116,6 +120,10 @@ export class OpenProgram {
   chooseTab(tab: RunnerTab): void {
     this.screen.set({ tab })
     this.questions.hold(this.options.compact && tab === 'settings')
+  }
+
+  leaveForTask(): void {
+    leftForTask = this.options.pkg
   }
 
   reload(): void {
