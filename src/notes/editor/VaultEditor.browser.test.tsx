@@ -1,3 +1,4 @@
+import type { ComponentProps } from 'react'
 import { expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
@@ -7,7 +8,7 @@ import { VaultEditor, type VaultEditorHandle } from './VaultEditor'
 
 const NOTES = ['Plan.md', 'a/Daily.md', 'b/Daily.md', 'Inbox/tasks.md']
 
-async function openEditor(content: string, mode: 'live' | 'source' = 'source') {
+async function openEditor(content: string, more: Partial<ComponentProps<typeof VaultEditor>> = {}) {
   const onChange = vi.fn<(text: string) => void>()
   let editor!: VaultEditorHandle
   const props = {
@@ -19,15 +20,18 @@ async function openEditor(content: string, mode: 'live' | 'source' = 'source') {
     onChange,
     onWikilinkClick: () => {},
   }
-  const screen = await render(
+  const editorIn = (mode: 'live' | 'source') => (
     <ClientProvider client={{} as MobileClient}>
       <div style={{ height: 400 }}>
-        <VaultEditor {...props} content={content} mode={mode} />
+        <VaultEditor {...props} content={content} mode={mode} {...more} />
       </div>
-    </ClientProvider>,
+    </ClientProvider>
   )
+  const screen = await render(editorIn('source'))
   const text = screen.getByRole('textbox')
-  return { ...screen, text, onChange, editor, typed: () => onChange.mock.lastCall?.[0] }
+  const typed = () => onChange.mock.lastCall?.[0]
+  const show = (mode: 'live' | 'source') => screen.rerender(editorIn(mode))
+  return { ...screen, text, onChange, editor, typed, show }
 }
 
 test.each([
@@ -65,4 +69,44 @@ test('a text from elsewhere keeps the place, is not told as typed, and undo leav
 
   await userEvent.keyboard('{Control>}z{/Control}')
   expect(typed()).toBe(`new\nnew\n${lines}\nnew`)
+})
+
+test('a pasted picture is stored and shown, in a table too; one that comes with text is left out', async () => {
+  const onPasteImage = vi.fn(async ({ name }: File) => (name === 'bad' ? null : `![[${name}]]`))
+  const source = '| a |\n| --- |\n| 1 |\n\nend'
+  const { text, typed, container } = await openEditor(source, { mode: 'live', onPasteImage })
+  const paste = (target: Element, name: string, words = '') => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File(['x'], name, { type: 'image/png' }))
+    if (words) clipboardData.setData('text/plain', words)
+    const how = { clipboardData, bubbles: true, cancelable: true }
+    target.dispatchEvent(new ClipboardEvent('paste', how))
+  }
+  const cell = () => container.querySelector('td')
+  await expect.poll(cell).not.toBeNull()
+  await userEvent.click(cell()!)
+  await userEvent.keyboard('{End}')
+  paste(cell()!, 'in.png')
+  await expect.poll(typed).toContain('| 1![[in.png]] |')
+
+  const editor = await text.element()
+  await userEvent.click(container.querySelector('.cm-line:last-child')!)
+  await userEvent.keyboard('{Control>}{End}{/Control}')
+  paste(editor, 'bad')
+  await expect.poll(typed).toMatch(/end$/)
+  paste(editor, 'sheet', ' of cells')
+  await expect.poll(typed).toMatch(/end of cells$/)
+  expect(onPasteImage.mock.calls.map(([file]) => file.name)).toEqual(['in.png', 'bad'])
+})
+
+test('undo, cursor and text stay when the note changes between live and source', async () => {
+  const { text, typed, show } = await openEditor('# One')
+  await text.click()
+  await userEvent.keyboard('{Control>}{End}{/Control}!')
+  await show('live')
+  await userEvent.keyboard('?')
+  await show('source')
+  expect(typed()).toBe('# One!?')
+  await userEvent.keyboard('{Control>}z{/Control}')
+  expect(typed()).toBe('# One')
 })

@@ -15,6 +15,7 @@ import {
   editorFocusTracker,
   type ImageResolver,
   type ImageUploader,
+  imageUploaderFacet,
   type LinkedNotes,
   type NoteReader,
   noteReaderFacet,
@@ -101,12 +102,13 @@ type HostReference = { readonly current: LiveHost }
 
 function liveExtensions(mode: EditorMode, host: HostReference): Extension {
   if (mode === 'source') return []
-  const { linkedNotes, imageResolver, vaultFiles } = host.current
+  const { linkedNotes, imageResolver, onPasteImage, vaultFiles } = host.current
   const openWikilink: WikilinkOpenHandler = (target, options) =>
     host.current.onWikilinkClick(target, options)
   return [
     livePreviewExtensions(openWikilink, imageResolver, linkedNotes),
     vaultPathsFacet.of(vaultFiles),
+    onPasteImage ? imageUploaderFacet.of(onPasteImage) : [],
     liveTables,
     noteReaderFacet.of((path) => host.current.readNote(path)),
   ]

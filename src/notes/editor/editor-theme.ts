@@ -54,7 +54,6 @@ const editorStyle = EditorView.theme({
     color: 'var(--m-text-secondary)',
   },
 
-  '.cm-selectionMatch': { background: 'var(--m-chosen)' },
   '.cm-searchMatch': { background: 'color-mix(in srgb, var(--m-warning) 30%, transparent)' },
   '.cm-searchMatch-selected': {
     background: 'color-mix(in srgb, var(--m-warning) 60%, transparent)',
