@@ -5,8 +5,8 @@ import { feature } from 'topojson-client'
 
 const SIDE = 256
 
-/** The finer ones are much larger, and show nothing more from afar. */
-const resolutionFor = (zoom: number) => (zoom < 3 ? '110m' : zoom < 6 ? '50m' : '10m')
+/** The finer atlas is much larger, and shows nothing more from afar. */
+const resolutionFor = (zoom: number) => (zoom < 3 ? '110m' : '50m')
 const WATER = '#cfe3ee'
 const LAND = '#f4f1ea'
 const BORDER = '#c9bfae'

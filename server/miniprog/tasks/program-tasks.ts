@@ -94,14 +94,15 @@ export class ProgramTasks {
     record.value.unshift(run)
     record.value.splice(KEPT_RUNS)
     record.save()
-    void this.work(account, run, chat, goal)
+    this.begin(account, run, chat, goal)
     return run
   }
 
   cancel(account: Account, run: StoredRun): void {
     if (isTaskOver(run)) return
     this.change(account, run, { status: 'cancelled', paused: undefined, pending: undefined })
-    this.turnOf(account, run)?.stop('stopped')
+    const chat = this.chatOf(account, run)
+    if (chat) this.core.turns.of(chat)?.stop('stopped')
   }
 
   /** The user's answer to a run that has used up its budget or was interrupted. */
@@ -121,7 +122,7 @@ export class ProgramTasks {
       },
     })
     const chat = this.core.chats.get(account.id, run.sessionId)
-    void this.work(account, run, chat, `Continue, and come to a result: ${goal}`)
+    this.begin(account, run, chat, `Continue, and come to a result: ${goal}`)
   }
 
   /** The program is gone, and with it all that it had begun. */
@@ -135,8 +136,9 @@ export class ProgramTasks {
     const record = this.recordOf(account.id)
     const own = record.value.filter((run) => run.pkg === pkg)
     const gone = own.filter(isTaskOver)
-    for (const { sessionId } of gone) {
-      this.core.chats.remove(this.core.chats.get(account.id, sessionId))
+    for (const run of gone) {
+      const chat = this.chatOf(account, run)
+      if (chat) this.core.chats.remove(chat)
     }
     record.value.splice(0, Infinity, ...record.value.filter((run) => !gone.includes(run)))
     record.save()
@@ -153,6 +155,13 @@ export class ProgramTasks {
       ...news,
       follow: { method: 'task.wait', params: { runId, seen: changes }, afterMs: LOOK_AGAIN_MS },
     }
+  }
+
+  private begin(account: Account, run: StoredRun, chat: Chat, text: string): void {
+    this.work(account, run, chat, text).catch((error) => {
+      console.error('A task of a mini program failed:', error)
+      this.change(account, run, { status: 'failed', error: 'The server made a mistake.' })
+    })
   }
 
   private async work(account: Account, run: StoredRun, chat: Chat, text: string): Promise<void> {
@@ -220,8 +229,9 @@ export class ProgramTasks {
     }
   }
 
-  private turnOf(account: Account, { sessionId }: StoredRun): Turn | undefined {
-    return this.core.turns.of(this.core.chats.get(account.id, sessionId))
+  /** The user may have deleted it. */
+  private chatOf(account: Account, { sessionId }: StoredRun): Chat | undefined {
+    return this.core.chats.all(account.id).find(({ id }) => id === sessionId)
   }
 
   private change(account: Account, run: StoredRun, changes: Partial<StoredRun>): void {
