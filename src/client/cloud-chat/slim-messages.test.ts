@@ -10,7 +10,7 @@ const message = (fields: Partial<ChatMessage> = {}): ChatMessage => ({
   ...fields,
 })
 
-it('shortens a message without touching the one it is given', () => {
+it('takes the bulk of a message, not its text, without touching the one it is given', () => {
   const tool: ToolExecution = {
     id: 't',
     toolName: 'workspace.write',
@@ -20,7 +20,7 @@ it('shortens a message without touching the one it is given', () => {
     structuredPaths: [{ path: 'p', isVault: true, contentAfter: 'f'.repeat(201) }],
   }
   const given = message({
-    content: 'x'.repeat(50_001),
+    content: 'x'.repeat(100_000),
     toolExecutions: [tool],
     toolCalls: [1],
     turnContext: 'c'.repeat(2_001),
@@ -29,7 +29,7 @@ it('shortens a message without touching the one it is given', () => {
   const slim = slimMessage(given, true)
   expect(given).toEqual(before)
   expect(slim).toEqual({
-    ...message({ content: `${'x'.repeat(50_000)}…` }),
+    ...message({ content: given.content }),
     toolExecutions: [
       {
         ...tool,
@@ -40,8 +40,6 @@ it('shortens a message without touching the one it is given', () => {
     ],
   })
   expect(slimMessage(slim, true)).toBe(slim)
-  const short = message({ content: 'x'.repeat(50_000) })
-  expect(slimMessage(short, true)).toBe(short)
 
   const args = { path: 'p' } as unknown as string
   const fromServer = message({

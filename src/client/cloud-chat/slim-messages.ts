@@ -9,11 +9,10 @@ const ARGUMENTS_LENGTH = 2_000
 const RESULT_LENGTH = 400
 const FILE_TEXT_LENGTH = 200
 const TURN_CONTEXT_LENGTH = 2_000
-const CONTENT_LENGTH = 50_000
 
 /**
  * A message without its bulk, for a chat that nobody looks at; the message itself when it has none.
- * What exists nowhere else stays: a local chat's texts and photos, and what the server has not got.
+ * What is said stays whole, for nobody asks for it again, and so does what the server has not got.
  */
 export function slimMessage(message: ChatMessage, isOnServer: boolean): ChatMessage {
   if (message.clientDelivery) return message
@@ -29,14 +28,13 @@ export function slimMessage(message: ChatMessage, isOnServer: boolean): ChatMess
       structuredPaths: changedList(tool.structuredPaths, slimPathChange),
     })
 
-  const { content, turnContext } = message
+  const { turnContext } = message
   const isLongContext = typeof turnContext === 'string' && turnContext.length > TURN_CONTEXT_LENGTH
   return changed(message, {
     images: changedList(message.images, slimImage),
     toolExecutions: changedList(message.toolExecutions, slimTool),
     turnContext: isLongContext ? undefined : turnContext,
     toolCalls: undefined,
-    content: isOnServer ? shortened(content, CONTENT_LENGTH) : content,
   })
 }
 
