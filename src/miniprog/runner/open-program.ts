@@ -122,6 +122,7 @@ export class OpenProgram {
     this.questions.hold(this.options.compact && tab === 'settings')
   }
 
+  /** The conversation of a task takes the place of the program. */
   leaveForTask(): void {
     leftForTask = this.options.pkg
   }
