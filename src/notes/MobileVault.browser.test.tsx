@@ -173,7 +173,7 @@ test('links lead to notes, headings and files; one that fits several lets the us
     'b/Ideas.md': 'Mountains',
   })
   await row('Start').click()
-  await button('nowhere').click()
+  await expect.element(button('nowhere')).not.toBeInTheDocument()
   await button('Below').click()
   await expect.element(page.getByRole('heading', { name: 'Below' })).toBeInViewport()
   await button('Ideas').click()

@@ -37,7 +37,7 @@ export function NoteView({ view, note, onBack, onImageLongPress }: NoteViewProps
       <DetailHeader
         title={vaultBasename(note.path).replace(/\.md$/, '')}
         state={
-          <span className={`m-save-state is-${note.isSaved ? 'saved' : 'saving'}`} role="status">
+          <span className={`m-save-state is-${note.isSaved ? 'saved' : 'saving'}`}>
             {t(note.isSaved ? 'mobile.vault.saved' : 'mobile.vault.saving')}
           </span>
         }
@@ -137,6 +137,7 @@ function NotePage({
           content={note.text}
           mediaResolver={view.mediaResolver}
           onWikilinkClick={view.openWikilink}
+          isLinkMissing={view.isLinkMissing}
           onImageLongPress={onImageLongPress}
         />
       ) : (

@@ -2,7 +2,7 @@ import { listHeadings, normalizeHeadingText } from '@/vault/text/note-headings'
 
 const HEADINGS = 'h1, h2, h3, h4, h5, h6'
 /** A long note is drawn little by little, the part in sight first. */
-const LONGEST_WAIT_MS = 3000
+const LONGEST_WAIT_MS = 10_000
 
 /** Brings a heading of the note that is being read to the top. False when there is none. */
 export async function scrollToHeading(page: HTMLElement, wanted: string): Promise<boolean> {
@@ -12,7 +12,7 @@ export async function scrollToHeading(page: HTMLElement, wanted: string): Promis
     [...part.querySelectorAll(HEADINGS)].find((heading) => isWanted(heading.textContent))
   const isAhead = (part: Element) =>
     part.matches('.is-waiting') &&
-    listHeadings(part.textContent ?? '').some((heading) => isWanted(heading.text))
+    listHeadings(linesOf(part)).some((heading) => isWanted(heading.text))
   const findPart = () =>
     [...page.querySelectorAll('.m-markdown-piece')].find(
       (piece) => isAhead(piece) || findDrawn(piece),
@@ -21,8 +21,16 @@ export async function scrollToHeading(page: HTMLElement, wanted: string): Promis
   while (!findPart() && page.querySelector('.is-growing')) await nextFrame()
   const part = findPart()
   if (!part) return false
-  await holdAtTop(page, () => findDrawn(part) ?? part)
+  await holdAtTop(page, part, () => findDrawn(part))
   return true
+}
+
+/** What is not drawn yet stands there as it was written, a paragraph in each element. */
+function linesOf(part: Element): string {
+  const texts = document.createTreeWalker(part, NodeFilter.SHOW_TEXT)
+  const lines: string[] = []
+  while (texts.nextNode()) lines.push(texts.currentNode.textContent ?? '')
+  return lines.join('\n')
 }
 
 /** A glide over more than this would only blur. */
@@ -35,7 +43,12 @@ const SETTLED_FRAMES = 10
  * Parts of the note get their real height only when they are near: what was at the top a moment ago
  * is pushed away again. The user's own finger ends it.
  */
-async function holdAtTop(page: HTMLElement, target: () => Element): Promise<void> {
+async function holdAtTop(
+  page: HTMLElement,
+  part: Element,
+  findHeading: () => Element | undefined,
+): Promise<void> {
+  const target = () => findHeading() ?? part
   const distance = () => target().getBoundingClientRect().top - page.getBoundingClientRect().top
   const owner = new AbortController()
   const letGo = () => owner.abort()
@@ -52,7 +65,8 @@ async function holdAtTop(page: HTMLElement, target: () => Element): Promise<void
     const before = distance()
     target().scrollIntoView({ block: 'start' })
     await nextFrame()
-    settled = Math.abs(distance() - before) < 1 ? settled + 1 : 0
+    const isThere = findHeading() !== undefined && Math.abs(distance() - before) < 1
+    settled = isThere ? settled + 1 : 0
   }
   letGo()
 }

@@ -47,5 +47,5 @@ export function useLinkedFiles(hasOpenNote: boolean) {
     [client, latest],
   )
 
-  return useMemo(() => ({ files, latest }), [files, latest])
+  return useMemo(() => ({ files, isKnown: files !== NOTHING_KNOWN, latest }), [files, latest])
 }

@@ -108,8 +108,16 @@ export function useOpenNote(host: OpenNoteHost) {
   )
 
   const linkedNotes = useCallback(
-    (target: string) => linked.files.linked(target, { notePath, listedFolder: host.listedFolder }),
+    (target: string): readonly string[] =>
+      // Until the vault has been read, no link is called missing.
+      linked.isKnown
+        ? linked.files.linked(target, { notePath, listedFolder: host.listedFolder })
+        : [target],
     [linked, notePath, host.listedFolder],
+  )
+  const isLinkMissing = useCallback(
+    (target: string) => !target.startsWith('#') && linkedNotes(target).length === 0,
+    [linkedNotes],
   )
   const mediaResolver = useMediaResolver(notePath, linked, note?.opening)
 
@@ -125,6 +133,7 @@ export function useOpenNote(host: OpenNoteHost) {
     switchMode,
     openWikilink,
     linkedNotes,
+    isLinkMissing,
     mediaResolver,
   }
 }

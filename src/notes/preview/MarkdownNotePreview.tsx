@@ -17,6 +17,8 @@ import { calloutBlockquoteRenderer } from './VaultCallout'
 
 interface NoteHost {
   onWikilinkClick?: (target: string) => void
+  /** A link that leads nowhere looks like it. */
+  isLinkMissing?: (target: string) => boolean
   mediaResolver?: MediaResolver
   /** An agent delivered it: it is no note of the user's. */
   isStrangers?: boolean
@@ -34,14 +36,15 @@ const NoteHostContext = createContext<NoteHost>({})
 export function MarkdownNotePreview({
   content,
   onWikilinkClick,
+  isLinkMissing,
   mediaResolver,
   isStrangers,
   onImageLongPress,
 }: MarkdownNotePreviewProps) {
   const { pieces, isWhole } = useNotePieces(content)
   const host = useMemo(
-    () => ({ onWikilinkClick, mediaResolver, isStrangers, onImageLongPress }),
-    [onWikilinkClick, mediaResolver, isStrangers, onImageLongPress],
+    () => ({ onWikilinkClick, isLinkMissing, mediaResolver, isStrangers, onImageLongPress }),
+    [onWikilinkClick, isLinkMissing, mediaResolver, isStrangers, onImageLongPress],
   )
   return (
     <NoteHostContext value={host}>
@@ -55,9 +58,10 @@ export function MarkdownNotePreview({
 }
 
 function NoteLink(props: ElementProps<'a'>) {
-  const { onWikilinkClick } = useContext(NoteHostContext)
+  const { onWikilinkClick, isLinkMissing } = useContext(NoteHostContext)
   const target = wikilinkTargetOf(props.href)
   if (target === null) return <PlainLink {...props} />
+  if (isLinkMissing?.(target)) return <span className="m-missing-link">{props.children}</span>
   return (
     <WikilinkButton target={target} onOpen={onWikilinkClick}>
       {props.children}
