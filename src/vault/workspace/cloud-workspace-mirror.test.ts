@@ -215,6 +215,42 @@ describe('changes of a running turn', () => {
     ])
   })
 
+  it('keep the reply of each file that a list without replies names at the same time', async () => {
+    const holds: { path: string; release: () => void }[] = []
+    vi.stubGlobal('fetch', async (input: string) => {
+      const response = await answer(input)
+      const path = new URL(input).pathname
+      await new Promise<void>((release) => holds.push({ path, release }))
+      return response
+    })
+    const release = async (part: string) => {
+      await vi.waitFor(() => expect(holds.some(({ path }) => path.includes(part))).toBe(true))
+      const index = holds.findIndex(({ path }) => path.includes(part))
+      holds.splice(index, 1)[0]!.release()
+    }
+    const [early, late] = [file('early.md'), file('late.md')]
+    listing.artifacts = [early]
+    const listed = mirror.reconcileSession(ids)
+    const lateCopy = upsert(late)
+    await vi.waitFor(() => expect(states()).toBe('late.md downloading'))
+    await release('/artifacts')
+    await listed
+    await vi.waitFor(() => expect(states()).toContain('early.md downloading'))
+    const earlyCopy = upsert(early)
+    for (const part of ['/media', '/media', 'ref-early', 'ref-late']) await release(part)
+    await Promise.all([earlyCopy, lateCopy])
+
+    const told = [early, late].map(({ id }) => ({ id, downloadState: 'ready', messageId: 'm1' }))
+    expect(mirror.getItems('c1')).toMatchObject(told)
+    expect(requests.filter((path) => path.includes('ref-'))).toHaveLength(2)
+
+    vi.stubGlobal('fetch', answer)
+    startMirror()
+    const commented = file('early.md', { text: 'with comments' })
+    await mirror.upsertAndDownload({ localSessionId: 'c1', artifact: commented })
+    expect(mirror.getItems('c1')).toMatchObject([told[0]])
+  })
+
   it.each([
     ['/workspace', 'Invalid workspace path'],
     ['/workspace/../x', 'Invalid workspace path'],

@@ -36,6 +36,9 @@ interface MirroredChat {
   localSessionId: string
   copies: MirroredCopies
   items: ArtifactMirrorItem[]
+  /** Which reply delivered each file, by the file's id; the server's list does not say. */
+  messageIds: Map<string, string>
+  downloads: { artifact: TurnArtifact; done: Promise<ArtifactMirrorItem[]> }[]
   /** Nothing is known of the files until the server has told them. */
   areItemsKnown: boolean
   snapshots: DeliverySnapshot[]
@@ -77,6 +80,8 @@ export class CloudWorkspaceMirror {
       localSessionId,
       copies: new MirroredCopies(workspaceFS, sessionWorkspaceRoot(localSessionId)),
       items: [],
+      messageIds: new Map(),
+      downloads: [],
       areItemsKnown: false,
       snapshots: [],
       listing: null,
@@ -105,7 +110,9 @@ export class CloudWorkspaceMirror {
   }
 
   private setItem(chat: MirroredChat, artifact: TurnArtifact, state: ItemState) {
-    return this.setItems(chat, upsertMirrorItem(chat.items, toMirrorItem(artifact, state)))
+    const messageId = chat.messageIds.get(artifact.id)
+    const item = toMirrorItem(artifact, { ...state, messageId })
+    return this.setItems(chat, upsertMirrorItem(chat.items, item))
   }
 
   /**
@@ -144,19 +151,20 @@ export class CloudWorkspaceMirror {
       this.setItems(chat, [])
       return null
     }
+    const before = chat.items
     const listing = await listCloudArtifacts(auth, serverSessionId).catch((error) =>
       console.warn('[mobile-cloud-workspace] list failed:', error),
     )
     if (!listing) return null
-    const artifacts = listing.enabled ? listing.artifacts : []
-    const manifest = await chat.copies.readManifest()
+    const manifest = await readManifest(chat)
+    const artifacts = listing.enabled ? withLaterChanges(listing.artifacts, before, chat.items) : []
     const diff = diffArtifactMirror(artifacts, manifest)
     const current = new Set(diff.unchanged)
     chat.snapshots = listing.enabled ? listing.snapshots.filter(isSnapshot) : []
     this.setItems(
       chat,
       artifacts.map((artifact) => {
-        const messageId = messageIdOf(artifact, chat, manifest)
+        const messageId = chat.messageIds.get(artifact.id)
         const localPath = toWorkspaceRelativePath(artifact.path)
         return current.has(artifact) && localPath
           ? toMirrorItem(artifact, { downloadState: 'ready', localPath, messageId })
@@ -167,14 +175,15 @@ export class CloudWorkspaceMirror {
   }
 
   private async copyChanges(chat: MirroredChat, diff: MirrorDiff): Promise<void> {
-    const manifest = await chat.copies.readManifest()
+    const manifest = await readManifest(chat)
     for (const { path } of diff.deletes) await chat.copies.remove(path)
     for (const artifact of diff.downloads) {
       if (!this.isWanted(chat, artifact)) continue
       if (isStreamOnlyArtifact(artifact)) await removeStaleCopy(artifact, chat, manifest)
-      else await this.download(chat, artifact, messageIdOf(artifact, chat, manifest))
+      else await this.download(chat, artifact)
     }
-    if (this.isCurrent(chat)) await chat.copies.writeManifest(mirrorManifestFromItems(chat.items))
+    if (!this.isCurrent(chat)) return
+    await chat.copies.changeManifest(() => mirrorManifestFromItems(chat.items))
   }
 
   /** For a file that a running turn has just written. */
@@ -188,15 +197,15 @@ export class CloudWorkspaceMirror {
     messageId?: string
   }): Promise<ArtifactMirrorItem[]> {
     const chat = this.chatOf(localSessionId)
+    if (messageId) chat.messageIds.set(artifact.id, messageId)
     const previousPath = previousArtifactPath(chat.items, artifact)
     if (previousPath) await chat.copies.remove(previousPath)
-    if (!isStreamOnlyArtifact(artifact)) return this.download(chat, artifact, messageId)
+    const manifest = await readManifest(chat)
+    if (!isStreamOnlyArtifact(artifact)) return this.download(chat, artifact)
 
-    await removeStaleCopy(artifact, chat, await chat.copies.readManifest())
-    const items = this.setItem(chat, artifact, { downloadState: 'remote', messageId })
-    await chat.copies.changeManifest((manifest) =>
-      upsertManifestEntry(manifest, { ...artifact, messageId }, { notMirrored: true }),
-    )
+    await removeStaleCopy(artifact, chat, manifest)
+    const items = this.setItem(chat, artifact, { downloadState: 'remote' })
+    await rememberCopy(chat, artifact, { notMirrored: true })
     return items
   }
 
@@ -217,23 +226,32 @@ export class CloudWorkspaceMirror {
         isStreamOnlyArtifact(item) &&
         toWorkspaceRelativePath(item.path)?.startsWith(folder),
     )
-    for (const item of media) await this.download(chat, item, item.messageId)
+    for (const item of media) await this.download(chat, item)
   }
 
-  private async download(
-    chat: MirroredChat,
-    artifact: TurnArtifact,
-    messageId?: string,
-  ): Promise<ArtifactMirrorItem[]> {
+  /** The list and the running turn often name one file at once: it is downloaded once. */
+  private download(chat: MirroredChat, artifact: TurnArtifact): Promise<ArtifactMirrorItem[]> {
+    const running = chat.downloads.find((download) => isSameRevision(download.artifact, artifact))
+    if (running) return running.done
+    const done = this.copy(chat, artifact).finally(() => {
+      chat.downloads = chat.downloads.filter((download) => download.done !== done)
+    })
+    chat.downloads.push({ artifact, done })
+    return done
+  }
+
+  private async copy(chat: MirroredChat, artifact: TurnArtifact): Promise<ArtifactMirrorItem[]> {
     const auth = this.host.getAuth()
     const localPath = toWorkspaceRelativePath(artifact.path)
     const fail = (downloadError: string) =>
-      this.setItem(chat, artifact, { downloadState: 'error', downloadError, messageId })
+      this.setItem(chat, artifact, { downloadState: 'error', downloadError })
     if (!auth) return fail('Not signed in')
     if (!localPath) return fail('Invalid workspace path')
+    const known = chat.items.find((item) => isSameRevision(item, artifact))
+    if (known?.downloadState === 'ready') return this.setCopied(chat, artifact, localPath)
 
     const isWanted = () => this.isWanted(chat, artifact)
-    this.setItem(chat, artifact, { downloadState: 'downloading', messageId })
+    this.setItem(chat, artifact, { downloadState: 'downloading' })
     try {
       const url = await resolveMediaUrl(artifact.ref, auth)
       if (!isWanted()) return chat.items
@@ -243,10 +261,12 @@ export class CloudWorkspaceMirror {
       if (!isWanted()) return chat.items
       return fail((error instanceof Error && error.message) || 'Download failed')
     }
-    const items = this.setItem(chat, artifact, { downloadState: 'ready', localPath, messageId })
-    await chat.copies.changeManifest((manifest) =>
-      upsertManifestEntry(manifest, { ...artifact, messageId }),
-    )
+    return this.setCopied(chat, artifact, localPath)
+  }
+
+  private async setCopied(chat: MirroredChat, artifact: TurnArtifact, localPath: string) {
+    const items = this.setItem(chat, artifact, { downloadState: 'ready', localPath })
+    await rememberCopy(chat, artifact)
     return items
   }
 
@@ -293,14 +313,34 @@ function waitingState(artifact: TurnArtifact): 'remote' | 'pending' {
   return isStreamOnlyArtifact(artifact) ? 'remote' : 'pending'
 }
 
-/** Which reply delivered the file; the server's list does not say. */
-function messageIdOf(
-  { id }: TurnArtifact,
-  chat: MirroredChat,
-  manifest: ArtifactMirrorManifest,
-): string | undefined {
-  const known = [...chat.items, ...manifest.artifacts]
-  return known.find((entry) => entry.id === id && entry.messageId)?.messageId
+/** Which reply delivered a file is known from its turn, and after a restart from the manifest. */
+async function readManifest({ copies, messageIds }: MirroredChat): Promise<ArtifactMirrorManifest> {
+  const manifest = await copies.readManifest()
+  for (const { id, messageId } of manifest.artifacts) {
+    if (messageId && !messageIds.has(id)) messageIds.set(id, messageId)
+  }
+  return manifest
+}
+
+function rememberCopy(
+  { copies, messageIds }: MirroredChat,
+  artifact: TurnArtifact,
+  options?: { notMirrored: boolean },
+): Promise<void> {
+  const entry = { ...artifact, messageId: messageIds.get(artifact.id) }
+  return copies.changeManifest((manifest) => upsertManifestEntry(manifest, entry, options))
+}
+
+/** A running turn goes on writing and deleting files while the list of them is on its way. */
+function withLaterChanges(
+  listed: TurnArtifact[],
+  before: ArtifactMirrorItem[],
+  now: ArtifactMirrorItem[],
+): TurnArtifact[] {
+  const written = now.filter((item) => !before.some((known) => isSameRevision(known, item)))
+  const deleted = before.filter(({ id }) => !now.some((item) => item.id === id))
+  const changed = new Set([...written, ...deleted].map(({ id }) => id))
+  return [...listed.filter(({ id }) => !changed.has(id)), ...written]
 }
 
 /** A page may have needed a copy of an earlier revision. */

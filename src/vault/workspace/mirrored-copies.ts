@@ -1,3 +1,4 @@
+import { takeTurns } from '@/foundation/async/take-turns'
 import { resolvePath } from '@/platform/files/data-path'
 import type { VaultEntry, VaultFileSystem } from '../files/vault-file-system'
 import {
@@ -14,6 +15,7 @@ let arrivals = 0
 /** The copies in one chat's folder, with the manifest that says what they are copies of. */
 export class MirroredCopies {
   private readonly storeRoot: string
+  private readonly takeTurns = takeTurns(1)
 
   constructor(
     private readonly workspaceFS: VaultFileSystem,
@@ -79,14 +81,14 @@ export class MirroredCopies {
     }
   }
 
-  async writeManifest(manifest: ArtifactMirrorManifest): Promise<void> {
-    if (!this.isInPlace()) return
-    await this.workspaceFS.writeFileText(this.manifestPath, JSON.stringify(manifest, null, 2))
-  }
-
-  async changeManifest(
+  /** Copies arrive at the same time: no change may be based on a manifest that another replaces. */
+  changeManifest(
     change: (manifest: ArtifactMirrorManifest) => ArtifactMirrorManifest,
   ): Promise<void> {
-    await this.writeManifest(change(await this.readManifest()))
+    return this.takeTurns(async () => {
+      const manifest = change(await this.readManifest())
+      if (!this.isInPlace()) return
+      await this.workspaceFS.writeFileText(this.manifestPath, JSON.stringify(manifest, null, 2))
+    })
   }
 }
