@@ -20,6 +20,6 @@ test.each([
 
 test('goes back to the newest words, else counts the messages', () => {
   expect(preview('Hello', '<think>not finished', '[Image: photo]')).toBe('Hello')
-  expect(preview('<think>not finished')).toBe('1 messages')
+  expect(preview('<think>not finished')).toBe('1 message')
   expect(preview()).toBe('')
 })

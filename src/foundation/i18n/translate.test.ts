@@ -7,6 +7,8 @@ import { isTextKey, translate } from './translate'
 it.each<[Locale, string, TextVariables | undefined, string]>([
   ['en', 'chat.message_count', { count: 3 }, '3 messages'],
   ['zh', 'chat.message_count', { count: 3 }, '3 条消息'],
+  ['en', 'chat.message_count', { count: 1 }, '1 message'],
+  ['zh', 'chat.message_count', { count: 1 }, '1 条消息'],
   ['en', 'chat.message_count', undefined, '{count} messages'],
   [
     'zh',

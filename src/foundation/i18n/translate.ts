@@ -1,4 +1,4 @@
-import { EN_STRINGS, STRINGS_BY_LOCALE, type TextKey } from '../strings'
+import { EN_ONE_STRINGS, EN_STRINGS, STRINGS_BY_LOCALE, type TextKey } from '../strings'
 import { fillPlaceholders, type TextVariables } from './fill-placeholders'
 import type { Locale } from './locale'
 
@@ -6,7 +6,19 @@ import type { Locale } from './locale'
 export type Translate = (key: TextKey, variables?: TextVariables) => string
 
 export function translate(locale: Locale, key: TextKey, variables: TextVariables = {}): string {
-  return fillPlaceholders(STRINGS_BY_LOCALE[locale][key] || EN_STRINGS[key] || key, variables)
+  const one = locale === 'en' && isOne(variables) ? EN_ONE_STRINGS[key] : undefined
+  return fillPlaceholders(
+    one || STRINGS_BY_LOCALE[locale][key] || EN_STRINGS[key] || key,
+    variables,
+  )
+}
+
+const ENGLISH_PLURALS = new Intl.PluralRules('en')
+
+/** The first number among the variables is what the text counts. */
+function isOne(variables: TextVariables): boolean {
+  const count = Object.values(variables).find((value) => typeof value === 'number')
+  return count !== undefined && ENGLISH_PLURALS.select(count) === 'one'
 }
 
 /**

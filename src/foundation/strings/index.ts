@@ -12,6 +12,8 @@ type TextDictionary = Record<TextKey, string>
 
 export const EN_STRINGS = {} as TextDictionary
 export const ZH_STRINGS = {} as TextDictionary
+/** What takes the place of the English text when the thing counted is one. */
+export const EN_ONE_STRINGS: Partial<TextDictionary> = {}
 export const STRINGS_BY_LOCALE: Readonly<Record<Locale, TextDictionary>> = {
   en: EN_STRINGS,
   zh: ZH_STRINGS,
@@ -19,9 +21,10 @@ export const STRINGS_BY_LOCALE: Readonly<Record<Locale, TextDictionary>> = {
 
 /** Texts that come with the screens which speak them. */
 export function addTexts(table: TextTable): void {
-  for (const [key, [english, chinese]] of Object.entries(table)) {
+  for (const [key, [english, chinese, englishOne]] of Object.entries(table)) {
     EN_STRINGS[key as TextKey] = english
     ZH_STRINGS[key as TextKey] = chinese
+    if (englishOne) EN_ONE_STRINGS[key as TextKey] = englishOne
   }
 }
 

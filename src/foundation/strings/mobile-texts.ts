@@ -42,7 +42,7 @@ export const MOBILE_TEXTS = {
   'mobile.artifact.open_in_browser': ['Open {name} in browser', '在浏览器中打开 {name}'],
   'mobile.artifact.view_all': ['View all files ({count})', '查看全部文件（{count}）'],
   'mobile.artifact.one_file': ['1 file', '1 个文件'],
-  'mobile.artifact.files_count': ['{count} files', '{count} 个文件'],
+  'mobile.artifact.files_count': ['{count} files', '{count} 个文件', '{count} file'],
   'mobile.artifact.badge_web': ['Web', '网页'],
   'mobile.artifact.badge_image': ['Image', '图片'],
   'mobile.artifact.badge_preview': ['Preview', '预览'],
@@ -75,6 +75,7 @@ export const MOBILE_TEXTS = {
   'mobile.edit.rewind_notice_many': [
     'Editing restarts the chat from this message; the {count} messages after it will be removed.',
     '编辑后，对话将从这条消息重新开始，后面 {count} 条消息会被移除。',
+    'Editing restarts the chat from this message; the message after it will be removed.',
   ],
   'mobile.edit.rewind_confirm': [
     'Editing restarts from here. Continue?',

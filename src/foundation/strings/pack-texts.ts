@@ -3,8 +3,8 @@ import type { TextTable } from './text-table'
 export const PACK_TEXTS = {
   'pack.label': ['Pack', '资料包'],
   'pack.panel_title': ['Resource packs', '资料包'],
-  'pack.files': ['{count} files', '{count} 个文件'],
-  'pack.comments_count': ['{count} comments', '{count} 条批注'],
+  'pack.files': ['{count} files', '{count} 个文件', '{count} file'],
+  'pack.comments_count': ['{count} comments', '{count} 条批注', '{count} comment'],
   'pack.overview': ['Overview', '概览'],
   'pack.tree': ['Outline', '大纲'],
   'pack.prev': ['Previous', '上一个'],

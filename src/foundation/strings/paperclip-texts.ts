@@ -249,14 +249,17 @@ export const PAPERCLIP_TEXTS = {
   'paperclip.boundary.dailyWakes': [
     'At most {n} wake-ups per local day; further heartbeats are refused.',
     '每个本地日最多唤醒 {n} 次，超出的心跳会被拒绝。',
+    'At most {n} wake-up per local day; further heartbeats are refused.',
   ],
   'paperclip.boundary.perIssueWakes': [
     'At most {n} wake-ups per issue within 24 hours.',
     '每个 Issue 在 24 小时内最多唤醒 {n} 次。',
+    'At most {n} wake-up per issue within 24 hours.',
   ],
   'paperclip.boundary.dailyActions': [
     'At most {n} comments or new issues of its own per day.',
     '每天最多主动评论或新建 Issue {n} 次。',
+    'At most {n} comment or new issue of its own per day.',
   ],
   'paperclip.boundary.commentChars': [
     'At most {n} characters per item.',
@@ -265,6 +268,7 @@ export const PAPERCLIP_TEXTS = {
   'paperclip.boundary.requestersListed': [
     'Only the {n} listed agents or users can wake it.',
     '只有名单中的 {n} 个 Agent 或用户可以唤醒它。',
+    'Only the {n} listed agent or user can wake it.',
   ],
   'paperclip.boundary.requestersAny': [
     'Anyone in the Paperclip company can wake it.',
@@ -273,6 +277,7 @@ export const PAPERCLIP_TEXTS = {
   'paperclip.boundary.targetsListed': [
     'It can mention or assign only the {n} listed agents.',
     '只能 @ 名单中的 {n} 个 Agent，或给它们分配 Issue。',
+    'It can mention or assign only the {n} listed agent.',
   ],
   'paperclip.boundary.targetsAny': [
     'It can mention any agent of the company.',
@@ -310,6 +315,7 @@ export const PAPERCLIP_TEXTS = {
   'paperclip.boundary.repliesPerWake': [
     'At most {n} replies per wake-up. If the Orbel posts none, its final answer is posted once.',
     '每次唤醒最多回复 {n} 条；如果奥贝没有主动回复，则发布一次最终答复。',
+    'At most {n} reply per wake-up. If the Orbel posts none, its final answer is posted once.',
   ],
   'paperclip.boundary.noRejectComments': [
     'Refused wake-ups are only recorded here, not answered in Paperclip, so no loops start.',

@@ -4,7 +4,7 @@ import type { TextTable } from './text-table'
 export const VAULT_TEXTS = {
   'vault.root': ['Notes root', '笔记根目录'],
   'vault.loading': ['Loading Notes…', '正在加载笔记…'],
-  'vault.files_count': ['{count} files', '{count} 个文件'],
+  'vault.files_count': ['{count} files', '{count} 个文件', '{count} file'],
   'vault.empty.title': ['Notes', '笔记'],
   'vault.empty.body': [
     'Select a note from the sidebar or create a new one. Notes support [[wikilink]] navigation.',

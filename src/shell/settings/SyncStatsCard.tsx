@@ -18,12 +18,12 @@ export function SyncStatsCard({ stats }: { stats: SyncStats }) {
     {
       label: t('settings.vault.stats_upload'),
       value: formatBytes(stats.bytesUploaded),
-      detail: `${stats.filesUploaded} files`,
+      detail: t('vault.files_count', { count: stats.filesUploaded }),
     },
     {
       label: t('settings.vault.stats_download'),
       value: formatBytes(stats.bytesDownloaded),
-      detail: `${stats.filesDownloaded} files`,
+      detail: t('vault.files_count', { count: stats.filesDownloaded }),
     },
     {
       label: t('settings.vault.stats_changes'),
