@@ -1,6 +1,6 @@
 import { randomBytes, randomUUID } from 'node:crypto'
-import type { ShareImage, ShareMessage } from '@/api/shares/shares'
 import type { MessageImage } from '@/foundation/records/chat-records'
+import type { ReceivedMessage } from '@/foundation/records/message-reader'
 import type { Account } from '../account/accounts'
 import type { Chat } from '../chats/chat-record'
 import { keepImages } from '../chats/message-images'
@@ -16,7 +16,7 @@ interface Share {
   allowFork: boolean
   /** Hidden until somebody has looked at it. */
   underReview: boolean
-  messages: ShareMessage[]
+  messages: ReceivedMessage[]
 }
 
 type ShareOptions = Partial<Pick<Share, 'token' | 'allowFork' | 'underReview'>>
@@ -66,7 +66,7 @@ export class ShareStore {
     const chat = chats.create(reader.id, { title: share.title })
     for (const { role, content = '', createdAt, images } of share.messages) {
       const pictures = (images ?? []).flatMap((image) => {
-        const file = media.find(share.accountId, image.ref)
+        const file = media.find(share.accountId, image.ref ?? '')
         return file ? [{ ...image, base64: Buffer.from(file.bytes).toString('base64') }] : []
       })
       chats.add(chat, {
@@ -87,7 +87,7 @@ export class ShareStore {
   }
 
   /** The share keeps its pictures when the chat is deleted. */
-  private copyImages(share: Share, images: MessageImage[] = []): ShareImage[] {
+  private copyImages(share: Share, images: MessageImage[] = []): MessageImage[] {
     const { media } = this.core
     return images.flatMap(({ ref = '', mimeType, fileName }) => {
       const file = media.find(share.accountId, ref)
@@ -95,7 +95,7 @@ export class ShareStore {
       const id = randomUUID()
       const copy = `orbel://private/v1/share/${share.token}/${id}`
       media.put(share.accountId, copy, file)
-      return [{ id, ref: copy, mimeType, fileName }]
+      return [{ id, ref: copy, mimeType, fileName, base64: '' }]
     })
   }
 }

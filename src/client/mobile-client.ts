@@ -26,7 +26,6 @@ import { type ChatPreferenceMembers, chatPreferenceMembers } from './chat-action
 import { freeChat as openFreeChat } from './chat-actions/free-chat'
 import { type FreeChatDebt, freeChatDebt } from './chat-actions/free-chat-debt'
 import { type OrbelHomeChatMembers, orbelHomeChatMembers } from './chat-actions/orbel-home-chats'
-import { sendInChat } from './chat-actions/send-chat'
 import {
   type SessionLifecycleMembers,
   sessionLifecycleMembers,
@@ -88,7 +87,7 @@ import { type CloudChatHintMembers, cloudChatHintMembers } from './settings/clou
 import { type SpeechQuotaMembers, speechQuotaMembers } from './settings/speech-quota'
 import { type UserSettingsMembers, userSettings } from './settings/user-settings'
 import { RunningTurns } from './turns/running-turns'
-import type { FreeChat, SendChat } from './turns/send-records'
+import { type FreeChat, type SendChat, sendInChat } from './turns/send-chat'
 
 /** A phone has none of these: the screens look for them before they offer what needs them. */
 type DesktopOnlyName =

@@ -1,4 +1,4 @@
-import type { FreeChatInsert } from '@/client/turns/send-records'
+import type { FreeChatInsert } from '@/client/turns/send-chat'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
 import { followClientTurn } from './running-turns'

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import type { SendChatResult } from '@/client/turns/send-records'
+import type { SendChatResult } from '@/client/turns/send-chat'
 import { useStore } from '@/foundation/state/store'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { beginTurn, endTurn } from '../state/turn-state'

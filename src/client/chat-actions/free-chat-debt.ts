@@ -4,7 +4,7 @@ import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import type { RunningTurns } from '../turns/running-turns'
-import type { FreeChat, SendChat, SendChatResult } from '../turns/send-records'
+import type { FreeChat, SendChat, SendChatResult } from '../turns/send-chat'
 import type { TurnControlMembers } from './turn-control'
 
 interface FreeChatRepay {

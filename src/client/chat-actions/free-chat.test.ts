@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { newChatSession } from '../chats/new-session'
 import { openTestOwners } from '../test-owners'
-import type { SendChatOptions, SendChatResult } from '../turns/send-records'
+import type { SendChatOptions, SendChatResult } from '../turns/send-chat'
 import { freeChat as openFreeChat } from './free-chat'
 import { freeChatDebt } from './free-chat-debt'
 

@@ -13,7 +13,7 @@ import type { ChatSync } from '../cloud-chat/chat-sync'
 import { hasArrived } from '../cloud-chat/chat-sync'
 import { requireServerChat } from '../cloud-chat/remote-chat'
 import type { UserSettings } from '../settings/user-settings'
-import type { FreeChat, FreeChatInsert } from '../turns/send-records'
+import type { FreeChat, FreeChatInsert } from '../turns/send-chat'
 import { switchFreeChat } from './chat-preferences'
 
 /** Gives the server the time to file the message that it is asked about. */

@@ -3,7 +3,7 @@ import { AskUserStore } from '@/engine/ask-user-store'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { newChatSession } from '../chats/new-session'
 import { openTestOwners } from '../test-owners'
-import type { SendChat, SendChatResult } from '../turns/send-records'
+import type { SendChat, SendChatResult } from '../turns/send-chat'
 import { turnControlMembers } from './turn-control'
 
 const reply = (fields: Partial<ChatMessage>): ChatMessage => ({

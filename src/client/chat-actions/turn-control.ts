@@ -7,7 +7,7 @@ import type { SessionDetails } from '../chats/session-details'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import type { TurnStops } from '../cloud-turn/turn-stops'
 import type { AbortOutcome, RunningTurns } from '../turns/running-turns'
-import type { SendChat, SendChatResult } from '../turns/send-records'
+import type { SendChat, SendChatResult } from '../turns/send-chat'
 
 interface ReplyToContinue {
   sessionId: string

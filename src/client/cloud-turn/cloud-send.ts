@@ -4,7 +4,7 @@ import { isTurnConcurrentLimitError, TURN_SLOT_RETRY_MS } from '@/api/chat/cloud
 import { abortableSleep } from '@/foundation/async/abortable-sleep'
 import { untilAborted } from '@/foundation/async/until-aborted'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
-import type { ChatSession } from '@/foundation/records/chat-records'
+import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
@@ -21,9 +21,8 @@ import type {
   SendChatOptions,
   SendChatRequest,
   SendChatResult,
-} from '../turns/send-records'
+} from '../turns/send-chat'
 import { loadAtTurnStart } from './load-at-turn-start'
-import { rebindMessageId } from './message-id-rebind'
 import { CloudChatCancelledError } from './send-errors'
 import { sendRecovery } from './send-recovery'
 import { makeRows, type Sending } from './sending'
@@ -171,4 +170,30 @@ export function cloudSend(parts: CloudSendParts): SendChat {
       return recover(sending, error)
     }
   }
+}
+
+/**
+ * Gives a message that was made on this device the id under which the server took it. Null when
+ * the server's message stands in the list already and says something.
+ */
+function rebindMessageId(
+  messages: ChatMessage[],
+  localId: string,
+  serverId: string,
+): ChatMessage[] | null {
+  if (!serverId || localId === serverId || !messages.some(({ id }) => id === localId)) return null
+  const sameOnServer = messages.find(({ id }) => id === serverId)
+  if (sameOnServer && (sameOnServer.content || sameOnServer.toolExecutions?.length)) return null
+
+  const rebound = (id: string) => (id === localId ? serverId : id)
+  return messages.flatMap((message) => {
+    if (message === sameOnServer) return []
+    const { id, replyToMessageIds } = message
+    if (id !== localId && !replyToMessageIds?.includes(localId)) return message
+    return {
+      ...message,
+      id: rebound(id),
+      ...(replyToMessageIds && { replyToMessageIds: replyToMessageIds.map(rebound) }),
+    }
+  })
 }

@@ -4,7 +4,7 @@ import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import type { RunningTurns } from '../turns/running-turns'
-import type { SendChat, SendChatResult } from '../turns/send-records'
+import type { SendChat, SendChatResult } from '../turns/send-chat'
 import { CloudChatSendFailedError } from './send-errors'
 
 /** What the user can do with a message that never reached the server. */

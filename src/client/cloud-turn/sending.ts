@@ -1,5 +1,5 @@
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
-import type { SendChatRequest } from '../turns/send-records'
+import type { SendChatRequest } from '../turns/send-chat'
 import type { OutgoingMessage } from './submit-message'
 
 /** A message on its way. */

@@ -10,7 +10,7 @@ import type { Vault } from '../notes/vault'
 import type { AgentNotes } from '../notes/vault-writing'
 import type { UserSettings } from '../settings/user-settings'
 import type { RunningTurns } from '../turns/running-turns'
-import type { FreeChat } from '../turns/send-records'
+import type { FreeChat } from '../turns/send-chat'
 import type { ChatLog } from './chat-log'
 
 /** What an agent on this device works with. Each function asks for its share. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import type { SendChatOptions, SendChatRequest } from '../turns/send-records'
+import type { SendChatOptions, SendChatRequest } from '../turns/send-chat'
 import { openTestAgent, type TestAgent } from './test-agent'
 import type { LocalTurn } from './turn-records'
 import { localSend } from './turn-start'

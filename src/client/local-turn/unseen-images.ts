@@ -3,7 +3,7 @@ import {
   type ModelEntry,
   modelLacksVision,
 } from '@/foundation/models/model-entries'
-import type { SendChatRequest } from '../turns/send-records'
+import type { SendChatRequest } from '../turns/send-chat'
 
 /** A model without vision would answer as if nothing had been shown to it. */
 export function refuseUnseenImages(
