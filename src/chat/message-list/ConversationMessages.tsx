@@ -9,6 +9,7 @@ import { OrbelAvatar } from '@/orbels/faces/avatar/OrbelAvatar'
 import { AvatarMarkById } from '@/orbels/faces/avatar/OrbelAvatarMark'
 import { AskUserCard } from '@/talk/interactions/AskUserCard'
 import type { MessageActions } from '@/talk/message/message-actions'
+import { MessageList } from '@/talk/message-list/MessageList'
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel } from '../state/chat-orbel'
 import { continuableReply } from '../turns/use-reply-control'
@@ -18,8 +19,8 @@ import { DiagnosticsLine } from './DiagnosticsLine'
 import { EmptyGreeting } from './EmptyGreeting'
 import { ErrorNotice } from './ErrorNotice'
 import { FinishedReply } from './FinishedReply'
-import { MessageList } from './MessageList'
 import { NetworkError } from './NetworkError'
+import './message-list.css'
 import { useRowDrawing } from './use-row-drawing'
 import { useShownMessages } from './use-shown-messages'
 
@@ -51,7 +52,7 @@ export function ConversationMessages({
     <>
       <FinishedReply {...shown} />
       <MessageList
-        core={core}
+        requests={core}
         sessionId={sessionId}
         messages={messages}
         drawRow={drawRow}

@@ -1,11 +1,13 @@
-import { useEffect, useMemo, useRef } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import type { AvatarState } from '@/api/media/avatar-state'
 import { orderFreeChatMessages } from '@/engine/free-chat/free-chat-order'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { Listeners } from '@/foundation/state/listeners'
 import { useStore } from '@/foundation/state/store'
 import { AskUserCard } from '@/talk/interactions/AskUserCard'
 import { shouldShowProcess, shouldShowProcessDetails } from '@/talk/message/display-rules'
-import '@/talk/message-list/message-list.css'
+import { MessageList } from '@/talk/message-list/MessageList'
+import type { ListRequests } from '@/talk/message-list/use-list-scroll'
 import { MessageUserAvatar } from '@/talk/user-avatar/UserAvatar'
 import { COMPUTER_TEXTS } from '../computer-texts'
 import { ArtifactFold } from '../files/ArtifactFold'
@@ -18,7 +20,6 @@ import { isRunning, isStreaming, speakerOf, streamingMessageId } from '../sessio
 import { QueuedMessage } from './QueuedMessage'
 import { ReplyNotices } from './ReplyNotices'
 import { RewindEditBox } from './RewindEditBox'
-import { useComputerScroll } from './use-computer-scroll'
 
 interface ComputerMessageListProps {
   chat: ComputerChat
@@ -37,9 +38,10 @@ export function ComputerMessageList({
   const catalog = useStore(store, (state) => state.catalog)
   const edit = useStore(store, (state) => state.edit)
   const items = useStore(chat.files.store, (state) => state.items)
-  const list = useRef<HTMLDivElement>(null)
-  const rows = useRef<HTMLDivElement>(null)
-  const scroll = useComputerScroll(list, rows)
+  const [requests] = useState<ListRequests>(() => ({
+    bottomRequests: new Listeners(),
+    messageRequests: new Listeners(),
+  }))
   const filesOf = useMemo(() => filesByMessage(items), [items])
   const avatar = useMemo(
     () => (
@@ -57,7 +59,7 @@ export function ComputerMessageList({
         store.set({ edit: { messageId, text } }),
     [store],
   )
-  useFollowOwnWords(chat, () => scroll.current?.follow())
+  useFollowOwnWords(chat, requests.bottomRequests)
   if (!view || !catalog) return null
 
   const { session, messages, messagesTruncated } = view
@@ -65,44 +67,52 @@ export function ComputerMessageList({
   const showProcess = shouldShowProcess(session)
   const looseFiles = filesOf.get(undefined)
   return (
-    <div ref={list} className="m-message-list">
-      <div className="m-message-column">
-        {messagesTruncated && <p className="m-older-left-out">{COMPUTER_TEXTS.olderLeftOut}</p>}
-        {looseFiles && <ArtifactFold items={looseFiles} onOpen={chat.files.open} />}
-        <div ref={rows} className="m-message-rows">
-          {inDisplayOrder(view).map((message) =>
-            message.id === edit?.messageId ? (
-              <RewindEditBox
-                key={message.id}
-                chat={chat}
-                edit={edit}
-                count={messages.length - messages.indexOf(message)}
-              />
-            ) : (
-              <ComputerMessage
-                key={message.id}
-                message={message}
-                models={catalog.models}
-                artifacts={filesOf.get(message.id)}
-                isStreaming={isStreaming(view, message)}
-                showProcess={showProcess}
-                showThinking={shouldShowProcessDetails(session)}
-                processingOnly={session.responseMode === 'high-responsiveness'}
-                speaker={speakerOf(message, session, catalog)}
-                showSpeakerName={session.groupHub === true}
-                userAvatar={avatar}
-                onOpenArtifact={chat.files.open}
-                onEdit={running ? undefined : onEdit}
-                onStop={chat.sending.stop}
-              />
-            ),
-          )}
-        </div>
-        <QueuedMessages chat={chat} sessionId={session.id} />
-        <ReplyNotices chat={chat} />
-        <Prompts chat={chat} />
-      </div>
-    </div>
+    <MessageList
+      key={session.id}
+      requests={requests}
+      sessionId={`${catalog.hostDeviceId} ${session.id}`}
+      messages={inDisplayOrder(view)}
+      before={
+        <>
+          {messagesTruncated && <p className="m-older-left-out">{COMPUTER_TEXTS.olderLeftOut}</p>}
+          {looseFiles && <ArtifactFold items={looseFiles} onOpen={chat.files.open} />}
+        </>
+      }
+      drawRow={(message) =>
+        message.id === edit?.messageId ? (
+          <RewindEditBox
+            key={message.id}
+            chat={chat}
+            edit={edit}
+            count={messages.length - messages.indexOf(message)}
+          />
+        ) : (
+          <ComputerMessage
+            key={message.id}
+            message={message}
+            models={catalog.models}
+            artifacts={filesOf.get(message.id)}
+            isStreaming={isStreaming(view, message)}
+            showProcess={showProcess}
+            showThinking={shouldShowProcessDetails(session)}
+            processingOnly={session.responseMode === 'high-responsiveness'}
+            speaker={speakerOf(message, session, catalog)}
+            showSpeakerName={session.groupHub === true}
+            userAvatar={avatar}
+            onOpenArtifact={chat.files.open}
+            onEdit={running ? undefined : onEdit}
+            onStop={chat.sending.stop}
+          />
+        )
+      }
+      after={
+        <>
+          <QueuedMessages chat={chat} sessionId={session.id} />
+          <ReplyNotices chat={chat} />
+          <Prompts chat={chat} />
+        </>
+      }
+    />
   )
 }
 
@@ -127,13 +137,12 @@ function inDisplayOrder(view: HarnessSessionView): HarnessMessage[] {
 }
 
 /** Whoever writes, or is asked, sees it. */
-function useFollowOwnWords({ core: { store } }: ComputerChat, follow: () => void): void {
+function useFollowOwnWords({ core: { store } }: ComputerChat, bottomRequests: Listeners): void {
   const sent = useStore(store, ({ outbox }) => outbox.at(-1)?.intentId)
   const asked = useStore(store, (state) => state.permission?.request.id ?? state.question?.id)
-  const latest = useRef(follow)
   useEffect(() => {
-    if (sent || asked) latest.current()
-  }, [sent, asked])
+    if (sent || asked) bottomRequests.notify()
+  }, [sent, asked, bottomRequests])
 }
 
 function QueuedMessages({ chat, sessionId }: { chat: ComputerChat; sessionId: string }) {

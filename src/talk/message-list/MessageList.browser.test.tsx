@@ -2,16 +2,15 @@ import { beforeEach, expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
-import type { ChatScreenCore } from '../state/chat-screen-core'
 import { MessageList } from './MessageList'
 
 const HEIGHT = 400
 const ROW = 100
 
-const core = {
+const requests = {
   bottomRequests: new Listeners(),
   messageRequests: new Listeners<string>(),
-} as Partial<ChatScreenCore> as ChatScreenCore
+}
 
 const messages = (from: number, to: number) =>
   Array.from({ length: to - from }, (_, n) => ({ id: `m${from + n}` }) as ChatMessage)
@@ -29,7 +28,7 @@ const List = ({ sessionId = 'chat', heights = {}, listHeight = HEIGHT, ...props 
   <div style={{ display: 'grid', height: listHeight }}>
     <MessageList
       key={sessionId}
-      core={core}
+      requests={requests}
       sessionId={sessionId}
       drawRow={({ id }) => (
         <p key={id} data-message-id={id} style={{ height: heights[id] ?? ROW }}>
@@ -124,7 +123,7 @@ test('who reads in the middle of a reply goes on reading there when it becomes m
   const draw = (isFinished: boolean) => (
     <div style={{ display: 'grid', height: HEIGHT }}>
       <MessageList
-        core={core}
+        requests={requests}
         sessionId={sessionId}
         messages={messages(0, 1)}
         drawRow={({ id }) => (
@@ -245,11 +244,11 @@ test('however long the chat, few rows are drawn, none is missing in sight, and n
 
 test('a message far away is shown when asked for, and so is the end', async () => {
   await render(<List sessionId={sessionId} messages={messages(0, 500)} />)
-  core.messageRequests.notify('m100')
+  requests.messageRequests.notify('m100')
   expect(topOf('m100')).toBe((HEIGHT - ROW) / 2)
-  core.messageRequests.notify('m102')
+  requests.messageRequests.notify('m102')
   await expect.poll(() => topOf('m102')).toBe((HEIGHT - ROW) / 2)
-  core.bottomRequests.notify()
+  requests.bottomRequests.notify()
   expect(distanceToEnd()).toBe(0)
   expect(rows().at(-1)?.dataset.messageId).toBe('m499')
 })

@@ -1,18 +1,15 @@
 import { type ReactNode, useRef, useState } from 'react'
-import type { ChatMessage } from '@/foundation/records/chat-records'
-import type { ChatScreenCore } from '../state/chat-screen-core'
-import '@/talk/message-list/message-list.css'
 import './message-list.css'
 import { positionIn } from './list-positions'
-import { useRowWindow } from './row-window'
-import { useListScroll } from './use-list-scroll'
+import { type ListedMessage, useRowWindow } from './row-window'
+import { type ListRequests, useListScroll } from './use-list-scroll'
 
-interface MessageListProps {
-  core: ChatScreenCore
+interface MessageListProps<Message extends ListedMessage> {
+  requests: ListRequests
   /** Null for a new chat. Each chat has a list of its own. */
   sessionId: string | null
-  messages: ChatMessage[]
-  drawRow: (message: ChatMessage) => ReactNode
+  messages: Message[]
+  drawRow: (message: Message) => ReactNode
   /** Given while the server has older messages. */
   loadOlder?: () => void
   before?: ReactNode
@@ -20,20 +17,20 @@ interface MessageListProps {
 }
 
 /** The scrolling part of a conversation. */
-export function MessageList({
-  core,
+export function MessageList<Message extends ListedMessage>({
+  requests,
   sessionId,
   messages,
   drawRow,
   loadOlder,
   before,
   after,
-}: MessageListProps) {
+}: MessageListProps<Message>) {
   const list = useRef<HTMLDivElement>(null)
   const rows = useRef<HTMLDivElement>(null)
   const [left] = useState(() => positionIn(sessionId ?? ''))
   const drawn = useRowWindow(messages, left?.topId)
-  useListScroll(core, { list, rows, sessionId, left, messages, drawn, loadOlder })
+  useListScroll(requests, { list, rows, sessionId, left, messages, drawn, loadOlder })
 
   return (
     <div ref={list} className="m-message-list">

@@ -1,17 +1,24 @@
-import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { useLatest } from '@/foundation/async/use-latest'
-import type { ChatMessage } from '@/foundation/records/chat-records'
-import { ListScroll } from '@/talk/message-list/list-scroll'
-import { rowOf } from '@/talk/message-list/reading-anchor'
-import type { ChatScreenCore } from '../state/chat-screen-core'
+import type { Listeners } from '@/foundation/state/listeners'
 import { type ListPosition, rememberPosition } from './list-positions'
-import type { RowWindow } from './row-window'
+import { ListScroll } from './list-scroll'
+import { rowOf } from './reading-anchor'
+import type { ListedMessage, RowWindow } from './row-window'
 
 /** Older messages are fetched while the user is still so far from the oldest. */
 const NEAR_OLDEST_PX = 480
 /** With less room above the rows, the next ones could push the reader down. */
 const LEAST_SPACE_PX = 2000
+
+/** What others ask of the list. */
+export interface ListRequests {
+  /** Its newest message, and to stay there. */
+  bottomRequests: Listeners
+  /** A message, by its id. */
+  messageRequests: Listeners<string>
+}
 
 interface ScrolledList {
   list: RefObject<HTMLElement | null>
@@ -19,20 +26,26 @@ interface ScrolledList {
   sessionId: string | null
   /** Where the chat was left, if not at its end. */
   left?: ListPosition
-  messages: ChatMessage[]
-  drawn: RowWindow
+  messages: ListedMessage[]
+  drawn: RowWindow<ListedMessage>
   /** Gets more of them from the server. */
   loadOlder?: () => void
 }
 
 /** Scrolls the list of one chat from its opening on. */
 export function useListScroll(
-  { bottomRequests, messageRequests }: ChatScreenCore,
+  { bottomRequests, messageRequests }: ListRequests,
   scrolled: ScrolledList,
 ): void {
   const latest = useLatest(scrolled)
   const scroll = useRef<ListScroll>(null)
   const isPlaced = useRef(false)
+
+  const loadNearOlder = useCallback(() => {
+    const { list, drawn, loadOlder } = latest.current
+    const isNear = !drawn.hasOlder && (list.current?.scrollTop ?? 0) < NEAR_OLDEST_PX
+    if (isNear) loadOlder?.()
+  }, [latest])
 
   useLayoutEffect(() => {
     const { list, rows, sessionId } = latest.current
@@ -42,10 +55,9 @@ export function useListScroll(
     isPlaced.current = false
 
     function onUserScroll({ up }: { up: boolean }): void {
-      const { messages, drawn, loadOlder } = latest.current
+      const { messages } = latest.current
       if (sessionId) rememberPosition(sessionId, placeIn(listScroll, messages))
-      const isNearOldest = !drawn.hasOlder && (list.current?.scrollTop ?? 0) < NEAR_OLDEST_PX
-      if (up && isNearOldest) loadOlder?.()
+      if (up) loadNearOlder()
       drawNearRows()
     }
     const drawNearRows = () => {
@@ -67,7 +79,7 @@ export function useListScroll(
       forgetBottom()
       forgetMessages()
     }
-  }, [bottomRequests, messageRequests, latest])
+  }, [bottomRequests, messageRequests, latest, loadNearOlder])
 
   const { drawn } = scrolled
   const before = useRef<{ place: number; firstId?: string }>({ place: -1 })
@@ -99,6 +111,12 @@ export function useListScroll(
     if (isUsedUp) listScroll.reserve(drawn.estimate().before, { keepsPlace: true })
   })
 
+  // Who waits at the top for older messages scrolls no more when they have come, and may want the next.
+  const oldestId = scrolled.messages[0]?.id
+  useEffect(() => {
+    if (oldestId && scroll.current?.isAtEnd === false) loadNearOlder()
+  }, [oldestId, loadNearOlder])
+
   // What is near but not yet drawn follows a few rows at a time, so that no frame waits for it.
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
@@ -110,7 +128,7 @@ export function useListScroll(
 }
 
 /** None at the end of the list: the chat then opens there again. */
-function placeIn(scroll: ListScroll, messages: ChatMessage[]) {
+function placeIn(scroll: ListScroll, messages: ListedMessage[]) {
   const { topMessage, isAtEnd } = scroll
   const topId = topMessage?.element.getAttribute('data-message-id')
   const last = messages.at(-1)

@@ -1,13 +1,17 @@
 import { useState } from 'react'
-import type { ChatMessage } from '@/foundation/records/chat-records'
+
+/** All that the list must know of a message; who draws it knows the rest. */
+export interface ListedMessage {
+  id: string
+}
 
 /** Enough for the tallest window, whose rows may be short. */
 const FIRST_ROWS = 24
 /** More in one go would hold up a frame. */
 const MOST_ROWS_AT_ONCE = 8
-/** Rows are drawn so many screens ahead of the finger, and let go of when they are twice as far. */
-const SCREENS_AHEAD = 1.5
-const LEAST_AHEAD_PX = 900
+/** Rows are drawn so many screens ahead of the finger, and let go of when they are half as far again. */
+const SCREENS_AHEAD = 0.6
+const LEAST_AHEAD_PX = 400
 /** Before the first row is measured. */
 const LIKELY_ROW_PX = 120
 
@@ -20,9 +24,9 @@ interface Span {
   place: number
 }
 
-export interface RowWindow {
+export interface RowWindow<Message extends ListedMessage> {
   place: number
-  rows: ChatMessage[]
+  rows: Message[]
   hasOlder: boolean
   hasNewer: boolean
   /** What the rows that are not drawn take, as far as those that were can tell. */
@@ -37,7 +41,10 @@ export interface RowWindow {
 }
 
 /** The part of a chat that is drawn. However long the chat, it is as long as a few screens. */
-export function useRowWindow(messages: ChatMessage[], topId?: string): RowWindow {
+export function useRowWindow<Message extends ListedMessage>(
+  messages: Message[],
+  topId?: string,
+): RowWindow<Message> {
   const [heights] = useState(() => new Map<string, number>())
   const [span, setSpan] = useState<Span>(() => spanAround(messages, indexOf(messages, topId), 0))
   const { length } = messages
@@ -58,14 +65,14 @@ export function useRowWindow(messages: ChatMessage[], topId?: string): RowWindow
 
   const jumpTo = (index: number) => setSpan(spanAround(messages, index, span.place + 1))
 
-  function heightsOf(): (message: ChatMessage) => number {
+  function heightsOf(): (message: ListedMessage) => number {
     let known = 0
     for (const height of heights.values()) known += height
     const usual = heights.size ? known / heights.size : LIKELY_ROW_PX
     return ({ id }) => heights.get(id) ?? usual
   }
 
-  function sumOf(some: ChatMessage[]): number {
+  function sumOf(some: ListedMessage[]): number {
     const heightOf = heightsOf()
     return some.reduce((sum, message) => sum + heightOf(message), 0)
   }
@@ -123,12 +130,12 @@ export function useRowWindow(messages: ChatMessage[], topId?: string): RowWindow
       let to = end + missing(below)
       if (!isReaderHolding(rows)) {
         for (const [index, row] of children.entries()) {
-          if ((tops[index + 1] ?? bottom) > edge - 2 * ahead || isInUse(row)) break
+          if ((tops[index + 1] ?? bottom) > edge - 1.5 * ahead || isInUse(row)) break
           from = start + index + 1
         }
         for (let index = children.length - 1; index > 0; index--) {
           const row = children[index]
-          if (!row || (tops[index] ?? 0) < edge + screen + 2 * ahead || isInUse(row)) break
+          if (!row || (tops[index] ?? 0) < edge + screen + 1.5 * ahead || isInUse(row)) break
           to = start + index
         }
       }
@@ -146,7 +153,7 @@ export function useRowWindow(messages: ChatMessage[], topId?: string): RowWindow
 }
 
 /** The newest, unless there is an index. */
-function spanAround(messages: ChatMessage[], index: number, place: number): Span {
+function spanAround(messages: ListedMessage[], index: number, place: number): Span {
   const { length } = messages
   const newest = length - FIRST_ROWS
   const from = Math.max(0, index < 0 ? newest : Math.min(newest, index - FIRST_ROWS / 3))
@@ -158,7 +165,7 @@ function spanAround(messages: ChatMessage[], index: number, place: number): Span
   }
 }
 
-const indexOf = (messages: ChatMessage[], messageId: string | undefined) =>
+const indexOf = (messages: ListedMessage[], messageId: string | undefined) =>
   messageId === undefined ? -1 : messages.findIndex(({ id }) => id === messageId)
 
 /** What is selected must still be there to be copied. */
