@@ -13,6 +13,7 @@ test.each([
     new Error("Error invoking remote method 'orbels': Error: CloudOrbelApiError: Name taken"),
     'Name taken',
   ],
+  [new CloudOrbelApiError('HTTP 429', 429), 'network.refused.429'],
   [new CloudOrbelApiError(' ', 400), 'orbels.cloud.list_failed'],
   [
     Object.assign(new Error('云端奥贝需要登录 Orbel 账号。'), { code: 'CLOUD_SIGN_IN_REQUIRED' }),

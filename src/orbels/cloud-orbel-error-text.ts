@@ -1,5 +1,6 @@
 import { errorText } from '@/foundation/async/error-text'
 import type { Translate } from '@/foundation/i18n/translate'
+import { inWords } from '@/foundation/network/failure-text'
 import { isNetworkErrorText, isTransientStatus } from '@/foundation/network/network-errors'
 import type { TextKey } from '@/foundation/strings'
 
@@ -26,7 +27,7 @@ export function cloudOrbelErrorText(
   const status = error instanceof Error && 'status' in error ? error.status : undefined
   const isOffline = typeof status === 'number' && isTransientStatus(status)
   if (isOffline || isNetworkErrorText(text)) return t('network.offline_banner')
-  return text || t(fallback)
+  return inWords(t, text) || t(fallback)
 }
 
 /** For the end of a call: lets it fail with a text that the user can read. */

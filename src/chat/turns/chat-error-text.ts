@@ -7,6 +7,7 @@ import {
 } from '@/api/model-errors/model-error-kinds'
 import { modelStreamErrorMessage } from '@/api/model-errors/model-error-messages'
 import type { Translate } from '@/foundation/i18n/translate'
+import { inWords } from '@/foundation/network/failure-text'
 
 /** What the user reads of a failed reply. Without a kind the text alone decides. */
 export function chatErrorText(t: Translate, text: string, kind?: string): string {
@@ -27,5 +28,5 @@ export function chatErrorText(t: Translate, text: string, kind?: string): string
   if (is(['model_provider_rate_limit'], () => isProviderRateLimitError(undefined, text))) {
     return t('chat.error.model_provider_rate_limit')
   }
-  return modelStreamErrorMessage(text) ?? text
+  return modelStreamErrorMessage(text) ?? inWords(t, text)
 }

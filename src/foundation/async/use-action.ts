@@ -1,6 +1,6 @@
 import { useCallback, useRef, useState } from 'react'
-import { errorText } from './error-text'
 import { useLatest } from './use-latest'
+import { useReason } from './use-reason'
 
 type Progress = { busy: boolean; done: boolean; error: string | null }
 
@@ -19,6 +19,7 @@ export function useAction<Args extends unknown[]>(
 ): Action<Args> {
   const [progress, setProgress] = useState(IDLE)
   const latestPerform = useLatest(perform)
+  const reasonOf = useReason()
   const busy = useRef(false)
 
   const run = useCallback(
@@ -31,13 +32,13 @@ export function useAction<Args extends unknown[]>(
         setProgress({ ...IDLE, done: true })
         return true
       } catch (reason) {
-        setProgress({ ...IDLE, error: errorText(reason) })
+        setProgress({ ...IDLE, error: reasonOf(reason) })
         return false
       } finally {
         busy.current = false
       }
     },
-    [latestPerform],
+    [latestPerform, reasonOf],
   )
 
   const reset = useCallback(() => {

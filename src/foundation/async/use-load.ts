@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { errorText } from './error-text'
 import { useLatest } from './use-latest'
+import { useReason } from './use-reason'
 
 type Known<T> =
   | { status: 'unknown'; data: undefined; error: null }
@@ -34,6 +34,7 @@ export function useLoad<T>(
     loading: key !== null,
   })
   const latestLoad = useLatest(load)
+  const reasonOf = useReason()
   const request = useRef<AbortController>(undefined)
 
   const reload = useCallback(async () => {
@@ -58,14 +59,14 @@ export function useLoad<T>(
       if (!current.signal.aborted) keepKnown(false, () => ({ status: 'ready', data, error: null }))
     } catch (reason) {
       if (current.signal.aborted) return
-      const error = errorText(reason)
+      const error = reasonOf(reason)
       keepKnown(false, (known) =>
         known.status === 'ready'
           ? { ...known, error }
           : { status: 'failed', data: undefined, error },
       )
     }
-  }, [key, latestLoad])
+  }, [key, latestLoad, reasonOf])
 
   const setData = useCallback(
     (data: T) => {

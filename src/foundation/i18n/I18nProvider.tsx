@@ -25,6 +25,9 @@ export function useI18n(): I18n {
   return i18n
 }
 
+/** For what also works where nothing is shown. */
+export const useOptionalI18n = (): I18n | null => useContext(I18nContext)
+
 const DOCUMENT_TEXTS: Record<Locale, { lang: string; title: string }> = {
   en: { lang: 'en', title: 'Orbel' },
   zh: { lang: 'zh-CN', title: 'Orbel 奥贝' },

@@ -1,13 +1,22 @@
 import { errorText } from '../async/error-text'
-import type { Translate } from '../i18n/translate'
+import { isTextKey, type Translate } from '../i18n/translate'
 import { isNetworkErrorText } from './network-errors'
 
-/** A server that is down says nothing itself; what stands before it sends a page in its place. */
-const SILENT_SERVER = /^HTTP 5\d\d$/
+/** Stands where the server, or what stands before it, refused without a word of its own. */
+const WORDLESS = /^HTTP (\d{3})$/
 
-/** What the server said, or in plain words that it could not be reached. */
+/** What the server said, or in plain words why it said nothing. */
 export function failureText(t: Translate, error: unknown): string {
   const text = errorText(error)
-  if (SILENT_SERVER.test(text)) return t('chat.network_error.body')
-  return isNetworkErrorText(text) ? t('network.offline_banner') : text
+  const words = inWords(t, text)
+  return words === text && isNetworkErrorText(text) ? t('network.offline_banner') : words
+}
+
+/** A bare status is no text for a user; all else stays as it is. */
+export function inWords(t: Translate, text: string): string {
+  const status = WORDLESS.exec(text)?.[1]
+  if (!status) return text
+  if (status.startsWith('5')) return t('chat.network_error.body')
+  const key = `network.refused.${status}`
+  return t(isTextKey(key) ? key : 'network.refused')
 }

@@ -173,10 +173,6 @@ export const CHAT_TEXTS = {
     '“{title}”已在其他设备上删除。尚未发送的内容已放回输入框。',
   ],
   'chat.network_error.title': ['Network error', '网络异常'],
-  'chat.network_error.body': [
-    'Could not reach the server. Check your network settings and try again.',
-    '无法连接服务器，请检查网络设置后重试。',
-  ],
   'chat.network_error.retry': ['Retry', '重试'],
   'chat.error.title': ['Request failed', '请求失败'],
   'chat.error.credit_budget_exceeded': [

@@ -21,6 +21,23 @@ export const COMMON_TEXTS = {
     'Network unavailable. Please check your connection.',
     '网络不可用，请检查网络连接。',
   ],
+  'chat.network_error.body': [
+    'Could not reach the server. Check your network settings and try again.',
+    '无法连接服务器，请检查网络设置后重试。',
+  ],
+  'network.refused.401': ["The server doesn't allow this.", '服务器不允许此操作。'],
+  'network.refused.403': ["The server doesn't allow this.", '服务器不允许此操作。'],
+  'network.refused.404': ['The server no longer has this.', '服务器上已没有这项内容。'],
+  'network.refused.410': ['The server no longer has this.', '服务器上已没有这项内容。'],
+  'network.refused.413': ['This is too large for the server.', '内容过大，服务器无法接收。'],
+  'network.refused.429': [
+    'Too many requests. Wait a moment and try again.',
+    '请求过于频繁，请稍后再试。',
+  ],
+  'network.refused': [
+    'The server could not do this. Please try again.',
+    '服务器未能完成此操作，请重试。',
+  ],
 
   'panel.workspace': ['Workspace', '工作区'],
   'panel.artifacts': ['Artifacts', '生成的文件'],

@@ -41,7 +41,6 @@ export const MOBILE_TEXTS = {
   'mobile.artifact.open_ppt': ['Open slides {name}', '打开演示文稿 {name}'],
   'mobile.artifact.open_in_browser': ['Open {name} in browser', '在浏览器中打开 {name}'],
   'mobile.artifact.view_all': ['View all files ({count})', '查看全部文件（{count}）'],
-  'mobile.artifact.one_file': ['1 file', '1 个文件'],
   'mobile.artifact.files_count': ['{count} files', '{count} 个文件', '{count} file'],
   'mobile.artifact.badge_web': ['Web', '网页'],
   'mobile.artifact.badge_image': ['Image', '图片'],

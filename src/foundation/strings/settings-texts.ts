@@ -91,7 +91,10 @@ export const SETTINGS_TEXTS = {
   'settings.sync.synced': ['Synced {time}', '{time} 已同步'],
   'settings.vault.sync': ['Sync', '同步'],
   'settings.vault.private_sync': ['Private Sync', '私密同步'],
-  'settings.vault.private_sync_desc': ['End-to-end encrypted', '端到端加密'],
+  'settings.vault.private_sync_desc': [
+    'Encrypted on the way to the server',
+    '传输到服务器途中加密',
+  ],
   'settings.vault.cellular_sync': ['Allow Cellular Data', '允许使用移动数据'],
   'settings.vault.cellular_sync_desc': [
     'Off by default. When off, Notes sync waits for Wi‑Fi.',

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { errorText } from '@/foundation/async/error-text'
+import { failureText } from '@/foundation/network/failure-text'
 import type { ReachabilityMonitor } from '@/foundation/network/reachability'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { Banner } from '@/foundation/widgets/Banner'
@@ -63,7 +63,7 @@ export function MiniprogList({
     try {
       await onCreate(t('miniprog.create_prompt'))
     } catch (reason) {
-      change({ error: t('miniprog.create_failed', { error: errorText(reason) }) })
+      change({ error: t('miniprog.create_failed', { error: failureText(t, reason) }) })
     } finally {
       setIsCreating(false)
     }
@@ -221,7 +221,7 @@ function useInstalledApps(t: MiniprogTranslate, networkStatus: ReachabilityMonit
       change({ error: null, cachedAt: result.source === 'cache' ? result.cachedAt : null })
     } catch (error) {
       const isTransient = isTransientNetworkError(error)
-      change({ error: isTransient ? t('miniprog.offline_list') : errorText(error) })
+      change({ error: isTransient ? t('miniprog.offline_list') : failureText(t, error) })
     } finally {
       change({ loading: false })
     }

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { MiniprogImportOptions } from '@/api/miniprog/miniprog-requests'
 import { ask } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
+import { failureText } from '@/foundation/network/failure-text'
 import { asPlainObject, asText } from '@/foundation/values/json-values'
 import { MiniprogClientError, upgradeReportOf } from '../service/client-error'
 import { MiniprogClient } from '../service/miniprog-client'
@@ -48,7 +48,7 @@ export function usePackageImport(t: MiniprogTranslate, onImported: () => void) {
     } catch (error) {
       const report = options?.upgrade ? upgradeReportOf(error) : null
       const upgrade = state.upgrade && report ? { ...state.upgrade, report } : null
-      change({ error: errorText(error), upgrade })
+      change({ error: failureText(t, error), upgrade })
     } finally {
       change({ busy: false })
     }

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { ask } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import { asPlainObject, asText } from '@/foundation/values/json-values'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconButton } from '@/foundation/widgets/IconButton'
@@ -53,7 +53,7 @@ export function MiniprogMarketDialog({ pkg, host, onClose, onOpen }: MiniprogMar
     } catch (reason) {
       const report = upgrade && upgradeReportOf(reason)
       setUpgrade(report ? { ...upgrade, report } : null)
-      setError(errorText(reason))
+      setError(failureText(t, reason))
     } finally {
       setBusy(false)
       setIsConfirming(false)

@@ -1,4 +1,4 @@
-import { errorText } from '@/foundation/async/error-text'
+import { failureText } from '@/foundation/network/failure-text'
 import { createStore, type Store } from '@/foundation/state/store'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { buildMiniprogSrcdoc, type MiniprogPageEnv, newBridgeToken } from '../bridge/page-document'
@@ -126,9 +126,9 @@ export class ProgramSession {
       if (this.hasEnded || background) return
       const isTransient = isTransientNetworkError(error)
       if (this.store.get().bundle) {
-        if (!isTransient) toast(errorText(error))
+        if (!isTransient) toast(failureText(t, error))
       } else {
-        this.fail(isTransient ? t('miniprog.offline_first_open') : errorText(error))
+        this.fail(isTransient ? t('miniprog.offline_first_open') : failureText(t, error))
       }
     }
   }
@@ -369,6 +369,6 @@ export class ProgramSession {
   private pageFailure(error: unknown): string {
     const { t } = this.around
     if (isServerOutdated(error)) return t('miniprog.server_outdated')
-    return isTransientNetworkError(error) ? t('miniprog.offline_first_open') : errorText(error)
+    return isTransientNetworkError(error) ? t('miniprog.offline_first_open') : failureText(t, error)
   }
 }

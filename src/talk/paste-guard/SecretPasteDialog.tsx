@@ -32,19 +32,19 @@ export function SecretPasteDialog({ matches, offerMute, onDecide }: SecretPasteD
         <>
           <button
             type="button"
-            className="m-button is-danger"
-            onClick={() => onDecide({ send: true, mute })}
-          >
-            {t('secret_paste.send')}
-          </button>
-          <button
-            type="button"
             className="m-button"
             // biome-ignore lint/a11y/noAutofocus: the safe answer is the one that Enter gives
             autoFocus
             onClick={() => onDecide({ send: false, mute })}
           >
             {t('secret_paste.cancel')}
+          </button>
+          <button
+            type="button"
+            className="m-button is-danger"
+            onClick={() => onDecide({ send: true, mute })}
+          >
+            {t('secret_paste.send')}
           </button>
         </>
       }
