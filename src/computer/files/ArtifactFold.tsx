@@ -31,9 +31,7 @@ export function ArtifactFold({ items, onOpen }: ArtifactFoldProps) {
         onClick={() => setIsOpen(!isOpen)}
       >
         <IconFile size={15} />
-        {items.length === 1
-          ? t('mobile.artifact.one_file')
-          : t('mobile.artifact.files_count', { count: items.length })}
+        {t('mobile.artifact.files_count', { count: items.length })}
         <IconChevronDown size={14} />
       </button>
       {isOpen && (

@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { DesktopLiveViewError } from './desktop-api'
+import { createLiveViewSession } from './live-view-session'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.stubGlobal('window', new EventTarget())
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+function watch() {
+  const open = new Set<string>()
+  let count = 0
+  const api = {
+    open: vi.fn(async () => {
+      const viewId = `view${++count}`
+      open.add(viewId)
+      return { viewId, heartbeatMs: 5000 } as never
+    }),
+    heartbeat: vi.fn(async () => ({})),
+    close: vi.fn(async (viewId: string) => void open.delete(viewId)),
+  }
+  const session = createLiveViewSession({
+    api,
+    isCompact: true,
+    startsInControl: false,
+    getElement: () => null,
+  })
+  return { api, open, session }
+}
+
+it('leaves no view open, however early it ends', async () => {
+  const { open, session } = watch()
+  session.start()()
+  await vi.advanceTimersByTimeAsync(10)
+  expect([...open]).toEqual([])
+
+  const stop = session.start()
+  await vi.advanceTimersByTimeAsync(10)
+  window.dispatchEvent(new Event('pagehide'))
+  expect([...open]).toEqual([])
+  stop()
+})
+
+it('opens a view anew that the server has forgotten, and none that it has ended', async () => {
+  const { api, session } = watch()
+  const stop = session.start()
+  api.heartbeat.mockRejectedValueOnce(new DesktopLiveViewError('unknown', 404))
+  await vi.advanceTimersByTimeAsync(5010)
+  expect(api.open).toHaveBeenCalledTimes(2)
+  // A lost heartbeat ends nothing.
+  api.heartbeat.mockRejectedValueOnce(new DesktopLiveViewError('No connection', 0))
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(session.store.get()).toMatchObject({ stream: { lastError: 'No connection' } })
+
+  api.heartbeat.mockRejectedValueOnce(new DesktopLiveViewError('Watched for too long', 410))
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(session.store.get()).toMatchObject({ phase: 'error', detail: 'Watched for too long' })
+  expect(api.open).toHaveBeenCalledTimes(2)
+  stop()
+})

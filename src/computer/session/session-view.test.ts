@@ -1,0 +1,48 @@
+import { expect, it } from 'vitest'
+import type { HarnessMessage, HarnessSessionView } from '../link/harness-records'
+import { insertAcceptedTurn, mergeSessionSnapshot } from './session-view'
+import { applyTurnEvent } from './turn-events'
+
+const says = (id: string, content: string, fields: Partial<HarnessMessage> = {}) =>
+  ({ id, role: id.startsWith('u') ? 'user' : 'assistant', content, ...fields }) as HarnessMessage
+
+const viewOf = (revision: number, messages: HarnessMessage[], isRunning = true) =>
+  ({
+    revision,
+    messages,
+    session: { id: 's', revision, occupancy: { state: isRunning ? 'running' : 'idle' } },
+    activeTurn: isRunning ? { turnId: 't', streamId: 't', lastEventSeq: 0 } : null,
+  }) as HarnessSessionView
+
+const textsOf = ({ messages }: HarnessSessionView) => messages.map(({ content }) => content)
+
+it('a view of the host never takes back text that has streamed further', () => {
+  const current = viewOf(3, [says('u1', 'Hi'), says('a1', 'Good morn')])
+  const late = viewOf(3, [says('u1', 'Hi'), says('a1', 'Good')])
+  expect(textsOf(mergeSessionSnapshot(current, late))).toEqual(['Hi', 'Good morn'])
+  // An older one knows fewer messages, but may know who speaks.
+  const older = viewOf(2, [says('u1', 'Hi', { speakerOrbelId: 'ren' })])
+  const merged = mergeSessionSnapshot(current, older)
+  expect(textsOf(merged)).toEqual(['Hi', 'Good morn'])
+  expect(merged.messages[0]?.speakerOrbelId).toBe('ren')
+  // After a rewind, fewer messages are the truth.
+  expect(textsOf(mergeSessionSnapshot(current, viewOf(4, [says('u2', 'Anew')])))).toEqual(['Anew'])
+})
+
+it('an accepted message written anew takes the place of all that followed', () => {
+  const view = viewOf(5, [says('u1', 'One'), says('a1', '1'), says('u2', 'Two'), says('a2', '2')])
+  const result = { status: 'accepted', sessionId: 's', revision: 6, userMessageId: 'u3' } as const
+  const input = { sessionId: 's', expectedRevision: 5, content: 'Three', rewindFromMessageId: 'u2' }
+  const next = insertAcceptedTurn(view, { ...result, intentId: 'i' }, input)
+  expect(textsOf(next)).toEqual(['One', '1', 'Three'])
+  expect(next.activeTurn).toMatchObject({ status: 'running' })
+})
+
+it('a code where text belongs is no text, and an end without a word is a failure', () => {
+  const view = viewOf(1, [says('u1', 'Hi'), says('a1', 'Good')])
+  const delta = { type: 'delta', messageId: 'a1', delta: 'host_timeout' } as const
+  expect(applyTurnEvent(view, delta)).toBe(view)
+  const failed = applyTurnEvent(view, { type: 'error', messageId: 'a1' })
+  expect(failed.messages[1]).toMatchObject({ content: 'Good', streamError: 'Model request failed' })
+  expect(failed).toMatchObject({ activeTurn: null, session: { occupancy: { state: 'idle' } } })
+})
