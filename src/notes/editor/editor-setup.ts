@@ -1,4 +1,9 @@
-import { closeBrackets, closeBracketsKeymap, completionKeymap } from '@codemirror/autocomplete'
+import {
+  acceptCompletion,
+  closeBrackets,
+  closeBracketsKeymap,
+  completionKeymap,
+} from '@codemirror/autocomplete'
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands'
 import { markdown } from '@codemirror/lang-markdown'
 import { bracketMatching, codeFolding, foldGutter, foldKeymap } from '@codemirror/language'
@@ -28,6 +33,7 @@ import { darkStyle, editorTheme } from './editor-theme'
 import { imagePaste } from './image-paste'
 import { insertTableOnRequest } from './insert-table'
 import { hostChange } from './scroll-anchor'
+import { syntaxInSight } from './syntax-in-sight'
 import { wikilinkCompletion } from './wikilink-completion'
 
 export type EditorMode = 'live' | 'source'
@@ -78,10 +84,12 @@ const writing: Extension = [
     ...historyKeymap,
     ...foldKeymap,
     ...completionKeymap,
+    { key: 'Tab', run: acceptCompletion },
     indentWithTab,
   ]),
   EditorView.scrollMargins.of(() => ({ bottom: 20 })),
   caretInSight,
+  syntaxInSight,
   EditorView.domEventObservers({ touchstart: claimSidewaysSwipe }),
 ]
 
