@@ -92,7 +92,7 @@ test('habits are ticked, and the week goes into the notes once the user allows i
 
   // What is stored is on screen before anything has been answered.
   await button(page, 'All mini programs').tap()
-  server.faults.add({ path: '/api/client/miniapp', delayMs: 60_000, times: 1000 })
+  server.faults.add({ path: '/api/client/miniapp', delayMs: 60_000, status: 503, times: 1000 })
   await openProgram(page, 'Habits')
   await expect(habits.getByLabel('New habit')).toBeVisible()
 })

@@ -1,24 +1,30 @@
+import { NOT_JSON_ERROR } from '@/api/http/http-result'
 import { MINIPROG_API_BASE, type MiniprogImportOptions } from '@/api/miniprog/miniprog-requests'
 import type { MobileClient } from '@/client/mobile-client'
 import { getClient } from '@/foundation/client-access'
+import { listOf, type Read } from '@/foundation/values/record-reader'
 import { MiniprogClientError, unsupported, unwrapHostResponse } from './client-error'
+import {
+  readApp,
+  readBackup,
+  readBundle,
+  readGrant,
+  readJobRun,
+  readReport,
+  readSettings,
+  readTask,
+  readTimer,
+} from './record-readers'
 import type {
   MarketItem,
   MarketItemDetail,
-  MiniprogAppRecord,
-  MiniprogBackup,
   MiniprogBackupSchedule,
-  MiniprogBundle,
   MiniprogCallResult,
-  MiniprogCapabilityReport,
-  MiniprogGrant,
   MiniprogHostKind,
   MiniprogImportResult,
-  MiniprogJobRun,
   MiniprogPageDocument,
   MiniprogPublisher,
   MiniprogSecretSlot,
-  MiniprogSettings,
   MiniprogTaskRun,
   MiniprogTestReport,
   MiniprogTimer,
@@ -52,6 +58,9 @@ async function requestMiniprog<Answer>(
   return unwrapHostResponse(await miniprogRequest(request)) as Answer
 }
 
+/** An answer whose members are yet to be read. */
+type Answer = Record<string, unknown>
+
 const call =
   (method: string) =>
   <Answer>(path: string, body?: unknown) =>
@@ -76,9 +85,24 @@ const only =
   <Value>(answer: Record<Name, Value>): Value =>
     answer[name]
 
+/** The one member of an answer that is asked for, read by the rules for what it should be. */
+const the =
+  <Name extends string, Value>(name: Name, read: Read<Value>) =>
+  (answer: Partial<Record<Name, unknown>>): Value =>
+    orRefuse(read)(answer[name])
+
+/** An answer that says nothing is like none. */
+const orRefuse =
+  <Value>(read: Read<Value>) =>
+  (answer: unknown): Value => {
+    const value = read(answer)
+    if (value !== undefined) return value
+    throw new MiniprogClientError(NOT_JSON_ERROR, { status: 0, code: 'NETWORK_ERROR' })
+  }
+
 /** All that the screens ask of the mini-program service. Failures are `MiniprogClientError`s. */
 export const MiniprogClient = {
-  list: () => get<{ apps: MiniprogAppRecord[] }>('/apps').then(only('apps')),
+  list: () => get<Answer>('/apps').then(the('apps', listOf(readApp))),
 
   marketList: () => get<{ apps: MarketItem[] }>('/market').then(only('apps')),
   marketDetail: (pkg: string) => get<{ app: MarketItemDetail }>(market(pkg)).then(only('app')),
@@ -95,10 +119,13 @@ export const MiniprogClient = {
   setPublisher: (handle: string) =>
     put<{ publisher: MiniprogPublisher }>('/publisher', { handle }).then(only('publisher')),
 
-  backups: (pkg?: string) =>
-    get<{ schedule: MiniprogBackupSchedule; backups: MiniprogBackup[] }>(
-      `/backup${pkg ? `?pkg=${part(pkg)}` : ''}`,
-    ),
+  async backups(pkg?: string) {
+    const query = pkg ? `?pkg=${part(pkg)}` : ''
+    const answer = await get<{ schedule: MiniprogBackupSchedule; backups: unknown }>(
+      `/backup${query}`,
+    )
+    return { ...answer, backups: the('backups', listOf(readBackup))(answer) }
+  },
   saveBackupSchedule: (
     change: Partial<Pick<MiniprogBackupSchedule, 'enabled' | 'every' | 'keep'>>,
   ) => put<{ schedule: MiniprogBackupSchedule }>('/backup', change).then(only('schedule')),
@@ -109,7 +136,7 @@ export const MiniprogClient = {
     ),
   restoreBackup: (path: string) => post<{ version: string }>('/backup/restore', { path }),
 
-  bundle: (pkg: string) => get<MiniprogBundle>(app(pkg)),
+  bundle: (pkg: string) => get<unknown>(app(pkg)).then(orRefuse(readBundle)),
   page: (pkg: string, name: string) =>
     get<MiniprogPageDocument>(`${app(pkg)}/page?name=${part(name)}`),
   call: (
@@ -119,35 +146,33 @@ export const MiniprogClient = {
     context: { tz: string; tzOffsetMinutes: number },
   ) => post<MiniprogCallResult>(`${app(pkg)}/call`, { method, params, context }),
 
-  listJobRuns: (pkg: string) =>
-    get<{ runs: MiniprogJobRun[] }>(`${app(pkg)}/jobs`).then(({ runs }) =>
-      [...runs].sort((a, b) => compareTexts(b.createdAt, a.createdAt)),
-    ),
+  listJobRuns: async (pkg: string) => {
+    const runs = the('runs', listOf(readJobRun))(await get<Answer>(`${app(pkg)}/jobs`))
+    return runs.sort((a, b) => compareTexts(b.createdAt, a.createdAt))
+  },
 
-  listTasks: (pkg: string) =>
-    get<{ runs: MiniprogTaskRun[] }>(`${app(pkg)}/tasks`).then(only('runs')),
+  listTasks: (pkg: string) => get<Answer>(`${app(pkg)}/tasks`).then(the('runs', listOf(readTask))),
   async activeTasks(pkg: string, exclusive?: string) {
     const query = exclusive ? `&exclusive=${part(exclusive)}` : ''
-    const { runs } = await get<{ runs: MiniprogTaskRun[] }>(`${app(pkg)}/tasks?active=1${query}`)
+    const answer = await get<Answer>(`${app(pkg)}/tasks?active=1${query}`)
+    const runs = the('runs', listOf(readTask))(answer)
     return runs.filter((run) => !isOver(run) && (!exclusive || run.exclusive === exclusive))
   },
   findTask: (pkg: string, key: string) =>
-    get<{ run: MiniprogTaskRun }>(`${app(pkg)}/tasks?key=${part(key)}`).then(only('run')),
-  getTask: (runId: string) => get<{ run: MiniprogTaskRun }>(task(runId)).then(only('run')),
+    get<Answer>(`${app(pkg)}/tasks?key=${part(key)}`).then(the('run', readTask)),
+  getTask: (runId: string) => get<Answer>(task(runId)).then(the('run', readTask)),
   cancelTask: (runId: string) =>
-    post<{ run: MiniprogTaskRun }>(`${task(runId)}/cancel`, {}).then(only('run')),
+    post<Answer>(`${task(runId)}/cancel`, {}).then(the('run', readTask)),
   resumeTask: (runId: string, decision: 'continue' | 'end') =>
-    post<{ run: MiniprogTaskRun }>(`${task(runId)}/continue`, { decision }).then(only('run')),
+    post<Answer>(`${task(runId)}/continue`, { decision }).then(the('run', readTask)),
   clearTasks: (pkg: string) => remove<{ runs: number; kept: number }>(`${app(pkg)}/tasks`),
 
   grant: (pkg: string, path: string, access: VaultAccess) =>
-    post<{ grants: MiniprogGrant[] }>(`${app(pkg)}/grants`, { path, access }).then(only('grants')),
+    post<Answer>(`${app(pkg)}/grants`, { path, access }).then(the('grants', listOf(readGrant))),
   revoke: (pkg: string, path: string) =>
-    remove<{ grants: MiniprogGrant[] }>(`${app(pkg)}/grants?path=${part(path)}`).then(
-      only('grants'),
-    ),
+    remove<Answer>(`${app(pkg)}/grants?path=${part(path)}`).then(the('grants', listOf(readGrant))),
 
-  settings: (pkg: string) => get<MiniprogSettings>(`${app(pkg)}/settings`),
+  settings: (pkg: string) => get<unknown>(`${app(pkg)}/settings`).then(orRefuse(readSettings)),
   saveSettings: (
     pkg: string,
     change: {
@@ -156,7 +181,7 @@ export const MiniprogClient = {
       /** Slot → saved secret; null for the one of the same name. */
       secretBindings?: Record<string, string | null>
     },
-  ) => put<MiniprogSettings>(`${app(pkg)}/settings`, change),
+  ) => put<unknown>(`${app(pkg)}/settings`, change).then(orRefuse(readSettings)),
   secretStatus: (pkg: string) =>
     get<{ secrets: MiniprogSecretSlot[] }>(`${app(pkg)}/secrets`).then(only('secrets')),
 
@@ -169,14 +194,14 @@ export const MiniprogClient = {
   },
 
   capabilities: (pkg: string, hostKind: MiniprogHostKind, provides: string[] = []) =>
-    get<MiniprogCapabilityReport>(
+    get<unknown>(
       `${app(pkg)}/capabilities?host=${hostKind}${provides.length ? `&provides=${part(provides.join(','))}` : ''}`,
-    ),
+    ).then(orRefuse(readReport)),
   confirmHost: (pkg: string, hostKind: MiniprogHostKind) =>
     post<unknown>(`${app(pkg)}/capabilities`, { host: hostKind }),
 
   listTimers: (pkg: string) =>
-    get<{ timers: MiniprogTimer[] }>(`${app(pkg)}/timers`).then(only('timers')),
+    get<Answer>(`${app(pkg)}/timers`).then(the('timers', listOf(readTimer))),
   setTimer: (pkg: string, timer: Partial<MiniprogTimer>) =>
     post<{ timer: MiniprogTimer }>(`${app(pkg)}/timers`, timer).then(only('timer')),
   removeTimer: (pkg: string, name: string) =>

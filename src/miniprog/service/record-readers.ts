@@ -1,0 +1,219 @@
+import {
+  asBoolean,
+  asPlainObject,
+  asText,
+  finiteNumber,
+  oneOf,
+} from '@/foundation/values/json-values'
+import {
+  asIs,
+  listOf,
+  nonEmptyText,
+  orElse,
+  orNull,
+  type Read,
+  recordReader,
+} from '@/foundation/values/record-reader'
+import type {
+  MiniprogAppRecord,
+  MiniprogBackup,
+  MiniprogBundle,
+  MiniprogCapabilityItem,
+  MiniprogCapabilityReport,
+  MiniprogGrant,
+  MiniprogHostKind,
+  MiniprogJobRun,
+  MiniprogManifest,
+  MiniprogSecretSlot,
+  MiniprogSettings,
+  MiniprogTaskQuestion,
+  MiniprogTaskRun,
+  MiniprogTimer,
+  VaultAccess,
+} from './records'
+
+/** What the service answers, as far as a screen would fail without it: one odd record ends nothing. */
+
+const text = orElse(asText, '')
+const number = orElse(finiteNumber, 0)
+const texts = listOf(asText)
+const someTexts = orElse(texts, [])
+
+const readHost: Read<MiniprogHostKind> = (value) => oneOf(value, ['web', 'desktop'])
+const readHosts = orElse(listOf(readHost), [])
+const readAccess: Read<VaultAccess> = (value) => oneOf(value, ['read', 'write'])
+const named = recordReader<{ name: string }>({ name: nonEmptyText }, {})
+
+export const readApp = recordReader<MiniprogAppRecord>(
+  { pkg: nonEmptyText, version: text, description: text, hosts: readHosts, errors: someTexts },
+  { name: asText },
+)
+
+export const readGrant = recordReader<MiniprogGrant>(
+  { pathPrefix: nonEmptyText, access: orElse(readAccess, 'read') },
+  {},
+)
+
+const readManifest = recordReader<MiniprogManifest>(
+  { pkg: nonEmptyText, name: text, version: text, pages: someTexts, hosts: readHosts },
+  {},
+)
+
+export const readBundle = recordReader<MiniprogBundle>(
+  {
+    manifest: readManifest,
+    // Some services count, others name the time.
+    updatedAt: (value) => (value === undefined || value === null ? undefined : String(value)),
+    grants: orElse(listOf(readGrant), []),
+  },
+  { capabilities: texts, device: asIs },
+)
+
+const readCapability = recordReader<MiniprogCapabilityItem>(
+  {
+    name: nonEmptyText,
+    status: orElse((value) => oneOf(value, ['ok', 'setup', 'missing']), 'ok'),
+  },
+  {
+    reason: asText,
+    note: asText,
+    path: asText,
+    access: readAccess,
+    secret: asText,
+    label: asText,
+    login: asText,
+    domains: texts,
+  },
+)
+
+export const readReport = recordReader<MiniprogCapabilityReport>(
+  {
+    host: text,
+    needsConfirm: orElse(asBoolean, false),
+    degraded: orElse(asBoolean, false),
+    items: orElse(listOf(readCapability), []),
+  },
+  { lastHost: orNull(asText), allowed: asBoolean },
+)
+
+const readSlot = recordReader<MiniprogSecretSlot>(
+  { name: nonEmptyText, set: orElse(asBoolean, false), source: text },
+  {
+    label: asText,
+    reason: asText,
+    login: recordReader<{ host: string }>({ host: nonEmptyText }, {}),
+  },
+)
+
+export const readSettings = recordReader<MiniprogSettings>(
+  {
+    orbelId: orElse(orNull(asText), null),
+    orbels: orElse(
+      listOf(recordReader<{ id: string; name: string }>({ id: nonEmptyText, name: text }, {})),
+      [],
+    ),
+    modelId: orElse(orNull(asText), null),
+    models: orElse(listOf(named), []),
+    secrets: orElse(listOf(readSlot), []),
+    savedSecretNames: someTexts,
+    secretsAvailable: orElse(asBoolean, false),
+  },
+  {},
+)
+
+export const readTimer = recordReader<MiniprogTimer>(
+  {
+    name: nonEmptyText,
+    cron: text,
+    tz: text,
+    kind: orElse((value) => oneOf(value, ['job', 'task']), 'task'),
+  },
+  {
+    job: asText,
+    goal: asText,
+    nextRunAt: orNull(asText),
+    lastRunAt: orNull(asText),
+    lastStatus: orNull(asText),
+    lastError: orNull(asText),
+  },
+)
+
+export const readJobRun = recordReader<MiniprogJobRun>(
+  {
+    id: nonEmptyText,
+    job: text,
+    createdAt: text,
+    durationMs: number,
+    status: orElse((value) => oneOf(value, ['ok', 'error']), 'ok'),
+  },
+  { timerName: asText, error: asText, resultPreview: asText, logs: texts },
+)
+
+const readQuestion = recordReader<MiniprogTaskQuestion>(
+  {
+    id: nonEmptyText,
+    prompt: text,
+    options: orElse(
+      listOf(
+        recordReader<MiniprogTaskQuestion['options'][number]>(
+          { id: nonEmptyText, label: text },
+          { description: asText },
+        ),
+      ),
+      [],
+    ),
+  },
+  { allowMultiple: asBoolean },
+)
+
+const STATUSES = ['queued', 'running', 'waiting_user', 'succeeded', 'failed', 'cancelled'] as const
+
+export const readTask = recordReader<MiniprogTaskRun>(
+  {
+    runId: nonEmptyText,
+    status: (value) => oneOf(value, STATUSES),
+    createdAt: text,
+    goal: text,
+    steps: number,
+  },
+  {
+    origin: asText,
+    budget: recordReader<NonNullable<MiniprogTaskRun['budget']>>(
+      { maxSteps: number, maxMinutes: number },
+      {},
+    ),
+    continues: finiteNumber,
+    recipe: named,
+    summary: asText,
+    notes: asText,
+    error: asText,
+    progress: asText,
+    paused: recordReader<NonNullable<MiniprogTaskRun['paused']>>(
+      {
+        reason: orElse((value) => oneOf(value, ['steps', 'time', 'interrupted']), 'interrupted'),
+        addSteps: number,
+        addMinutes: number,
+      },
+      {},
+    ),
+    pending: recordReader<NonNullable<MiniprogTaskRun['pending']>>(
+      { id: nonEmptyText, kind: text },
+      { handoff: asPlainObject, questions: listOf(readQuestion) },
+    ),
+    sessionId: nonEmptyText,
+    exclusive: asText,
+  },
+)
+
+export const readBackup = recordReader<MiniprogBackup>(
+  {
+    path: nonEmptyText,
+    at: text,
+    reason: orElse(
+      (value) => oneOf(value, ['auto', 'manual', 'pre-upgrade', 'pre-restore']),
+      'manual',
+    ),
+    size: number,
+  },
+  {},
+)
