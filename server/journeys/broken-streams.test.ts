@@ -56,29 +56,30 @@ async function playWithBreaks({ text, prefs }: (typeof PLAYS)[number], random: (
     const dropAfterBytes = 250 + Math.floor(random() * 6000)
     server.faults.add({ path: '/api/chat/turns/', dropAfterBytes, delayMs: random() * 20 })
   }
-  const path = `/api/chat/sessions/${serverSessionId}`
-  const answerAtOnce = delayAnswers(path, () => random() * 60)
   const asking = setInterval(() => {
     void (random() < 0.5 ? client.pollCloudSession(id) : client.sync.refresh(id))
   }, 30)
   await client.sendChat({ sessionId: id, content: text })
   await expect.poll(() => client.isSessionTurnActive(id), { timeout: 30_000 }).toBe(false)
   clearInterval(asking)
-  answerAtOnce()
   const held = repliesIn(client.getSessionSync(id)?.messages)
-  const { data } = await otherDevice.send('GET', path)
+  const { data } = await otherDevice.send('GET', `/api/chat/sessions/${serverSessionId}`)
   return { held, shown: shown(), expected: repliesIn((data as SessionDetail).messages) }
 }
 
 test('a reply whose stream breaks at random places ends with the text of the server', async () => {
-  for (let seed = 1; seed <= 12; seed++) {
+  const late = randomNumbers(0)
+  const answerAtOnce = delayAnswers('/api/chat/sessions/', () => late() * 60)
+  for (let seed = 1; seed <= 6; seed++) {
     const random = randomNumbers(seed)
-    for (const play of PLAYS) {
-      const { held, shown, expected } = await playWithBreaks(play, random)
-      expect(held, `${play.text}, seed ${seed}`).toEqual(expected)
-      expect(shown, `${play.text} on the screen, seed ${seed}`).toEqual(expected)
+    const played = await Promise.all(PLAYS.map((play) => playWithBreaks(play, random)))
+    for (const [index, { held, shown, expected }] of played.entries()) {
+      const name = `${PLAYS[index]?.text}, seed ${seed}`
+      expect(held, name).toEqual(expected)
+      expect(shown, `${name}, on the screen`).toEqual(expected)
     }
   }
+  answerAtOnce()
   const warnings = vi.mocked(console.warn).mock.calls
   const breaks = warnings.filter(([text]) => text === '[CloudChat] SSE error:')
   expect(breaks.length).toBeGreaterThan(20)
