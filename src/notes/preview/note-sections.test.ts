@@ -9,12 +9,12 @@ test('cuts a long note where nothing goes on', () => {
     '- an item\n\n  and its second paragraph\n\n',
     'The end, without a line end',
   ]
-  expect(cutIntoSections(parts.join(''), 10)).toEqual(parts)
+  expect([...cutIntoSections(parts.join(''), 10)]).toEqual(parts)
 })
 
 test('gives each part the links that it uses', () => {
   const text = 'See [the map].\n\nAnd more text.\n\n[the map]: https://map.example'
-  const [first, second] = cutIntoSections(text, 10)
+  const [first, second] = [...cutIntoSections(text, 10)]
   expect(first).toContain('[the map]: https://map.example')
   expect(second).toBe('And more text.\n\n')
 })

@@ -6,8 +6,28 @@ import { cutIntoSections } from './note-sections'
 
 /** Without the lines at its top that are for programs. What can't be read as such is text. */
 function bodyOf(content: string): string {
+  if (!/^\uFEFF?\s*---/.test(content)) return content.replace(/^\uFEFF/, '')
   const { body, error } = parseFrontMatter(content)
   return error ? content : body
+}
+
+/** The parts of a note, of which only those are looked for that are shown. */
+class Sections {
+  private readonly found: string[] = []
+  private readonly others: Iterator<string, void>
+
+  constructor(text: string) {
+    this.others = cutIntoSections(text)
+  }
+
+  first(count: number): string[] {
+    while (this.found.length < count) {
+      const { value } = this.others.next()
+      if (value === undefined) break
+      this.found.push(value)
+    }
+    return this.found.slice(0, count)
+  }
 }
 
 /**
@@ -16,23 +36,22 @@ function bodyOf(content: string): string {
  */
 export function useNotePieces(content: string): { pieces: string[]; isWhole: boolean } {
   const known = useRef(new Map<string, string[]>())
-  const sections = useMemo(() => cutIntoSections(bodyOf(content)), [content])
+  const sections = useMemo(() => new Sections(bodyOf(content)), [content])
   const [count, setCount] = useState(1)
-  const isWhole = count >= sections.length
+
+  const shown = useMemo(() => {
+    const parts = sections.first(count).map((section): [string, string[]] => {
+      return [section, known.current.get(section) ?? splitMarkdown(noteToMarkdown(section))]
+    })
+    known.current = new Map(parts)
+    return { pieces: parts.flatMap(([, pieces]) => pieces), isWhole: parts.length < count }
+  }, [sections, count])
 
   useEffect(() => {
-    if (isWhole) return
+    if (shown.isWhole) return
     // After the browser has painted what there is.
     const frame = requestAnimationFrame(() => setTimeout(() => setCount(count + 1)))
     return () => cancelAnimationFrame(frame)
-  }, [count, isWhole])
-
-  const pieces = useMemo(() => {
-    const shown = sections.slice(0, count).map((section): [string, string[]] => {
-      return [section, known.current.get(section) ?? splitMarkdown(noteToMarkdown(section))]
-    })
-    known.current = new Map(shown)
-    return shown.flatMap(([, sectionPieces]) => sectionPieces)
-  }, [sections, count])
-  return { pieces, isWhole }
+  }, [count, shown.isWhole])
+  return shown
 }
