@@ -1,6 +1,7 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { Banner } from '@/foundation/widgets/Banner'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
+import { useTurnToAsk } from '@/foundation/widgets/use-turn-to-ask'
 import type { ShareFork } from './use-share-fork'
 
 interface ShareForkDialogProps {
@@ -12,7 +13,8 @@ interface ShareForkDialogProps {
 export function ShareForkDialog({ share, canUseCloud, onLogin }: ShareForkDialogProps) {
   const { t } = useI18n()
   const { token, busy, error, fork, dismiss } = share
-  if (!token) return null
+  const mayAsk = useTurnToAsk(token !== null)
+  if (!token || !mayAsk) return null
 
   const choices = (
     <>

@@ -2,6 +2,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
 import { Banner } from '@/foundation/widgets/Banner'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
+import { useTurnToAsk } from '@/foundation/widgets/use-turn-to-ask'
 import type { VaultMoveProgress } from '@/vault/accounts/vault-directory-move'
 import { type ClaimChoice, useVaultClaim } from './use-vault-claim'
 
@@ -24,7 +25,8 @@ function vaultClaimPhaseLabel(
 export function VaultClaimDialog() {
   const { t } = useI18n()
   const { pendingClaim, choice, progress, error, decide } = useVaultClaim()
-  if (!pendingClaim) return null
+  const mayAsk = useTurnToAsk(pendingClaim !== null)
+  if (!pendingClaim || !mayAsk) return null
   const busy = choice !== null
   const share = progress && progress.total > 0 ? progress.done / progress.total : undefined
 

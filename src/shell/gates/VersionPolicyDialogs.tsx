@@ -3,6 +3,7 @@ import type { VersionPolicy } from '@/api/account/update-policy'
 import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
+import { useTurnToAsk } from '@/foundation/widgets/use-turn-to-ask'
 
 interface PolicyDialogFrameProps {
   policy: VersionPolicy
@@ -59,7 +60,9 @@ export function VersionPolicyNotice() {
     () => client.getAuthStateSync().versionPolicy,
   )
   const [dismissed, setDismissed] = useState(false)
-  if (policy?.level !== 'recommended' || dismissed) return null
+  const isDue = policy?.level === 'recommended' && !dismissed
+  const mayAsk = useTurnToAsk(isDue)
+  if (!isDue || !mayAsk) return null
   return (
     <PolicyDialogFrame
       policy={policy}

@@ -10,6 +10,8 @@ import type { NetworkState } from '@/platform/app/network'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { type PlatformName, replacePlatform } from '@/platform/platform-name'
+import { ShareForkDialog } from '../dialogs/ShareForkDialog'
+import type { ShareFork } from '../dialogs/use-share-fork'
 import { LegalLinks } from './LegalLinks'
 import { OfflineBanner } from './OfflineBanner'
 import { PrivacyConsentGate } from './PrivacyConsentGate'
@@ -94,6 +96,32 @@ test('recommends a newer version once after each sign-in', async () => {
   await unmount()
   await renderApp(<VersionPolicyNotice />, client)
   await expect.element(dialog).toBeVisible()
+})
+
+test('dialogs that come by themselves come one after another', async () => {
+  const policy = { level: 'recommended', minVersion: '9', title: 'News', message: 'Update' }
+  const client = {
+    getAuthStateSync: () => ({ versionPolicy: policy }),
+    onAuthStateChanged: () => () => undefined,
+  } as unknown as MobileClient
+  const share: ShareFork = {
+    token: 'a-shared-chat',
+    busy: false,
+    error: null,
+    fork: async () => undefined,
+    dismiss: () => undefined,
+  }
+  await renderApp(
+    <>
+      <VersionPolicyNotice />
+      <ShareForkDialog share={share} canUseCloud onLogin={() => undefined} />
+    </>,
+    client,
+  )
+  await expect.element(page.getByRole('dialog', { name: 'News' })).toBeVisible()
+  expect(page.getByRole('dialog').elements()).toHaveLength(1)
+  await button('Later').click()
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('a-shared')
 })
 
 test('tells that the phone is offline, until it is back', async () => {

@@ -4,6 +4,7 @@ import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
+import { useTurnToAsk } from '@/foundation/widgets/use-turn-to-ask'
 import { CreditGrantOfferDialog } from './CreditGrantOfferDialog'
 import { pickCreditGrantOffer } from './credit-grant-offers'
 import './grants.css'
@@ -40,7 +41,8 @@ export function CreditGrantPrompter({ offers, hasRoomForBanner }: CreditGrantPro
   if (modal && !modalId && !openedId) setModalId(modal.id)
 
   const banner = pickCreditGrantOffer(offers, 'banner', closedBanners)
-  const shownId = openedId ?? modalId
+  const mayAsk = useTurnToAsk(modalId !== null)
+  const shownId = openedId ?? (mayAsk ? modalId : null)
 
   const close = () => {
     if (!openedId && modalId) {
