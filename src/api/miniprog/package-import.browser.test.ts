@@ -3,6 +3,7 @@ import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { answerFetch, TEST_AUTH } from '../http/answered-fetch'
 import { MiniprogHostApi } from './miniprog-host-api'
+import { pickLocalFile } from './pick-local-file'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -38,5 +39,13 @@ test('a refused package is sent again without asking for the file, an installed 
 
   choose(null)
   expect(await api.importPackage({ retry: true })).toEqual({ ok: true, data: { cancelled: true } })
+  expect(document.querySelector('input[type=file]')).toBeNull()
+})
+
+test('a dialog that is closed without a word counts as closed', async () => {
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(() => {
+    window.dispatchEvent(new Event('focus'))
+  })
+  expect(await pickLocalFile()).toBeNull()
   expect(document.querySelector('input[type=file]')).toBeNull()
 })
