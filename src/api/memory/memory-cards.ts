@@ -1,4 +1,11 @@
-import { asList, type JsonObject } from '@/foundation/values/json-values'
+import {
+  asBoolean,
+  asText,
+  finiteNumber,
+  type JsonObject,
+  oneOf,
+} from '@/foundation/values/json-values'
+import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
 import { ApiCallError, answerOrThrow } from '../http/api-call-error'
 import type { CloudAuth } from '../http/client-headers'
 import { type Method, requestCloud } from '../http/cloud-request'
@@ -72,6 +79,46 @@ async function requestMemory(
   return answerOrThrow(result, MemoryCardApiError)
 }
 
+const readItem = recordReader<MemoryCardItem>(
+  {
+    id: nonEmptyText,
+    content: orElse(asText, ''),
+    visibility: (value) => (value === 'private' ? value : 'shared'),
+    block: (value) => (value === 'agreement' ? value : 'peer'),
+    origin: orElse(asText, ''),
+    sensitive: (value) => value === true,
+    lockedByUser: (value) => value === true,
+    updatedAt: orElse(asText, ''),
+  },
+  { key: asText, orbelId: asText, authorName: asText },
+)
+
+const readEvent = recordReader<MemoryCardEvent>(
+  { id: nonEmptyText, action: orElse(asText, ''), createdAt: orElse(asText, '') },
+  {
+    content: asText,
+    after: recordReader<{ content?: string }>({}, { content: asText }),
+    undoable: asBoolean,
+  },
+)
+
+const readSuggestion = recordReader<MemoryCardSuggestion>(
+  { type: (value) => oneOf(value, ['full', 'conflict', 'duplicate', 'stale']) },
+  {
+    orbelId: asText,
+    count: finiteNumber,
+    block: asText,
+    key: asText,
+    itemIds: listOf(asText),
+  },
+)
+
+const readSaved = ({ item }: JsonObject): MemoryCardItem => {
+  const saved = readItem(item)
+  if (!saved) throw new MemoryCardApiError('Invalid memory card payload', 0)
+  return saved
+}
+
 const itemPath = (id: string) => `/items/${encodeURIComponent(id)}`
 
 export interface MemoryCardFilter {
@@ -90,14 +137,14 @@ export async function fetchMemoryCardItems(
   if (block) query.set('block', block)
   if (includeInactive) query.set('includeInactive', '1')
   const answer = await requestMemory(auth, 'GET', `/items?${query}`.replace(/\?$/, ''))
-  return asList(answer.items) as MemoryCardItem[]
+  return listOf(readItem)(answer.items) ?? []
 }
 
 export async function postMemoryCardItem(
   auth: CloudAuth,
   item: { content: string; key?: string },
 ): Promise<MemoryCardItem> {
-  return (await requestMemory(auth, 'POST', '/items', item)).item as MemoryCardItem
+  return readSaved(await requestMemory(auth, 'POST', '/items', item))
 }
 
 export async function patchMemoryCardItem(
@@ -105,7 +152,7 @@ export async function patchMemoryCardItem(
   id: string,
   patch: Partial<MemoryCardItem>,
 ): Promise<MemoryCardItem> {
-  return (await requestMemory(auth, 'PATCH', itemPath(id), patch)).item as MemoryCardItem
+  return readSaved(await requestMemory(auth, 'PATCH', itemPath(id), patch))
 }
 
 export async function removeMemoryCardItem(auth: CloudAuth, id: string): Promise<void> {
@@ -117,7 +164,7 @@ export async function fetchMemoryCardItemEvents(
   id: string,
 ): Promise<MemoryCardEvent[]> {
   const answer = await requestMemory(auth, 'GET', `${itemPath(id)}/events`)
-  return asList(answer.events) as MemoryCardEvent[]
+  return listOf(readEvent)(answer.events) ?? []
 }
 
 export async function fetchMemoryEvents(
@@ -126,7 +173,8 @@ export async function fetchMemoryEvents(
   limit = 100,
 ): Promise<MemoryCardEvent[]> {
   const query = new URLSearchParams({ ...selector, limit: String(limit) })
-  return asList((await requestMemory(auth, 'GET', `/events?${query}`)).events) as MemoryCardEvent[]
+  const answer = await requestMemory(auth, 'GET', `/events?${query}`)
+  return listOf(readEvent)(answer.events) ?? []
 }
 
 export async function postMemoryEventUndo(auth: CloudAuth, eventId: string): Promise<void> {
@@ -135,7 +183,7 @@ export async function postMemoryEventUndo(auth: CloudAuth, eventId: string): Pro
 
 export async function fetchMemoryCardSuggestions(auth: CloudAuth): Promise<MemoryCardSuggestion[]> {
   const answer = await requestMemory(auth, 'GET', '/suggestions')
-  return asList(answer.suggestions) as MemoryCardSuggestion[]
+  return listOf(readSuggestion)(answer.suggestions) ?? []
 }
 
 /** Changes what an orbel shares with the others; the settings are part of its record. */

@@ -24,7 +24,11 @@ test('tells what a reply changed in the memory, for chats that the server knows'
       ['local', { ...chat, serverSessionId: undefined }],
     ]),
   )
-  const events = [0, 3, 6].map((minute) => ({ id: `e${minute}`, createdAt: at(minute) }))
+  const events = [0, 3, 6].map((minute) => ({
+    id: `e${minute}`,
+    action: 'add',
+    createdAt: at(minute),
+  }))
   const sent = answerFetch([200, { events }])
   expect(await listMemoryCardTurnEvents('local', 'a1')).toEqual([])
   expect(await listMemoryCardTurnEvents('gone', 'a1')).toEqual([])
