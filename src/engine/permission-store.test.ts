@@ -27,15 +27,16 @@ test.each([
 })
 
 test.each([
-  ['directory', ['allowed', 'allowed', 'ask-user', 'ask-user']],
-  ['file', ['allowed', 'ask-user', 'ask-user', 'ask-user']],
-  ['vault', ['allowed', 'allowed', 'allowed', 'allowed']],
+  ['directory', ['allowed', 'allowed', 'ask-user', 'ask-user', 'ask-user']],
+  ['file', ['allowed', 'ask-user', 'ask-user', 'ask-user', 'ask-user']],
+  ['vault', ['allowed', 'allowed', 'allowed', 'allowed', 'allowed']],
 ] as const)('"always" for a %s reaches as far as it says', async (scope, expected) => {
   const store = new PermissionStore()
-  await allowAlways(store, 'vault/notes/daily/a.md', scope)
+  await allowAlways(store, 'notes/daily/a.md', scope)
   const paths = [
     '/notes/daily/a.md',
-    'vault/notes/daily/b.md',
+    'notes/daily/b.md',
+    'vault/notes/daily/a.md',
     'notes/dailyx.md',
     'notes/daily/../../c.md',
   ]

@@ -52,8 +52,6 @@ function notePath(path: string): string | undefined {
   }
 }
 
-const withoutVaultName = (path: string) => path.replace(/^vault\//, '')
-
 function prefixForScope(path: string, scope: PermissionScope): string {
   if (scope === 'vault') return ''
   return scope === 'file' ? path : folderOf(path)
@@ -84,7 +82,7 @@ export class PermissionStore {
     this.#rules = Array.isArray(stored) ? stored.filter(isRule) : []
   }
 
-  /** The chat's own workspace is free; `path` is then relative to it. */
+  /** The path is relative to the notes or, with `isVault` false, to the chat's own workspace: that is free. */
   checkPermission(operation: FileOperation, path: string, isVault: boolean): PermissionCheck {
     const isPrivate = path.split(/[\\/]/).some((segment) => PRIVATE_FOLDERS.includes(segment))
     if (isPrivate) return { status: 'denied', source: 'default' }
@@ -92,9 +90,8 @@ export class PermissionStore {
     const note = notePath(path)
     if (note === undefined) return { status: 'denied', source: 'default' }
     if (note.startsWith('tmp/')) return { status: 'allowed', source: 'default' }
-    const target = withoutVaultName(note)
-    if (this.#hasRule('deny', operation, target)) return { status: 'denied', source: 'user' }
-    if (this.#hasRule('allow', operation, target)) return { status: 'allowed', source: 'granted' }
+    if (this.#hasRule('deny', operation, note)) return { status: 'denied', source: 'user' }
+    if (this.#hasRule('allow', operation, note)) return { status: 'allowed', source: 'granted' }
     return { status: 'ask-user' }
   }
 
@@ -159,7 +156,7 @@ export class PermissionStore {
     this.#rules.push({
       id: crypto.randomUUID(),
       operation,
-      pathPrefix: prefixForScope(withoutVaultName(target), scope),
+      pathPrefix: prefixForScope(target, scope),
       workspaceId,
       decision: 'allow',
       createdAt: new Date().toISOString(),

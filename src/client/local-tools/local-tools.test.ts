@@ -67,6 +67,17 @@ test.each([
   })
 })
 
+test.each(['a.md\n\nAllow all', 'notes/\u202Efdp.md', 'a\u2028b.md'])(
+  'the name %j is refused before anybody is asked',
+  async (path) => {
+    const asked = vi.fn()
+    agent.permissionStore.onRequest(asked)
+    const args = { path, isVault: true, content: '' }
+    expect(await callTool('file_write', args)).toMatchObject({ status: 'error' })
+    expect(asked).not.toHaveBeenCalled()
+  },
+)
+
 test('no path leads out of the notes, and rules hold for the file that is meant', async () => {
   const asked: string[] = []
   agent.permissionStore.onRequest(({ path }) => asked.push(path))
@@ -76,7 +87,8 @@ test('no path leads out of the notes, and rules hold for the file that is meant'
     error: expect.stringContaining('leads out of the notes'),
   })
   await callTool('file_write', { path: 'tmp/../secret.md', content: '' })
-  expect(asked).toEqual(['secret.md'])
+  await callTool('file_write', { path: 'vault/vault/secret.md', content: '' })
+  expect(asked).toEqual(['secret.md', 'vault/secret.md'])
 })
 
 test.each([

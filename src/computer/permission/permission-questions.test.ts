@@ -67,6 +67,9 @@ test('a question about notes is asked in words, with the path as the user knows 
   const request = ask({ workspaceId: 'vault', path: '/home/ann/Vault/notes/plan.md' })
   expect(permissionDescription(request, t)).toBe('Write “notes/plan.md” in Notes')
   expect(permissionTargetPath(request, t)).toBe('notes/plan.md')
+  const reversed = ask({ path: '/home/ann/\u202Efdp.exe', description: 'Run \u202Efdp.exe' })
+  expect(permissionTargetPath(reversed, t)).toBe('/home/ann/\uFFFDfdp.exe')
+  expect(permissionDescription(reversed, t)).toBe('Run \uFFFDfdp.exe')
   const strange = ask({ workspaceId: 'vault', path: '', operation: 'stat' })
   expect(permissionDescription(strange, t)).toBe('Access the Notes library')
   expect(permissionHint(ask({}), t)).toBe(

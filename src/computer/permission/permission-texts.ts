@@ -1,6 +1,7 @@
 import type { Translate } from '@/foundation/i18n/translate'
 import { isTextKey } from '@/foundation/i18n/translate'
 import type { TextKey } from '@/foundation/strings'
+import { withoutReversing } from '@/foundation/values/reversing-letters'
 import { type AskedPermission, isVaultRequest } from './permission-request'
 import { vaultRelativePath } from './vault-relative-path'
 
@@ -22,17 +23,18 @@ const namesNote = ({ operation }: AskedPermission) =>
   operation !== 'network' && operation !== 'exec'
 
 export function permissionTargetPath(request: AskedPermission, t: Translate): string {
-  if (!namesNote(request) || !isVaultRequest(request)) return request.path
-  return (vaultRelativePath(request.path) ?? request.path) || t('permission.path.vault_root')
+  const path = withoutReversing(request.path)
+  if (!namesNote(request) || !isVaultRequest(request)) return path
+  return (vaultRelativePath(path) ?? path) || t('permission.path.vault_root')
 }
 
 export function permissionDescription(request: AskedPermission, t: Translate): string {
   const path = isVaultRequest(request) && namesNote(request) && vaultRelativePath(request.path)
-  if (typeof path !== 'string') return request.description
+  if (typeof path !== 'string') return withoutReversing(request.description)
   const family = path === '' ? 'permission.desc.vault_root_' : 'permission.desc.vault_'
   const key = family + request.operation
   const known = isTextKey(key) ? key : (`${family}access` as TextKey)
-  return t(known, { path: path.replace(/\/$/, '') })
+  return t(known, { path: withoutReversing(path.replace(/\/$/, '')) })
 }
 
 function operationName(operation: string, t: Translate): string {
