@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs'
+import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { AgentTool } from '../../agent/agent-tool'
 import { requiredText } from '../../core/request-body'
 import { notePathParts } from '../program/program-manifest'
-import { PROGRAMS, type ProgramStore } from '../program/program-store'
+import { PROGRAM_DATA, PROGRAMS, type ProgramStore } from '../program/program-store'
 import { validateProgram } from './program-tests'
 
 const GUIDE = readFileSync(new URL('./authors-guide.md', import.meta.url), 'utf8')
@@ -16,12 +17,17 @@ const schema = (properties: JsonObject, required = Object.keys(properties)): Jso
   required,
 })
 
-/** The user's notes for the agents of cloud chats; those that are mini programs are checked at once. */
+/**
+ * Mini programs for the agents of cloud chats, as the notes that they are. All other notes are out of
+ * their reach: whoever misleads an agent must not get at them.
+ */
 export function authorTools(programs: ProgramStore): AgentTool[] {
-  const pathOf = (args: JsonObject) => {
-    const path = notePathParts(requiredText(args, 'path'))?.join('/')
-    if (path) return path
-    throw new Error('The path must lead to a note.')
+  function pathOf(args: JsonObject, ...folders: string[]): string {
+    const [folder = '', pkg, ...rest] = notePathParts(requiredText(args, 'path')) ?? []
+    if (folders.includes(folder) && isValidMiniprogPackageName(pkg) && rest.length > 0) {
+      return [folder, pkg, ...rest].join('/')
+    }
+    throw new Error(`The path must lead to a file in ${folders.join('/ or ')}/{package}/.`)
   }
 
   /** What the author should know of the program that a file belongs to. */
@@ -44,35 +50,33 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
     },
     {
       name: 'vault.list',
-      description: "List the user's notes, and the files of their mini programs.",
-      parameters: schema(
-        { folder: { type: 'string', description: 'All, unless it is given' } },
-        [],
-      ),
-      run({ folder }, { account }) {
-        const below = notePathParts(folder ?? '')?.join('/')
-        const files = programs.filesOf(account.id).list(below)
-        return { text: files.map(({ path }) => path).join('\n') || '(nothing)' }
+      description: "List the files of the user's mini programs, or of one of them.",
+      parameters: schema({ pkg: { type: 'string', description: 'Its package name' } }, []),
+      run({ pkg }, { account }) {
+        const all = [PROGRAMS, PROGRAM_DATA].flatMap((folder) =>
+          programs.filesOf(account.id).list(pkg ? `${folder}/${pkg}` : folder),
+        )
+        return { text: all.map(({ path }) => path).join('\n') || '(nothing)' }
       },
     },
     {
       name: 'vault.read',
-      description: 'Read a note, or a file of a mini program.',
+      description: 'Read a file of a mini program, or of its data.',
       parameters: schema({ path: PATH }),
       run(args, { account }) {
-        const path = pathOf(args)
+        const path = pathOf(args, PROGRAMS, PROGRAM_DATA)
         const text = programs.filesOf(account.id).readText(path)
-        if (text === undefined) throw new Error('There is no such note.')
+        if (text === undefined) throw new Error('There is no such file.')
         return { text, summary: path }
       },
     },
     {
       name: 'vault.write',
-      description: 'Write a note, or a file of a mini program: the whole text, also for a change.',
+      description: 'Write a file of a mini program: the whole text, also for a change.',
       parameters: schema({ path: PATH, content: { type: 'string' } }),
       announce: ({ path }) => (typeof path === 'string' ? path : undefined),
       run(args, { account }) {
-        const path = pathOf(args)
+        const path = pathOf(args, PROGRAMS)
         if (!/[^/]\.[a-z0-9]+$/i.test(path)) throw new Error('The path must name a file.')
         programs.filesOf(account.id).write(path, String(args.content ?? ''))
         return { text: `Saved ${path}.${reviewOf(account.id, path)}`, summary: path }
@@ -80,12 +84,12 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
     },
     {
       name: 'vault.delete',
-      description: 'Delete a note, or a file of a mini program.',
+      description: 'Delete a file of a mini program.',
       parameters: schema({ path: PATH }),
       run(args, { account }) {
-        const path = pathOf(args)
+        const path = pathOf(args, PROGRAMS)
         const files = programs.filesOf(account.id)
-        if (files.read(path) === undefined) throw new Error('There is no such note.')
+        if (files.read(path) === undefined) throw new Error('There is no such file.')
         files.remove(path)
         return { text: `Deleted ${path}`, summary: path }
       },

@@ -96,14 +96,16 @@ ${zh ? '先看清晨，再看黄昏。' : 'Dawn first, then dusk.'}
 
 export function note(scene: Scene): Step[] {
   const zh = scene.isChinese
+  if (!scene.has('file_write')) {
+    const text = zh
+      ? '云端对话碰不到你的笔记，只能写小程序。请在本地对话里再试一次。'
+      : 'Cloud chats leave your notes alone, apart from mini programs. Try this in a local chat.'
+    return [{ say: text }]
+  }
   const path = 'notes/trip-report.md'
   if (scene.round === 0) {
     const content = zh ? REPORT_ZH : REPORT
-    return [
-      scene.has('vault.write')
-        ? { call: 'vault.write', with: { path, content } }
-        : { call: 'file_write', with: { path, content, isVault: true } },
-    ]
+    return [{ call: 'file_write', with: { path, content, isVault: true } }]
   }
   const failed = scene.results.some((result) => result.includes('Error:'))
   if (failed)

@@ -1,0 +1,47 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import type { ToolContext } from '../../agent/agent-tool'
+import { StateFolder } from '../../core/state-folder'
+import { ProgramStore } from '../program/program-store'
+import { authorTools } from './author-tools'
+
+const folder = mkdtempSync(join(tmpdir(), 'orbel-author-'))
+const state = new StateFolder(folder)
+afterAll(() => {
+  state.close()
+  rmSync(folder, { recursive: true })
+})
+
+const programs = new ProgramStore(state)
+const tools = authorTools(programs)
+const use = async (name: string, args: object) => {
+  const context = { account: { id: 'ann' } } as ToolContext
+  return (await tools.find((tool) => tool.name === name)?.run({ ...args }, context))?.text
+}
+
+test('an agent hears what is still wrong with a program, and when it can be opened', async () => {
+  const manifest = { name: 'Two', version: '1.0.0', pages: ['main'] }
+  const path = 'miniprog/two-days'
+  const first = { path: `${path}/manifest.json`, content: JSON.stringify(manifest) }
+  expect(await use('vault.write', first)).toContain('pages/main.html is missing')
+  const page = { path: `${path}/pages/main.html`, content: '<script>let a = </script>' }
+  expect(await use('vault.write', page)).toContain('main.html: Unexpected')
+  expect(await use('vault.write', { ...page, content: '<p>Hi</p>' })).toContain(
+    'orbel://miniprog/two-days',
+  )
+})
+
+test.each([
+  'Welcome.md',
+  'miniprog/../Welcome.md',
+  'miniprog/backup/two/a.opk',
+  'miniprog_data/two/a.json',
+  'miniprog/two',
+])('no agent of a cloud chat writes or deletes %s', async (path) => {
+  programs.filesOf('ann').write('Welcome.md', 'Mine')
+  await expect(use('vault.write', { path, content: 'x' })).rejects.toThrow('The path must lead')
+  await expect(use('vault.delete', { path })).rejects.toThrow('The path must lead')
+  expect(programs.filesOf('ann').readText('Welcome.md')).toBe('Mine')
+})
