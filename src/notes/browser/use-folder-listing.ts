@@ -6,16 +6,19 @@ import { vaultDirname } from '@/vault/files/vault-paths'
 import { arrangeEntries, keepSameEntries, type VaultListEntry } from './folder-entries'
 
 const NOTHING: readonly VaultListEntry[] = []
+/** The way down to a folder and a few beside it. */
+const REMEMBERED_FOLDERS = 20
 
 /** The folder that the list shows, and what is in it. */
 export function useFolderListing() {
   const client = useClient()
   const { locale } = useI18n()
   const [folder, setFolder] = useState('')
-  const shown = useRef({ folder, entries: NOTHING })
+  /** What was in the folders that were shown last: seen again, they are there at once. */
+  const known = useRef(new Map<string, readonly VaultListEntry[]>())
 
   const { data, loading, reload } = useLoad(folder, async () => {
-    const before = shown.current.folder === folder ? shown.current.entries : NOTHING
+    const before = known.current.get(folder) ?? NOTHING
     const entries = await client.vaultList(folder, false).then(
       (found) => keepSameEntries(before, arrangeEntries(found, folder, locale.resolved)),
       (error) => {
@@ -23,7 +26,10 @@ export function useFolderListing() {
         return NOTHING
       },
     )
-    shown.current = { folder, entries }
+    known.current.delete(folder)
+    known.current.set(folder, entries)
+    const [oldest = ''] = known.current.keys()
+    if (known.current.size > REMEMBERED_FOLDERS) known.current.delete(oldest)
     return entries
   })
 
@@ -42,8 +48,8 @@ export function useFolderListing() {
     setFolder,
     goUp,
     follow,
-    /** Undefined until the folder has been read. */
-    entries: data,
+    /** Undefined until the folder has been read for the first time. */
+    entries: data ?? known.current.get(folder),
     loading,
     /** Reads the folder again and keeps what is shown until then. */
     loadFiles: reload,
