@@ -172,7 +172,7 @@ test('Paperclip lets an orbel in and wakes it within the limits, until it leaves
   await button(page, 'Create agent').tap()
   await page.getByLabel('Wake-ups per day').fill('1')
   await button(page, 'Save limits').tap()
-  await expect(page.getByText('At most 1 wake-ups per local day')).toBeVisible()
+  await expect(page.getByText('At most 1 wake-up per local day')).toBeVisible()
   await others.reload()
   for (const issue of ['Bake bread', 'Bake cake']) {
     await others.getByLabel('Title of an issue').fill(issue)
