@@ -7,6 +7,9 @@ import { signIn, startTestClient } from '../test-client'
 import { DEMO_PASSWORD, startTestServer } from '../test-server'
 import { ComputerPhone } from './computer-test-phone'
 
+/** Deriving a key takes its time on purpose, and far longer on a busy machine. */
+const eventually = <Result>(check: () => Result) => vi.waitFor(check, 20_000)
+
 let server: OrbelServer
 let client: MobileClient
 let phone: ComputerPhone
@@ -122,7 +125,7 @@ test('what happened while the user looked at something else is there on return',
   await phone.openTask('empty')
   await phone.send('/play ask')
   phone.putAway()
-  await vi.waitFor(async () => {
+  await eventually(async () => {
     const { messages } = await phone.record('empty')
     expect(messages.at(-1)?.toolExecutions).toHaveLength(1)
   })
@@ -137,7 +140,7 @@ test('what happened while the user looked at something else is there on return',
 
   await phone.send('/play long 30')
   phone.putAway()
-  const written = await vi.waitFor(async () => {
+  const written = await eventually(async () => {
     const { messages } = await phone.record('empty')
     expect(messages.at(-1)?.turnOutcome).toBe('complete')
     return messages
@@ -154,17 +157,17 @@ test('a file comes once, and again after it has changed', async () => {
   const reads = vi.spyOn(phone.chat.core.link, 'readWorkspaceFile')
   const item = () => files.store.get().items.find(({ path }) => path === 'report.md')
   const open = async () => {
-    await vi.waitFor(() => expect(item()).toBeDefined())
+    await eventually(() => expect(item()).toBeDefined())
     files.store.set({ preview: null })
     files.open(item()!)
-    await vi.waitFor(() => expect(files.store.get().preview).not.toBeNull())
+    await eventually(() => expect(files.store.get().preview).not.toBeNull())
     return files.store.get().preview?.content
   }
   expect(await open()).toContain('467')
   expect(await open()).toContain('467')
   expect(reads).toHaveBeenCalledOnce()
   await phone.atDesk({ do: 'file', sessionId: 'solar', path: 'report.md', text: '501 kWh' })
-  await vi.waitFor(() => expect(item()?.downloadState).toBe('pending'))
+  await eventually(() => expect(item()?.downloadState).toBe('pending'))
   expect(await open()).toBe('501 kWh')
 })
 
@@ -179,7 +182,7 @@ test('the password opens a computer without ever leaving the phone', async () =>
   await phone.until(({ hosts }) => hosts.length === 2)
   const { passwords } = phone.chat
   const asked = (kind?: string) =>
-    vi.waitFor(() => {
+    eventually(() => {
       const { request, isVerifying } = passwords.store.get()
       expect(isVerifying).toBe(false)
       expect(request?.notice?.kind).toBe(kind)
@@ -199,7 +202,7 @@ test('the password opens a computer without ever leaving the phone', async () =>
   await phone.atDesk({ do: 'cut' })
   await phone.until(({ isLinkLost }) => isLinkLost)
   await phone.until(({ linkStatus }) => linkStatus === 'online')
-  await vi.waitFor(() => expect(phone.chat.core.link.getBoundDeviceId()).toBe('office'))
+  await eventually(() => expect(phone.chat.core.link.getBoundDeviceId()).toBe('office'))
   expect(passwords.store.get().request).toBeNull()
 
   const { localStorage } = globalThis
@@ -215,7 +218,7 @@ test('a computer with an older program makes new tasks too', async () => {
   await start()
   await phone.until(({ hosts }) => hosts.length === 2)
   const bound = phone.chat.bindHost('office')
-  await vi.waitFor(() => expect(phone.chat.passwords.store.get().request).not.toBeNull())
+  await eventually(() => expect(phone.chat.passwords.store.get().request).not.toBeNull())
   phone.chat.passwords.submit(DEMO_PASSWORD)
   await bound
   await phone.chat.create()

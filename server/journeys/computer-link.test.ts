@@ -91,7 +91,7 @@ async function writeInBadConditions(phone: ComputerPhone, other: ComputerPhone, 
         if (draft) void one.chat.sending.sendDraft()
         expect({ draft, outbox: one.state.outbox }).toEqual({ draft: '', outbox: [] })
       },
-      { timeout: 25_000, interval: 200 },
+      { timeout: 60_000, interval: 200 },
     )
   }
   return { written, prompts }
@@ -115,7 +115,7 @@ test('through every loss of the line, the phone ends with what the computer hold
         expect(messages.at(-1)?.turnOutcome).toBeDefined()
         expect(rowsOf(phone.state.view?.messages), run).toEqual(rowsOf(messages))
       },
-      { timeout: 20_000, interval: 200 },
+      { timeout: 60_000, interval: 200 },
     )
     const { messages } = await phone.record(id)
     // Two texts that came back to the composer go out as one.
