@@ -175,7 +175,7 @@ test('of a pack whose index was linked as it was then, the pack opens while that
     snapshots: [now, before],
     pack: { ...PACK_HOST, loadText: async () => 'Five days.' },
   })
-  await expect.element(getByRole('button', { name: 'Now 1 files' })).toBeVisible()
+  await expect.element(getByRole('button', { name: 'Now 1 file' })).toBeVisible()
   await expect.element(getByRole('button', { name: 'Before MD' })).toBeVisible()
 })
 
