@@ -31,6 +31,8 @@ test('one odd record ends nothing, and an answer without any is none', async () 
   expect(await MiniprogClient.listTasks('units')).toEqual([
     { runId: 'b', status: 'running', createdAt: '', goal: '', steps: 0 },
   ])
+  answer({ publisher: { handle: {}, namespace: 'me', canChange: true } })
+  expect(await MiniprogClient.publisher()).toEqual({ handle: '', namespace: 'me', canChange: true })
   answer({})
   await expect(MiniprogClient.list()).rejects.toMatchObject({ code: 'NETWORK_ERROR', status: 0 })
 })

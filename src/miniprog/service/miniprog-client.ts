@@ -10,20 +10,21 @@ import {
   readBundle,
   readGrant,
   readJobRun,
+  readMarketDetail,
+  readMarketItem,
+  readPublisher,
   readReport,
+  readSchedule,
   readSettings,
   readTask,
   readTimer,
 } from './record-readers'
 import type {
-  MarketItem,
-  MarketItemDetail,
   MiniprogBackupSchedule,
   MiniprogCallResult,
   MiniprogHostKind,
   MiniprogImportResult,
   MiniprogPageDocument,
-  MiniprogPublisher,
   MiniprogSecretSlot,
   MiniprogTaskRun,
   MiniprogTestReport,
@@ -104,8 +105,8 @@ const orRefuse =
 export const MiniprogClient = {
   list: () => get<Answer>('/apps').then(the('apps', listOf(readApp))),
 
-  marketList: () => get<{ apps: MarketItem[] }>('/market').then(only('apps')),
-  marketDetail: (pkg: string) => get<{ app: MarketItemDetail }>(market(pkg)).then(only('app')),
+  marketList: () => get<Answer>('/market').then(the('apps', listOf(readMarketItem))),
+  marketDetail: (pkg: string) => get<Answer>(market(pkg)).then(the('app', readMarketDetail)),
   marketTrial: (pkg: string, page?: string) =>
     get<MiniprogPageDocument>(`${market(pkg)}/trial${page ? `?name=${part(page)}` : ''}`),
   marketInstall: (pkg: string, body: { seed: boolean; as?: string }) =>
@@ -115,20 +116,21 @@ export const MiniprogClient = {
   marketUpgrade: (pkg: string, body: { token: string; acceptRisk: boolean }) =>
     post<{ app: { pkg: string } }>(`${market(pkg)}/upgrade`, body).then(only('app')),
 
-  publisher: () => get<{ publisher: MiniprogPublisher }>('/publisher').then(only('publisher')),
+  publisher: () => get<Answer>('/publisher').then(the('publisher', readPublisher)),
   setPublisher: (handle: string) =>
-    put<{ publisher: MiniprogPublisher }>('/publisher', { handle }).then(only('publisher')),
+    put<Answer>('/publisher', { handle }).then(the('publisher', readPublisher)),
 
   async backups(pkg?: string) {
     const query = pkg ? `?pkg=${part(pkg)}` : ''
-    const answer = await get<{ schedule: MiniprogBackupSchedule; backups: unknown }>(
-      `/backup${query}`,
-    )
-    return { ...answer, backups: the('backups', listOf(readBackup))(answer) }
+    const answer = await get<Answer>(`/backup${query}`)
+    return {
+      schedule: the('schedule', readSchedule)(answer),
+      backups: the('backups', listOf(readBackup))(answer),
+    }
   },
   saveBackupSchedule: (
     change: Partial<Pick<MiniprogBackupSchedule, 'enabled' | 'every' | 'keep'>>,
-  ) => put<{ schedule: MiniprogBackupSchedule }>('/backup', change).then(only('schedule')),
+  ) => put<Answer>('/backup', change).then(the('schedule', readSchedule)),
   backupNow: (pkg?: string) =>
     post<{ backedUp?: string[]; skipped?: number; errors?: string[] }>(
       '/backup',

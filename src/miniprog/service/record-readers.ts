@@ -15,8 +15,12 @@ import {
   recordReader,
 } from '@/foundation/values/record-reader'
 import type {
+  MarketItem,
+  MarketItemDetail,
+  MarketPermission,
   MiniprogAppRecord,
   MiniprogBackup,
+  MiniprogBackupSchedule,
   MiniprogBundle,
   MiniprogCapabilityItem,
   MiniprogCapabilityReport,
@@ -24,6 +28,7 @@ import type {
   MiniprogHostKind,
   MiniprogJobRun,
   MiniprogManifest,
+  MiniprogPublisher,
   MiniprogSecretSlot,
   MiniprogSettings,
   MiniprogTaskQuestion,
@@ -214,6 +219,63 @@ export const readBackup = recordReader<MiniprogBackup>(
       'manual',
     ),
     size: number,
+  },
+  {},
+)
+
+export const readSchedule = recordReader<MiniprogBackupSchedule>(
+  {
+    enabled: orElse(asBoolean, false),
+    every: orElse((value) => oneOf(value, ['day', 'week']), 'day'),
+    keep: number,
+  },
+  { lastRunAt: orNull(asText), nextRunAt: orNull(asText), lastError: orNull(asText) },
+)
+
+export const readPublisher = recordReader<MiniprogPublisher>(
+  { handle: text, namespace: text, canChange: orElse(asBoolean, false) },
+  { formerHandle: orNull(asText) },
+)
+
+const marketItem = {
+  pkg: nonEmptyText,
+  name: text,
+  icon: text,
+  version: text,
+  tagline: text,
+  taglineEn: text,
+  installed: orElse(
+    listOf(
+      recordReader<MarketItem['installed'][number]>(
+        {
+          pkg: nonEmptyText,
+          update: orElse(asBoolean, false),
+          fromMarket: orElse(asBoolean, false),
+          modified: orElse(asBoolean, false),
+        },
+        {},
+      ),
+    ),
+    [],
+  ),
+}
+
+export const readMarketItem = recordReader<MarketItem>(marketItem, {})
+
+const readPermission = recordReader<MarketPermission>(
+  { kind: (value) => oneOf(value, ['capability', 'vault', 'secret']), name: nonEmptyText },
+  { reason: asText },
+)
+
+const readSeed = recordReader<MarketItemDetail['seed']>({ files: number, rows: number }, {})
+
+export const readMarketDetail = recordReader<MarketItemDetail>(
+  {
+    ...marketItem,
+    readme: text,
+    changelog: text,
+    permissions: orElse(listOf(readPermission), []),
+    seed: orElse(readSeed, { files: 0, rows: 0 }),
   },
   {},
 )
