@@ -1,17 +1,10 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { OrbelServer } from '../orbel-server'
-import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { afterAll, expect, test } from 'vitest'
+import { signInTo, startTestServer } from '../test-server'
 import { packageOf, serviceOf, smallProgram } from './test-programs'
 
-let server: OrbelServer
-let phone: SignedInDevice
-let service: ReturnType<typeof serviceOf>
-
-beforeAll(async () => {
-  server = await startTestServer()
-  phone = await signInTo(server)
-  service = serviceOf(phone)
-})
+const server = await startTestServer()
+const phone = await signInTo(server)
+const service = serviceOf(phone)
 afterAll(() => server.stop())
 
 const JOURNAL = { path: 'Journal', access: 'write', reason: 'For the week' }

@@ -1,15 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { OrbelServer } from '../../orbel-server'
+import { afterAll, expect, test } from 'vitest'
 import { signInTo, startTestServer } from '../../test-server'
 import { serviceOf } from '../test-programs'
 
-let server: OrbelServer
-let service: ReturnType<typeof serviceOf>
-
-beforeAll(async () => {
-  server = await startTestServer()
-  service = serviceOf(await signInTo(server))
-})
+const server = await startTestServer()
+const service = serviceOf(await signInTo(server))
 afterAll(() => server.stop())
 
 test('a program of the market is installed with its sample data, changed and brought back', async () => {

@@ -1,18 +1,12 @@
 import { generateKeyPairSync, sign } from 'node:crypto'
 import { strToU8, unzipSync, zipSync } from 'fflate'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import type { OrbelServer } from '../../orbel-server'
+import { afterAll, expect, test } from 'vitest'
 import { signInTo, startTestServer } from '../../test-server'
 import { packageOf, serviceOf, smallProgram } from '../test-programs'
 import { readPackage, writePackage } from './package-file'
 
-let server: OrbelServer
-let service: ReturnType<typeof serviceOf>
-
-beforeAll(async () => {
-  server = await startTestServer()
-  service = serviceOf(await signInTo(server))
-})
+const server = await startTestServer()
+const service = serviceOf(await signInTo(server))
 afterAll(() => server.stop())
 
 const notes = (version: string, more = {}) =>
