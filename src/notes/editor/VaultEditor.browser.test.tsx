@@ -110,3 +110,16 @@ test('undo, cursor and text stay when the note changes between live and source',
   await userEvent.keyboard('{Control>}z{/Control}')
   expect(typed()).toBe('# One')
 })
+
+test('a text from elsewhere waits while the user is in a cell of a table that it changes', async () => {
+  const table = '| a |\n| --- |\n| 1 |'
+  const { container, editor, typed } = await openEditor(`x\n${table}\n\ny`, { mode: 'live' })
+  const cell = () => container.querySelector('td')
+  await expect.poll(cell).not.toBeNull()
+  await userEvent.click(cell()!)
+  await userEvent.keyboard('{End}o')
+  expect(editor.replaceDocument(`x\n| a |\nnew\n| --- |\n| 1o |\n\ny`)).toBe(false)
+  expect(editor.replaceDocument(`new\n${typed()}`)).toBe(true)
+  await userEvent.keyboard('ne')
+  expect(typed()).toContain('| 1one |')
+})

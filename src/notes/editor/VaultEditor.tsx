@@ -2,7 +2,7 @@ import type { EditorView } from '@codemirror/view'
 import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
-import { isComposingInCell } from '../tables/table-events'
+import { disturbsCell, isComposingInCell } from '../tables/table-events'
 import { createEditor, type EditorHost, type EditorMode, showMode } from './editor-setup'
 import { replaceEditorText, showHeading } from './scroll-anchor'
 
@@ -10,7 +10,7 @@ export interface VaultEditorHandle {
   deleteRange(from: number, to: number): void
   /**
    * Shows another text and keeps the reader's place. Not reported as a change. False, and nothing
-   * is done, while the user is in the middle of a word.
+   * is done, while the user is in the middle of a word, or in a cell of a table that would change.
    */
   replaceDocument(text: string): boolean
   /** False when the note has no such heading. */
@@ -65,6 +65,7 @@ export function VaultEditor({ ref, content, mode, ...host }: VaultEditorProps) {
     },
     replaceDocument(text) {
       if (!editor.current || isComposing(editor.current)) return false
+      if (disturbsCell(editor.current, text)) return false
       replaceEditorText(editor.current, text)
       return true
     },

@@ -121,7 +121,12 @@ export class NoteDraft {
   }
 
   private take(text: string): void {
-    if (text === this.text || !this.owner.show(text)) return
+    if (text === this.text) return
+    if (!this.owner.show(text)) {
+      clearTimeout(this.pause)
+      this.pause = setTimeout(() => void this.readAgain(), AUTOSAVE_DELAY_MS)
+      return
+    }
     this.text = this.base = text
     this.owner.onChange()
   }

@@ -1,5 +1,6 @@
 import { redo, undo } from '@codemirror/commands'
 import type { EditorView } from '@codemirror/view'
+import { textChanges } from '@/vault/text/text-changes'
 import { wikilinkTarget } from '@/vault/text/wikilinks'
 import { pastedImage, uploadImage } from '../editor/image-paste'
 import { imageUploaderFacet, wikilinkClickFacet } from '../live/live-state'
@@ -8,7 +9,16 @@ import { VAULT_LONG_PRESS_MS } from '../long-press'
 import { insertAtCaret } from './cell-caret'
 import { goToNextRow, handleCellKey, undoInCell, unmarkImages } from './cell-keys'
 import { closeLinkPopup, offerLinks } from './cell-link-popup'
-import { cellOf, cellsOf, commitCell, editTable, leaveCell, placeOf } from './drawn-table'
+import {
+  cellOf,
+  cellsOf,
+  commitCell,
+  editTable,
+  leaveCell,
+  placeOf,
+  rangeOf,
+  tableOf,
+} from './drawn-table'
 import { insertColumn, insertRow } from './table-edits'
 import { openTableMenu } from './table-menu'
 
@@ -17,6 +27,16 @@ const COMPOSING = 'is-composing'
 /** The editor itself doesn't know of words that are composed in cells. */
 export const isComposingInCell = ({ contentDOM }: EditorView) =>
   contentDOM.querySelector(`.${COMPOSING}`) !== null
+
+/** Another text would take the cell in use away, or put another one in its place. */
+export function disturbsCell(view: EditorView, text: string): boolean {
+  const cell = view.contentDOM.contains(document.activeElement) && cellOf(document.activeElement)
+  const table = cell && tableOf(cell)
+  if (!table) return false
+  const { from, to } = rangeOf(table, view)
+  const changes = textChanges(view.state.doc.toString(), text)
+  return changes.some((change) => change.from <= to && change.to >= from)
+}
 
 /** Everything that the user does to a drawn table comes in here. */
 export function listenToTable(table: HTMLElement, view: EditorView): void {
@@ -110,6 +130,9 @@ function requestMenu(event: MouseEvent, cell: HTMLElement, view: EditorView): vo
 const isTouch = (event: MouseEvent) =>
   event instanceof PointerEvent && event.pointerType === 'touch'
 
+/** A phone that was busy hears only then that the finger has long gone: a tap is no hold. */
+const HEARING_MS = 100
+
 /** Some phones ask for no menu when a finger rests. */
 function listenToHold(table: HTMLElement, view: EditorView): void {
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -122,10 +145,13 @@ function listenToHold(table: HTMLElement, view: EditorView): void {
       hasOpened = false
       const cell = cellOf(target)
       if (!touch || !cell || cell.contains(document.activeElement)) return
-      timer = setTimeout(() => {
+      const open = () => {
         hasOpened = true
         openTableMenu(touch.clientX, touch.clientY, cell, view)
-      }, VAULT_LONG_PRESS_MS)
+      }
+      timer = setTimeout(() => {
+        timer = setTimeout(open, HEARING_MS)
+      }, VAULT_LONG_PRESS_MS - HEARING_MS)
     },
     { passive: true },
   )
