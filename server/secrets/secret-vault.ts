@@ -129,9 +129,9 @@ export class SecretVault {
     let masked = 0
     for (const chat of chats.all(accountId)) {
       const telling = chat.messages.filter((message) => maskIn(message, value))
-      const isInTitle = chat.title.includes(value)
-      chat.title = chat.title.replaceAll(value, MASK)
-      if (telling.length === 0 && !isInTitle) continue
+      const title = maskedTitle(chat.title, value)
+      if (telling.length === 0 && title === chat.title) continue
+      chat.title = title
       chats.changed(chat, ...telling)
       chats.announce({ chat, reason: 'secret-masked' })
       masked += telling.length
@@ -153,6 +153,16 @@ export class SecretVault {
     }
     return name
   }
+}
+
+/** A title made of a message's first words may end in the middle of the value. */
+function maskedTitle(title: string, value: string): string {
+  const masked = title.replaceAll(value, MASK)
+  const text = masked.replace(/…$/, '')
+  for (let length = value.length - 1; length >= MIN_MASKED_LETTERS; length -= 1) {
+    if (text.endsWith(value.slice(0, length))) return text.slice(0, -length) + MASK
+  }
+  return masked
 }
 
 /** Says whether the value was in what the user wrote or answered, or the agent said. */

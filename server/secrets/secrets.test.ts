@@ -30,7 +30,8 @@ test('a secret is saved, blotted out in chats, renamed and deleted; its value ne
     secret: { name: 'MAIL_PASSWORD', label: 'Mail', origin: { via: 'settings' } },
     maskedMessages: 1,
   })
-  const { messages } = await getCloudSession(phone, chatId)
+  const { title, messages } = await getCloudSession(phone, chatId)
+  expect(title).toMatch(/^My password is •+$/)
   expect(JSON.stringify([messages, await overview()])).not.toContain(value)
 
   const { id } = created.ok ? created.secret : { id: '' }
