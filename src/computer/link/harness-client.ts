@@ -25,6 +25,7 @@ import type {
   HarnessWorkspaceFile,
   LinkStatus,
 } from './harness-records'
+import { readCatalog, readSessionView } from './host-answers'
 import { bindWithProof } from './host-binding'
 import type { RequestOptions } from './pending-requests'
 import { QueuedTurns } from './queued-turns'
@@ -132,7 +133,7 @@ export class HarnessClient {
   }
 
   async openSession(sessionId: string): Promise<HarnessSessionView> {
-    const view = await this.ask<HarnessSessionView>('session.open', { sessionId })
+    const view = readSessionView(await this.ask('session.open', { sessionId }))
     this.openSessions.add(sessionId)
     return view
   }
@@ -145,7 +146,7 @@ export class HarnessClient {
       return this.ask<HarnessSessionView>('session.open', asked)
     })
     const { id } = created.session ?? {}
-    return id ? this.openSession(id).catch(() => created) : created
+    return id ? this.openSession(id).catch(() => created) : readSessionView(created)
   }
 
   closeSession(sessionId: string): void {
@@ -154,12 +155,12 @@ export class HarnessClient {
     if (this.link.isLive) this.link.send(makeHarnessFrame('session.close', { sessionId }))
   }
 
-  setChatPrefs(prefs: {
+  async setChatPrefs(prefs: {
     sessionId: string
     showProcess?: boolean
     responseMode?: string
   }): Promise<HarnessSessionView> {
-    return this.ask('session.setChatPrefs', prefs)
+    return readSessionView(await this.ask('session.setChatPrefs', prefs))
   }
 
   async submit(input: HarnessSubmitInput): Promise<HarnessSubmitResult> {
@@ -325,7 +326,7 @@ export class HarnessClient {
   }
 
   private takeCatalog(catalog: HarnessCatalog): HarnessCatalog {
-    const taken = { ...catalog, models: catalog.models ?? [] }
+    const taken = readCatalog(catalog)
     this.catalog = taken
     const host = this.hosts.find(({ deviceId }) => deviceId === taken.hostDeviceId)
     if (host) this.attachedHostName = host.deviceName
@@ -369,15 +370,17 @@ export class HarnessClient {
         if (this.catalog) this.takeCatalog(applyCatalogPatch(this.catalog, payload))
         break
       case 'session.snapshot':
-        this.deliver('session', payload as unknown as HarnessSessionView)
+        if (isRecord(payload.session)) this.deliver('session', readSessionView(payload))
         break
       case 'turn.event': {
+        if (!isRecord(payload.event)) break
         const told = payload as unknown as HarnessTurnEvent
         this.deliver('turn', told)
         if (told.event.type === 'done' || told.event.type === 'error') this.queue.retry()
         break
       }
       case 'prompt.permission':
+        if (!isRecord(payload.request)) break
         this.deliver('permission', payload as unknown as HarnessPermissionPrompt)
     }
   }

@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest'
+import { readCatalog, readSessionView } from './host-answers'
+
+it('what is odd in the answer of a computer is passed over, and the rest is shown', () => {
+  const good = { id: 'a1', role: 'assistant', content: 'Good' }
+  const view = readSessionView({
+    session: { id: 's' },
+    messages: [null, { role: 'user' }, { id: 'x', role: 'tool' }, { id: 'u1', role: 'user' }, good],
+    artifacts: [{ path: 'a.md' }, { path: 7 }, 'b.md'],
+  })
+  expect(view.messages).toEqual([{ id: 'u1', role: 'user', content: '' }, good])
+  expect(view.artifacts).toEqual([{ path: 'a.md' }])
+  expect(view).toMatchObject({ session: { occupancy: { state: 'idle' } }, activeTurn: null })
+  expect(readSessionView({ session: { id: 's' } }).messages).toEqual([])
+  expect(() => readSessionView({ messages: [] })).toThrow('电脑没有完成')
+
+  const catalog = readCatalog({ sessions: [{ id: 's' }, {}], orbels: null } as never)
+  expect(catalog).toEqual({
+    sessions: [{ id: 's', occupancy: { state: 'idle' } }],
+    orbels: [],
+    models: [],
+  })
+})
