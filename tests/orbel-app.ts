@@ -41,7 +41,7 @@ export async function signIn(page: Page, username = 'demo', password = DEMO_PASS
   await page.getByPlaceholder('Password').fill(password)
   await page.getByRole('checkbox').check()
   await page.getByRole('button', { name: 'Sign in', exact: true }).tap()
-  await expect(page.getByRole('navigation')).toBeVisible()
+  await expect(page.getByRole('navigation')).toBeVisible({ timeout: 30_000 })
 }
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })

@@ -222,7 +222,9 @@ test('however long the chat, few rows are drawn, none is missing in sight, and n
   let most = 0
   const pass = async (step: number, isDone: () => boolean) => {
     while (!isDone()) {
-      const id = inSight()[1]!.dataset.messageId!
+      await expect.poll(gapless).toBe(true)
+      const seen = inSight()
+      const id = (seen[1] ?? seen[0])!.dataset.messageId!
       const top = topOf(id)
       const from = list().scrollTop
       list().scrollTop += step
@@ -281,5 +283,6 @@ test('near the oldest message, the server is asked for older ones; those that co
   await scrollTo(470)
   expect(asked).toBe(1)
   await screen.rerender(<List {...props} messages={messages(0, 120)} />)
+  list().scrollTop -= 300
   await expect.poll(() => rows()[0]?.dataset.messageId).not.toBe('m100')
 })

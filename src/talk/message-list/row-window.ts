@@ -12,6 +12,8 @@ const MOST_ROWS_AT_ONCE = 8
 /** Rows are drawn so many screens ahead of the finger, and let go of when they are half as far again. */
 const SCREENS_AHEAD = 0.6
 const LEAST_AHEAD_PX = 400
+/** Who scrolls further than that beyond what is drawn wants to be elsewhere. */
+const FAR_SCREENS = 3
 /** Before the first row is measured. */
 const LIKELY_ROW_PX = 120
 
@@ -111,10 +113,15 @@ export function useRowWindow<Message extends ListedMessage>(
 
       const above = edge - top
       const below = bottom - edge - screen
-      if (above < -screen || below < -screen) {
-        // A dragged scrollbar ends anywhere.
+      if (above < -FAR_SCREENS * screen || below < -FAR_SCREENS * screen) {
+        // A dragged scrollbar ends anywhere. The room before the first row is no exact measure.
+        const room = top - rows.getBoundingClientRect().top
+        const isBefore = above < 0
+        const rowsBefore = isBefore
+          ? sumOf(messages.slice(0, start))
+          : sumOf(messages.slice(0, end))
+        let passed = isBefore ? (1 + above / room) * rowsBefore : rowsBefore - below - screen
         const heightOf = heightsOf()
-        let passed = edge - rows.getBoundingClientRect().top
         const shown = messages.findIndex((message) => {
           passed -= heightOf(message)
           return passed < 0

@@ -120,7 +120,8 @@ export function useListScroll(
   // What is near but not yet drawn follows a few rows at a time, so that no frame waits for it.
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
-      const { list, rows } = scrolled
+      // By then the rows may be those of a later render.
+      const { list, rows, drawn } = latest.current
       if (list.current && rows.current) drawn.follow(list.current, rows.current)
     })
     return () => cancelAnimationFrame(frame)
