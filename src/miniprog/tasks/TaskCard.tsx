@@ -5,10 +5,16 @@ import { IconChatBubble, IconCheck, IconExternalLink } from '@/foundation/widget
 import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogTaskQuestion, MiniprogTaskRun } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
-import type { TaskListProps } from './TaskList'
 import { isTaskOver } from './task-order'
 
-type TaskCardProps = Omit<TaskListProps, 'runs'> & { run: MiniprogTaskRun }
+export interface TaskCardProps {
+  run: MiniprogTaskRun
+  onUpdate: (run: MiniprogTaskRun) => void
+  onOpenChat: (run: MiniprogTaskRun) => void
+  /** Conversations open in the app, not on the web. */
+  inApp: boolean
+  t: MiniprogTranslate
+}
 
 /** One run: what it is about, how far it is, and what it needs of the user. */
 export function MiniprogTaskCard({ run, onUpdate, onOpenChat, inApp, t }: TaskCardProps) {

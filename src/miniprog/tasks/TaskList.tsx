@@ -1,16 +1,10 @@
 import type { MiniprogTaskRun } from '../service/records'
-import type { MiniprogTranslate } from '../texts/use-miniprog-t'
-import { MiniprogTaskCard } from './TaskCard'
+import { MiniprogTaskCard, type TaskCardProps } from './TaskCard'
 import './tasks.css'
 
-export interface TaskListProps {
+interface TaskListProps extends Omit<TaskCardProps, 'run'> {
   /** In the order in which they stand. */
   runs: MiniprogTaskRun[]
-  onUpdate: (run: MiniprogTaskRun) => void
-  onOpenChat: (run: MiniprogTaskRun) => void
-  /** Conversations open in the app, not on the web. */
-  inApp: boolean
-  t: MiniprogTranslate
 }
 
 /** What the program has set agents to do. */
