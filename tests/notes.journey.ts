@@ -184,3 +184,30 @@ test('Chinese is written with an input method, in the text and in a table', asyn
   await openRow(page, '湖边')
   await expect(page.getByRole('cell')).toHaveText(['一', '山水'])
 })
+
+test.describe('on a wide screen', () => {
+  test.use({ viewport: { width: 1280, height: 800 } })
+
+  test('a note stays open beside the list, and its words follow it to its new name', async ({
+    page,
+  }) => {
+    await signIn(page)
+    await openModule(page, 'Notes')
+    await makeNote(page, 'Draft')
+    await addToNote(page, 'Once')
+    await page.keyboard.type(' upon')
+    await act(page, 'Draft', 'Rename')
+    await page.getByRole('textbox', { name: 'Rename' }).fill('Story')
+    await page.keyboard.press('Enter')
+    await expect(page.getByRole('dialog')).toHaveCount(0)
+    await expect(page.getByRole('heading', { name: 'Story', exact: true })).toBeVisible()
+    await addToNote(page, ' a time.')
+    await expect(row(page, 'Draft')).toHaveCount(0)
+
+    await makeNote(page, 'Other')
+    await openRow(page, 'Story')
+    await expect(page.getByText('Once upon a time.')).toBeVisible()
+    await backToList(page)
+    await expect(page.getByText('Select a note from the sidebar')).toBeVisible()
+  })
+})
