@@ -1,4 +1,4 @@
-import { useCallback, useEffect } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useRef } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconBook } from '@/foundation/widgets/icons'
@@ -53,16 +53,26 @@ export function NotesScreen({
     return () => clearTimeout(timer)
   }, [])
 
+  const isWhole = !isSplit && !hasSideRail
   const layerClass = (isClosing: boolean) => {
     const states = [
       !isSplit && 'is-over-list',
-      !isSplit && !hasSideRail && 'm-covers-shell',
+      isWhole && 'm-covers-shell',
       isClosing && 'is-closing',
     ]
     return ['m-vault-detail', ...states].filter(Boolean).join(' ')
   }
+  // The bars learn it from here: a style sheet that looks for it searches the whole app at each change.
+  const page = useRef<HTMLDivElement>(null)
+  const isOpen = (note && !noteLayer.isClosing) || (media.media && !mediaLayer.isClosing)
+  const coversBars = isWhole && Boolean(isOpen)
+  useLayoutEffect(() => {
+    const shell = page.current?.closest('.m-shell')
+    shell?.toggleAttribute('data-note-covers-bars', coversBars)
+    return () => void shell?.removeAttribute('data-note-covers-bars')
+  }, [coversBars])
   return (
-    <div className={`m-vault${isSplit ? ' is-split' : ''}`}>
+    <div ref={page} className={`m-vault${isSplit ? ' is-split' : ''}`}>
       <NotesBrowser
         screen={screen}
         maxSyncFileBytes={maxSyncFileBytes}

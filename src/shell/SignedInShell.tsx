@@ -40,6 +40,7 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
   return (
     <div
       className={['m-shell', ...states].filter(Boolean).join(' ')}
+      data-module={at.module}
       style={style as CSSProperties}
       onClickCapture={ignoreStrayTap}
     >
