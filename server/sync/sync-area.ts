@@ -4,6 +4,7 @@ import { SyncFrameCodec } from '@/vault/wire/frame-codec'
 import { ApiError } from '../core/api-error'
 import { bearerToken } from '../core/bearer-token'
 import type { ServerCore } from '../core/server-core'
+import { nodeFrameCrypto } from './frame-crypto'
 import { type SyncFault, SyncFaults } from './sync-faults'
 import { TransferSession } from './transfer-session'
 import { TransferTickets } from './transfer-tickets'
@@ -41,6 +42,7 @@ const newCodec = (accessToken: string) =>
   new SyncFrameCodec(accessToken, {
     keyLabel: ORBEL_BUILD_SYNC_KEY_LABEL || 'orbel-sync-key',
     compression: ORBEL_BUILD_SYNC_COMPRESSION === 'raw' ? 'raw' : 'zlib',
+    crypto: nodeFrameCrypto(),
   })
 
 /** The encrypted notes sync: one control channel, and contents over HTTP or sockets. */

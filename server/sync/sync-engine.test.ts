@@ -203,7 +203,7 @@ it('keeps the notes of a renamed folder on the server until they are there again
 })
 
 it('says which note a device takes for another one', async () => {
-  const phone = await world.startDevice('phone', { notes: { 'Plan.md': 'mine' } })
+  const phone = await world.startDevice('phone', { isPhone: true, notes: { 'Plan.md': 'mine' } })
   const { stat } = phone.disk
   phone.disk.stat = (path) => stat(path.replace('/plan.md', '/Plan.md'))
   await world.startDevice('tablet', { notes: { 'plan.md': 'theirs' } })

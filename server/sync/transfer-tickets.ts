@@ -13,7 +13,11 @@ export class TransferTickets {
 
   issue(transfer: Transfer): string {
     const now = Date.now()
-    for (const [ticket, { until }] of this.open) if (until < now) this.open.delete(ticket)
+    // The oldest come first: however many there are, few are looked at.
+    for (const [ticket, { until }] of this.open) {
+      if (until >= now) break
+      this.open.delete(ticket)
+    }
     const ticket = randomUUID()
     this.open.set(ticket, { ...transfer, until: now + LIFETIME_MS })
     return ticket

@@ -4,6 +4,7 @@ import { chromiumPath, QUIET_CHROMIUM_FLAGS } from '../../scripts/chromium.mjs'
 import { startTestServer } from '../../server/test-server'
 import { signIn } from '../orbel-app'
 import { measureChats } from './chat-use'
+import { measureFirstSync } from './first-sync'
 import { measureLongReply } from './long-reply'
 import { measureMemory } from './memory'
 import { measureNoteTyping } from './note-typing'
@@ -11,6 +12,7 @@ import { measureNotes } from './notes'
 import { plantChats, plantState } from './planted-state'
 import type { Result } from './result'
 import { measureScrolling } from './scrolling'
+import { measureServerWork } from './server-work'
 import { measureStart } from './start'
 import { measureStreamedDeltas } from './streamed-delta'
 import { measureSync } from './sync'
@@ -51,6 +53,8 @@ try {
   report(await measureNoteTyping(browser))
   report(await measureSync())
   report(await measureVaultSync(browser))
+  report(await measureFirstSync(browser))
+  report(measureServerWork())
 } finally {
   await browser.close()
   await server.stop()

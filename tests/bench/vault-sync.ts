@@ -28,10 +28,7 @@ export async function measureVaultSync(browser: Browser): Promise<Result[]> {
     if (request.url().includes('/api/client/sync')) requests += 1
   })
   try {
-    await signIn(page)
-    const sync = (await page.evaluateHandle(
-      `import('/src/foundation/client-access.ts').then((module) => module.getClient().syncManager)`,
-    )) as JSHandle<SyncManager>
+    const sync = await openSync(page)
     await writeNotes(sync)
     const listing = await compareListing(page, sync)
 
@@ -126,6 +123,17 @@ async function timed(count: () => Promise<number>): Promise<number> {
     if (found < NOTES) throw new Error(`Only ${found} notes were found.`)
   }
   return median(times)
+}
+
+/** The sync of a signed-in page that comes from its sources. */
+async function openSync(page: Page): Promise<JSHandle<SyncManager>> {
+  // Each module is translated when it is first asked for, which takes a busy machine its time.
+  const shell = page.getByRole('navigation')
+  await signIn(page).catch(() => shell.waitFor({ timeout: 60_000 }))
+  const sync = await page.evaluateHandle(
+    `import('/src/foundation/client-access.ts').then((module) => module.getClient().syncManager)`,
+  )
+  return sync as JSHandle<SyncManager>
 }
 
 /** Resolves when the first cycle has ended. */

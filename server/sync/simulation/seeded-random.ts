@@ -15,6 +15,11 @@ export class SeededRandom {
     return Math.floor(this.next() * limit)
   }
 
+  readonly fill = (bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> => {
+    for (const index of bytes.keys()) bytes[index] = this.below(256)
+    return bytes
+  }
+
   chance(probability: number): boolean {
     return this.next() < probability
   }

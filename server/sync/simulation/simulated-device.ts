@@ -3,7 +3,7 @@ import type { DataFiles } from '@/platform/files/files'
 import { createMemoryFiles } from '@/platform/files/files.memory'
 import { SyncManager } from '@/vault/sync/manager'
 import type { SyncHost } from '@/vault/wire/host'
-import { nodeFrameCrypto } from './node-frame-crypto'
+import { nodeFrameCrypto } from '../frame-crypto'
 import type { SeededRandom } from './seeded-random'
 import { SERVER_URL, type SimulatedNetwork } from './simulated-network'
 import { phoneAbilities } from './simulated-phone'
@@ -123,7 +123,7 @@ export class SimulatedDevice {
       },
       fetch: request,
       openSocket: () => this.network.openSocket(isHeard) as unknown as WebSocket,
-      crypto: nodeFrameCrypto(this.random),
+      crypto: nodeFrameCrypto(this.random.fill),
       now: this.time.now,
       schedule: (callback, delayMs) =>
         this.time.after(delayMs, () => {
@@ -135,6 +135,7 @@ export class SimulatedDevice {
   /** Every call of the disk takes its time, so that anything can happen before it or after it. */
   private openFiles(life: Life): DataFiles {
     const { disk } = this
+    const { writeOver = async () => null } = disk
     const step = async <Result>(work: () => Promise<Result>): Promise<Result> => {
       await new Promise<void>((resolve) => {
         this.time.after(this.random.below(this.traits.diskMs ?? 1), () => {
@@ -163,6 +164,8 @@ export class SimulatedDevice {
       readText: (path) => step(() => disk.readText(path)),
       readChunks: (path, size, onChunk) => step(() => disk.readChunks(path, size, onChunk)),
       write: change('write', disk.write),
+      // Only a browser's database can do that in one step.
+      writeOver: this.traits.isPhone ? undefined : (...args) => step(() => writeOver(...args)),
       append: change('append', disk.append),
       removeFile: change('removeFile', disk.removeFile),
       removeFolder: change('removeFolder', disk.removeFolder),

@@ -1,11 +1,11 @@
 import { SyncFrameCodec } from '@/vault/wire/frame-codec'
+import { nodeFrameCrypto } from '../frame-crypto'
 import { SyncFaults } from '../sync-faults'
 import type { SyncWorld } from '../sync-rules'
 import { TransferSession } from '../transfer-session'
 import { Vault } from '../vault'
 import { VaultRecord } from '../vault-record'
 import { MemoryRows } from './memory-rows'
-import { nodeFrameCrypto } from './node-frame-crypto'
 import type { SeededRandom } from './seeded-random'
 import { SimulatedSocket, type Weather } from './simulated-socket'
 import type { VirtualTime } from './virtual-time'
@@ -45,7 +45,7 @@ export class SimulatedNetwork {
     this.codec = new SyncFrameCodec(TOKEN, {
       keyLabel: 'orbel-sync-key',
       compression: 'zlib',
-      crypto: nodeFrameCrypto(random),
+      crypto: nodeFrameCrypto(random.fill),
     })
     const contents = {
       read: (versionId: string) => this.contents.get(versionId),

@@ -94,24 +94,30 @@ export async function ensureFolder(change: Change, path: string): Promise<void> 
   }
 }
 
+type NewFile = Pick<FileRecord, 'size' | 'mtimeMs' | 'contentId'>
+
 /** Puts a file under its path, in place of the file that was there. */
-export async function putFile(
-  change: Change,
-  path: string,
-  file: Pick<FileRecord, 'size' | 'mtimeMs' | 'contentId'>,
-): Promise<void> {
+export async function putFile(change: Change, path: string, file: NewFile): Promise<void> {
   const replaced = await change.objectStore('entries').get(keyOf(path))
   if (replaced?.isDirectory) throw new Error(`A folder is in the way of this file: ${path}`)
   if (!replaced) await ensureFolder(change, folderOf(path))
   else if (replaced.contentId !== file.contentId) await removeContent(change, replaced)
-  await change.objectStore('entries').put({
+  await change.objectStore('entries').put(fileRecordAt(path, file, replaced))
+}
+
+export function fileRecordAt(
+  path: string,
+  { size, mtimeMs, contentId }: NewFile,
+  replaced: FileRecord | undefined,
+): FileRecord {
+  return {
     parent: folderOf(path),
     name: nameOf(path),
     isDirectory: false,
-    size: file.size,
-    mtimeMs: Math.max(file.mtimeMs, replaced ? replaced.mtimeMs + 1 : 0),
-    contentId: file.contentId,
-  })
+    size,
+    mtimeMs: Math.max(mtimeMs, replaced ? replaced.mtimeMs + 1 : 0),
+    contentId,
+  }
 }
 
 export async function removeEntries(change: Change, removed: FileRecord[]): Promise<void> {
@@ -123,7 +129,7 @@ export async function removeEntries(change: Change, removed: FileRecord[]): Prom
   )
 }
 
-async function removeContent(change: Change, entry: FileRecord): Promise<void> {
+export async function removeContent(change: Change, entry: FileRecord): Promise<void> {
   if (!entry.isDirectory) await change.objectStore('contents').delete(piecesOf(entry.contentId))
 }
 

@@ -1,4 +1,4 @@
-import { resolvePath } from './data-path'
+import { folderOf, resolvePath } from './data-path'
 import { FileDatabase } from './file-database.browser'
 import {
   allEntriesInside,
@@ -10,6 +10,7 @@ import {
   entriesIn,
   existingEntry,
   type FileRecord,
+  fileRecordAt,
   joinPieces,
   keyOf,
   newContentId,
@@ -18,9 +19,10 @@ import {
   putPieces,
   readPieces,
   relocatedEntries,
+  removeContent,
   removeEntries,
 } from './file-records.browser'
-import { type DataEntry, type DataFiles, MissingPathError } from './files'
+import { type DataEntry, type DataFiles, isSameStamp, MissingPathError } from './files'
 import { wholeFileReading } from './whole-file-reading'
 
 /** The data directory in the browser's own database. */
@@ -90,6 +92,29 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
       await database.change((tx) =>
         Promise.all([putFile(tx, target, file), putPieces(tx, file.contentId, pieces)]),
       )
+    },
+
+    async writeOver(path, content, seen) {
+      const target = resolvePath(path)
+      const pieces = cutIntoPieces(content)
+      const file = { size: content.length, mtimeMs: Date.now(), contentId: newContentId() }
+      return database.changeTogether(async (tx) => {
+        const entries = tx.objectStore('entries')
+        // Each answer of the database takes its time: these two come together.
+        const [replaced, folder] = await Promise.all([
+          entries.get(keyOf(target)),
+          entries.get(keyOf(folderOf(target))),
+        ])
+        if (!isSameStamp(replaced, seen)) return null
+        if (!folder?.isDirectory) await ensureFolder(tx, folderOf(target))
+        const record = fileRecordAt(target, file, replaced)
+        await Promise.all([
+          entries.put(record),
+          putPieces(tx, file.contentId, pieces),
+          replaced && removeContent(tx, replaced),
+        ])
+        return toEntry(record)
+      })
     },
 
     async append(path, content) {

@@ -27,6 +27,17 @@ export function describeDataFiles(form: string, open: () => Promise<DataFiles>):
       })
     })
 
+    it('writes over what was seen, and over nothing else', async () => {
+      if (!files.writeOver) return
+      const first = await files.writeOver('a/b', bytes(1), undefined)
+      expect(first).toEqual(await files.stat('a/b'))
+      expect(await files.writeOver('a/b', bytes(2), undefined)).toBeNull()
+      const second = await files.writeOver('a/b', bytes(3), first ?? undefined)
+      expect(second?.mtimeMs).toBeGreaterThan(first?.mtimeMs ?? 0)
+      expect(await files.writeOver('a/b', bytes(4), first ?? undefined)).toBeNull()
+      expect(await files.read('a/b')).toEqual(bytes(3))
+    })
+
     it('does not see what the caller does with the bytes afterwards', async () => {
       const content = bytes(1, 2)
       const written = files.write('a', content)

@@ -1,5 +1,11 @@
 import { folderOf, isInside, nameOf, resolvePath } from './data-path'
-import { type DataEntry, type DataFiles, MissingPathError, readTextsSingly } from './files'
+import {
+  type DataEntry,
+  type DataFiles,
+  isSameStamp,
+  MissingPathError,
+  readTextsSingly,
+} from './files'
 import { wholeFileReading } from './whole-file-reading'
 
 interface File {
@@ -85,6 +91,14 @@ export function createMemoryFiles(now: () => number = Date.now): DataFiles {
       const bytes =
         typeof content === 'string' ? new TextEncoder().encode(content) : content.slice()
       put(resolvePath(path), { mtimeMs: now(), bytes })
+    },
+
+    async writeOver(path, content, seen) {
+      const clean = resolvePath(path)
+      const known = lookUp(clean)
+      if (!isSameStamp(known && toEntry('', known), seen)) return null
+      put(clean, { mtimeMs: now(), bytes: content.slice() })
+      return toEntry(nameOf(clean), find(clean))
     },
 
     async append(path, content) {

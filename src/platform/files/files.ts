@@ -8,6 +8,12 @@ export interface DataEntry {
   mtimeMs: number
 }
 
+/** A file that was written since has another one. */
+export type FileStamp = Pick<DataEntry, 'size' | 'mtimeMs'>
+
+export const isSameStamp = (one: FileStamp | undefined, other: FileStamp | undefined): boolean =>
+  one?.size === other?.size && one?.mtimeMs === other?.mtimeMs
+
 /**
  * Files of the app's private data directory. Paths use "/" and are relative to that directory;
  * the empty path is the directory itself. Whatever writes, moves or copies to a path creates the
@@ -29,6 +35,15 @@ export interface DataFiles {
   ): Promise<void>
   /** Replaces the whole file in one step: no reader, and no later start, finds half of it. */
   write(path: string, content: Uint8Array<ArrayBuffer> | string): Promise<void>
+  /**
+   * Writes a file unless another one is there than was seen; gives what is there afterwards, or null
+   * when it was left alone. Only where one step can do all of that.
+   */
+  writeOver?(
+    path: string,
+    content: Uint8Array<ArrayBuffer>,
+    seen: FileStamp | undefined,
+  ): Promise<DataEntry | null>
   append(path: string, content: Uint8Array<ArrayBuffer>): Promise<void>
   /** An existing folder is no error. */
   makeFolder(path: string): Promise<void>

@@ -1,3 +1,4 @@
+import type { VaultFileSystem } from '../files/vault-file-system'
 import { DownloadContentError, isRemoteBlobNotFoundError, refusalText } from '../wire/errors'
 import { whileHeardOf } from '../wire/heard-of'
 import { type BeginDownloadReply, DEFAULT_VAULT_ID } from '../wire/messages'
@@ -10,14 +11,23 @@ import {
 import type { SyncRun } from './run'
 import { newTransferPath } from './transfer-files'
 
-/** Content that lies beside its note, ready to take its place. */
+/** Content that has arrived, ready to take its place. */
 export interface StagedFile {
+  fs: VaultFileSystem
   path: string
   hash: string
   size: number
 }
 
-export async function downloadVersion(
+export function downloadVersion(
+  run: SyncRun,
+  path: string,
+  version: RemoteVersion,
+): Promise<StagedFile> {
+  return run.inTurn(() => receiveVersion(run, path, version))
+}
+
+async function receiveVersion(
   run: SyncRun,
   path: string,
   version: RemoteVersion,
@@ -30,18 +40,21 @@ export async function downloadVersion(
   console.info(`[sync] begin_download success for ${path}`)
 
   const stagingPath = newTransferPath('sync-tmp')
+  const expectedSize = reply.size ?? version.size
+  const fs = run.stagingFor(expectedSize)
   try {
-    await run.channel.download(run, { url, path, versionId, filePath: stagingPath, ticket: reply })
-    const { size } = await run.vaultFS.stat(stagingPath)
+    const order = { url, path, versionId, filePath: stagingPath, ticket: reply }
+    await run.channel.download({ ...run, vaultFS: fs }, order)
+    const { size } = await fs.stat(stagingPath)
     const expectedHash = reply.hash ?? version.hash
-    assertValidDownloadBody(path, size, reply.size ?? version.size, expectedHash)
-    const hash = await run.vaultFS.hashFile(stagingPath)
+    assertValidDownloadBody(path, size, expectedSize, expectedHash)
+    const hash = await fs.hashFile(stagingPath)
     if (expectedHash && expectedHash !== hash) {
       throw new DownloadContentError(`HTTP download hash mismatch for ${path}`)
     }
-    return { path: stagingPath, hash, size }
+    return { fs, path: stagingPath, hash, size }
   } catch (error) {
-    await run.vaultFS.deleteFile(stagingPath).catch(() => undefined)
+    await fs.deleteFile(stagingPath).catch(() => undefined)
     throw error
   }
 }

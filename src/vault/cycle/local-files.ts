@@ -1,5 +1,6 @@
 import { folderOf, nameOf } from '@/platform/files/data-path'
 import type { DataEntry, DataFiles } from '@/platform/files/files'
+import type { VaultFileSystem } from '../files/vault-file-system'
 import { LocalFileChangedError } from '../wire/errors'
 import type { StagedFile } from './download'
 import { isLocalFsRaceError, type LocalFileState } from './rules'
@@ -15,14 +16,45 @@ type SeenFile = Pick<LocalFileState, 'size' | 'mtimeMs'> | undefined
 export async function placeDownload(
   run: SyncRun,
   path: string,
-  { path: stagingPath, hash }: StagedFile,
+  staged: StagedFile,
   seen: SeenFile,
 ): Promise<LocalFileState> {
-  const [from, to] = [run.vaultFS.vaultPath(stagingPath), run.vaultFS.vaultPath(path)]
+  const { hash } = staged
+  const target = run.vaultFS.vaultPath(path)
+  const isInMemory = staged.fs !== run.vaultFS
+  const placed = isInMemory && (await writeOver(run, path, await takeBytes(staged), seen))
+  if (placed) return { hash, size: placed.size, mtimeMs: placed.mtimeMs }
   return changeUnlessEdited(run, path, seen, async (files) => {
-    await files.rename(from, to)
-    return contentAt(files, to, hash)
+    // What was refused in one step is refused here too, with the reason.
+    if (isInMemory) throw new LocalFileChangedError(path)
+    await files.rename(run.vaultFS.vaultPath(staged.path), target)
+    return contentAt(files, target, hash)
   })
+}
+
+/** Null when another file is there than was seen. */
+async function writeOver(
+  { vaultFS, signal }: SyncRun,
+  path: string,
+  bytes: Uint8Array<ArrayBuffer>,
+  seen: SeenFile,
+): Promise<DataEntry | null> {
+  signal.throwIfAborted()
+  assertNoUnsavedText(vaultFS, path)
+  const placed = await vaultFS.writeOver(path, bytes, seen)
+  // Text typed meanwhile builds on what was there before: it must not count as an edit of this.
+  assertNoUnsavedText(vaultFS, path)
+  return placed
+}
+
+async function takeBytes({ fs, path }: StagedFile): Promise<Uint8Array<ArrayBuffer>> {
+  const bytes = await fs.readFile(path)
+  await fs.deleteFile(path)
+  return bytes
+}
+
+function assertNoUnsavedText({ unsavedTexts }: VaultFileSystem, path: string): void {
+  if (unsavedTexts.has(path)) throw new LocalFileChangedError(path)
 }
 
 export async function deleteLocalFile(run: SyncRun, path: string, seen: SeenFile): Promise<void> {
@@ -61,9 +93,6 @@ async function changeUnlessEdited<Result>(
   seen: SeenFile,
   change: (files: DataFiles) => Promise<Result>,
 ): Promise<Result> {
-  const checkUnsavedText = () => {
-    if (vaultFS.unsavedTexts.has(path)) throw new LocalFileChangedError(path)
-  }
   return lock.exclusively(async (files) => {
     signal.throwIfAborted()
     const entry = await entryAt(files, vaultFS.vaultPath(path))
@@ -72,10 +101,10 @@ async function changeUnlessEdited<Result>(
     if (entry?.size !== seen?.size || entry?.mtimeMs !== seen?.mtimeMs) {
       throw new LocalFileChangedError(path)
     }
-    checkUnsavedText()
+    assertNoUnsavedText(vaultFS, path)
     const result = await change(files)
     // Text typed meanwhile builds on what was there before: it must not count as an edit of this.
-    checkUnsavedText()
+    assertNoUnsavedText(vaultFS, path)
     return result
   })
 }

@@ -42,11 +42,8 @@ const PHASE_NAMES = {
 
 type TransferPhase = keyof typeof PHASE_NAMES
 
-/**
- * Notes are small: what takes long is waiting for answers. More at once would keep a browser, which
- * sends few requests at a time, from those of the chats.
- */
-const DOWNLOADS_AT_ONCE = 4
+/** Many wait for the disk while others arrive: it writes them together, in the time that one takes. */
+const DOWNLOADS_AT_ONCE = 32
 
 const WRITING_PHASES: readonly TransferPhase[] = ['deleting', 'uploading']
 

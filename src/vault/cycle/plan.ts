@@ -137,10 +137,15 @@ function planPresentFile(
     const isBuiltOnChange = isRemoteOutdated || (cached?.deleted && change?.deleted)
     return planUpload(path, local, cached, isBuiltOnChange ? change?.versionId : undefined)
   }
+  if (!cached || cached.deleted) return undefined
+  // The server has lost it. Edited conflict copies are among what it would never get otherwise.
+  if (!change && known.isWholeFeed && cached.versionId) {
+    return planUpload(path, local, cached, undefined)
+  }
   // A text that is neither uploaded nor known to the server exists nowhere else.
-  if (!cached || cached.deleted || cached.hash !== local.hash) return undefined
-  if (isToBringBack(path, cached, change, known)) {
-    return planUpload(path, local, cached, change?.deleted ? change.versionId : undefined)
+  if (cached.hash !== local.hash) return undefined
+  if (change && isForgotten(path, cached, change, known)) {
+    return planUpload(path, local, cached, change.deleted ? change.versionId : undefined)
   }
   return planSyncedFile(path, local, cached, remote, known)
 }
@@ -160,17 +165,15 @@ function planUpload(
   }
 }
 
-/** The server lacks a text that it once had, though nobody has deleted it there. */
-function isToBringBack(
+/** The server has another text or a deletion, but may never have heard of ours. */
+function isForgotten(
   path: string,
   { versionId }: SyncFileState,
-  change: RemoteChange | undefined,
-  { isWholeFeed, isServerSetBack }: SyncKnowledge,
+  change: RemoteChange,
+  { isServerSetBack }: SyncKnowledge,
 ): boolean {
-  if (!versionId) return false
-  if (!change) return isWholeFeed
-  const isOther = change.versionId !== versionId && shouldAutoUploadPath(path)
-  return isOther && (isServerSetBack || change.deleted === true)
+  if (!versionId || change.versionId === versionId || !shouldAutoUploadPath(path)) return false
+  return isServerSetBack || change.deleted === true
 }
 
 /**

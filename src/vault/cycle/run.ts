@@ -1,3 +1,5 @@
+import type { takeTurns } from '@/foundation/async/take-turns'
+import type { VaultFileSystem } from '../files/vault-file-system'
 import type { WriteLock } from '../files/write-lock'
 import type { SyncMetadataStore } from '../records/metadata-store'
 import type { SyncStatusBoard } from '../status/board'
@@ -10,6 +12,10 @@ export interface SyncRun extends TransferSide {
   metadata: SyncMetadataStore
   board: SyncStatusBoard
   maxFileBytes: number
+  /** Where a content of this size lies while it is on its way: among the notes, or in memory. */
+  stagingFor(size: number | undefined): VaultFileSystem
+  /** Lets a few downloads at a time use the line. */
+  inTurn: ReturnType<typeof takeTurns>
   /** Throws while the user wants no transfers over the connection there is. */
   ensureCellularTransferAllowed(): Promise<void>
 }

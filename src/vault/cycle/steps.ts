@@ -160,7 +160,8 @@ async function fetchCanonical(
 ): Promise<StagedFile | undefined> {
   await run.ensureCellularTransferAllowed()
   try {
-    return await downloadVersion(run, path, { versionId })
+    // It changes places with ours, and so has to lie beside it.
+    return await downloadVersion({ ...run, stagingFor: () => run.vaultFS }, path, { versionId })
   } catch (error) {
     if (isRemoteBlobNotFoundError(error)) return undefined
     throw error

@@ -1,4 +1,5 @@
 import { currentDeviceId } from '@/api/account/device-identity'
+import type { VaultFileSystem } from '../files/vault-file-system'
 import { refusalText, SyncCommitConflictError } from '../wire/errors'
 import { type BeginUploadReply, type CommitReply, DEFAULT_VAULT_ID } from '../wire/messages'
 import { isSyncablePath } from './rules'
@@ -22,6 +23,7 @@ interface UploadRequest {
 }
 
 interface UploadSnapshot {
+  fs: VaultFileSystem
   path: string
   hash: string
   size: number
@@ -65,7 +67,8 @@ async function performUpload(run: SyncRun, request: UploadRequest): Promise<Sync
     const order = { url, path: finalPath, versionId, filePath: snapshot.path, size, ticket: begun }
     // What lies where a conflict copy goes to is no later state of this text.
     const noted = finalPath === request.path && run.metadata.noteUpload(finalPath, versionId)
-    await Promise.all([run.channel.upload(run, order), noted])
+    const side = { ...run, vaultFS: snapshot.fs }
+    await Promise.all([run.channel.upload(side, order), noted])
 
     const deviceId = currentDeviceId()
     const commit = { path: finalPath, versionId, hash, size, deviceId, vaultId: DEFAULT_VAULT_ID }
@@ -74,21 +77,23 @@ async function performUpload(run: SyncRun, request: UploadRequest): Promise<Sync
     const { syncSeq } = committed
     return { versionId, syncSeq, finalPath, beginUploadResponse: begun, uploaded: snapshot }
   } finally {
-    await run.vaultFS.deleteFile(snapshot.path).catch(() => undefined)
+    await snapshot.fs.deleteFile(snapshot.path).catch(() => undefined)
   }
 }
 
 /** A copy stands still while the user goes on writing. */
 async function prepareUploadSnapshot(
-  { host, vaultFS }: SyncRun,
+  { host, vaultFS, stagingFor }: SyncRun,
   path: string,
 ): Promise<UploadSnapshot> {
   const snapshotPath = newTransferPath('sync-upload-tmp')
-  const { mtimeMs } = await vaultFS.stat(path)
-  await host.files.copy(vaultFS.vaultPath(path), vaultFS.vaultPath(snapshotPath))
-  const hash = await vaultFS.hashFile(snapshotPath)
-  const { size } = await vaultFS.stat(snapshotPath)
-  return { path: snapshotPath, hash, size, mtimeMs }
+  const { mtimeMs, size: seenSize } = await vaultFS.stat(path)
+  const fs = stagingFor(seenSize)
+  if (fs !== vaultFS) await fs.writeFile(snapshotPath, await vaultFS.readFile(path))
+  else await host.files.copy(vaultFS.vaultPath(path), vaultFS.vaultPath(snapshotPath))
+  const hash = await fs.hashFile(snapshotPath)
+  const { size } = await fs.stat(snapshotPath)
+  return { fs, path: snapshotPath, hash, size, mtimeMs }
 }
 
 /** Nobody is in conflict with an earlier upload of their own, of which they never heard again. */

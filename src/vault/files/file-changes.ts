@@ -17,6 +17,7 @@ export function tellingFiles(files: DataFiles, tell: (change: FileChange) => voi
   return {
     ...files,
     write: telling('written')(files.write),
+    ...(files.writeOver && { writeOver: tellingOfOverwrites(files.writeOver, tell) }),
     append: telling('written')(files.append),
     makeFolder: telling('written')(files.makeFolder),
     removeFile: telling('removed')(files.removeFile),
@@ -31,6 +32,17 @@ export function tellingFiles(files: DataFiles, tell: (change: FileChange) => voi
     },
   }
 }
+
+const tellingOfOverwrites =
+  (
+    writeOver: NonNullable<DataFiles['writeOver']>,
+    tell: (change: FileChange) => void,
+  ): NonNullable<DataFiles['writeOver']> =>
+  async (path, ...rest) => {
+    const written = await writeOver(path, ...rest)
+    if (written) tell({ type: 'written', path })
+    return written
+  }
 
 /** The change as seen from a vault in this folder; null for what no list of its files shows. */
 export function changeInVault(change: FileChange, rootDir: string): FileChange | null {

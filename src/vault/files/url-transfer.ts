@@ -1,3 +1,4 @@
+import { concatBytes } from '@noble/hashes/utils.js'
 import {
   downloadRefused,
   type FileTransfer,
@@ -39,14 +40,16 @@ async function readBody(
   response: Response,
   onProgress?: () => void,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  if (!response.body) return new Uint8Array(await response.arrayBuffer())
+  const length = Number(response.headers.get('Content-Length') ?? Number.POSITIVE_INFINITY)
+  // Whole in one go where nobody needs to hear of its progress.
+  if (!response.body || length <= SHORT_BYTES) return new Uint8Array(await response.arrayBuffer())
   const chunks: Uint8Array<ArrayBuffer>[] = []
   const reader = response.body.getReader()
   for (let part = await reader.read(); !part.done; part = await reader.read()) {
     chunks.push(part.value)
     onProgress?.()
   }
-  return new Uint8Array(await new Blob(chunks).arrayBuffer())
+  return concatBytes(...chunks)
 }
 
 export async function uploadFile(
@@ -62,7 +65,8 @@ export async function uploadFile(
   )
   if (byPhone) return byPhone
   const body = await host.files.read(path)
-  if (body.length > LONG_UPLOAD_BYTES && 'XMLHttpRequest' in globalThis) {
+  // `fetch` doesn't tell how far a body has gone.
+  if (body.length > SHORT_BYTES && 'XMLHttpRequest' in globalThis) {
     return putWithProgress(url, headers, body, watch)
   }
   const { signal } = watch
@@ -70,8 +74,8 @@ export async function uploadFile(
   return { status: response.status, headers: { ETag: response.headers.get('ETag') ?? '' } }
 }
 
-/** `fetch` doesn't tell how far a body has come. */
-const LONG_UPLOAD_BYTES = 256 * 1024
+/** Below this, a transfer is over before anybody asks how far it has come. */
+const SHORT_BYTES = 256 * 1024
 
 function putWithProgress(
   url: string,

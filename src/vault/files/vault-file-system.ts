@@ -3,7 +3,7 @@ import { bytesToHex } from '@noble/hashes/utils.js'
 import { mimeTypeForPath } from '@/foundation/values/file-kinds'
 import { resolvePath } from '@/platform/files/data-path'
 import type { UploadAnswer } from '@/platform/files/file-transfer'
-import type { DataFiles } from '@/platform/files/files'
+import type { DataEntry, DataFiles, FileStamp } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
 import { UnsavedTexts } from './unsaved-texts'
 import { downloadFile, type TransferHost, type TransferWatch, uploadFile } from './url-transfer'
@@ -160,6 +160,15 @@ export class VaultFileSystem {
   async writeFileText(path: string, text: string): Promise<void> {
     this.files.keep?.()
     return this.files.write(this.vaultPath(path), text)
+  }
+
+  /** Null when another file is there than was seen, or when no step can find that out. */
+  async writeOver(
+    path: string,
+    bytes: Uint8Array<ArrayBuffer>,
+    seen: FileStamp | undefined,
+  ): Promise<DataEntry | null> {
+    return (await this.files.writeOver?.(this.vaultPath(path), bytes, seen)) ?? null
   }
 
   /** No bytes create no file. */

@@ -16,10 +16,12 @@ export class WriteLock {
 
   constructor(files: DataFiles, tell: (change: FileChange) => void = () => undefined) {
     const unlocked = tellingFiles(files, tell)
+    const { writeOver } = unlocked
     this.unlocked = unlocked
     this.files = {
       ...unlocked,
       write: (...args) => this.share(() => unlocked.write(...args)),
+      ...(writeOver && { writeOver: (...args) => this.share(() => writeOver(...args)) }),
       append: (...args) => this.share(() => unlocked.append(...args)),
       removeFile: (...args) => this.share(() => unlocked.removeFile(...args)),
       removeFolder: (...args) => this.share(() => unlocked.removeFolder(...args)),
@@ -43,10 +45,10 @@ export class WriteLock {
     return result
   }
 
-  private async share(change: () => Promise<void>): Promise<void> {
+  private async share<Result>(change: () => Promise<Result>): Promise<Result> {
     while (this.turn) await this.turn
     const running = change()
     this.running.add(running)
-    await running.finally(() => this.running.delete(running))
+    return running.finally(() => this.running.delete(running))
   }
 }

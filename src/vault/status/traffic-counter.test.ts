@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { TrafficCounter } from './traffic-counter'
 
 function counterWith(report: (totals: object) => Promise<boolean>) {
@@ -8,8 +8,15 @@ function counterWith(report: (totals: object) => Promise<boolean>) {
     save: (totals: typeof stored) => (stored = { ...totals }),
   }
   const counter = new TrafficCounter(storage, report)
-  return { counter, pending: () => [stored.uploadBytes, stored.downloadBytes] }
+  const pending = () => {
+    vi.runOnlyPendingTimers()
+    return [stored.uploadBytes, stored.downloadBytes]
+  }
+  return { counter, pending }
 }
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
 
 test('counts whole bytes and nothing that is no size', () => {
   const { counter, pending } = counterWith(async () => true)

@@ -6,6 +6,7 @@ import { asPlainObject, wholeCount } from '@/foundation/values/json-values'
 
 const STORAGE_KEY = 'orbel_traffic_counters'
 const REPORT_INTERVAL_MS = 5 * 60 * 1000
+const SAVE_DELAY_MS = 1000
 
 interface TrafficTotals {
   uploadBytes: number
@@ -22,6 +23,7 @@ export class TrafficCounter {
   private pending: TrafficTotals
   private timer: ReturnType<typeof setInterval> | undefined
   private running: Promise<void> | undefined
+  private saveTimer: ReturnType<typeof setTimeout> | undefined
 
   constructor(
     private readonly storage: TrafficStorage,
@@ -67,7 +69,15 @@ export class TrafficCounter {
     const added = wholeCount(bytes)
     if (!added) return
     this.pending[direction] += added
-    this.storage.save(this.pending)
+    this.saveSoon()
+  }
+
+  /** Notes arrive by the hundred, and whoever reads local storage hears of each change. */
+  private saveSoon(): void {
+    this.saveTimer ??= setTimeout(() => {
+      this.saveTimer = undefined
+      this.storage.save(this.pending)
+    }, SAVE_DELAY_MS)
   }
 
   private async reportPending(): Promise<void> {

@@ -1,10 +1,12 @@
 import type { AuthFailure } from '@/api/http/http-result'
+import { takeTurns } from '@/foundation/async/take-turns'
 import { formatByteSize } from '@/foundation/values/byte-sizes'
+import { createMemoryFiles } from '@/platform/files/files.memory'
 import { FullPullMemory } from '../cycle/full-pull-memory'
 import { type CycleResult, SyncCycle } from '../cycle/perform'
 import { isLocalFsRaceError } from '../cycle/rules'
 import type { SyncRun } from '../cycle/run'
-import type { VaultFileSystem } from '../files/vault-file-system'
+import { VaultFileSystem } from '../files/vault-file-system'
 import type { WriteLock } from '../files/write-lock'
 import type { SyncMetadataStore } from '../records/metadata-store'
 import type { SyncStatusBoard } from '../status/board'
@@ -19,6 +21,13 @@ import { type ForceRestoreResult, restoreEmptyFiles } from './force-restore'
 import { PrivateFailureRecord } from './private-failure'
 
 const BLOCKED_POLICY_HOLD_MS = 30 * 60_000
+/**
+ * What takes long is waiting for answers. A browser sends six requests at a time: one is left for
+ * the chats.
+ */
+const DOWNLOADS_ON_THE_LINE = 5
+/** Several are on their way at once. */
+const MAX_BYTES_IN_MEMORY = 1024 * 1024
 
 interface SyncTools {
   host: SyncHost
@@ -165,11 +174,20 @@ export class SyncWorker {
 
   private openRun(connection: SyncConnection, signal: AbortSignal): SyncRun {
     const { mode, maxFileBytes } = this.orders()
+    const { host, vaultFS } = this.tools
+    const memory = { files: createMemoryFiles(), transfer: null, fetch: host.fetch }
+    const memoryFS = new VaultFileSystem('prod', 'vault', memory)
     return {
+      stagingFor: (size) =>
+        // Elsewhere a note that is written can be cut short, so that it is moved there whole.
+        host.files.writeOver && size !== undefined && size <= MAX_BYTES_IN_MEMORY
+          ? memoryFS
+          : vaultFS,
       ...this.tools,
       connection,
       channel: mode === 'private' ? socketChannel : httpChannel,
       maxFileBytes,
+      inTurn: takeTurns(DOWNLOADS_ON_THE_LINE),
       ensureCellularTransferAllowed: () => this.tools.cellular.ensureCellularTransferAllowed(),
       signal,
     }

@@ -27,12 +27,16 @@ interface ConnectionEvents {
   onStorage(storage: StorageUsage): void
 }
 
+const HEADERS_LIFETIME_MS = 60_000
+
 const WRITING_OPS: readonly SyncOp[] = ['begin_upload', 'commit', 'delete']
 
 /** The control channel to the server, under one access token. */
 export class SyncConnection {
   readonly codec: SyncFrameCodec
   readonly serverUrl: string
+  private knownHeaders: Record<string, string> = {}
+  private headersMadeAt = Number.NEGATIVE_INFINITY
 
   constructor(
     private readonly host: SyncHost,
@@ -92,11 +96,7 @@ export class SyncConnection {
     signal: AbortSignal,
   ): Promise<{ status: number; statusText?: string; body: Uint8Array<ArrayBuffer> }> {
     const url = joinServerUrl(this.serverUrl, '/api/client/sync')
-    const headers = {
-      Authorization: `Bearer ${this.accessToken}`,
-      'Content-Type': 'application/octet-stream',
-      'X-Vault-Id': DEFAULT_VAULT_ID,
-    }
+    const headers = this.headers()
     const { http } = this.host
     if (http) {
       const request = { url, method: 'POST', headers, data: frame, ...NATIVE_TIME_LIMITS }
@@ -106,12 +106,27 @@ export class SyncConnection {
     }
     const answer = await this.host.fetch(url, {
       method: 'POST',
-      headers: withCurrentDeviceHeaders(headers),
+      headers,
       body: frame,
       signal,
     })
     const body = new Uint8Array(await answer.arrayBuffer())
     return { status: answer.status, statusText: answer.statusText, body }
+  }
+
+  /** To find out the time zone takes longer than the rest of a small request. */
+  private headers(): Record<string, string> {
+    const now = this.host.now()
+    if (now - this.headersMadeAt > HEADERS_LIFETIME_MS) {
+      const own = {
+        Authorization: `Bearer ${this.accessToken}`,
+        'Content-Type': 'application/octet-stream',
+        'X-Vault-Id': DEFAULT_VAULT_ID,
+      }
+      this.knownHeaders = this.host.http ? own : withCurrentDeviceHeaders(own)
+      this.headersMadeAt = now
+    }
+    return this.knownHeaders
   }
 
   /** Tells the client when an answer says that the sign-in is no longer valid. */

@@ -1,4 +1,5 @@
 import { md5 } from '@noble/hashes/legacy.js'
+import { concatBytes } from '@noble/hashes/utils.js'
 import { deflateSync, Inflate, inflateSync, Unzlib, unzlibSync, zlibSync } from 'fflate'
 
 export const SyncPayloadType = {
@@ -63,9 +64,19 @@ const MAX_UNPACKED_BYTES = 32 * 1024 * 1024
 const MAX_RATIO = 1032
 const COUNTED_PIECE_BYTES = 4 * 1024
 
+/** Nearly all messages fit in: to make room for each anew would take longer than to unpack it. */
+const ROOM = new Uint8Array(64 * 1024)
+/** For a few words, the tables of a compressor take longer than the words themselves. */
+const SHORT_BYTES = 1024
+
 /** A few bytes can stand for so many that they fill the memory. */
 function unpackWithinLimit(packed: Uint8Array, compression: SyncFrameSettings['compression']) {
   const { decompress, Decompressor } = COMPRESSORS[compression]
+  if (packed.length < ROOM.length) {
+    const unpacked = decompress(packed, { out: ROOM })
+    // A full room may have cut something off.
+    if (unpacked.length < ROOM.length) return unpacked.slice()
+  }
   if (packed.length * MAX_RATIO < MAX_UNPACKED_BYTES) return decompress(packed)
   const parts: Uint8Array[] = []
   let size = 0
@@ -78,13 +89,7 @@ function unpackWithinLimit(packed: Uint8Array, compression: SyncFrameSettings['c
     const end = start + COUNTED_PIECE_BYTES
     stream.push(packed.subarray(start, end), end >= packed.length)
   }
-  const whole = new Uint8Array(size)
-  let at = 0
-  for (const part of parts) {
-    whole.set(part, at)
-    at += part.length
-  }
-  return whole
+  return concatBytes(...parts)
 }
 
 /** Packs the messages of the notes sync into encrypted frames, under a key made from one access token. */
@@ -122,7 +127,9 @@ export class SyncFrameCodec {
   ): Promise<Bytes> {
     await this.init()
     const { compress } = COMPRESSORS[this.settings.compression]
-    const body = compress(toBytes(payload))
+    const plain = toBytes(payload)
+    const isShort = plain.length > 0 && plain.length < SHORT_BYTES
+    const body = compress(plain, { level: isShort ? 0 : 6 })
 
     const frame = new Uint8Array(BODY_AT + body.length + TAG_BYTES)
     const view = new DataView(frame.buffer)

@@ -1,22 +1,23 @@
-import { createCipheriv, createDecipheriv, hkdfSync } from 'node:crypto'
+import { createCipheriv, createDecipheriv, hkdfSync, randomFillSync } from 'node:crypto'
 import type { FrameCrypto } from '@/vault/wire/frame-codec'
-import type { SeededRandom } from './seeded-random'
 
 const TAG_BYTES = 16
 
-/** The real ciphers, but computed at once: web cryptography ends in an order of its own. */
-export function nodeFrameCrypto(random: SeededRandom): FrameCrypto {
+/**
+ * The ciphers of the browser, computed at once: there each small frame waits for another thread,
+ * which takes many times as long, and simulations need one order of events.
+ */
+export function nodeFrameCrypto(
+  getRandomValues: FrameCrypto['getRandomValues'] = randomFillSync,
+): FrameCrypto {
   const bytesOf = (source: BufferSource) =>
     source instanceof ArrayBuffer
       ? Buffer.from(source)
       : Buffer.from(source.buffer, source.byteOffset, source.byteLength)
-  const rawKeys = new Map<CryptoKey, Buffer>()
+  const rawKeys = new WeakMap<CryptoKey, Buffer>()
 
   return {
-    getRandomValues(bytes) {
-      for (const index of bytes.keys()) bytes[index] = random.below(256)
-      return bytes
-    },
+    getRandomValues,
     subtle: {
       async importKey(_format: unknown, source: unknown) {
         const key = {} as CryptoKey
