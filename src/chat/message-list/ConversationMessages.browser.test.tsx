@@ -44,6 +44,7 @@ async function showChat(messages?: ChatMessage[], state: Partial<ChatScreenState
           sessionId={messages ? 'c' : null}
           screen={screen}
           actions={{} as MessageActions}
+          onOpenDesktop={vi.fn()}
         />
       </I18nProvider>
     </ClientProvider>,

@@ -15,7 +15,9 @@ it.each([
   expect(egressLoadErrorText(text, t)).toBe(shown)
 })
 
-type Changes = Partial<EgressOverview> & { status?: Partial<EgressOverview['status']> }
+type Changes = Partial<Omit<EgressOverview, 'status'>> & {
+  status?: Partial<EgressOverview['status']>
+}
 
 const overview = ({ status, ...changes }: Changes) =>
   ({
