@@ -1,6 +1,6 @@
 import type { Extension } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
-import type { ImageUploader } from '../live/live-state'
+import type { ImageUploader } from './live-state'
 
 const PLACEHOLDER = '![Uploading image...]()\n'
 
