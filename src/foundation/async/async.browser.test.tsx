@@ -160,4 +160,13 @@ test('a setting shows its new value at once, is saved in its turn, and returns w
   expect(result.current.shown).toEqual({ wakes: true, sleeps: true })
   await act(async () => runs[2]!.resolve(''))
   expect(saved).toEqual([{ wakes: false }, { sleeps: false }, { wakes: true }])
+
+  // A switch tapped three times ends where the last tap left it, and shows nothing else meanwhile.
+  for (const wakes of [false, true, false]) {
+    await act(async () => void result.current.change({ wakes }))
+  }
+  for (const run of [3, 4]) {
+    await act(async () => runs[run]!.resolve(''))
+    expect(result.current.shown.wakes).toBe(false)
+  }
 })

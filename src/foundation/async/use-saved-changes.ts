@@ -12,24 +12,27 @@ export function useSavedChanges<Stored extends object>(
   const [unsaved, setUnsaved] = useState<Partial<Stored>>({})
   const { busy, error, run } = useAction(save)
   const earlier = useRef<Promise<unknown>>(Promise.resolve())
+  /** The newest change of each member: its value may be that of an earlier one. */
+  const newest = useRef(new Map<string, Partial<Stored>>())
 
   /** Resolves to whether it is saved. */
   async function change(changes: Partial<Stored>): Promise<boolean> {
+    const members = Object.keys(changes)
+    for (const member of members) newest.current.set(member, changes)
     setUnsaved((before) => ({ ...before, ...changes }))
     const saving = earlier.current.then(() => run(changes))
     earlier.current = saving
     const isSaved = await saving
     // A member that was changed once more meanwhile waits for its own turn.
-    setUnsaved((before) => without(before, changes))
+    const settled = members.filter((member) => newest.current.get(member) === changes)
+    setUnsaved((before) => without(before, settled))
     return isSaved
   }
 
   return { shown: { ...stored, ...unsaved }, busy, error, change }
 }
 
-function without<Values extends object>(values: Values, settled: Values): Values {
-  const left = Object.entries(values).filter(
-    ([member, value]) => settled[member as keyof Values] !== value,
-  )
-  return Object.fromEntries(left) as Values
-}
+const without = <Values extends object>(values: Values, members: string[]): Values =>
+  Object.fromEntries(
+    Object.entries(values).filter(([member]) => !members.includes(member)),
+  ) as Values
