@@ -2,6 +2,8 @@ import { type MouseEvent, useEffect, useRef } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
 
 export const VAULT_LONG_PRESS_MS = 500
+/** A phone that was busy hears only then that the finger has long gone: a tap is no long press. */
+const HEARING_MS = 100
 
 /**
  * For an element that reacts to a finger resting on it. A request for its context menu counts as
@@ -21,10 +23,13 @@ export function useLongPress(onLongPress: (() => void) | undefined) {
     onTouchStart: () => {
       disarm()
       isHandled.current = false
-      timer.current = setTimeout(() => {
+      const press = () => {
         isHandled.current = true
         latest.current?.()
-      }, VAULT_LONG_PRESS_MS)
+      }
+      timer.current = setTimeout(() => {
+        timer.current = setTimeout(press, HEARING_MS)
+      }, VAULT_LONG_PRESS_MS - HEARING_MS)
     },
     onTouchMove: disarm,
     onTouchEnd: disarm,

@@ -44,7 +44,11 @@ test('asks the host for embeds and files of the vault, and for nothing else', as
   const mediaResolver = vi.fn(async (source: string) => (source === 'a b.png' ? PIXEL : null))
   const content = `![[a b.png]] ![[clip.mp4]] ![x](gone.png) ![y](${PIXEL}) ![z](https://a.example/z.png)`
   const { container, getByText } = await render(
-    <MarkdownNotePreview content={content} mediaResolver={mediaResolver} />,
+    <MarkdownNotePreview
+      content={content}
+      mediaResolver={mediaResolver}
+      onImageLongPress={vi.fn()}
+    />,
   )
   await expect.element(getByText('Loading a b.png...')).not.toBeInTheDocument()
 
