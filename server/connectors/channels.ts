@@ -6,7 +6,7 @@ import type { Chat } from '../chats/chat-record'
 import type { ServerCore } from '../core/server-core'
 import { orbelRecordName } from '../orbels/orbel-records'
 import type { OrbelStore, StoredOrbel } from '../orbels/orbel-store'
-import type { StoredPaperclip } from './paperclip'
+import type { StoredPaperclip } from './paperclip-rules'
 
 /** Everything through which one orbel can be reached from outside. */
 export interface Channels {

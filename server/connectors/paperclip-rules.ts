@@ -1,4 +1,18 @@
-import type { PaperclipConnector, PaperclipSettings } from '@/api/connectors/paperclip-connector'
+import type {
+  PaperclipConnector,
+  PaperclipEvent,
+  PaperclipSettings,
+} from '@/api/connectors/paperclip-connector'
+
+export interface StoredPaperclip extends PaperclipConnector {
+  events: PaperclipEvent[]
+  /** What the user of Paperclip has said to the request. */
+  verdict?: 'approved' | 'approved-without-company' | 'rejected' | 'expired'
+  tokenHashes: string[]
+  wakes: { issue: string; at: number }[]
+  /** Paperclip itself does not answer. */
+  isDown?: boolean
+}
 
 export const USUAL_SETTINGS: PaperclipSettings = {
   enabled: true,

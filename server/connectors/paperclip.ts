@@ -1,12 +1,8 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
-import type {
-  PaperclipConnector,
-  PaperclipEvent,
-  PaperclipSettings,
-} from '@/api/connectors/paperclip-connector'
+import type { PaperclipConnector, PaperclipSettings } from '@/api/connectors/paperclip-connector'
 import { ApiError } from '../core/api-error'
 import type { ChannelStore, Outlet } from './channels'
-import { boundariesOf, LIMITS, USUAL_SETTINGS } from './paperclip-rules'
+import { boundariesOf, LIMITS, type StoredPaperclip, USUAL_SETTINGS } from './paperclip-rules'
 
 const HOUR_MS = 60 * 60_000
 const DAY_MS = 24 * HOUR_MS
@@ -16,16 +12,6 @@ export const COMPANIES = [
   { id: 'co_harbour', name: 'Harbour Bakery' },
   { id: 'co_print', name: 'Little Print Shop' },
 ]
-
-export interface StoredPaperclip extends PaperclipConnector {
-  events: PaperclipEvent[]
-  /** What the user of Paperclip has said to the request. */
-  verdict?: 'approved' | 'approved-without-company' | 'rejected' | 'expired'
-  tokenHashes: string[]
-  wakes: { issue: string; at: number }[]
-  /** Paperclip itself does not answer. */
-  isDown?: boolean
-}
 
 export interface Wake {
   issue: string

@@ -1,5 +1,5 @@
 import type { CatalogSkill } from '@/api/orbels/cloud-orbel-catalog'
-import type { StoredOrbel } from './orbel-store'
+import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 
 interface Skill extends CatalogSkill {
   /** The names of its tools begin with one of these. */
@@ -24,7 +24,10 @@ const SKILLS: Skill[] = [
 
 export const CATALOG_SKILLS: CatalogSkill[] = SKILLS.map(({ tools: _, ...about }) => about)
 
-export function hasSkillFor({ kind, skillIds }: StoredOrbel, toolName: string): boolean {
+export function hasSkillFor(
+  { kind, skillIds }: Pick<CloudOrbelRecord, 'kind' | 'skillIds'>,
+  toolName: string,
+): boolean {
   const needed = SKILLS.find(({ tools }) => tools.some((begin) => toolName.startsWith(begin)))
   return !needed || kind === 'butler' || skillIds.includes(needed.id)
 }

@@ -1,6 +1,6 @@
-import { addTexts } from '.'
 import { CHAT_TEXTS } from './chat-texts'
 import { DESKTOP_TEXTS } from './desktop-texts'
+import { addTexts } from './dictionaries'
 import { JOB_TEXTS } from './job-texts'
 import { MEMORY_CARD_TEXTS } from './memory-card-texts'
 import { MESSENGER_TEXTS } from './messenger-texts'

@@ -25,7 +25,7 @@ export function ChoiceRows<Value extends string>({
     <Section title={title} note={note}>
       <div role="radiogroup" aria-label={title}>
         {options.map((option) => (
-          <label key={option.value} className="m-row m-choice">
+          <label key={option.value} className="m-row m-choice-row">
             <input
               type="radio"
               name={name}

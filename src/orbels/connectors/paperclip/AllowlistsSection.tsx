@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { TextArea } from '@/foundation/widgets/TextField'
-import type { PaperclipPartProps } from './PaperclipActivePanel'
 import { splitAllowlist } from './paperclip-settings'
+import type { PaperclipPartProps } from './paperclip-work'
 
 /** Who may wake the orbel, and whom it may wake. */
 export function AllowlistsSection({ work, connector, save }: PaperclipPartProps) {

@@ -5,8 +5,8 @@ import { ask } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { Banner } from '@/foundation/widgets/Banner'
-import type { PaperclipPartProps } from './PaperclipActivePanel'
 import { PaperclipTokenHowTo, PaperclipWebhookCard } from './PaperclipWebhookCard'
+import type { PaperclipPartProps } from './paperclip-work'
 
 interface ConnectionSectionProps extends Omit<PaperclipPartProps, 'save'> {
   onChange: (connector: PaperclipConnector) => void

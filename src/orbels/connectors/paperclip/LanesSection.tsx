@@ -9,7 +9,7 @@ import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import { TextField } from '@/foundation/widgets/TextField'
 import { ChoiceRows } from '../ChoiceRows'
-import type { PaperclipPartProps } from './PaperclipActivePanel'
+import type { PaperclipPartProps } from './paperclip-work'
 
 const AUTOMATIC = 'auto'
 const NOTIFY_MODES = ['decisions', 'always', 'never'] as const

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { Section } from '@/foundation/widgets/Section'
-import type { PaperclipPartProps } from './PaperclipActivePanel'
 import { type LimitTexts, limitTexts, PAPERCLIP_LIMITS, readLimits } from './paperclip-settings'
+import type { PaperclipPartProps } from './paperclip-work'
 
 /** How often the orbel may be woken and act, beside how often it did today. */
 export function LimitsSection({ work, connector, save }: PaperclipPartProps) {

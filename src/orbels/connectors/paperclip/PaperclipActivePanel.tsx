@@ -1,19 +1,12 @@
-import type {
-  PaperclipConnector,
-  PaperclipEvent,
-  PaperclipSettings,
-} from '@/api/connectors/paperclip-connector'
+import type { PaperclipConnector, PaperclipEvent } from '@/api/connectors/paperclip-connector'
 import { useClient } from '@/client/ClientProvider'
 import { AllowlistsSection } from './AllowlistsSection'
 import { ConnectionSection } from './ConnectionSection'
 import { LanesSection } from './LanesSection'
 import { LimitsSection } from './LimitsSection'
-import type { PaperclipWork } from './paperclip-work'
+import type { PaperclipPartProps, PaperclipWork } from './paperclip-work'
 import { ActivitySection, BoundariesSection } from './RecentSections'
 import { SwitchesSection } from './SwitchesSection'
-
-/** Saves settings; resolves to whether that succeeded. */
-export type SavePaperclip = (patch: Partial<PaperclipSettings>) => Promise<boolean>
 
 interface PaperclipActivePanelProps {
   work: PaperclipWork
@@ -32,7 +25,7 @@ export function PaperclipActivePanel({
   onRemove,
 }: PaperclipActivePanelProps) {
   const client = useClient()
-  const save: SavePaperclip = (patch) =>
+  const save: PaperclipPartProps['save'] = (patch) =>
     work.run(async () => {
       onChange(await client.updatePaperclipSettings(work.orbel.id, patch))
       // The rules in force and the activity follow from the settings.
@@ -51,10 +44,4 @@ export function PaperclipActivePanel({
       <ActivitySection events={events} />
     </>
   )
-}
-
-export interface PaperclipPartProps {
-  work: PaperclipWork
-  connector: PaperclipConnector
-  save: SavePaperclip
 }

@@ -4,8 +4,8 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import { ChoiceRows } from '../ChoiceRows'
-import type { PaperclipPartProps } from './PaperclipActivePanel'
 import { isSwitchUsable, PAPERCLIP_SWITCHES } from './paperclip-settings'
+import type { PaperclipPartProps } from './paperclip-work'
 
 /** What the orbel may do in Paperclip. The panel says why a change was refused. */
 export function SwitchesSection({ connector, save }: PaperclipPartProps) {

@@ -1,3 +1,4 @@
+import type { PaperclipConnector, PaperclipSettings } from '@/api/connectors/paperclip-connector'
 import type { Action } from '@/foundation/async/use-action'
 
 /** What every view of the panel does its work with: one thing at a time, one place for errors. */
@@ -8,4 +9,12 @@ export interface PaperclipWork {
   run: Action<[act: () => Promise<unknown>]>['run']
   /** Shows the connection as it is now. An error of `run` stays. */
   reload: () => Promise<void>
+}
+
+/** For each part of a connection at work. */
+export interface PaperclipPartProps {
+  work: PaperclipWork
+  connector: PaperclipConnector
+  /** Saves settings; resolves to whether that succeeded. */
+  save: (patch: Partial<PaperclipSettings>) => Promise<boolean>
 }
