@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
@@ -8,6 +9,9 @@ import { isHtmlFile, isImagePath, isSvgFile } from '@/talk/files/file-types'
 import '@/talk/files/file-viewer.css'
 import type { WorkspaceFilePreview } from './workspace-files'
 
+/** The late click of the tap that opened the file must not close it; Back and Escape do at once. */
+const LATE_CLICK_MS = 400
+
 interface WorkspaceFileModalProps {
   artifact: WorkspaceFilePreview
   onClose: () => void
@@ -16,6 +20,11 @@ interface WorkspaceFileModalProps {
 /** A file of the computer, over the conversation. */
 export function WorkspaceFileModal({ artifact, onClose }: WorkspaceFileModalProps) {
   const { t } = useI18n()
+  const [takesClicks, setTakesClicks] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setTakesClicks(true), LATE_CLICK_MS)
+    return () => clearTimeout(timer)
+  }, [])
   const { path, content, previewUrl } = artifact
   const isDrawing = isSvgFile(path, content)
   const isPage = isHtmlFile(path)
@@ -48,10 +57,11 @@ export function WorkspaceFileModal({ artifact, onClose }: WorkspaceFileModalProp
         </span>
       }
       titleEnd={
-        <IconButton label={t('common.close')} onClick={onClose}>
+        <IconButton label={t('common.close')} onClick={() => takesClicks && onClose()}>
           <IconClose size={20} />
         </IconButton>
       }
+      ignoreBackdrop={!takesClicks}
       onClose={onClose}
     >
       {body()}

@@ -15,7 +15,7 @@ import {
   type SessionPlace,
 } from './workspace-mirror'
 
-/** The late click of the tap that opened a file must not close it. */
+/** The late click of the tap that asked for a file must not call it off. */
 const LATE_CLICK_MS = 400
 
 export interface WorkspaceFilePreview {
@@ -151,7 +151,7 @@ export function createWorkspaceFiles(
       store.set({ fetching: null })
     },
     closePreview() {
-      if (!isLateClick()) store.set({ preview: null })
+      store.set({ preview: null })
     },
 
     follow() {
