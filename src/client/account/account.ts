@@ -84,7 +84,7 @@ export class Account {
   }
 
   /** Whether an error says that the server no longer accepts the sign-in; tells everybody if so. */
-  noteRefusal(error: unknown): boolean {
+  recordRefusal(error: unknown): boolean {
     const failure = extractAuthFailure(error)
     if (failure) this.reportFailure(failure)
     return failure !== null

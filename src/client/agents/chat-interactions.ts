@@ -115,7 +115,7 @@ export function chatInteractionMembers({
     return result
   }
 
-  function noteAnswer(
+  function recordAnswer(
     target: InteractionTarget,
     { cancelled, answers }: { cancelled?: boolean; answers: AskUserAnswer[] },
     { answerMessageId }: ChatInteractionOutcome,
@@ -154,7 +154,7 @@ export function chatInteractionMembers({
         const response = { cancelled, answers }
         const outcome = await answerChatInteraction(auth, serverSessionId, interactionId, response)
         const isLateAnswer = outcome.mode === 'deferred' && outcome.status === 'answered'
-        noteAnswer(target, response, isLateAnswer ? outcome : {})
+        recordAnswer(target, response, isLateAnswer ? outcome : {})
         questions.answered(interactionId)
         if (isLateAnswer) pollSoon(sessionId)
         return { ...outcome, ok: true }

@@ -68,7 +68,7 @@ export function profileBinding(parts: ProfileParts) {
     const { epoch } = account
     const claim = await vaultAccounts.applyAccount(accountId())
     if (epoch !== account.epoch) return
-    vault.noteClaim(claim)
+    vault.recordClaim(claim)
     vault.tellClaim()
     sync.noteVaultReplaced()
     if (!account.state.accessToken || claim.pendingClaim) {
@@ -139,7 +139,7 @@ export function profileBinding(parts: ProfileParts) {
     async getVaultClaimStatus() {
       const { epoch } = account
       const claim = await vaultAccounts.applyAccount(accountId())
-      if (epoch === account.epoch) vault.noteClaim(claim)
+      if (epoch === account.epoch) vault.recordClaim(claim)
       return vault.claim
     },
 
@@ -148,7 +148,7 @@ export function profileBinding(parts: ProfileParts) {
       await sync.stop()
       const claim = await vaultAccounts.resolve(accountId(), choice, onProgress)
       if (epoch !== account.epoch) return vault.claim
-      vault.noteClaim(claim)
+      vault.recordClaim(claim)
       const isPending = claim.pendingClaim !== null
       console.info(
         `[vault] claim ${choice} done pending=${isPending} root=${vault.files.getRootDir()} path=${claim.vaultPath}`,

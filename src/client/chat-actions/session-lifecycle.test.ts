@@ -127,7 +127,7 @@ it('asks what runs in the background of a stored chat, once after each start', a
   hold({ cloudChat: true, serverSessionId: 's1', messages: [row] })
   await chats.getSession('a')
   expect(owners.sync.poll).toHaveBeenCalledExactlyOnceWith('a')
-  owners.details.noteActivity('a', { state: 'idle' })
+  owners.details.recordActivity('a', { state: 'idle' })
   await chats.getSession('a')
   expect(owners.sync.poll).toHaveBeenCalledOnce()
 })

@@ -44,7 +44,7 @@ interface SessionLifecycleParts {
   chats: ChatBook
   details: SessionDetails
   turns: RunningTurns
-  memory: Pick<TranscriptMemory, 'noteUse'>
+  memory: Pick<TranscriptMemory, 'recordUse'>
   workspaces: Pick<VaultFileSystem, 'deleteDirectory' | 'mkdir'>
   files: Pick<CloudWorkspaceMirror, 'reconcileSession'>
   listing: Pick<ServerListing, 'isAhead'>
@@ -83,7 +83,7 @@ export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLi
     const { id, llmSessionId = id }: { id: string; llmSessionId?: string } = existingId
       ? { id: existingId }
       : await onServer.create(auth, chat.title).catch((error) => {
-          account.noteRefusal(error)
+          account.recordRefusal(error)
           throw error
         })
     // The account that asked for the chat may have signed out in the meantime.
@@ -105,7 +105,7 @@ export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLi
 
   async function openCloudChat(opened: ChatSession, isForced: boolean): Promise<ChatSession> {
     const { id } = opened
-    memory.noteUse(opened)
+    memory.recordUse(opened)
     const serverSessionId = serverIdOf(opened)
     if (!serverSessionId) {
       if (opened.messages.length === 0) throw networkFailed()

@@ -65,14 +65,14 @@ export function sessionListMembers({
     })
   }
 
-  function noteChange(chatId: string): void {
+  function forgetSummary(chatId: string): void {
     summaries.delete(chatId)
     tellSoon()
   }
 
-  chats.onChange(({ chat }) => noteChange(chat.id))
+  chats.onChange(({ chat }) => forgetSummary(chat.id))
   turns.onEvent(({ type, sessionId }) => {
-    if (LISTED_EVENTS.includes(type)) noteChange(sessionId)
+    if (LISTED_EVENTS.includes(type)) forgetSummary(sessionId)
   })
   chats.onLoaded(() => {
     summaries.clear()

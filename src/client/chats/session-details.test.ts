@@ -35,16 +35,16 @@ it('shows the parts of a cloud chat only where there is one', async () => {
   expect(details.of(local)).not.toHaveProperty('workspaceArtifacts')
   expect(details.of(local).freeChatCuts).toBeUndefined()
 
-  expect(details.noteActivity(cloud.id, { state: 'idle' })).toBe(true)
-  expect(details.noteActivity(cloud.id, { state: 'idle' })).toBe(false)
+  expect(details.recordActivity(cloud.id, { state: 'idle' })).toBe(true)
+  expect(details.recordActivity(cloud.id, { state: 'idle' })).toBe(false)
   expect(details.of(cloud)).toMatchObject({
     workspaceArtifacts: [],
     workspaceSnapshots: [{ path: 'p' }],
     cloudAgentActivity: { state: 'idle' },
     hasOlderMessages: true,
   })
-  expect(details.noteActivity(cloud.id, null)).toBe(true)
-  expect(details.noteActivity(cloud.id)).toBe(false)
+  expect(details.recordActivity(cloud.id, null)).toBe(true)
+  expect(details.recordActivity(cloud.id)).toBe(false)
 })
 
 it('finds the server chat of a cloud chat only', async () => {

@@ -58,7 +58,7 @@ export class SessionDetails {
   }
 
   /** Says whether the activity differs from the one known before. */
-  noteActivity(chatId: string, activity?: CloudAgentActivity | null): boolean {
+  recordActivity(chatId: string, activity?: CloudAgentActivity | null): boolean {
     const known = this.activities.get(chatId)
     if (JSON.stringify(known ?? null) === JSON.stringify(activity ?? null)) return false
     if (activity) this.activities.set(chatId, activity)

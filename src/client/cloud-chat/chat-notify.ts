@@ -57,7 +57,7 @@ export class ChatNews {
     }
     const chat = chats.get(id)
     if (!chat) return
-    memory.noteUse(chat)
+    memory.recordUse(chat)
     if (!chat.cloudChat) return
     this.focusTimer = setInterval(() => {
       if (!turns.isRunning(memory.focusedId ?? id)) this.list()

@@ -5,7 +5,7 @@ import type { CloudAuth } from '@/api/http/client-headers'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
-import { noteChatProgress } from '../turns/chat-progress'
+import { markChatProgress } from '../turns/chat-progress'
 import type { RunningTurns } from '../turns/running-turns'
 import type { ChatSync } from './chat-sync'
 import type { CloudDeletions } from './cloud-deletions'
@@ -35,7 +35,7 @@ export interface ChatRegistry {
   /** Takes up the turns that ran when the app was last in use. */
   resumeTurns(force?: boolean): Promise<void>
   /** Marks a chat whose reply streamed in as being in step with the server. Never rejects. */
-  noteStreamed(chat: ChatSession): Promise<void>
+  markStreamed(chat: ChatSession): Promise<void>
   /** When chats were last recovered from the server, and how many. */
   lastRecovery(): { recoveredFromServerAt: string | null; lastRecoveredCount: number }
 }
@@ -84,7 +84,7 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
     const records = recordsByServerId(chats.all())
     let recovered = 0
     for (const summary of page) {
-      listing.note(summary)
+      listing.record(summary)
       const chat = records.get(summary.id)
       if (chat) chats.change(chat, () => updateFromListing(chat, summary))
       else if (!knownIds.has(summary.id)) {
@@ -109,7 +109,7 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
     }
   }
 
-  function noteRecovered(count: number): void {
+  function recordRecovery(count: number): void {
     if (count === 0) return
     recoveredFromServerAt = new Date().toISOString()
     lastRecoveredCount = count
@@ -140,7 +140,7 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
       for (const { id } of page.chats) listedIds.add(id)
       recovered += takePage(page.chats, knownIds)
     }
-    noteRecovered(recovered)
+    recordRecovery(recovered)
     if (isWhole) pruneUnlisted(listedIds, pages)
     mergeDuplicates()
     refreshFocusedChat()
@@ -185,9 +185,9 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
       }
     },
 
-    async noteStreamed(chat) {
+    async markStreamed(chat) {
       if (!chat.serverSessionId) return
-      const progress = noteChatProgress(parts, chat.id)
+      const progress = markChatProgress(parts, chat.id)
       await ensureFresh(true)
       if (progress() !== 'gone') chats.change(chat, listing.marksInStep(chat))
     },

@@ -16,7 +16,7 @@ import type { CloudQuestions } from '../agents/cloud-questions'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
-import { noteChatProgress } from '../turns/chat-progress'
+import { markChatProgress } from '../turns/chat-progress'
 import type { RunningTurns } from '../turns/running-turns'
 import type { GoneChats } from './gone-chats'
 import { isConnectionFailure, type RemoteChat, remoteOf, statusOf } from './remote-chat'
@@ -94,7 +94,7 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
         chat.activeCloudTurn = undefined
         turns.leaveCloud(chatId)
       }
-      details.noteActivity(chatId, detail.agentActivity)
+      details.recordActivity(chatId, detail.agentActivity)
       resolveModel(chat)
     })
     if (activeTurn?.pendingAskUser && takesQuestion) {
@@ -108,7 +108,7 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
 
   /** What a poll found when the messages stay as they are. */
   function showActivity(chat: ChatSession, activity?: CloudAgentActivity): SessionDetail | null {
-    if (!details.noteActivity(chat.id, activity)) return null
+    if (!details.recordActivity(chat.id, activity)) return null
     chats.announce(chat)
     return details.of(chat)
   }
@@ -132,7 +132,7 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
   async function pollRemote(chat: ChatSession, remote: RemoteChat): Promise<SessionDetail | null> {
     const { id } = chat
     const { auth, serverSessionId } = remote
-    const progress = noteChatProgress(parts, id)
+    const progress = markChatProgress(parts, id)
     const status = await probeCloudSessionStatus(auth, serverSessionId).catch(
       () => 'failed' as const,
     )
@@ -158,7 +158,7 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
   async function loadAndApply(chat: ChatSession, remote: RemoteChat): Promise<void> {
     const { auth, serverSessionId } = remote
     while (!turns.submissions.has(chat.id)) {
-      const progress = noteChatProgress(parts, chat.id)
+      const progress = markChatProgress(parts, chat.id)
       const load = await loadCloudTranscript(auth, serverSessionId, chat.cloudTranscript)
       if (progress() === 'gone') return
       if (progress() === 'same') {
@@ -190,7 +190,7 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
     if (!chat || !remote) return 'error'
     const { serverSessionId } = remote
     chat.serverSessionId ||= serverSessionId
-    const progress = noteChatProgress(parts, chatId)
+    const progress = markChatProgress(parts, chatId)
     try {
       await loadAndApply(chat, remote)
     } catch (error) {

@@ -18,7 +18,7 @@ export class ServerListing {
   constructor(private readonly turns: RunningTurns) {}
 
   /** What a listing leaves out stays. */
-  note({ id, updatedAt, lastMessageId, revision }: CloudSessionSummary): void {
+  record({ id, updatedAt, lastMessageId, revision }: CloudSessionSummary): void {
     const known = this.marks.get(id)
     this.marks.set(id, {
       updatedAt: updatedAt || known?.updatedAt,

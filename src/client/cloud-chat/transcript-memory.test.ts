@@ -35,7 +35,7 @@ async function hold(...chats: ChatSession[]): Promise<void> {
 }
 
 const use = (...ids: string[]) => {
-  for (const id of ids) memory.noteUse(owners.chats.require(id))
+  for (const id of ids) memory.recordUse(owners.chats.require(id))
 }
 
 /** What became of each chat with a photo that the server has. */

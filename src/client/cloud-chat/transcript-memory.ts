@@ -47,7 +47,7 @@ export class TranscriptMemory {
     this.release('boot')
   }
 
-  noteUse({ id, cloudChat }: ChatSession): void {
+  recordUse({ id, cloudChat }: ChatSession): void {
     const recent = cloudChat ? this.recentCloudIds : this.recentLocalIds
     const max = cloudChat ? MAX_HOT_CLOUD_TRANSCRIPTS : MAX_HOT_LOCAL_TRANSCRIPTS
     const ids = [...recent.filter((known) => known !== id), id]

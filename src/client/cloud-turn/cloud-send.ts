@@ -13,7 +13,7 @@ import type { ChatSync } from '../cloud-chat/chat-sync'
 import { requireServerChat } from '../cloud-chat/remote-chat'
 import { refuseUnseenImages } from '../local-turn/unseen-images'
 import type { Appearance } from '../settings/appearance'
-import { noteChatProgress } from '../turns/chat-progress'
+import { markChatProgress } from '../turns/chat-progress'
 import type { RunningTurns } from '../turns/running-turns'
 import type {
   FreeChat,
@@ -74,7 +74,7 @@ export function cloudSend(parts: CloudSendParts): SendChat {
     const quoteMessageId = isRewind ? undefined : nonEmptyTrimmed(request.quoteMessageId)
     const [user, reply] = isRewind ? [] : makeRows(request, quoteMessageId)
     const replyId = reply?.id ?? ''
-    const progress = noteChatProgress(parts, chat.id)
+    const progress = markChatProgress(parts, chat.id)
     const sending: Sending = {
       chat,
       request,

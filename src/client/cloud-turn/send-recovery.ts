@@ -118,7 +118,7 @@ export function sendRecovery({
       textLength: message.text.length,
     })
     // Sending it again can't help until the user has signed in anew.
-    account.noteRefusal(error)
+    account.recordRefusal(error)
     if (rows) throw keepAsFailed(sending, rows, error)
     const edit = await findEdit(sending, error)
     if (hasLeft()) throw new CloudChatCancelledError()

@@ -18,7 +18,7 @@ interface TurnEventParts {
   details: SessionDetails
   turns: RunningTurns
   questions: CloudQuestions
-  registry: Pick<ChatRegistry, 'noteStreamed'>
+  registry: Pick<ChatRegistry, 'markStreamed'>
   /** Copies the files that a turn delivers. */
   takeFiles: (chat: ChatSession, event: EngineTurnEvent) => void
 }
@@ -36,11 +36,11 @@ export function turnEvents(parts: TurnEventParts) {
   function endTurn(chat: ChatSession): void {
     const activity = details.activityOf(chat.id)
     // Else the agent would still seem to write until the server is next asked what it does.
-    if (activity) details.noteActivity(chat.id, { ...activity, foregroundTurn: undefined })
+    if (activity) details.recordActivity(chat.id, { ...activity, foregroundTurn: undefined })
     turns.leaveCloud(chat.id)
     questions.turnEnded(chat.id)
     chats.change(chat, { activeCloudTurn: undefined, updatedAt: new Date().toISOString() })
-    void registry.noteStreamed(chat)
+    void registry.markStreamed(chat)
   }
 
   return (chat: ChatSession, raw: CloudTurnEvent): void => {

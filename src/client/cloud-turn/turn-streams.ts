@@ -95,7 +95,7 @@ export class TurnStreams {
       turnId,
       lastSeq,
       (event) => this.receive(chat, stream, event),
-      (error) => this.noteBreak(chat.id, stream, error),
+      (error) => this.handleBreak(chat.id, stream, error),
     )
     this.awaitEvent(chat.id, stream)
   }
@@ -114,7 +114,7 @@ export class TurnStreams {
     this.follow(chat)
   }
 
-  private noteBreak(chatId: string, stream: TurnStream, error: unknown): void {
+  private handleBreak(chatId: string, stream: TurnStream, error: unknown): void {
     console.warn('[CloudChat] SSE error:', errorText(error))
     clearTimeout(stream.timer)
     // Where only streams fail, every refresh would at once open the next one.

@@ -25,7 +25,7 @@ it('copies any file beside itself under a free name', async () => {
 it('refuses every change while older notes wait to be claimed', async () => {
   const client = await openTestVault({ 'a.md': 'a' })
   const pendingClaim = { legacyPath: 'vault', entryCount: 3 }
-  client.vault.noteClaim({ ...client.vault.claim, pendingClaim })
+  client.vault.recordClaim({ ...client.vault.claim, pendingClaim })
   for (const change of [
     () => client.vaultWrite('b.md', 'b'),
     () => client.vaultWriteBytes('b.png', btoa('b')),

@@ -43,7 +43,7 @@ export class Vault {
     return this.claimState
   }
 
-  noteClaim(claim: VaultClaimState): void {
+  recordClaim(claim: VaultClaimState): void {
     this.claimState = claim
   }
 

@@ -6,11 +6,11 @@ import type { RunningTurns } from './running-turns'
 type ChatProgress = 'same' | 'moved-on' | 'gone'
 
 /**
- * Notes where a chat stands before the server is asked about it. The returned function says whether
+ * Marks where a chat stands before the server is asked about it. The returned function says whether
  * the chat has moved on since, so that the answer is out of date: a message was sent, a turn began
  * or ended, or another answer was taken over.
  */
-export function noteChatProgress(
+export function markChatProgress(
   { account, chats, turns }: { account: Account; chats: ChatBook; turns: RunningTurns },
   chatId: string,
 ): () => ChatProgress {
