@@ -122,6 +122,7 @@ export class SimulatedDevice {
         onChange: () => () => undefined,
       },
       fetch: request,
+      sideFetch: request,
       openSocket: () => this.network.openSocket(isHeard) as unknown as WebSocket,
       crypto: nodeFrameCrypto(this.random.fill),
       now: this.time.now,

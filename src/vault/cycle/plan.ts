@@ -116,7 +116,7 @@ function planPresentFile(
   const remote = change?.deleted ? undefined : change
   const isRemoteOutdated = remote !== undefined && isOutdated(path, remote, known)
 
-  if (change?.deleted && isDeletionFollowed(local, cached, change, known)) {
+  if (change?.deleted && isDeletionFollowed(path, local, cached, change, known)) {
     return { kind: 'delete-local', path, local, versionId: change.versionId }
   }
   // Put back in time, yet the server may still hear of the deletion: it must find a newer version.
@@ -209,6 +209,7 @@ function planSyncedFile(
 }
 
 function isDeletionFollowed(
+  path: string,
   local: LocalFileState,
   cached: SyncFileState | undefined,
   deletion: RemoteChange,
@@ -216,9 +217,11 @@ function isDeletionFollowed(
 ): boolean {
   // The user has put the file back since.
   if (cached?.deleted) return false
-  // The server may have forgotten that the file was written anew.
-  if (isEarlierVersion(cached, deletion.versionId)) return false
-  if (isServerSetBack && cached?.versionId !== deletion.versionId) return false
+  // The server may have forgotten that a note was written anew. Conflict copies never are.
+  const isOther = isServerSetBack && cached?.versionId !== deletion.versionId
+  if (shouldAutoUploadPath(path) && (isOther || isEarlierVersion(cached, deletion.versionId))) {
+    return false
+  }
   // After the first sync, an unknown file is a new one, whatever was deleted there before.
   if (!cached && (hasSyncedBefore || isEmptyContentHash(local.hash))) return false
   return shouldFollowRemoteTombstone({ localState: local, cached, remoteTombstone: deletion })

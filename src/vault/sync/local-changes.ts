@@ -16,7 +16,8 @@ export function noteRemoval(metadata: SyncMetadataStore, path: string, isFolder:
   )
   if (!isFolder && !affected.length) affected.push(path)
   for (const removed of affected) {
-    if (!files[removed]?.deleted) markRemoved(metadata, removed)
+    // A file that was written anew after its deletion may be on its way to the server right now.
+    if (!isFolder || !files[removed]?.deleted) markRemoved(metadata, removed)
   }
 }
 

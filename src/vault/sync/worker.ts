@@ -175,7 +175,7 @@ export class SyncWorker {
   private openRun(connection: SyncConnection, signal: AbortSignal): SyncRun {
     const { mode, maxFileBytes } = this.orders()
     const { host, vaultFS } = this.tools
-    const memory = { files: createMemoryFiles(), transfer: null, fetch: host.fetch }
+    const memory = { files: createMemoryFiles(), transfer: null, fetch: host.sideFetch }
     const memoryFS = new VaultFileSystem('prod', 'vault', memory)
     return {
       stagingFor: (size) =>

@@ -104,7 +104,7 @@ export class SyncConnection {
       // A failure may come as text.
       return { status: answer.status, body: toBytes(answer.data ?? '') }
     }
-    const answer = await this.host.fetch(url, {
+    const answer = await this.host.sideFetch(url, {
       method: 'POST',
       headers,
       body: frame,
