@@ -8,6 +8,7 @@ import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import { useCatalogCollapse } from '@/talk/chat-list/use-catalog-collapse'
 import { COMPUTER_TEXTS } from '../computer-texts'
+import { OfflineStatus } from '../conversation/OfflineSheet'
 import type { HarnessCatalog, HarnessSessionSummary } from '../link/harness-records'
 import type { ComputerChat } from '../screen/computer-chat'
 import { computerErrorText } from '../session/failure-texts'
@@ -86,7 +87,7 @@ function Catalog({ chat, catalog }: { chat: ComputerChat; catalog: HarnessCatalo
         )}
         <TaskRows tasks={tasks} onOpen={chat.open} />
       </div>
-      {isReconnecting && (
+      {isReconnecting ? (
         <div role="status" className="m-computer-status">
           <Spinner />
           {COMPUTER_TEXTS.connecting}
@@ -94,6 +95,8 @@ function Catalog({ chat, catalog }: { chat: ComputerChat; catalog: HarnessCatalo
             {COMPUTER_TEXTS.cancel}
           </button>
         </div>
+      ) : (
+        <OfflineStatus chat={chat} />
       )}
     </div>
   )
