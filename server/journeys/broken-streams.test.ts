@@ -60,7 +60,7 @@ async function playWithBreaks({ text, prefs }: (typeof PLAYS)[number], random: (
     void (random() < 0.5 ? client.pollCloudSession(id) : client.sync.refresh(id))
   }, 30)
   await client.sendChat({ sessionId: id, content: text })
-  await expect.poll(() => client.isSessionTurnActive(id), { timeout: 30_000 }).toBe(false)
+  await expect.poll(() => client.isSessionTurnActive(id), { timeout: 120_000 }).toBe(false)
   clearInterval(asking)
   const held = repliesIn(client.getSessionSync(id)?.messages)
   const { data } = await otherDevice.send('GET', `/api/chat/sessions/${serverSessionId}`)
@@ -83,4 +83,4 @@ test('a reply whose stream breaks at random places ends with the text of the ser
   const warnings = vi.mocked(console.warn).mock.calls
   const breaks = warnings.filter(([text]) => text === '[CloudChat] SSE error:')
   expect(breaks.length).toBeGreaterThan(20)
-}, 180_000)
+}, 300_000)

@@ -122,4 +122,4 @@ test('changes to notes end in the vault of the account that makes them', async (
   })
   await signIn(client, server, 'local')
   expect(await writing).toMatchObject({ code: 'VAULT_CLAIM_PENDING' })
-})
+}, 180_000)

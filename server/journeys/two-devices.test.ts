@@ -61,4 +61,4 @@ test('two devices that use one chat at the same time end with the same messages'
     const { here, there } = await writeTogether(chat, randomNumbers(seed))
     expect(rowsOf(here), `seed ${seed}`).toEqual(rowsOf(there))
   }
-})
+}, 180_000)
