@@ -114,7 +114,7 @@ function planPresentFile(
   const cached = known.cached[path]
   const change = known.changes.get(path)
   const remote = change?.deleted ? undefined : change
-  const isRemoteOutdated = remote !== undefined && isOutdated(path, remote, known)
+  const isChangeOutdated = change !== undefined && isOutdated(path, change, known)
 
   if (change?.deleted && isDeletionFollowed(path, local, cached, change, known)) {
     return { kind: 'delete-local', path, local, versionId: change.versionId }
@@ -132,9 +132,9 @@ function planPresentFile(
   if (remote && shouldDownloadInsteadOfUploadingEmptyLocal(local.size, remote.size)) {
     return planDownload(path, remote, known, local)
   }
-  if (isDeletionUnderWay || isRemoteOutdated || isToUpload(path, local, cached, remote, known)) {
+  if (isDeletionUnderWay || isChangeOutdated || isToUpload(path, local, cached, remote, known)) {
     // A note written anew after its deletion builds on whatever was deleted last.
-    const isBuiltOnChange = isRemoteOutdated || (cached?.deleted && change?.deleted)
+    const isBuiltOnChange = isChangeOutdated || (cached?.deleted && change?.deleted)
     return planUpload(path, local, cached, isBuiltOnChange ? change?.versionId : undefined)
   }
   if (!cached || cached.deleted) return undefined
