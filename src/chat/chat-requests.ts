@@ -1,20 +1,14 @@
 /** What other parts of the app ask of the chat screen. Each is carried out once, then forgotten. */
 
-/** Text for the composer of a chat that was just made. */
-export interface ComposerSeed {
-  sessionId: string
-  text: string
-}
+export type ChatRequest =
+  /** Text for the composer of a chat that was just made. */
+  | { kind: 'draft'; sessionId: string; text: string }
+  | { kind: 'ask-butler'; question: string }
+  /** The home chat of an orbel is to be opened. */
+  | { kind: 'open-home'; homeSessionId: string; orbelId?: string }
 
-/** A question for the butler; the same question asked again has another id. */
-export interface ButlerAskRequest {
-  id: number
-  question: string
-}
-
-/** The home chat of an orbel is to be opened. */
-export interface CloudHomeOpenRequest {
-  id: number
-  homeSessionId: string
-  orbelId?: string
-}
+/** The one of that kind which has waited longest. */
+export const nextRequest = <Kind extends ChatRequest['kind']>(
+  requests: readonly ChatRequest[],
+  kind: Kind,
+) => requests.find((request): request is ChatRequest & { kind: Kind } => request.kind === kind)

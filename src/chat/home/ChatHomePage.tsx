@@ -19,7 +19,7 @@ export function ChatHomePage({ screen }: { screen: ChatScreen }) {
   const { home } = screen
   const { tasks, retryTasks, archived, startNewChat } = home
   const openOrbelId = useStore(screen.core.store, (state) =>
-    screen.shell.split && state.inChat ? ownOrbelId(shownChat(state), home.roster) : null,
+    screen.shell.beside && state.inChat ? ownOrbelId(shownChat(state), home.roster) : null,
   )
   const { scroller, catalog, listHeading, isCollapsed, toggle, showListStart, onScroll } =
     useCatalogCollapse()

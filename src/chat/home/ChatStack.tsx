@@ -13,7 +13,8 @@ import './home.css'
 
 /** The chat home, and above it the conversation while one is open; side by side where they fit. */
 export function ChatStack({ screen, children }: { screen: ChatScreen; children: ReactNode }) {
-  const { split, splitSide, stackInstant } = screen.shell
+  const { beside, stackInstant } = screen.shell
+  const split = beside !== null
   const { orbelCreator, startNewChat } = screen.home
   const inChat = useStore(screen.core.store, (state) => state.inChat)
   const isCovered = inChat && !split
@@ -22,7 +23,7 @@ export function ChatStack({ screen, children }: { screen: ChatScreen; children: 
   const states = [split && 'is-split', isCovered && 'is-covered', stackInstant && 'is-instant']
   return (
     <div className={['m-chat-stack', ...states].filter(Boolean).join(' ')}>
-      <div className="m-chat-base" inert={isCovered} hidden={split && splitSide !== 'left'}>
+      <div className="m-chat-base" inert={isCovered} hidden={split && beside.side !== 'left'}>
         <ChatHomePage screen={screen} />
       </div>
       {inChat && <SlidingLayer slides={slides}>{children}</SlidingLayer>}

@@ -3,6 +3,7 @@ import { useLatest } from '@/foundation/async/use-latest'
 import { useStore } from '@/foundation/state/store'
 import { isCloudButlerSupported } from '@/orbels/butler-support'
 import type { Composer } from '@/talk/composer/use-composer'
+import { nextRequest } from '../chat-requests'
 import { appendLine } from '../composer-draft'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
@@ -14,20 +15,21 @@ import type { ChatHome } from './use-chat-home'
  */
 export function useButlerAsk(
   core: ChatScreenCore,
-  { butlerAsk }: LocalChatScreenProps,
+  { requests }: LocalChatScreenProps,
   home: Pick<ChatHome, 'roster' | 'orbelChats'>,
   composer: Composer,
 ): void {
   const { client, store } = core
   const latest = useLatest({ home, composer })
-  const handledId = useRef<number>(undefined)
+  const request = nextRequest(requests, 'ask-butler')
+  const taken = useRef<typeof request>(undefined)
   const detour = useRef<{ from: string; butler: string } | null>(null)
 
   useEffect(() => {
-    if (!butlerAsk || butlerAsk.id === handledId.current) return
-    handledId.current = butlerAsk.id
-    core.props().onButlerAskConsumed()
-    if (client.canUseCloudChat()) void askButler(butlerAsk.question)
+    if (!request || request === taken.current) return
+    taken.current = request
+    core.props().onRequestTaken(request)
+    if (client.canUseCloudChat()) void askButler(request.question)
 
     async function askButler(question: string): Promise<void> {
       const { inChat, selectedId: from } = store.get()
@@ -43,7 +45,7 @@ export function useButlerAsk(
       composer.store.set(({ draft }) => ({ draft: appendLine(draft, question) }))
       composer.openEdit()
     }
-  }, [butlerAsk, client, core, latest, store])
+  }, [request, client, core, latest, store])
 
   const selectedId = useStore(store, (state) => state.selectedId)
   const inChat = useStore(store, (state) => state.inChat)

@@ -59,7 +59,7 @@ export function useChatHome(core: ChatScreenCore): ChatHome {
 function startNewChat({ client, store, props, select, setInChat }: ChatScreenCore): void {
   select(null)
   props().setShowSessions(false)
-  props().onTitleChange()
+  props().onShow({ title: null })
   if (client.canUseCloudChat() && client.shouldSuggestCloudChat()) {
     store.set({ preferCloud: true, suggestsCloud: true })
   }

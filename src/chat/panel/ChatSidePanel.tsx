@@ -17,14 +17,14 @@ export function ChatSidePanel({ screen, ...openers }: ChatSidePanelProps) {
   const { panel, shell } = screen
   const { isOpen, close } = panel
   const aside = useRef<HTMLElement>(null)
-  useCoveringPanel(aside, isOpen && !shell.split, close)
+  useCoveringPanel(aside, isOpen && !shell.beside, close)
   // Drawn until it has slid away; a closed panel follows nothing.
   const [isDrawn, setIsDrawn] = useState(isOpen)
   if (isOpen && !isDrawn) setIsDrawn(true)
 
   return (
     <>
-      {!shell.split && (
+      {!shell.beside && (
         <button
           type="button"
           className={`m-panel-backdrop ${isOpen ? 'is-open' : ''}`}
@@ -37,7 +37,7 @@ export function ChatSidePanel({ screen, ...openers }: ChatSidePanelProps) {
       <aside
         ref={aside}
         tabIndex={-1}
-        className={`m-chat-panel ${shell.split ? 'is-docked' : ''} ${isOpen ? 'is-open' : ''}`}
+        className={`m-chat-panel ${shell.beside ? 'is-docked' : ''} ${isOpen ? 'is-open' : ''}`}
         data-swipe-owner="panel"
         aria-label={t('mobile.chat_panel.title')}
         inert={!isOpen}

@@ -12,15 +12,15 @@ import type { SidePanel } from './use-side-panel'
  */
 export function useChatBack(
   { store, setInChat }: ChatScreenCore,
-  { split }: LocalChatScreenProps,
+  { beside }: LocalChatScreenProps,
   { panel, editing }: { panel: SidePanel; editing: MessageEditing },
 ): void {
   const isEditing = useStore(store, isEditingMessage)
   const inChat = useStore(store, (state) => state.inChat)
   const closings = [
-    panel.isOpen && !split && panel.close,
+    panel.isOpen && !beside && panel.close,
     isEditing && editing.cancelEdit,
-    inChat && !split && (() => setInChat(false)),
+    inChat && !beside && (() => setInChat(false)),
   ].filter((closing) => closing !== false)
   useBackHandler(closings[0], closings.length)
 }

@@ -64,7 +64,7 @@ export function useChatScreen(
   const editing = useMessageEditing(core, composer, gate)
 
   const inChat = useStore(core.store, (state) => state.inChat)
-  usePanelSwipe(panel, inChat && !shell.split)
+  usePanelSwipe(panel, inChat && !shell.beside)
   useChatBack(core, shell, { panel, editing })
 
   return {

@@ -15,9 +15,6 @@ export function useOpenChatReports(core: ChatScreenCore, known: KnownOrbels): st
   useEffect(() => client.setFocusedCloudSessionId(openId), [client, openId])
   // Signing out takes the screen away with its chat open, which the client would go on asking after.
   useEffect(() => () => client.setFocusedCloudSessionId(null), [client])
-  useEffect(() => {
-    props().onChatOrbelChange(orbelId ? { orbelId, host: 'cloud' } : null)
-  }, [orbelId, props])
-  useEffect(() => props().onCloudSessionChange(isCloud), [isCloud, props])
+  useEffect(() => props().onShow({ orbelId, isCloud }), [isCloud, orbelId, props])
   return orbelId
 }

@@ -22,7 +22,7 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
     store.set({ continueStarting: false, edit: null })
     if (openId) showStored(core, openId)
     else store.set({ openChat: null, load: { status: 'idle' } })
-    if (!selectedId) core.props().onTitleChange()
+    if (!selectedId) core.props().onShow({ title: null })
   }, [core, openId, selectedId, store])
 
   useEffect(() => {

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { useStore } from '@/foundation/state/store'
+import { IS_ANDROID } from '@/platform/platform-name'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 
@@ -11,9 +12,9 @@ export interface SidePanel {
 
 /** The details of a chat: docked beside it where there is room, else above it. */
 export function useSidePanel(core: ChatScreenCore, shell: LocalChatScreenProps): SidePanel {
-  const { split, splitSide, onSplitSideChange, showChatPanel, setShowChatPanel, isAndroid } = shell
+  const { beside, showChatPanel, setShowChatPanel } = shell
   const hasChat = useStore(core.store, ({ selectedId, inChat }) =>
-    Boolean(selectedId && (inChat || !isAndroid)),
+    Boolean(selectedId && (inChat || !IS_ANDROID)),
   )
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the chat goes
   useEffect(() => {
@@ -21,8 +22,8 @@ export function useSidePanel(core: ChatScreenCore, shell: LocalChatScreenProps):
   }, [hasChat, showChatPanel])
 
   return {
-    isOpen: split ? splitSide === 'right' : showChatPanel,
-    open: () => (split ? onSplitSideChange('right') : setShowChatPanel(true)),
-    close: () => (split ? onSplitSideChange('none') : setShowChatPanel(false)),
+    isOpen: beside ? beside.side === 'right' : showChatPanel,
+    open: () => (beside ? beside.setSide('right') : setShowChatPanel(true)),
+    close: () => (beside ? beside.setSide('none') : setShowChatPanel(false)),
   }
 }

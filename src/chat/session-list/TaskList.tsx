@@ -83,7 +83,7 @@ function TaskRows({ screen, sessions, swipedId, showActionsOf }: TaskRowsProps) 
         orbel={session.orbelId ? knownOrbel(home.roster, session.orbelId) : undefined}
         time={format.relative(lastActiveAt(session), now)}
         light={sessionLightKind({ streamingBySession, attention }, session.id)}
-        selected={shell.split && session.id === openId}
+        selected={shell.beside !== null && session.id === openId}
         actions={home.sessionActions}
         actionsOpen={session.id === swipedId}
         showActionsOf={showActionsOf}

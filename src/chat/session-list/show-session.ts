@@ -9,7 +9,7 @@ export function showSession(
   select(id)
   setInChat(true)
   props().setShowSessions(false)
-  props().onTitleChange(title || undefined)
+  props().onShow({ title: title || null })
   return id
 }
 

@@ -39,8 +39,7 @@ export interface ChatScreenCore {
 export function useChatScreenCore(props: LocalChatScreenProps): ChatScreenCore {
   const client = useClient()
   const latestProps = useLatest(props)
-  const { selectedId } = props
-  const inChat = props.isAndroid ? props.androidInChat : props.iosInChat
+  const { selectedId, inChat } = props
   const store = useOwnStore<ChatScreenState>(() => ({
     ...IDLE_TURNS,
     selectedId,
@@ -96,15 +95,14 @@ export function createChatScreenCore(
 
     setInChat(inChat) {
       store.set({ inChat })
-      if (shell().isAndroid) shell().setAndroidInChat(inChat)
-      else shell().setIosInChat(inChat)
+      shell().setInChat(inChat)
     },
 
     takeOver(detail) {
       if (!isViewingSession(detail.id) || isBehind(detail)) return
       // Its messages may come before all that belongs to them has been loaded.
       store.set({ openChat: detail, ...(holdsHistory(detail) && { load: { status: 'idle' } }) })
-      shell().onTitleChange(detail.title || undefined)
+      shell().onShow({ title: detail.title || null })
     },
 
     showOpenChat() {

@@ -3,7 +3,7 @@ import type { AvatarState } from '@/api/media/avatar-state'
 import type { UserRecord } from '@/client/account/auth-records'
 import type { SplitSide } from '@/foundation/layout/split-layout'
 import type { AskUserAnswer, AskUserRequest } from '@/foundation/records/chat-records'
-import type { ButlerAskRequest, CloudHomeOpenRequest, ComposerSeed } from '../chat-requests'
+import type { ChatRequest } from '../chat-requests'
 
 /** What the shell tells the chat screen, and hears from it. */
 export interface LocalChatScreenProps {
@@ -14,21 +14,16 @@ export interface LocalChatScreenProps {
   setShowSessions: (open: boolean) => void
   showChatPanel: boolean
   setShowChatPanel: (open: boolean) => void
-  split: boolean
-  splitSide: SplitSide
-  onSplitSideChange: (side: SplitSide) => void
+  /** Where there is room beside a conversation: what stands there. */
+  beside: { side: SplitSide; setSide: (side: SplitSide) => void } | null
   selectedId: string | null
   setSelectedId: (sessionId: string | null) => void
-  onTitleChange: (title?: string) => void
-  onChatOrbelChange: (orbel: { orbelId: string; host: 'cloud' } | null) => void
-  onCloudSessionChange: (isCloud: boolean) => void
+  /** For the title bar, whenever one of it changes. */
+  onShow: (chat: { title?: string | null; orbelId?: string | null; isCloud?: boolean }) => void
   onOpenVaultFile: (path: string) => void
-  isAndroid: boolean
-  /** Whether a conversation covers the chat home: the first pair on Android, the second elsewhere. */
-  androidInChat: boolean
-  setAndroidInChat: (inChat: boolean) => void
-  iosInChat: boolean
-  setIosInChat: (inChat: boolean) => void
+  /** Whether a conversation covers the chat home. */
+  inChat: boolean
+  setInChat: (inChat: boolean) => void
   /** Switch between home and conversation without animation. */
   stackInstant: boolean
   onOpenFullSessionList?: () => void
@@ -38,12 +33,9 @@ export interface LocalChatScreenProps {
     answers: AskUserAnswer[],
     cancelled?: boolean,
   ) => Promise<void>
-  composerSeed: ComposerSeed | null
-  onComposerSeedConsumed: () => void
-  butlerAsk: ButlerAskRequest | null
-  onButlerAskConsumed: () => void
-  cloudHomeOpen: CloudHomeOpenRequest | null
-  onCloudHomeOpenConsumed: () => void
+  /** What other parts of the app have asked for. */
+  requests: readonly ChatRequest[]
+  onRequestTaken: (request: ChatRequest) => void
   /** For watching the desktop of an orbel; null when signed out. */
   desktopViewAuth: CloudAuth | null
   onOpenOrbelDetails: (orbelId: string) => void

@@ -43,8 +43,8 @@ export function testScreen(chats: SessionDetail[], members: Partial<MobileClient
 
   const shell = {
     setSelectedId: vi.fn(),
-    setIosInChat: vi.fn(),
-    onTitleChange: vi.fn(),
+    setInChat: vi.fn(),
+    onShow: vi.fn(),
     pendingAskUser: [],
   } as Partial<LocalChatScreenProps> as LocalChatScreenProps
 

@@ -1,4 +1,4 @@
-import type { ButlerAskRequest, CloudHomeOpenRequest, ComposerSeed } from '@/chat/chat-requests'
+import type { ChatRequest } from '@/chat/chat-requests'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import type { SettingsScreenId } from '../settings/settings-screens'
 
@@ -24,9 +24,8 @@ export interface Navigation {
   orbelDetailsId: string | null
   /** A note to open; another `ts` opens the same one again. */
   vaultTarget: { path: string; ts: number } | null
-  composerSeed: ComposerSeed | null
-  butlerAsk: ButlerAskRequest | null
-  cloudHomeOpen: CloudHomeOpenRequest | null
+  /** What the chat screen has been asked for and has not yet taken up, the oldest first. */
+  chatRequests: readonly ChatRequest[]
   /**
    * Where the user came from on a detour: closing the mini program that a chat opened leads back to
    * the chat, leaving a task's chat back to the mini programs.
@@ -48,9 +47,7 @@ export const START: Navigation = {
   isCloudSession: false,
   orbelDetailsId: null,
   vaultTarget: null,
-  composerSeed: null,
-  butlerAsk: null,
-  cloudHomeOpen: null,
+  chatRequests: [],
   returnTo: null,
 }
 

@@ -1,11 +1,10 @@
 import { useCallback, useMemo, useState } from 'react'
+import type { ChatRequest } from '@/chat/chat-requests'
 import { useClient } from '@/client/ClientProvider'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import type { ShortcutTarget } from '@/platform/app/shortcuts'
 import { type Go, type Navigation, navigate, START } from './navigation'
 import { useNavigationRequests } from './use-navigation-requests'
-
-let lastRequestId = 0
 
 /** Where the user is, and the ways to move. */
 export function useNavigation() {
@@ -14,17 +13,27 @@ export function useNavigation() {
 
   const go = useCallback<Go>((step) => setAt((before) => navigate(before, step)), [])
 
-  const actions = useMemo(
-    () => ({
-      openCloudHome(homeSessionId: string, orbelId?: string) {
-        const cloudHomeOpen = { id: ++lastRequestId, homeSessionId, orbelId }
-        go({ cloudHomeOpen, chatSource: 'local', module: 'chat' })
-      },
-
-      askButler(question: string) {
-        const butlerAsk = { id: ++lastRequestId, question }
-        go({ butlerAsk, chatSource: 'local', module: 'chat' })
-      },
+  const actions = useMemo(() => {
+    /** Shows the chats, and asks them for something. */
+    const askChats = (request: ChatRequest) =>
+      setAt((before) =>
+        navigate(before, {
+          chatRequests: [...before.chatRequests, request],
+          chatSource: 'local',
+          module: 'chat',
+        }),
+      )
+    return {
+      openCloudHome: (homeSessionId: string, orbelId?: string) =>
+        askChats({ kind: 'open-home', homeSessionId, orbelId }),
+      askButler: (question: string) => askChats({ kind: 'ask-butler', question }),
+      seedComposer: (sessionId: string, text: string) =>
+        askChats({ kind: 'draft', sessionId, text }),
+      forgetRequest: (taken: ChatRequest) =>
+        setAt((before) => ({
+          ...before,
+          chatRequests: before.chatRequests.filter((request) => request !== taken),
+        })),
 
       openConversation(sessionId: string, step: Partial<Navigation> = {}) {
         go({
@@ -36,9 +45,8 @@ export function useNavigation() {
           ...step,
         })
       },
-    }),
-    [go],
-  )
+    }
+  }, [go])
   useNavigationRequests(go, actions)
 
   const switchModule = useCallback(

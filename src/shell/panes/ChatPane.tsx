@@ -4,7 +4,6 @@ import type { CloudAuth } from '@/api/http/client-headers'
 import { LocalChatScreen } from '@/chat/screen/LocalChatScreen'
 import { useClient } from '@/client/ClientProvider'
 import { ComputerChatScreen } from '@/computer/ComputerChatScreen'
-import { IS_ANDROID } from '@/platform/platform-name'
 import type { Shell } from '../use-shell'
 
 /** The chats of the chosen source. Changing it replaces one screen by the other. */
@@ -43,7 +42,6 @@ export function ChatPane({ shell }: { shell: Shell }) {
     )
   }
 
-  const setInChat = (inConversation: boolean) => go({ inConversation })
   return (
     <LocalChatScreen
       user={auth.user}
@@ -52,30 +50,25 @@ export function ChatPane({ shell }: { shell: Shell }) {
       setShowSessions={(showSessions) => go({ showSessions })}
       showChatPanel={at.showChatPanel}
       setShowChatPanel={(showChatPanel) => go({ showChatPanel })}
-      split={split}
-      splitSide={splitSide.side}
-      onSplitSideChange={splitSide.setSide}
+      beside={split ? splitSide : null}
       selectedId={at.selectedSessionId}
       setSelectedId={(selectedSessionId) => go({ selectedSessionId })}
-      onTitleChange={(title) => go({ chatTitle: title ?? null })}
-      onChatOrbelChange={(orbel) => go({ chatOrbelId: orbel?.orbelId ?? null })}
-      onCloudSessionChange={(isCloudSession) => go({ isCloudSession })}
+      onShow={({ title, orbelId, isCloud }) =>
+        go({
+          ...(title !== undefined && { chatTitle: title }),
+          ...(orbelId !== undefined && { chatOrbelId: orbelId }),
+          ...(isCloud !== undefined && { isCloudSession: isCloud }),
+        })
+      }
       onOpenVaultFile={(path) => go({ vaultTarget: { path, ts: Date.now() }, module: 'vault' })}
-      isAndroid={IS_ANDROID}
-      androidInChat={at.inConversation}
-      setAndroidInChat={setInChat}
-      iosInChat={at.inConversation}
-      setIosInChat={setInChat}
+      inChat={at.inConversation}
+      setInChat={(inConversation) => go({ inConversation })}
       stackInstant={shell.stackInstant}
       onOpenFullSessionList={shell.openFullSessionList}
       pendingAskUser={questions.pending}
       onRespondAskUser={questions.respond}
-      composerSeed={at.composerSeed}
-      onComposerSeedConsumed={() => go({ composerSeed: null })}
-      butlerAsk={at.butlerAsk}
-      onButlerAskConsumed={() => go({ butlerAsk: null })}
-      cloudHomeOpen={at.cloudHomeOpen}
-      onCloudHomeOpenConsumed={() => go({ cloudHomeOpen: null })}
+      requests={at.chatRequests}
+      onRequestTaken={navigation.forgetRequest}
       desktopViewAuth={deviceAuth}
       onOpenOrbelDetails={(orbelDetailsId) => go({ showChatPanel: false, orbelDetailsId })}
     />

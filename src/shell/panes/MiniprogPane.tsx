@@ -22,7 +22,8 @@ export function MiniprogPane({ shell }: { shell: Shell }) {
       onRequestLogin={() => switchModule('settings')}
       onCreate={async (text) => {
         const { id } = await client.createSession({ cloudChat: true })
-        openConversation(id, { composerSeed: { sessionId: id, text } })
+        openConversation(id)
+        navigation.seedComposer(id, text)
       }}
       openPkg={at.openMiniprog}
       onOpenPkgChange={(openMiniprog) => go({ openMiniprog })}
