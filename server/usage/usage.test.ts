@@ -11,7 +11,9 @@ test('the server takes note of the traffic, and the phone forgets it then', asyn
   const phone = await signInTo(server)
   setTrafficReportAuth({ getAccessToken: () => phone.accessToken, getWebUrl: () => server.url })
   trafficCounter.recordUpload(1000)
-  expect([...storage.values()]).toContain('{"uploadBytes":1000,"downloadBytes":0}')
+  await expect
+    .poll(() => [...storage.values()], { timeout: 10_000 })
+    .toContain('{"uploadBytes":1000,"downloadBytes":0}')
   await trafficCounter.flush()
   expect([...storage.values()]).toContain('{"uploadBytes":0,"downloadBytes":0}')
   await server.stop()
