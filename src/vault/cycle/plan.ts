@@ -132,7 +132,8 @@ function planPresentFile(
   if (remote && shouldDownloadInsteadOfUploadingEmptyLocal(local.size, remote.size)) {
     return planDownload(path, remote, known, local)
   }
-  if (isDeletionUnderWay || isChangeOutdated || isToUpload(path, local, cached, remote, known)) {
+  const isRemoteOutdated = isChangeOutdated && remote !== undefined
+  if (isDeletionUnderWay || isRemoteOutdated || isToUpload(path, local, cached, remote, known)) {
     // A note written anew after its deletion builds on whatever was deleted last.
     const isBuiltOnChange = isChangeOutdated || (cached?.deleted && change?.deleted)
     return planUpload(path, local, cached, isBuiltOnChange ? change?.versionId : undefined)
@@ -172,8 +173,8 @@ function isForgotten(
   change: RemoteChange,
   { isServerSetBack }: SyncKnowledge,
 ): boolean {
-  if (!versionId || change.versionId === versionId || !shouldAutoUploadPath(path)) return false
-  return isServerSetBack || change.deleted === true
+  if (!versionId || change.versionId === versionId) return false
+  return change.deleted === true || (isServerSetBack && shouldAutoUploadPath(path))
 }
 
 /**
@@ -217,10 +218,10 @@ function isDeletionFollowed(
 ): boolean {
   // The user has put the file back since.
   if (cached?.deleted) return false
-  // The server may have forgotten that a note was written anew. Conflict copies never are.
+  // The server may have forgotten that a note was written anew; a conflict copy has one text.
   const isOther = isServerSetBack && cached?.versionId !== deletion.versionId
-  if (shouldAutoUploadPath(path) && (isOther || isEarlierVersion(cached, deletion.versionId))) {
-    return false
+  if (isOther || isEarlierVersion(cached, deletion.versionId)) {
+    return !shouldAutoUploadPath(path) && deletion.hash === local.hash
   }
   // After the first sync, an unknown file is a new one, whatever was deleted there before.
   if (!cached && (hasSyncedBefore || isEmptyContentHash(local.hash))) return false
