@@ -145,7 +145,7 @@ function planPresentFile(
   }
   // A text that is neither uploaded nor known to the server exists nowhere else.
   if (cached.hash !== local.hash) return undefined
-  if (change && isForgotten(path, cached, change, known)) {
+  if (change && isForgotten(cached, change, known)) {
     return planUpload(path, local, cached, change.deleted ? change.versionId : undefined)
   }
   return planSyncedFile(path, local, cached, remote, known)
@@ -168,13 +168,12 @@ function planUpload(
 
 /** The server has another text or a deletion, but may never have heard of ours. */
 function isForgotten(
-  path: string,
   { versionId }: SyncFileState,
   change: RemoteChange,
   { isServerSetBack }: SyncKnowledge,
 ): boolean {
   if (!versionId || change.versionId === versionId) return false
-  return change.deleted === true || (isServerSetBack && shouldAutoUploadPath(path))
+  return change.deleted === true || isServerSetBack
 }
 
 /**
