@@ -4,6 +4,7 @@ import { ownKey } from '../core/own-key'
 import type { ServerCore } from '../core/server-core'
 import { AccessPassword } from './access-password'
 import type { HostRecord } from './host-record'
+import { HostTurns } from './host-turns'
 import { type HostNews, SimulatedHost } from './simulated-host'
 
 const folderOf = (account: Account) => `${account.id}/computers/`
@@ -23,7 +24,7 @@ class Computers {
     const hosts = state.names(folderOf(account)).flatMap((name) => {
       const record = state.find<HostRecord>(name)
       if (!record) return []
-      const host = new SimulatedHost(this.core, account.id, record)
+      const host = new SimulatedHost(record, (host) => new HostTurns(this.core, account.id, host))
       host.news.add((news) => this.news.notify({ account, host, news }))
       return host
     })

@@ -12,6 +12,7 @@ import { runAgent } from '../agent/run-agent'
 import { MAX_IMAGES } from '../chats/message-images'
 import type { ServerCore } from '../core/server-core'
 import { creditsFor } from '../model/credits'
+import type { HostAgent } from './host-agent'
 import type { HostSession } from './host-record'
 import { HostRefusal } from './host-refusal'
 import { hostTools } from './host-tools'
@@ -27,7 +28,7 @@ interface TurnStart extends Pick<HarnessSubmitInput, 'reasoningEffort' | 'modelI
 }
 
 /** What the phones have the agent of a simulated computer do. */
-export class HostTurns {
+export class HostTurns implements HostAgent {
   private readonly running = new Map<string, HostTurn>()
   /** Slots that tasks take which no phone sees. */
   private occupied = 0
@@ -46,7 +47,6 @@ export class HostTurns {
     return this.running.get(session.id)
   }
 
-  /** Another task takes all that is free, for a while. */
   occupy(ms: number): void {
     const taken = Math.max(0, this.host.record.maxConcurrentChatTurns - this.usedSlots)
     const take = (count: number) => {

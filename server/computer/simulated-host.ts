@@ -11,11 +11,10 @@ import type {
 } from '@/computer/link/harness-records'
 import { Listeners } from '@/foundation/state/listeners'
 import { asBoolean, asText, type JsonObject, oneOf } from '@/foundation/values/json-values'
-import type { ServerCore } from '../core/server-core'
 import type { StateRecord } from '../core/state-folder'
+import type { HostAgent } from './host-agent'
 import type { HostFile, HostRecord, HostSession } from './host-record'
 import { HostRefusal } from './host-refusal'
-import { HostTurns } from './host-turns'
 
 /** So many messages of a long session reach a phone. */
 const SHOWN_MESSAGES = 200
@@ -33,16 +32,15 @@ export interface HostNews {
 /** One of the user's computers, with the tasks of the agent that runs on it. */
 export class SimulatedHost {
   readonly news = new Listeners<HostNews>()
-  readonly turns: HostTurns
+  readonly turns: HostAgent
   isOnline = true
   private toldSlots = 0
 
   constructor(
-    core: ServerCore,
-    accountId: string,
     private readonly state: StateRecord<HostRecord>,
+    startAgent: (host: SimulatedHost) => HostAgent,
   ) {
-    this.turns = new HostTurns(core, accountId, this)
+    this.turns = startAgent(this)
     for (const session of this.record.sessions) closeCutReplies(session)
   }
 

@@ -11,12 +11,8 @@ import {
   DesktopInputSocket,
   type InputState,
 } from './desktop-input-socket'
-import {
-  type LiveViewPlayer,
-  type LiveViewStats,
-  type PlayerPhase,
-  startLiveViewPlayer,
-} from './players/live-view-player'
+import type { LiveViewPlayer, LiveViewStats, PlayerPhase } from './players/live-view-player'
+import { startLiveViewPlayer } from './players/start-player'
 
 /** Video services try for ever where there is no way to them. */
 const JOIN_LIMIT_MS = 30_000

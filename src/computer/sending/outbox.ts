@@ -1,5 +1,5 @@
+import type { Store } from '@/foundation/state/store'
 import type { HarnessImageRef, HarnessSubmitInput } from '../link/harness-records'
-import type { ComputerCore } from '../screen/computer-core'
 
 /** An image that the user has picked, on its way to the server. */
 export interface PickedImage {
@@ -27,7 +27,10 @@ export interface OutgoingTurn extends HarnessSubmitInput {
   isUnsure?: true
 }
 
-type Outbox = Pick<ComputerCore, 'store'>
+/** Whatever keeps it. */
+interface Outbox {
+  store: Store<{ outbox: OutgoingTurn[] }>
+}
 
 export const findInOutbox = ({ store }: Outbox, intentId: string): OutgoingTurn | undefined =>
   store.get().outbox.find((turn) => turn.intentId === intentId)
