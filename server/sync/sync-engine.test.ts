@@ -168,6 +168,27 @@ describe('a server that starts again with an older state', () => {
       await act(phone.sync.vaultFS.deleteFile('new.md'), 1.5 * MINUTE)
     }
   })
+
+  it('does not replace a text that it has forgotten, when it did so during an upload', async () => {
+    const startWithNothing = world.network.backUp()
+    const phone = await world.startDevice('phone', { notes: { 'a.md': 'from the phone' } })
+    await world.time.run(1.5 * MINUTE)
+    const { vault } = world.network
+    const { answer } = vault
+    vault.answer = (request) => {
+      if (request.op === 'begin_upload') {
+        vault.answer = answer
+        startWithNothing()
+      }
+      return answer(request)
+    }
+    // The server gives it the number that it had given to the other one.
+    await act(phone.sync.vaultFS.writeFileText('b.md', 'B'), MINUTE)
+    await world.startDevice('tablet', { notes: { 'a.md': 'from the tablet' } })
+    await world.time.run(3 * MINUTE)
+    expect(Object.values(onServer()).sort()).toEqual(['B', 'from the phone', 'from the tablet'])
+    expect(await notesOf(phone)).toEqual(onServer())
+  })
 })
 
 it.each([

@@ -71,7 +71,7 @@ function isBehindUs({ metadata }: SyncRun, { lastReply }: RemotePull, since: num
 
 /**
  * The server should still have what it has told us of: no path may be missing, no old version may
- * have come back, and no other change may have the number of one that we know.
+ * have come back, and no number may have been given to two changes.
  */
 function lacksKnownVersions(
   { metadata }: SyncRun,
@@ -83,21 +83,35 @@ function lacksKnownVersions(
       ([, file]) => file.versionId && !file.deleted && file.blobVerified,
     ),
   )
-  const byNumber = new Map([...synced.values()].map((file) => [file.syncSeq, file.versionId]))
   const contradicts = (change: RemoteChange) => {
     const { path, versionId } = change
     const number = readChangeSyncSeq(change) ?? Number.POSITIVE_INFINITY
     const file = synced.get(path)
     const isFromBefore = since === 0 || number <= Math.max(since, file?.syncSeq ?? 0)
     return (
-      (byNumber.get(number) ?? versionId) !== versionId ||
       isEarlierVersion(file, versionId) ||
       (isFromBefore && file !== undefined && file.versionId !== versionId)
     )
   }
   return (
-    [...synced.keys()].some((path) => !changes.has(path)) || [...changes.values()].some(contradicts)
+    [...synced.keys()].some((path) => !changes.has(path)) ||
+    [...changes.values()].some(contradicts) ||
+    isAnyNumberReused([...synced.values(), ...changes.values()])
   )
+}
+
+/** Two files here can share a number, too: the server may have gone back between their uploads. */
+function isAnyNumberReused(
+  changes: Pick<RemoteChange, 'syncSeq' | 'seq' | 'versionId'>[],
+): boolean {
+  const versions = new Map<number, string | undefined>()
+  return changes.some((change) => {
+    const number = readChangeSyncSeq(change)
+    if (number === undefined) return false
+    if (versions.has(number)) return versions.get(number) !== change.versionId
+    versions.set(number, change.versionId)
+    return false
+  })
 }
 
 async function pullLatestChanges(run: SyncRun, since: number): Promise<RemotePull> {
