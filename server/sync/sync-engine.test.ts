@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
-import type { SimulatedDevice } from './simulation/simulated-device'
+import { type SimulatedDevice, VAULT_ROOT } from './simulation/simulated-device'
 import { FINE_WEATHER } from './simulation/simulated-network'
 import { SimulatedWorld } from './simulation/simulated-world'
 
@@ -142,6 +142,23 @@ describe('the notes on the server survive', () => {
     await world.time.run(1.5 * MINUTE)
     expect(onServer()).toEqual(notes)
     expect(await notesOf(device)).toEqual(notes)
+  })
+
+  it('a look at the vault that misses the only note, on its way to another folder', async () => {
+    const device = await world.startDevice('phone', { notes: { 'old/a.md': 'A' } })
+    await device.disk.makeFolder(`${VAULT_ROOT}/new`)
+    await world.time.run(10 * SECOND)
+    const { list } = device.disk
+    device.disk.list = async (path) => {
+      if (path.endsWith('/old')) {
+        device.disk.list = list
+        await device.disk.rename(`${VAULT_ROOT}/old/a.md`, `${VAULT_ROOT}/new/a.md`)
+      }
+      return list(path)
+    }
+    await world.time.run(2.5 * MINUTE)
+    expect(await notesOf(device)).toEqual({ 'new/a.md': 'A' })
+    expect(onServer()).toEqual({ 'new/a.md': 'A' })
   })
 })
 

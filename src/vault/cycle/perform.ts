@@ -15,7 +15,7 @@ import {
   shouldResetStaleMetadataForEmptyLocalVault,
 } from './rules'
 import type { SyncRun } from './run'
-import { scanVault, type VaultScan } from './scan'
+import { hasNotes, scanVault, type VaultScan } from './scan'
 import {
   deleteLocalStep,
   deleteRemoteStep,
@@ -64,8 +64,7 @@ export class SyncCycle {
     const { run, memory } = this
     const startedAt = run.host.now()
     run.board.activity.report({ phase: 'scanning', index: 0, total: 0 }, true)
-    const scan = await scanVault(run)
-    this.forgetEmptiedVault(scan)
+    const scan = await this.scan()
 
     const since = run.metadata.getSyncSeq(DEFAULT_VAULT_ID)
     const remote = await learnRemoteChanges(run, scan.local, since, memory)
@@ -84,16 +83,20 @@ export class SyncCycle {
   }
 
   /** Notes that all vanished at once were not deleted by the user: they come back. */
-  private forgetEmptiedVault({ local, tooLarge, busy }: VaultScan): void {
-    const { metadata } = this.run
-    const localFileCount = local.size + tooLarge.size + busy.size
-    const cachedLiveFileCount = countCachedLiveSyncFiles(metadata.getAllFiles(DEFAULT_VAULT_ID))
-    if (!shouldResetStaleMetadataForEmptyLocalVault({ localFileCount, cachedLiveFileCount })) return
-    const since = metadata.getSyncSeq(DEFAULT_VAULT_ID)
+  private async scan(): Promise<VaultScan> {
+    const { run } = this
+    const scan = await scanVault(run)
+    const localFileCount = scan.local.size + scan.tooLarge.size + scan.busy.size
+    const cachedLiveFileCount = countCachedLiveSyncFiles(run.metadata.getAllFiles(DEFAULT_VAULT_ID))
+    const counts = { localFileCount, cachedLiveFileCount }
+    if (!shouldResetStaleMetadataForEmptyLocalVault(counts)) return scan
+    if (await hasNotes(run)) return this.scan()
+    const since = run.metadata.getSyncSeq(DEFAULT_VAULT_ID)
     console.warn(
       `[sync] Empty local vault with ${cachedLiveFileCount} cached live file(s) (seq=${since}); resetting metadata instead of deleting remote.`,
     )
-    metadata.resetVault(DEFAULT_VAULT_ID)
+    run.metadata.resetVault(DEFAULT_VAULT_ID)
+    return scan
   }
 
   /**

@@ -1,3 +1,4 @@
+import type { VaultEntry } from '../files/vault-file-system'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
 import { isAutoSyncableFileSize, isSyncablePath, type LocalFileState } from './rules'
 import type { SyncRun } from './run'
@@ -19,8 +20,7 @@ export async function scanVault(run: SyncRun): Promise<VaultScan> {
   await vaultFS.ensureRoot()
   const entries = await vaultFS.listAllFiles((path) => leftovers.push(path))
   await removeLeftovers(run, leftovers)
-  for (const { path, size, mtimeMs, isDirectory } of entries) {
-    if (isDirectory || !isSyncablePath(path)) continue
+  for (const { path, size, mtimeMs } of entries.filter(isNote)) {
     if (!isAutoSyncableFileSize(size, maxFileBytes)) {
       console.info(`[sync] skip oversized local file: ${path} (${size} > ${maxFileBytes})`)
       scan.tooLarge.add(path)
@@ -50,3 +50,10 @@ export async function scanVault(run: SyncRun): Promise<VaultScan> {
   }
   return scan
 }
+
+/** Looks while no note can move: a scan misses those that go to a folder which it has just left. */
+export function hasNotes({ lock, vaultFS }: SyncRun): Promise<boolean> {
+  return lock.exclusively(async () => (await vaultFS.listAllFiles()).some(isNote))
+}
+
+const isNote = ({ path, isDirectory }: VaultEntry) => !isDirectory && isSyncablePath(path)
