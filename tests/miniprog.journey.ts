@@ -66,7 +66,7 @@ test('a program opens without a connection from the second time on', async ({
   await tab(page, 'Settings').tap()
   await button(page, 'Delete mini program').tap()
   await button(page, 'Delete with its data').tap()
-  await expect(page.getByText(/non-JSON response/)).toBeVisible()
+  await expect(page.getByText(/^Network unavailable/)).toBeVisible()
 })
 
 test('habits are ticked, and the week goes into the notes once the user allows it', async ({

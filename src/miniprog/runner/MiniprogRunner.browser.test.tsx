@@ -57,7 +57,7 @@ function answer(path: string, method: unknown): unknown {
   return undefined
 }
 
-async function openRunner() {
+async function openRunner(onBack = () => {}) {
   const auth = { user: { id: 'ann' }, timezone: null }
   const client = {
     miniprogRequest,
@@ -66,18 +66,18 @@ async function openRunner() {
     onLocaleChanged: () => () => {},
   }
   setClient(client as never)
-  await render(
+  return render(
     <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
       <ClientProvider client={client as unknown as MobileClient}>
-        <MiniprogRunner pkg="own" host="web" compact onBack={() => {}} />
+        <MiniprogRunner pkg="own" host="web" compact onBack={onBack} />
       </ClientProvider>
     </I18nProvider>,
   )
-  return screen.frameLocator(screen.getByTitle('Own')).getByRole('textbox')
 }
 
 test('the page goes on behind the other tabs, and keeps what it has', async () => {
-  const field = await openRunner()
+  await openRunner()
+  const field = screen.frameLocator(screen.getByTitle('Own')).getByRole('textbox')
   const title = screen.getByRole('heading', { level: 1 })
   await expect.element(title).toHaveTextContent('Own')
   await field.fill('task.run')
@@ -89,4 +89,28 @@ test('the page goes on behind the other tabs, and keeps what it has', async () =
   await screen.getByRole('tab', { name: 'Page' }).click()
   document.dispatchEvent(new CustomEvent(MINIPROG_SHOW_EVENT))
   await expect.element(title).toHaveTextContent('task.run: done, show')
+})
+
+test('a slow deletion leaves the user where they have gone meanwhile', async () => {
+  const answerOthers = miniprogRequest.getMockImplementation()
+  let finish = (_: unknown) => {}
+  miniprogRequest.mockImplementation((request: MiniprogRequest) => {
+    if (request.method !== 'DELETE') return answerOthers?.(request)
+    return new Promise((resolve) => {
+      finish = resolve
+    })
+  })
+  const onBack = vi.fn()
+  const { unmount } = await openRunner(onBack)
+  await screen.getByRole('tab', { name: 'Settings' }).click()
+  await screen.getByRole('button', { name: 'Delete mini program' }).click()
+  await screen.getByRole('button', { name: 'Delete with its data' }).click()
+  await unmount()
+
+  const listIsTold = new Promise((resolve) => {
+    document.addEventListener(MINIPROG_SHOW_EVENT, resolve, { once: true })
+  })
+  finish({ ok: true, data: {} })
+  await listIsTold
+  expect(onBack).not.toHaveBeenCalled()
 })

@@ -1,12 +1,13 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import type { ReachabilityMonitor } from '@/foundation/network/reachability'
 import { useStore } from '@/foundation/state/store'
 import { IconWarning } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { Toast } from '@/foundation/widgets/Toast'
 import { miniprogLocale } from '../bridge/page-document'
+import { notifyMiniprogShow } from '../bridge/show-event'
 import type { MiniprogShortcutsApi } from '../links/shortcut-list'
-import { toBridgeError } from '../service/client-error'
 import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogHostKind, MiniprogTaskRun } from '../service/records'
 import { SettingsTab } from '../settings/SettingsTab'
@@ -85,12 +86,14 @@ function RunnerScreen({
       program.leaveForTask()
       await onOpenTaskChat(sessionId, `${name} · ${goal.slice(0, 40)}`)
     } catch (reason) {
-      program.toast(toBridgeError(reason).message)
+      program.toast(failureText(t, reason))
     }
   }
-  const leaveForGood = () => {
+  const leaveForGood = (isOpen: boolean) => {
     if (shortcuts?.isShortcut(pkg)) shortcuts.onToggleShortcut({ pkg, name })
-    onBack()
+    if (isOpen) onBack()
+    // The list may be on screen by now, and still have it.
+    else notifyMiniprogShow()
   }
   const header = (
     <RunnerHeader

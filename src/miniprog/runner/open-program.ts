@@ -95,6 +95,10 @@ export class OpenProgram {
     })
   }
 
+  get isOpen(): boolean {
+    return !this.hasEnded
+  }
+
   start(): void {
     leftForTask = null
     this.lastRefresh = Date.now()

@@ -1,10 +1,10 @@
 import { ask } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
+import { failureText } from '@/foundation/network/failure-text'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
-import { toBridgeError } from '../service/client-error'
 import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogBackup } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
@@ -26,7 +26,7 @@ export function MiniprogBackupList({ pkg, onRestored, onToast, t }: MiniprogBack
     try {
       onToast(await act())
     } catch (error) {
-      onToast(toBridgeError(error).message)
+      onToast(failureText(t, error))
     }
     await reload()
   })

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import { useAction } from '@/foundation/async/use-action'
+import { failureText } from '@/foundation/network/failure-text'
 import { Banner } from '@/foundation/widgets/Banner'
 import { Choice } from '@/foundation/widgets/Choice'
 import { Section } from '@/foundation/widgets/Section'
-import { toBridgeError } from '../service/client-error'
 import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogSecretSlot, MiniprogSettings } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
@@ -47,7 +47,7 @@ function SecretSlot({
     try {
       await act()
     } catch (error) {
-      onToast(toBridgeError(error).message)
+      onToast(failureText(t, error))
     }
   })
 

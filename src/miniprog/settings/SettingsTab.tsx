@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ask } from '@/foundation/ask'
+import { failureText } from '@/foundation/network/failure-text'
 import { useStore } from '@/foundation/state/store'
 import { Choice } from '@/foundation/widgets/Choice'
 import { IconTrash } from '@/foundation/widgets/icons'
@@ -8,7 +9,6 @@ import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import { forgetProgram } from '../offline/offline-cache'
 import type { OpenProgram } from '../runner/open-program'
-import { toBridgeError } from '../service/client-error'
 import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogHostKind, MiniprogSettings } from '../service/records'
 import { type MiniprogTranslate, miniprogHostLabel } from '../texts/use-miniprog-t'
@@ -23,7 +23,8 @@ interface SettingsTabProps {
   pkg: string
   host: MiniprogHostKind
   program: OpenProgram
-  onDeleted: () => void
+  /** `isOpen`: the user has waited for it, and not gone on to something else. */
+  onDeleted: (isOpen: boolean) => void
   t: MiniprogTranslate
 }
 
@@ -38,7 +39,7 @@ export function SettingsTab({ pkg, host, program, onDeleted, t }: SettingsTabPro
     try {
       await act()
     } catch (error) {
-      program.toast(toBridgeError(error).message)
+      program.toast(failureText(t, error))
     }
   }
 
@@ -65,9 +66,10 @@ export function SettingsTab({ pkg, host, program, onDeleted, t }: SettingsTabPro
 
   async function deleteProgram(keepData: boolean): Promise<void> {
     await MiniprogClient.deleteApp(pkg, keepData)
+    const { isOpen } = program
     program.end()
     await forgetProgram(pkg).catch(() => {})
-    onDeleted()
+    onDeleted(isOpen)
   }
 
   return (
