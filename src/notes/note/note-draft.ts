@@ -25,14 +25,14 @@ const LINE_ENDS = /\r\n?/g
 export class NoteDraft {
   text: string
   /** The text on which the user's builds. The file may hold more already. */
-  private base: string
+  base: string
   private lineEnd: string
   private typedChanges = 0
   private savedChanges = 0
   private lastWrite: Promise<void> = Promise.resolve()
   private pause: ReturnType<typeof setTimeout> | undefined
   private release: (() => void) | undefined
-  private readonly vaultRoot: string
+  readonly vaultRoot: string
 
   constructor(
     private readonly client: NoteClient,

@@ -1,13 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { openTestVault, readTestVault } from '@/client/notes/test-vault'
+import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { AUTOSAVE_DELAY_MS } from './note-draft'
 import { NoteSession } from './note-session'
 
 beforeEach(() => {
   vi.useFakeTimers()
+  stubLocalStorage()
 })
 afterEach(() => {
   vi.useRealTimers()
+  vi.unstubAllGlobals()
 })
 
 const nextPause = () => vi.advanceTimersByTimeAsync(AUTOSAVE_DELAY_MS)
@@ -102,6 +105,23 @@ test('keeps words that could not be written, and shows them when their note open
   await session.open('b.md')
   expect(await files()).toEqual({ 'a.md': 'new words', 'b.md': 'b' })
   expect(session.get()).toMatchObject({ path: 'b.md', isSaved: true })
+})
+
+test('the last words outlive an app that ends before they are written, and come back once', async () => {
+  const { client, session, write, vaultFS, files } = await openNote({ 'a.md': 'one\n\ntwo' })
+  write.mockReturnValue(new Promise(() => {}))
+  session.typed('one\n\ntwo, three')
+  session.putAway()
+  write.mockRestore()
+  await vaultFS.writeFileText('a.md', 'one, from afar\n\ntwo')
+
+  const next = new NoteSession(client, vi.fn())
+  await next.open('a.md')
+  expect(next.get()?.text).toBe('one, from afar\n\ntwo, three')
+  next.typed('all new')
+  await next.saveNow()
+  await new NoteSession(client, vi.fn()).open('a.md')
+  expect(await files()).toEqual({ 'a.md': 'all new' })
 })
 
 test('writes to where its folder has gone, and nothing for a deleted note', async () => {

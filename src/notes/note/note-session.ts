@@ -3,6 +3,7 @@ import { hasSameFields } from '@/foundation/values/same-fields'
 import { isSyncConflictPath } from '@/vault/cycle/path-rules'
 import { builtinVaultFolderOf } from '@/vault/files/builtin-vault-folders'
 import type { FileChange } from '@/vault/files/file-changes'
+import { keepLastWords, keptLastWords } from './last-words'
 import { type NoteClient, NoteDraft } from './note-draft'
 
 export type NoteMode = 'preview' | 'edit'
@@ -33,6 +34,8 @@ export class NoteSession {
   /** Closed notes whose last words could not be written yet. */
   private readonly unwritten = new Set<NoteDraft>()
   private openings = 0
+  /** The vault whose last words are back in their notes. */
+  private completedVault: string | null = null
   private readonly listeners = new Listeners()
 
   constructor(
@@ -46,6 +49,7 @@ export class NoteSession {
   /** Saves the note that is open, then opens this one. Fails, and keeps the old one, if it can't be read. */
   async open(path: string, mode: NoteMode = 'preview'): Promise<void> {
     const opening = ++this.openings
+    this.bringBackLastWords()
     await this.saveNow()
     const { content, isReadOnly } = await this.read(path)
     if (opening !== this.openings) return
@@ -74,6 +78,24 @@ export class NoteSession {
   async saveNow(): Promise<void> {
     this.tell()
     await Promise.all(this.drafts().map((draft) => this.save(draft)))
+  }
+
+  /** The app is put away, and may not come back. */
+  putAway(): void {
+    this.keepUnsaved()
+    void this.saveNow()
+  }
+
+  /** Writes what was typed when the app ended, and was not in its file yet. */
+  bringBackLastWords(): void {
+    const vaultRoot = this.vaultRoot()
+    if (this.completedVault === vaultRoot) return
+    this.completedVault = vaultRoot
+    for (const { path, base, text } of keptLastWords(vaultRoot)) {
+      const draft = this.draftOf(path, base)
+      this.unwritten.add(draft)
+      draft.typed(text)
+    }
   }
 
   async close(): Promise<void> {
@@ -119,6 +141,16 @@ export class NoteSession {
     this.show(null)
   }
 
+  private vaultRoot(): string {
+    return this.client.syncManager.vaultFS.getRootDir()
+  }
+
+  private keepUnsaved(): void {
+    const vaultRoot = this.vaultRoot()
+    const isUnsaved = (draft: NoteDraft) => !draft.isSaved && draft.vaultRoot === vaultRoot
+    keepLastWords(vaultRoot, this.drafts().filter(isUnsaved))
+  }
+
   private drafts(): NoteDraft[] {
     return [...new Set([...this.unwritten, ...(this.draft ? [this.draft] : [])])]
   }
@@ -158,6 +190,8 @@ export class NoteSession {
   }
 
   private onDraftChange(draft: NoteDraft): void {
+    // Kept any longer, they would come back over what is typed later.
+    if (draft.isSaved) this.keepUnsaved()
     if (draft !== this.draft) return
     const { note } = this
     if (note?.isSaved !== draft.isSaved || draft.isSaved) this.tell()

@@ -159,13 +159,14 @@ function useSession(): NoteSession {
       if (session.get()?.isSaved) told.current = ''
     })
     // Hidden, what was typed last is written; seen again, what failed is tried once more.
-    const saveNow = () => void session.saveNow()
-    document.addEventListener('visibilitychange', saveNow)
-    window.addEventListener('pagehide', saveNow)
+    const putAway = () => session.putAway()
+    document.addEventListener('visibilitychange', putAway)
+    window.addEventListener('pagehide', putAway)
+    session.bringBackLastWords()
     return () => {
       stopWatching()
-      document.removeEventListener('visibilitychange', saveNow)
-      window.removeEventListener('pagehide', saveNow)
+      document.removeEventListener('visibilitychange', putAway)
+      window.removeEventListener('pagehide', putAway)
       session.end()
     }
   }, [session])
