@@ -169,6 +169,7 @@ test('Paperclip lets an orbel in and wakes it within the limits, until it leaves
   await signIn(page)
   const others = await askPaperclip(page)
   await button(others, 'Approve').click()
+  await page.bringToFront()
   await button(page, 'Create agent').tap()
   await page.getByLabel('Wake-ups per day').fill('1')
   await button(page, 'Save limits').tap()
@@ -178,6 +179,7 @@ test('Paperclip lets an orbel in and wakes it within the limits, until it leaves
     await others.getByLabel('Title of an issue').fill(issue)
     await button(others, 'Assign the issue').click()
   }
+  await page.bringToFront()
   await choice(page, 'WeChat').check()
   await choice(page, 'Paperclip').check()
   await expect(page.getByText('Today: 1/1 wake-ups')).toBeVisible()
@@ -189,6 +191,7 @@ test('Paperclip lets an orbel in and wakes it within the limits, until it leaves
 test('WeChat and Feishu are bound by those who own them', async ({ page }) => {
   await signIn(page)
   const others = await askPaperclip(page)
+  await page.bringToFront()
   await choice(page, 'WeChat').check()
   await button(page, 'Connect WeChat').tap()
   await expect(page.getByAltText('QR code to scan with WeChat')).toBeVisible()
@@ -196,6 +199,7 @@ test('WeChat and Feishu are bound by those who own them', async ({ page }) => {
   await button(others, 'Scan').click()
   await expect(page.getByText('Scanned. Confirm on your phone.')).toBeVisible()
   await button(others, 'Confirm').click()
+  await page.bringToFront()
   await expect(page.getByText('Connected', { exact: true })).toBeVisible()
   await choice(page, 'Read and write').check()
 
@@ -207,6 +211,7 @@ test('WeChat and Feishu are bound by those who own them', async ({ page }) => {
   await others.reload()
   await others.getByLabel('Message in Feishu').fill(digits)
   await button(others, 'Send to the bot').click()
+  await page.bringToFront()
   // The app looks for it every few seconds.
   await expect(button(page, 'Change owner')).toBeVisible({ timeout: 20_000 })
   await choice(page, 'WeChat').check()

@@ -12,7 +12,11 @@ export function BoundariesSection({ connector }: { connector: PaperclipConnector
       <ul className="m-paperclip-rules">
         {connector.boundaries?.map(({ key, kind, params = {} }) => {
           const textKey = `paperclip.boundary.${key}`
-          const variables = Object.entries(params).map(([name, value]) => [name, String(value)])
+          // A number stays one: the text for a single wake-up is another.
+          const variables = Object.entries(params).map(([name, value]) => [
+            name,
+            typeof value === 'number' ? value : String(value),
+          ])
           return (
             <li key={key}>
               <span className={`m-tag ${kind === 'fixed' ? '' : 'is-accent'}`}>
