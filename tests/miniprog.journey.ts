@@ -90,6 +90,14 @@ test('habits are ticked, and the week goes into the notes once the user allows i
   await tab(page, 'Settings').tap()
   await expect(page.getByText('Journal/', { exact: true })).toBeVisible()
 
+  // The habits could not be read: one more must not take their place.
+  await button(page, 'All mini programs').tap()
+  server.faults.add({ path: '/api/client/miniapp/apps/habits/call', status: 503, times: 2 })
+  await openProgram(page, 'Habits')
+  await habits.getByLabel('New habit').fill('Walk')
+  await habits.getByRole('button', { name: 'Add' }).tap()
+  await expect(habits.getByText('1 of 2 done')).toBeVisible()
+
   // What is stored is on screen before anything has been answered.
   await button(page, 'All mini programs').tap()
   server.faults.add({ path: '/api/client/miniapp', delayMs: 60_000, status: 503, times: 1000 })
