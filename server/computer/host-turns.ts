@@ -86,6 +86,8 @@ export class HostTurns implements HostAgent {
       change.by !== phoneId && change.revision > input.expectedRevision
     if (session.changes.some(isNews)) return { status: 'conflict', revision, ...told }
 
+    // Another phone that shows the task must not see a reply without its question.
+    setImmediate(() => this.host.sendView(session))
     const result = this.accept(session, phoneId, input, running)
     session.taken[intentId] = { ...result, ...told }
     this.host.save()

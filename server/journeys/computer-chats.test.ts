@@ -150,6 +150,32 @@ test('what happened while the user looked at something else is there on return',
   expect(phone.state.view?.messages).toEqual(written)
 })
 
+test('a second phone shows the question while the reply to it is written', async () => {
+  await start()
+  const other = new ComputerPhone(client, 'other')
+  try {
+    await phone.openTask('empty')
+    await other.openTask('empty')
+    await phone.send('/play ask')
+    await other.until(({ question }) => question)
+    expect(other.state.view?.messages.map(({ role }) => role)).toEqual(['user', 'assistant'])
+  } finally {
+    other.end()
+  }
+})
+
+test('the help for a computer that is away goes when the computer is back', async () => {
+  await start()
+  await phone.openTask('empty')
+  await phone.atDesk({ do: 'offline' })
+  await phone.until(({ isHostOffline }) => isHostOffline)
+  await phone.send('Hello')
+  expect(phone.state.isOfflineSheetOpen).toBe(true)
+  await phone.atDesk({ do: 'online' })
+  await phone.until(({ isHostOffline }) => !isHostOffline)
+  expect(phone.state.isOfflineSheetOpen).toBe(false)
+})
+
 test('a file comes once, and again after it has changed', async () => {
   await start()
   await phone.openTask('solar')

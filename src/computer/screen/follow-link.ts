@@ -17,7 +17,14 @@ export function followLink(
   return link.subscribe({
     presence: (hosts) => store.set({ hosts, ...(hosts.length > 0 && { errorText: null }) }),
     catalog: (catalog) =>
-      store.set({ catalog, isHostOffline: false, errorText: null, losses: 0, isAbandoned: false }),
+      store.set({
+        catalog,
+        isHostOffline: false,
+        isOfflineSheetOpen: false,
+        errorText: null,
+        losses: 0,
+        isAbandoned: false,
+      }),
     error: (errorText) => store.set({ errorText }),
     hostOffline: () => store.set({ isHostOffline: true, errorText: null, losses: 0 }),
     passwordSettled: onPasswordSettled,
