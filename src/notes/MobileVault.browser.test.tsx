@@ -189,6 +189,20 @@ test('a chat opens a note by its name alone', async () => {
   await expect.element(page.getByRole('heading', { name: 'deep' })).toBeVisible()
 })
 
+test('a link that is tapped while the vault is still being read opens its note', async () => {
+  const { client } = await openNotes({ 'Plan.md': 'See [[Harbour]]', 'Harbour.md': 'Boats' })
+  const list = client.vaultList
+  const reading = Promise.withResolvers<void>()
+  vi.spyOn(client, 'vaultList').mockImplementation(async (...place) => {
+    if (place.length === 0) await reading.promise
+    return list(...place)
+  })
+  await row('Plan').click()
+  await button('Harbour').click()
+  reading.resolve()
+  await expect.element(title('Harbour')).toBeVisible()
+})
+
 test('the data of an app opens to be read, and is edited only after two questions', async () => {
   await openNotes({ 'miniprog_data/tea/log.md': 'green' })
   for (const folder of ['miniprog_data', 'tea', 'log']) await row(folder).click()

@@ -13,7 +13,7 @@ export function useLinkedFiles(hasOpenNote: boolean) {
 
   /** The newest there is: a link may name a note that was made a moment ago. */
   const latest = useCallback(async (): Promise<LinkedFiles> => {
-    if (!known.current.isStale) return known.current.files
+    if (!known.current.isStale && !reading.current) return known.current.files
     reading.current ??= (async () => {
       try {
         known.current.isStale = false
