@@ -198,7 +198,7 @@ test('a package is imported, replaced, backed up, restored and deleted', async (
   await expect(page.getByText('Greeter', { exact: true })).toHaveCount(0)
 })
 
-test('an orbel builds a program in a chat, and its link opens it', async ({ page }) => {
+test('an orbel builds a program in a chat, and its link opens it', async ({ page, server }) => {
   await signIn(page)
   await openModule(page, 'Mini programs')
   await button(page, 'New or import').tap()
@@ -216,4 +216,13 @@ test('an orbel builds a program in a chat, and its link opens it', async ({ page
   // Closed, it leads back to the chat that it came from.
   await button(page, 'All mini programs').tap()
   await expect(link).toBeVisible()
+
+  // The days could not be read: one more must not take their place.
+  server.faults.add({ path: '/api/client/miniapp/apps/countdown/call', status: 503 })
+  await link.tap()
+  await countdown.getByLabel('Something to look forward to').fill('The sea')
+  await countdown.getByLabel('Day').fill('2099-08-01')
+  await countdown.getByRole('button', { name: 'Add' }).tap()
+  await expect(countdown.getByText('The sea')).toBeVisible()
+  await expect(countdown.getByText('The lake')).toBeVisible()
 })
