@@ -29,5 +29,7 @@ async function start(): Promise<void> {
 }
 
 // Most who come have an account: its screens load while the browser opens its storage.
-if (IS_NATIVE || localStorage.getItem('orbel_auth_state')) void loadApp().catch(() => {})
+if (IS_NATIVE || localStorage.getItem('orbel_auth_state')) {
+  void Promise.all([loadApp(), import('@/shell/SignedInShell')]).catch(() => {})
+}
 void start()

@@ -154,7 +154,11 @@ test('a switch whose change is refused returns, and says why', async ({ page, se
 /** Connects an orbel to Paperclip; gives the page of those who have to approve that. */
 async function askPaperclip(page: Page): Promise<Page> {
   await openDetails(page, 'Ada')
-  await tab(page, 'Connectors').tap()
+  // So soon after the button that stood in its place, the first tap may count as a slip.
+  await expect(async () => {
+    await tab(page, 'Connectors').tap()
+    await expect(choice(page, 'Paperclip')).toBeVisible({ timeout: 1000 })
+  }).toPass()
   await choice(page, 'Paperclip').check()
   await page.getByLabel('Paperclip address').fill('https://paperclip.example.com')
   const opened = page.waitForEvent('popup')

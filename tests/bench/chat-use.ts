@@ -45,7 +45,7 @@ export async function measureChats(page: Page): Promise<Result[]> {
 }
 
 export async function openChat(page: Page, title: string): Promise<void> {
-  await page.getByText(title, { exact: true }).click()
+  await page.getByText(title, { exact: true }).first().click()
   await expect(page.getByRole('heading', { name: title })).toBeVisible()
 }
 
@@ -55,7 +55,7 @@ export async function leaveChat(page: Page): Promise<void> {
 
 async function tapChat(page: Page, title: string, lastWords: string): Promise<void> {
   // A real tap would wait for the list to stand still.
-  await page.getByText(title, { exact: true }).dispatchEvent('click')
+  await page.getByText(title, { exact: true }).first().dispatchEvent('click')
   await untilShown(page, lastWords)
 }
 

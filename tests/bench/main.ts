@@ -33,31 +33,41 @@ const browser = await chromium.launch({
   executablePath: chromiumPath(),
   args: QUIET_CHROMIUM_FLAGS,
 })
-const results: Result[] = []
-const report = (lines: Result[]) => {
-  results.push(...lines)
-  for (const line of lines) console.log(show(line))
+let isWithinLimits = true
+
+/** A part that fails says so, and the others still run. */
+async function report(part: string, measure: () => Result[] | Promise<Result[]>): Promise<void> {
+  try {
+    for (const line of await measure()) {
+      isWithinLimits &&= line.measured <= line.limit
+      console.log(show(line))
+    }
+  } catch (error) {
+    isWithinLimits = false
+    console.log(`${part.padEnd(42)}   failed   ${String(error).split('\n')[0]}`)
+  }
 }
+
 try {
   const phone = { baseURL: server.url, viewport: { width: 390, height: 844 }, hasTouch: true }
-  report(await measureStart(await browser.newPage(phone)))
+  await report('Start', async () => measureStart(await browser.newPage(phone)))
   const page = await browser.newPage(phone)
   await signIn(page)
-  report(await measureChats(page))
-  report(await measureScrolling(browser, page))
-  report(await measureLongReply(browser))
-  report(measureStreamedDeltas())
-  report(await measureMemory(page))
+  await report('Chats', () => measureChats(page))
+  await report('Scrolling', () => measureScrolling(browser, page))
+  await report('Long replies', () => measureLongReply(browser))
+  await report('Streamed text', measureStreamedDeltas)
+  await report('Memory', () => measureMemory(page))
   await page.close()
-  report(await measureNotes(browser))
-  report(await measureNoteTyping(browser))
-  report(await measureSync())
-  report(await measureVaultSync(browser))
-  report(await measureFirstSync(browser))
-  report(measureServerWork())
+  await report('Notes', () => measureNotes(browser))
+  await report('Writing a note', () => measureNoteTyping(browser))
+  await report('Sync', measureSync)
+  await report('Sync of a vault', () => measureVaultSync(browser))
+  await report('First sync', () => measureFirstSync(browser))
+  await report('Work of the server', measureServerWork)
 } finally {
   await browser.close()
   await server.stop()
   rmSync(stateFolder, { recursive: true, force: true })
 }
-process.exitCode = results.some(({ measured, limit }) => !(measured <= limit)) ? 1 : 0
+process.exitCode = isWithinLimits ? 0 : 1
