@@ -192,14 +192,17 @@ test('a chat opens a note by its name alone', async () => {
 test('a link that is tapped while the vault is still being read opens its note', async () => {
   const { client } = await openNotes({ 'Plan.md': 'See [[Harbour]]', 'Harbour.md': 'Boats' })
   const list = client.vaultList
-  const reading = Promise.withResolvers<void>()
+  let endReading = () => {}
+  const reading = new Promise<void>((resolve) => {
+    endReading = resolve
+  })
   vi.spyOn(client, 'vaultList').mockImplementation(async (...place) => {
-    if (place.length === 0) await reading.promise
+    if (place.length === 0) await reading
     return list(...place)
   })
   await row('Plan').click()
   await button('Harbour').click()
-  reading.resolve()
+  endReading()
   await expect.element(title('Harbour')).toBeVisible()
 })
 
