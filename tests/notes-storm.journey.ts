@@ -169,7 +169,12 @@ class Storm {
     await page.getByRole('dialog').getByRole('button', { name: 'Rename' }).tap()
     await page.getByRole('textbox', { name: 'Rename' }).fill(`Name ${++this.count}`)
     await page.keyboard.press('Enter')
-    await expect(page.getByRole('dialog')).toHaveCount(0)
+    // A note that the sync has just taken away can't be renamed: the app says so, and keeps the name.
+    const dialog = page.getByRole('dialog')
+    await expect(async () => {
+      if (await dialog.isVisible()) await button(page, 'Cancel').tap({ timeout: 1000 })
+      await expect(dialog).toHaveCount(0, { timeout: 1000 })
+    }).toPass()
   }
 
   /** Deleted right after a word: it must not come back with it. */
