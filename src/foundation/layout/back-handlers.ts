@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect } from 'react'
+import { createContext, useContext, useLayoutEffect } from 'react'
 import { useLatest } from '../async/use-latest'
 import { Listeners } from '../state/listeners'
 
@@ -43,7 +43,8 @@ export const ActivePaneContext = createContext(true)
 export function useBackHandler(goBack: (() => void) | undefined, steps = 1): void {
   const latest = useLatest(goBack)
   const holds = useContext(ActivePaneContext) && goBack !== undefined
-  useEffect(() => {
+  // Together with what the user sees: a quick second Back must not meet the handler of what is gone.
+  useLayoutEffect(() => {
     if (!holds) return
     const goBackOnce = () => {
       latest.current?.()

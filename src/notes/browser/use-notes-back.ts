@@ -1,4 +1,4 @@
-import { useContext, useEffect } from 'react'
+import { useContext, useLayoutEffect } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
 import {
   ActivePaneContext,
@@ -42,7 +42,7 @@ export function useNotesBack({
   const isActive = useContext(ActivePaneContext)
   const closeSearch = useLatest(search.close)
   const isSearchCovered = isActive && search.isOpen && hasDialog
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!isSearchCovered) return
     return pushOverlayBackHandler(() => {
       closeSearch.current()

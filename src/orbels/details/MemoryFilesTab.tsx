@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import type { CloudOrbelMemoryFile } from '@/api/orbels/cloud-orbel-mind'
 import { useClient } from '@/client/ClientProvider'
 import { useLoad } from '@/foundation/async/use-load'
@@ -30,7 +30,7 @@ export function MemoryFilesTab({ orbelId, files }: MemoryFilesTabProps) {
   const format = useTimeFormat()
   const [selected, setSelected] = useState<string | null>(null)
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (!selected || !window.matchMedia(ONE_COLUMN).matches) return
     return pushOverlayBackHandler(() => {
       setSelected(null)
