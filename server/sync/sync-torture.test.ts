@@ -3,12 +3,10 @@ import { type Damage, simulateSync } from './simulation/sync-simulation'
 
 /**
  * `SYNC_SEEDS=5000 npx vitest run server/sync/sync-torture` looks for rare damage for an hour;
- * `SYNC_SEED=123` repeats one run exactly.
+ * `SYNC_SEED=123` repeats one run exactly; both together begin with that one.
  */
-const { SYNC_SEED, SYNC_SEEDS = '60' } = process.env
-const seeds = SYNC_SEED
-  ? [Number(SYNC_SEED)]
-  : Array.from({ length: Number(SYNC_SEEDS) }, (_, index) => index + 1)
+const { SYNC_SEED = '1', SYNC_SEEDS = process.env.SYNC_SEED ? '1' : '60' } = process.env
+const seeds = Array.from({ length: Number(SYNC_SEEDS) }, (_, index) => Number(SYNC_SEED) + index)
 
 const NONE: Damage = { lostWords: [], differences: [], needlessCopies: [] }
 
