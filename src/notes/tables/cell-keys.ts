@@ -8,6 +8,7 @@ import {
   commitCell,
   editTable,
   endStep,
+  goOnAt,
   placeOf,
   rangeOf,
   tableOf,
@@ -81,8 +82,12 @@ function act(event: KeyboardEvent, cell: HTMLElement, view: EditorView): boolean
 }
 
 export function undoInCell(cell: HTMLElement, view: EditorView, command: typeof undo): void {
+  const table = tableOf(cell)
+  const { row, column } = placeOf(cell)
   endStep(cell)
   command(view)
+  // Without the caret in the table, the next press of the same keys would reach nobody.
+  if (table && !cell.isConnected) goOnAt(table, row, column, view)
 }
 
 export function insertLineBreak(cell: HTMLElement, view: EditorView): void {

@@ -4,7 +4,7 @@ import type { EditorView } from '@codemirror/view'
 import { textChanges } from '@/vault/text/text-changes'
 import { makeEditable } from '../live/editable-text'
 import { element } from '../live/text-widgets'
-import { keepingCaret } from './cell-caret'
+import { focusCell, keepingCaret } from './cell-caret'
 import { fillTableCell, tableCellFromDom } from './cell-content'
 import { setCell, type TableEdit } from './table-edits'
 import { parseMarkdownTable, serializeMarkdownTable } from './table-text'
@@ -30,6 +30,15 @@ export const cellAt = (table: HTMLElement, row: number, column: number) =>
 export const cellsOf = (table: HTMLElement) => [
   ...table.querySelectorAll<HTMLElement>('.cm-live-table :is(td, th)'),
 ]
+
+/** Writing goes on at this place. Where its row or column has gone, at the nearest, or in the note's text. */
+export function goOnAt(table: HTMLElement, row: number, column: number, view: EditorView): void {
+  const cell =
+    table.isConnected &&
+    (cellAt(table, row, column) ?? cellAt(table, row - 1, column) ?? cellsOf(table).at(-1))
+  if (cell) focusCell(cell, 'end')
+  else view.focus()
+}
 
 export const placeOf = ({ dataset: { row, col } }: HTMLElement) => ({
   row: Number(row),

@@ -177,3 +177,29 @@ test('links in cells are offered while typed, open with a tap, and never run a s
   expect(text()).toMatch(/^\| a \[\[a\/Planets.md\]\]! +\| b /)
   expect(text()).toContain('| [[Plan\\|p]] ![[p.png]] |')
 })
+
+const UNDO = '{Control>}z{/Control}'
+const REDO = '{Control>}{Shift>}z{/Shift}{/Control}'
+
+test('undo and redo lead step by step through rows, cells and the text beside the table', async () => {
+  await openNote(`x\n${TABLE}\n\ny`)
+  const steps = [text()]
+  const work = async (keys: string) => {
+    await userEvent.keyboard(keys)
+    if (text() !== steps.at(-1)) steps.push(text())
+  }
+  await putCursor(1)
+  await work('!')
+  await userEvent.click(cell('r1c1'))
+  for (const keys of ['{End}one', '{Enter}', 'two', '{Tab}', 'three', '{Enter}', 'four']) {
+    await work(keys)
+  }
+  for (const step of steps.slice(0, -1).reverse()) {
+    await userEvent.keyboard(UNDO)
+    expect(text()).toBe(step)
+  }
+  for (const step of steps.slice(1)) {
+    await userEvent.keyboard(REDO)
+    expect(text()).toBe(step)
+  }
+})

@@ -1,8 +1,7 @@
 import type { EditorView } from '@codemirror/view'
 import { pushOverlayBackHandler } from '@/foundation/layout/back-handlers'
 import { element } from '../live/text-widgets'
-import { focusCell } from './cell-caret'
-import { cellAt, cellsOf, editTable, placeOf, tableOf } from './drawn-table'
+import { editTable, goOnAt, placeOf, tableOf } from './drawn-table'
 import { deleteColumn, deleteRow, deleteTable, insertColumn, insertRow } from './table-edits'
 import './table-menu.css'
 
@@ -48,10 +47,7 @@ export function openTableMenu(x: number, y: number, cell: HTMLElement, view: Edi
     item.addEventListener('click', () => {
       close()
       editTable(table, view, edit)
-      const next =
-        table.isConnected && (cellAt(table, nextRow, nextColumn) ?? cellsOf(table).at(-1))
-      if (next) focusCell(next, 'end')
-      else view.focus()
+      goOnAt(table, nextRow, nextColumn, view)
     })
     menu.append(item)
   }
