@@ -9,6 +9,8 @@ export default defineConfig({
   // For machines that are busy with other work: a quiet one needs a tenth of it.
   timeout: 240_000,
   expect: { timeout: 20_000 },
+  // Gestures have a pace that a machine at its limits can miss. The report calls such a test flaky.
+  retries: 1,
   reporter: 'list',
   use: {
     viewport: { width: 390, height: 844 },

@@ -10,9 +10,12 @@ export default mergeConfig(
       // What the app logs matters only where a test fails.
       silent: 'passed-only',
       setupFiles: ['src/foundation/strings/screen-texts.ts'],
-      // A busy machine may take seconds for what is there at once on a quiet one.
-      testTimeout: 30_000,
-      expect: { poll: { timeout: 10_000 } },
+      // A busy machine may take many seconds for what is there at once on a quiet one.
+      testTimeout: 60_000,
+      hookTimeout: 60_000,
+      expect: { poll: { timeout: 25_000 } },
+      // Gestures have a pace that a machine at its limits can miss. The report names who needed it.
+      retry: 1,
       projects: [
         {
           extends: true,

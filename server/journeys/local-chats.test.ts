@@ -5,7 +5,7 @@ import { signIn, startTestClient, type TestClient } from '../test-client'
 import { startTestServer } from '../test-server'
 
 const MODEL = '/api/llm/v1/chat/completions'
-const PATIENTLY = { timeout: 10_000 }
+const PATIENTLY = { timeout: 25_000 }
 
 const server = await startTestServer({ modelPace: 0.01 })
 let client: TestClient

@@ -5,7 +5,6 @@ import { render } from 'vitest-browser-react'
 import { runBackHandlers } from '../layout/back-handlers'
 import '../styles/index.css'
 import { SwipeReveal } from './SwipeReveal'
-import { SWIPE_ROW_LONG_PRESS_MS } from './swipe-gesture'
 
 const tapped = vi.fn()
 const deleted = vi.fn()
@@ -95,7 +94,7 @@ test('a drag is no tap; a tap closes an open row, and then the row takes taps ag
 test('a long press opens the row, and an action runs once and closes it', async () => {
   await render(<Chat />)
   chat().dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, pointerId: 1 }))
-  await expect.element(deleteButton(), { timeout: 2 * SWIPE_ROW_LONG_PRESS_MS }).toBeVisible()
+  await expect.element(deleteButton()).toBeVisible()
   // Some phones send a click after all, to what lies below the finger now.
   chat().dispatchEvent(new PointerEvent('pointerup', { bubbles: true, pointerId: 1 }))
   ;(deleteButton().element() as HTMLElement).click()

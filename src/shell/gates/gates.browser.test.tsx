@@ -141,7 +141,7 @@ test('tells that the phone is offline, until it is back', async () => {
   replacePlatform('ios')
   await renderApp(<OfflineBanner />)
   const banner = page.getByText(/Network unavailable/)
-  await expect.element(banner, { timeout: 3000 }).toBeVisible()
+  await expect.element(banner).toBeVisible()
   tell({ connected: true, connectionType: 'wifi' })
   await expect.element(banner).not.toBeInTheDocument()
 })

@@ -76,7 +76,7 @@ test.each([
   await scrollAboveEnd(before)
   await screen.rerender(<List {...props} heights={{ m19: ROW + 50 }} />)
   await settled()
-  expect(distanceToEnd()).toBe(after)
+  await expect.poll(distanceToEnd).toBe(after)
 })
 
 test('a list that becomes shorter by itself still follows', async () => {
@@ -90,7 +90,7 @@ test('a list that becomes shorter by itself still follows', async () => {
   }
   await screen.rerender(<List {...props} heights={{ m19: ROW + 500 }} />)
   await settled()
-  expect(distanceToEnd()).toBe(0)
+  await expect.poll(distanceToEnd).toBe(0)
 })
 
 test('a user who moves up is not pulled back by the text that streams in', async () => {
@@ -102,7 +102,7 @@ test('a user who moves up is not pulled back by the text that streams in', async
     await screen.rerender(<List {...props} heights={{ m19: ROW + step }} />)
   }
   await settled()
-  expect(distanceToEnd()).toBe(4 * 30 + 4)
+  await expect.poll(distanceToEnd).toBe(4 * 30 + 4)
 })
 
 test('what is read stays in place when rows above it come, grow and shrink', async () => {
@@ -114,7 +114,7 @@ test('what is read stays in place when rows above it come, grow and shrink', asy
   expect(topOf('m20')).toBe(top)
   await screen.rerender(<List {...all} heights={{ m0: 500, m12: 20 }} />)
   await settled()
-  expect(topOf('m20')).toBe(top)
+  await expect.poll(() => topOf('m20')).toBe(top)
 })
 
 test('who reads in the middle of a reply goes on reading there when it becomes markdown', async () => {
@@ -166,16 +166,16 @@ test('the keyboard pushes up the end, and the field that it was opened for, noth
   const screen = await render(<List {...props} />)
   await screen.rerender(<List {...props} listHeight={150} />)
   await settled()
-  expect(distanceToEnd()).toBe(0)
+  await expect.poll(distanceToEnd).toBe(0)
   await screen.rerender(<List {...props} />)
   await settled()
-  expect(distanceToEnd()).toBe(0)
+  await expect.poll(distanceToEnd).toBe(0)
 
   await scrollAboveEnd(800)
   const top = topOf('m12')
   await screen.rerender(<List {...props} listHeight={150} />)
   await settled()
-  expect(topOf('m12')).toBe(top)
+  await expect.poll(() => topOf('m12')).toBe(top)
   await screen.rerender(<List {...props} />)
 
   await scrollAboveEnd(0)
