@@ -14,7 +14,7 @@ import { scanTextForSecrets } from '@/talk/paste-guard/secret-scan'
 import { parseFrontMatter } from '@/vault/text/front-matter'
 import { findHeadingOffset } from '@/vault/text/note-headings'
 import { findDeliveryLinks, findMentionedWorkspacePaths } from '@/vault/workspace/delivery-links'
-import { messageSnippet } from './message-snippet'
+import { messageSnippet } from './message-list/message-snippet'
 import { collectMessageLinks } from './panel/message-links'
 
 /** All that looks for something in texts which agents, models and other people write. */

@@ -7,7 +7,7 @@ import { Spinner } from '@/foundation/widgets/Spinner'
 import type { Composer } from '@/talk/composer/use-composer'
 import { QuoteIcon } from '@/talk/message/QuoteIcon'
 import '@/talk/composer/picked-images.css'
-import { messageSnippet } from '../message-snippet'
+import { messageSnippet } from '../message-list/message-snippet'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { quotedMessage } from '../state/chat-screen-state'
 

@@ -7,17 +7,19 @@ import { reasoningEffortLabel } from '@/foundation/models/reasoning-effort'
 import { useStore } from '@/foundation/state/store'
 import { ChatComposer } from '@/talk/composer/ChatComposer'
 import type { ComposerMode } from '@/talk/composer/composer-props'
-import { isInstantActive } from '@/talk/message/display-rules'
+import { isFreeChat, isInstantActive } from '@/talk/message/display-rules'
 import { useComposerVoice } from '@/talk/voice/use-composer-voice'
 import type { ChatScreen } from '../screen/chat-screen'
 import { isEditingMessage, shownChat } from '../state/chat-screen-state'
 import { ComposerBanners } from './ComposerBanners'
 import { ComposerLayers } from './ComposerLayers'
 import { PickedImages, QuoteBar } from './ComposerPreview'
-import { setInstant } from './instant-mode'
-import { useImagePicking } from './use-image-picking'
-import { useWritingRules } from './use-writing-rules'
+import { useImagePicking } from './image-picking'
 import './conversation-composer.css'
+import { tell } from '@/foundation/ask'
+import type { Translate } from '@/foundation/i18n/translate'
+import { failureText } from '@/foundation/network/failure-text'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 
 const { onFocus, onBlur } = keyboardFocusProps<HTMLTextAreaElement>()
 
@@ -145,4 +147,54 @@ function ModelLabel({ modelId, effort }: { modelId: string; effort?: string }) {
   const { locale } = useI18n()
   const name = modelLabel(modelId)
   return effort ? `${name} · ${reasoningEffortLabel(effort, locale.resolved)}` : name
+}
+
+interface WritingRules {
+  /** A reply is being written. */
+  isRunning: boolean
+  /** The user may write on meanwhile. */
+  isFree: boolean
+  /** In the empty field. */
+  placeholder: string
+  /** In place of the closed field while a reply is being written. */
+  runningHint: string | null
+}
+
+/** What the open chat lets the user write now. */
+function useWritingRules({ client, store }: ChatScreenCore): WritingRules {
+  const { t } = useI18n()
+  const isRunning = useStore(
+    store,
+    ({ selectedId, streamingBySession }) => (selectedId ?? '') in streamingBySession,
+  )
+  const settings = useStore(client.chatSettings, (chosen) => chosen)
+  const isFree = useStore(store, (state) => isFreeChat(shownChat(state), settings))
+  const isCloud = useStore(store, (state) => shownChat(state)?.cloudChat === true)
+
+  const typeAheadHint = t(isCloud ? 'mobile.chat.cloud_type_ahead' : 'chat.free_chat_compose_hint')
+  const runningHint = isFree ? typeAheadHint : t('chat.half_duplex_compose_hint')
+  return {
+    isRunning,
+    isFree,
+    placeholder: isRunning && isFree ? typeAheadHint : t('mobile.composer.placeholder'),
+    runningHint: isRunning ? runningHint : null,
+  }
+}
+
+/** Switches the open chat to quick replies, without thinking and tools on show, or back. */
+async function setInstant(
+  { client, store }: ChatScreenCore,
+  on: boolean,
+  t: Translate,
+): Promise<void> {
+  const chat = shownChat(store.get())
+  if (!chat) return
+  try {
+    await client.setSessionChatPrefs(chat.id, {
+      showProcess: !on,
+      ...(chat.orbelId && { responseMode: on ? 'high-responsiveness' : 'default' }),
+    })
+  } catch (error) {
+    await tell(failureText(t, error))
+  }
 }

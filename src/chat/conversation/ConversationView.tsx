@@ -6,7 +6,7 @@ import {
 import { useStore } from '@/foundation/state/store'
 import { ChatDeliveries } from '../files/ChatDeliveries'
 import { FileLayers } from '../files/FileLayers'
-import { useFileOpening } from '../files/use-file-opening'
+import { useFileOpening } from '../files/file-opening'
 import { ChatSidePanel } from '../panel/ChatSidePanel'
 import { SessionsDrawer } from '../panel/SessionsDrawer'
 import type { ChatScreen } from '../screen/chat-screen'

@@ -10,7 +10,7 @@ import { MarkdownNotePreview } from '@/notes/preview/MarkdownNotePreview'
 import { ArtifactFrame } from '@/talk/artifact/ArtifactFrame'
 import '@/talk/files/file-viewer.css'
 import { isHtmlFile, isImagePath, isMarkdownFile, isSvgFile } from '@/talk/files/file-types'
-import type { ArtifactPreviewState } from './preview-states'
+import type { ArtifactPreviewState } from './read-preview'
 
 type ContentKind = 'svg' | 'web' | 'image' | 'markdown' | 'text'
 

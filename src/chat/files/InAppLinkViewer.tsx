@@ -7,7 +7,7 @@ import { IconArrowLeft, IconChevronLeft, IconClose, IconExpand } from '@/foundat
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import '@/talk/artifact/artifact-frame.css'
 import './files.css'
-import type { LinkViewerState } from './preview-states'
+import type { LinkViewerState } from './read-preview'
 
 /** With an origin of its own, a page of the web works as it does in a browser. */
 const SANDBOX =

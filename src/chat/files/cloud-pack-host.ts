@@ -4,7 +4,7 @@ import { useStore } from '@/foundation/state/store'
 import type { Composer } from '@/talk/composer/use-composer'
 import { reviewPacksByPath } from '@/talk/pack/pack-files'
 import type { PackHost } from '@/talk/pack/pack-host'
-import type { SidePanel } from '../screen/use-side-panel'
+import type { SidePanel } from '../panel/use-side-panel'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
 

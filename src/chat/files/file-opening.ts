@@ -1,9 +1,11 @@
+import { useEffect, useMemo } from 'react'
 import { resolveSignedInMediaUrl } from '@/api/media/media-resolver'
 import { tell } from '@/foundation/ask'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
 import { failureText } from '@/foundation/network/failure-text'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
-import type { Store } from '@/foundation/state/store'
+import { type Store, useOwnStore, useStore } from '@/foundation/state/store'
 import { mimeTypeForPath } from '@/foundation/values/file-kinds'
 import type { DeliveredFile } from '@/talk/delivery/DeliveryContext'
 import { canOpenCloudFile } from '@/talk/files/cloud-file-state'
@@ -11,8 +13,13 @@ import { isHtmlFile, isPresentationFile } from '@/talk/files/file-types'
 import { toWorkspaceRelativePath } from '@/vault/workspace/artifact-mirror-manifest'
 import { deliveryMediaKind } from '@/vault/workspace/delivered-files'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import type { ArtifactPreviewState, LinkViewerState } from './preview-states'
-import { readPreview, vaultSource, workspaceSource } from './read-preview'
+import {
+  type ArtifactPreviewState,
+  type LinkViewerState,
+  readPreview,
+  vaultSource,
+  workspaceSource,
+} from './read-preview'
 
 /** What covers the conversation. */
 export interface OpenFiles {
@@ -152,4 +159,16 @@ function isForeignPage(address: string): boolean {
   } catch {
     return false
   }
+}
+
+/** For `FileLayers`, which shows what is open. */
+export function useFileOpening(core: ChatScreenCore): FileOpening {
+  const { t } = useI18n()
+  const store = useOwnStore<OpenFiles>(() => NOTHING_OPEN)
+  const files = useMemo(() => createFileOpening(core, store, t), [core, store, t])
+
+  const openId = useStore(core.store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another chat opens, or none
+  useEffect(() => files.closeAll, [files, openId])
+  return files
 }

@@ -2,15 +2,14 @@ import { type Ref, useLayoutEffect } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
 import { IconButton } from '@/foundation/widgets/IconButton'
-import { IconArchive, IconPlus } from '@/foundation/widgets/icons'
+import { IconArchive, IconChatBubble, IconPlus } from '@/foundation/widgets/icons'
+import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { useCatalogCollapse } from '@/talk/chat-list/use-catalog-collapse'
 import { NetworkError } from '../message-list/NetworkError'
 import type { ChatScreen } from '../screen/chat-screen'
-import { EmptyTaskList } from '../session-list/EmptyTaskList'
 import { TaskList } from '../session-list/TaskList'
 import { ownOrbelId } from '../state/chat-orbel'
 import { shownChat } from '../state/chat-screen-state'
-import { CatalogSkeleton, TaskListSkeleton } from './HomeSkeletons'
 import { OrbelCatalog } from './OrbelCatalog'
 import type { ChatHome } from './use-chat-home'
 
@@ -74,5 +73,62 @@ function TaskHeading({ home, ref }: { home: ChatHome; ref: Ref<HTMLDivElement> }
         {t('chat.new')}
       </button>
     </div>
+  )
+}
+
+/** Keeps the place of the orbels, so that nothing moves below the finger when they arrive. */
+function CatalogSkeleton() {
+  const { t } = useI18n()
+  return (
+    <>
+      <div className="m-home-heading">
+        <h2>{t('orbels.heading')}</h2>
+      </div>
+      <div className="m-orbel-catalog is-grid" aria-hidden="true">
+        {['a', 'b', 'c'].map((key) => (
+          <span key={key} className="m-orbel-entry m-orbel-tile">
+            <span className="m-skeleton-face" />
+          </span>
+        ))}
+      </div>
+    </>
+  )
+}
+
+/** Stands for chats that a new device still has to hear of. */
+const TaskListSkeleton = () => (
+  <div className="m-task-skeleton" aria-hidden="true">
+    {['a', 'b', 'c', 'd', 'e'].map((key) => (
+      <div key={key} className="m-session-row">
+        <span className="m-skeleton-face" />
+        <span className="m-skeleton-line" />
+        <span className="m-skeleton-line" />
+      </div>
+    ))}
+  </div>
+)
+
+function EmptyTaskList({ archived, onNewChat }: { archived: boolean; onNewChat: () => void }) {
+  const { t } = useI18n()
+  if (archived) {
+    return (
+      <Placeholder icon={<IconArchive size={24} />} title={t('chat.archived_empty_title')}>
+        {t('chat.archived_empty_body')}
+      </Placeholder>
+    )
+  }
+  return (
+    <Placeholder
+      icon={<IconChatBubble size={24} />}
+      title={t('chat.tasks.empty_title')}
+      action={
+        <button type="button" className="m-button is-primary" onClick={onNewChat}>
+          <IconPlus />
+          {t('chat.new')}
+        </button>
+      }
+    >
+      {t('chat.tasks.empty_local')}
+    </Placeholder>
   )
 }

@@ -1,19 +1,21 @@
-import { useCallback, useEffect, useMemo } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
+import type { SessionSummary } from '@/client/chats/session-records'
+import { tell } from '@/foundation/ask'
+import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useRetryOnline } from '@/foundation/network/network-return'
 import { ACCOUNT_SCOPE_CHANGED_EVENT } from '@/foundation/records/account-scope'
 import { lastMessageCreatedAt } from '@/foundation/records/session-times'
 import { useStore } from '@/foundation/state/store'
-import { type SessionActions, sessionActions } from '../session-list/session-actions'
+import { type SessionActions, sessionActions, showSession } from '../session-list/session-actions'
 import { useSteadyList } from '../session-list/steady-list'
-import { ownChats } from '../session-list/task-list'
+import { ownChats, taskList } from '../session-list/task-list'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
 import { orbelsByActivity } from './orbel-order'
 import { type CloudRoster, useCloudRoster } from './use-cloud-roster'
 import { type OrbelChats, useOrbelChats } from './use-orbel-chats'
-import { type OrbelCreator, useOrbelCreator } from './use-orbel-creator'
-import { type Tasks, useTasks } from './use-tasks'
 
 /** The user's orbels and chats, as the home and the drawer show them. */
 export interface ChatHome extends Tasks {
@@ -73,4 +75,79 @@ function usePreferCloud({ client, store }: ChatScreenCore): void {
     window.addEventListener(ACCOUNT_SCOPE_CHANGED_EVENT, read)
     return () => window.removeEventListener(ACCOUNT_SCOPE_CHANGED_EVENT, read)
   }, [client, store])
+}
+
+/** The dialog in which the user makes an orbel. */
+interface OrbelCreator {
+  isOpen: boolean
+  open: () => void
+  close: () => void
+  /** Closes it, and shows the new orbel's home chat. */
+  finish: (sessionId: string) => Promise<void>
+}
+
+function useOrbelCreator(core: ChatScreenCore): OrbelCreator {
+  const { t } = useI18n()
+  const { client } = core
+  const [isOpen, setIsOpen] = useState(false)
+  return {
+    isOpen,
+    open() {
+      if (client.sessionList.get().sessions) setIsOpen(true)
+      else void tell(t('orbels.cloud.unavailable'))
+    },
+    close: () => setIsOpen(false),
+    async finish(sessionId) {
+      setIsOpen(false)
+      const chat = await client.getSession(sessionId).catch(() => null)
+      if (chat) showSession(core, chat)
+    },
+  }
+}
+
+interface Tasks {
+  /** Absent until it is known which there are. */
+  tasks?: SessionSummary[]
+  /** For a list that could not be loaded, and has nothing to show. */
+  retryTasks?: () => void
+  /** Whether they are the archived ones. */
+  archived: boolean
+  showArchived: (archived: boolean) => void
+}
+
+/** The user's chats, apart from those in which orbels are at home. */
+function useTasks(
+  { client }: ChatScreenCore,
+  chats: SessionSummary[] | undefined,
+  { orbels, butler, loaded }: CloudRoster,
+): Tasks {
+  const [archived, showArchived] = useState(false)
+  const canUseCloud = client.canUseCloudChat()
+  const areOrbelsDue = canUseCloud && !loaded
+
+  const tasks = useMemo(() => {
+    const homes = new Set([butler, ...orbels].map((orbel) => orbel?.homeSessionId))
+    return (
+      chats &&
+      taskList(chats, {
+        archived,
+        // Before the orbels are known, the chats of all count as homes, or they would show shortly.
+        isHomeChat: ({ serverSessionId, orbelId }) =>
+          areOrbelsDue ? Boolean(orbelId) : Boolean(serverSessionId) && homes.has(serverSessionId),
+      })
+    )
+  }, [archived, areOrbelsDue, butler, chats, orbels])
+
+  // A device without chats may only have to hear of them.
+  const listing = useLoad(chats?.length === 0 && canUseCloud ? 'chats' : null, () =>
+    client.listCloudSessions(),
+  )
+  const isFailed = listing.status === 'failed' && !listing.loading
+  useRetryOnline(isFailed, listing.reload)
+  return {
+    tasks: listing.loading || isFailed ? undefined : tasks,
+    ...(isFailed && { retryTasks: () => void listing.reload() }),
+    archived,
+    showArchived,
+  }
 }

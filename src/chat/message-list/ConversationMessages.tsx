@@ -13,14 +13,13 @@ import { MessageList } from '@/talk/message-list/MessageList'
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel } from '../state/chat-orbel'
 import { continuableReply } from '../turns/use-reply-control'
-import { ChatSkeleton } from './ChatSkeleton'
-import { CloudAgentStatus } from './CloudAgentStatus'
 import { DiagnosticsLine } from './DiagnosticsLine'
 import { EmptyGreeting } from './EmptyGreeting'
 import { ErrorNotice } from './ErrorNotice'
 import { FinishedReply } from './FinishedReply'
 import { NetworkError } from './NetworkError'
 import './message-list.css'
+import { imChannelLabel } from '@/foundation/i18n/im-channel'
 import { useRowDrawing } from './use-row-drawing'
 import { useShownMessages } from './use-shown-messages'
 
@@ -99,21 +98,38 @@ function OlderMessagesButton({ sessionId, screen: { core, loadOlderPage } }: Par
   )
 }
 
+/** Says that the agent works on, though no reply is being written. */
 function AgentStatus({ chat, screen }: { chat: SessionDetail; screen: ChatScreen }) {
+  const { t } = useI18n()
   const { core, orbels, shell } = screen
   const streaming = useStore(core.store, (state) => chat.id in state.streamingBySession)
-  const orbel = displayOrbel(chat, orbels)
   const status = resolveCloudActivityChip({
     activity: chat.cloudAgentActivity,
     streaming,
     pendingAskUser: shell.pendingAskUser.some(({ sessionId }) => sessionId === chat.id),
   })
-  const avatar = orbel ? (
-    <OrbelAvatar orbel={orbel} size={24} />
-  ) : (
-    <AvatarMarkById avatarId="butler" size={24} />
+  if (status.kind === 'hidden') return null
+  const orbel = displayOrbel(chat, orbels)
+  const lanes = status.lanes.map(({ kind, title }) => {
+    const channel = kind === 'paperclip' ? t('paperclip.nav') : imChannelLabel(kind, t)
+    return [channel, title?.trim()].filter(Boolean).join(' · ')
+  })
+  return (
+    <p className="m-agent-status" role="status">
+      {orbel ? (
+        <OrbelAvatar orbel={orbel} size={24} />
+      ) : (
+        <AvatarMarkById avatarId="butler" size={24} />
+      )}
+      {t('cloud_jobs.status.working', { name: orbel?.name.trim() || 'Orbel' })}
+      <span className="m-typing-dots" />
+      {lanes.length > 0 && (
+        <span className="m-agent-lanes" title={lanes.join('\n')}>
+          {t('chat.agent.background', { jobs: lanes.join(' · ') })}
+        </span>
+      )}
+    </p>
   )
-  return <CloudAgentStatus status={status} agentName={orbel?.name} avatar={avatar} />
 }
 
 /** What the agent waits for; shown at once, wherever the user reads. */
@@ -160,3 +176,17 @@ function ReplyError({ sessionId, screen: { core, errors, reply } }: PartProps) {
     />
   )
 }
+
+/** Where the messages will be, while they are being fetched. */
+const ChatSkeleton = () => (
+  <div className="m-chat-skeleton" aria-busy="true" aria-live="polite">
+    <div aria-hidden="true" className="m-skeleton-bubble" />
+    <div aria-hidden="true" className="m-skeleton-reply">
+      <span className="is-short" />
+      <span />
+      <span />
+      <span />
+      <span className="is-middle" />
+    </div>
+  </div>
+)

@@ -1,9 +1,13 @@
 import { type ReactNode, useMemo } from 'react'
+import type { SessionDetail } from '@/client/chats/session-records'
 import { useLate } from '@/foundation/async/use-late'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { Translate } from '@/foundation/i18n/translate'
 import { latestUserMessageTime } from '@/foundation/records/chat-interactions'
 import type { ArtifactMirrorItem, ChatMessage } from '@/foundation/records/chat-records'
 import { useStore } from '@/foundation/state/store'
+import { OrbelAvatar } from '@/orbels/faces/avatar/OrbelAvatar'
+import { AvatarMarkById } from '@/orbels/faces/avatar/OrbelAvatarMark'
 import { ChatPeerTip } from '@/talk/message/ChatPeerTip'
 import {
   isFreeChat,
@@ -13,11 +17,11 @@ import {
 import { MessageRow } from '@/talk/message/MessageRow'
 import type { MessageActions } from '@/talk/message/message-actions'
 import { isPeerOrigin, parsePeerTip } from '@/talk/message/peer-tip'
+import { MessageUserAvatar } from '@/talk/user-avatar/UserAvatar'
 import type { ChatScreen } from '../screen/chat-screen'
-import { knownOrbel } from '../state/chat-orbel'
+import { displayOrbel, knownOrbel } from '../state/chat-orbel'
 import { MessageEditForm } from './MessageEditForm'
-import { quoteOf } from './quoted-message'
-import { useMessageAvatars } from './use-message-avatars'
+import { messageSnippet } from './message-snippet'
 import type { ShownMessages } from './use-shown-messages'
 
 const NO_FILES: ArtifactMirrorItem[] = []
@@ -109,4 +113,53 @@ function groupByMessage(
     else groups.set(file.messageId, [file])
   }
   return groups
+}
+
+/** How a row names the message that it answers; the user can go to one that is shown. */
+function quoteOf(
+  { quoteMessageId }: ChatMessage,
+  shown: readonly ChatMessage[],
+  t: Translate,
+): { quoteLabel?: string; quoteTargetId?: string } {
+  if (!quoteMessageId) return {}
+  const quoted = shown.find(({ id }) => id === quoteMessageId)
+  if (!quoted) return { quoteLabel: t('chat.quote.earlier') }
+  const text = messageSnippet(quoted, t('chat.quote.image'))
+  return { quoteLabel: t('chat.quote.reply_to', { text }), quoteTargetId: quoteMessageId }
+}
+
+const SIZE = 28
+
+/** Tells those who don't see the picture who speaks. */
+const Speaker = ({ name, children }: { name: string; children: ReactNode }) => (
+  <span role="img" aria-label={name}>
+    {children}
+  </span>
+)
+
+/** Made once, not for each row. */
+function useMessageAvatars(
+  chat: SessionDetail | null,
+  { orbels, shell: { user, userAvatar } }: ChatScreen,
+) {
+  const username = user?.username
+  const isCloud = chat?.cloudChat === true
+  const orbel = displayOrbel(chat, orbels)
+  const own = useMemo(
+    () => (
+      <Speaker name={username ?? ''}>
+        <MessageUserAvatar username={username} avatar={userAvatar} />
+      </Speaker>
+    ),
+    [username, userAvatar],
+  )
+  const assistant = useMemo(() => {
+    const picture = () => {
+      if (orbel) return <OrbelAvatar orbel={orbel} size={SIZE} />
+      if (isCloud) return <AvatarMarkById avatarId="butler" size={SIZE} />
+      return <span className="m-letter-mark">O</span>
+    }
+    return <Speaker name={orbel?.name ?? 'Orbel'}>{picture()}</Speaker>
+  }, [orbel, isCloud])
+  return { user: own, assistant }
 }

@@ -1,13 +1,14 @@
+import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import type { SessionDetail } from '@/client/chats/session-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
 import { IconChatBubble, IconCloud } from '@/foundation/widgets/icons'
 import { SessionOverview } from '@/orbels/activity/SessionOverview'
 import { OrbelAvatar } from '@/orbels/faces/avatar/OrbelAvatar'
+import { type FigurePresence, presenceFromChatState } from '@/orbels/faces/figure/figure-mood'
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel, knownOrbel, orbelIdOfChat, ownOrbelId } from '../state/chat-orbel'
 import { shownChat } from '../state/chat-screen-state'
-import { useChatPresence } from './use-chat-presence'
 
 interface ChatOverviewProps {
   screen: ChatScreen
@@ -52,4 +53,27 @@ export function ChatOverview({ screen, chat, fileCount }: ChatOverviewProps) {
       onOpenDetails={ownOrbel && (() => shell.onOpenOrbelDetails(ownOrbel.id))}
     />
   )
+}
+
+/** What the face of the open chat's orbel tells. */
+function useChatPresence(
+  { core, shell }: ChatScreen,
+  orbel: CloudOrbelRecord | undefined,
+): FigurePresence {
+  const replyId = useStore(core.store, (state) => state.streamingBySession[state.selectedId ?? ''])
+  const toolsRunning = useStore(core.store, (state) =>
+    Boolean(
+      replyId &&
+        shownChat(state)
+          ?.messages.findLast(({ id }) => id === replyId)
+          ?.toolExecutions?.some(({ status }) => status === 'running'),
+    ),
+  )
+  const selectedId = useStore(core.store, (state) => state.selectedId)
+  return presenceFromChatState({
+    streaming: replyId !== undefined,
+    toolsRunning,
+    awaitingUser: shell.pendingAskUser.some(({ sessionId }) => sessionId === selectedId),
+    resting: Boolean(orbel?.memoryActivity),
+  })
 }

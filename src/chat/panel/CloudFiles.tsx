@@ -2,12 +2,16 @@ import { useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
 import { FoldingSection } from '@/foundation/widgets/FoldingSection'
+import { canOpenCloudFile, cloudFileStateText, isOnItsWay } from '@/talk/files/cloud-file-state'
+import { FileKindIcon } from '@/talk/files/FileKindIcon'
 import { PackPanelList, topLevelPackIndexes } from '@/talk/pack/PackPanelList'
 import { PackViewer } from '@/talk/pack/PackViewer'
+import { isPackIndexPath } from '@/talk/pack/pack-files'
 import { usePackHost } from '@/talk/pack/pack-host'
+import { workspaceFileName } from '@/vault/workspace/artifact-mirror-manifest'
 import { useCloudPackHost } from '../files/cloud-pack-host'
 import type { ChatScreen } from '../screen/chat-screen'
-import { CloudFilesSection } from './CloudFilesSection'
+import { PanelItem, PanelNote } from './PanelSection'
 
 interface CloudFilesProps {
   screen: ChatScreen
@@ -38,5 +42,37 @@ export function CloudFiles({ screen, files, onOpen }: CloudFilesProps) {
         />
       )}
     </>
+  )
+}
+
+interface CloudFilesSectionProps {
+  files: ArtifactMirrorItem[]
+  onOpen: (file: ArtifactMirrorItem) => void
+  /** Given when the chat can show packs. */
+  onOpenPack?: (indexPath: string) => void
+}
+
+/** The files of a chat that runs on the server. */
+export function CloudFilesSection({ files, onOpen, onOpenPack }: CloudFilesSectionProps) {
+  const { t } = useI18n()
+  return (
+    <FoldingSection title={t('panel.workspace')} count={files.length}>
+      {files.length === 0 && <PanelNote>{t('mobile.chat_panel.cloud_workspace_empty')}</PanelNote>}
+      {files.map((file) => {
+        const { id, path, downloadError } = file
+        const openPack = isPackIndexPath(path) && onOpenPack
+        return (
+          <PanelItem
+            key={id}
+            icon={<FileKindIcon path={path} />}
+            label={workspaceFileName(path) + (isOnItsWay(file) ? ' …' : '')}
+            detail={`${cloudFileStateText(file, t)} · ${path}`}
+            title={downloadError || path}
+            disabled={!openPack && !canOpenCloudFile(file)}
+            onClick={() => (openPack ? openPack(path) : onOpen(file))}
+          />
+        )
+      })}
+    </FoldingSection>
   )
 }

@@ -1,21 +1,24 @@
 import { useMemo } from 'react'
 import type { SessionDetail } from '@/client/chats/session-records'
 import { ScreenPanelSection } from '@/computer/desktop-view/ScreenPanelSection'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
 import { useStore } from '@/foundation/state/store'
+import { hostNameOf } from '@/foundation/values/host-name'
+import { FoldingSection } from '@/foundation/widgets/FoldingSection'
 import { CloudJobsSection } from '@/orbels/activity/CloudJobsSection'
 import { collectWrittenFiles } from '@/talk/files/written-files'
 import type { FileOpening } from '../files/file-opening'
-import { useWorkspaceFiles } from '../files/use-workspace-files'
 import type { ChatScreen } from '../screen/chat-screen'
 import { ownOrbelId } from '../state/chat-orbel'
-import { shownChat } from '../state/chat-screen-state'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { type ChatScreenState, shownChat } from '../state/chat-screen-state'
 import { ChatOverview } from './ChatOverview'
 import { CloudFiles } from './CloudFiles'
-import { LinksSections } from './LinksSections'
 import { LocalWorkspaceSection, WrittenFilesSection } from './LocalFilesSections'
-import { groupMessageLinks } from './message-links'
-import { useSettledChat } from './use-settled-chat'
+import { groupMessageLinks, LINK_GROUP_LABEL_KEYS, type LinkGroup } from './message-links'
+import { PanelItem } from './PanelSection'
+import { useWorkspaceFiles } from './use-workspace-files'
 
 export interface PanelOpeners {
   files: Pick<FileOpening, 'openArtifact' | 'openWorkspaceItem' | 'openLinkViewer'>
@@ -137,4 +140,39 @@ function ChatWorkspace({ screen, chat, onOpen }: ChatWorkspaceProps) {
       onOpen={onOpen}
     />
   )
+}
+
+/** The web pages that the replies name, by how they were found. */
+function LinksSections({ groups, onOpen }: { groups: LinkGroup[]; onOpen: (url: string) => void }) {
+  const { t } = useI18n()
+  return groups.map(({ category, items }) => (
+    <FoldingSection key={category} title={t(LINK_GROUP_LABEL_KEYS[category])} count={items.length}>
+      {items.map(({ label, url }) => (
+        <PanelItem
+          key={url}
+          label={label}
+          detail={hostNameOf(url)}
+          title={url}
+          onClick={() => onOpen(url)}
+        />
+      ))}
+    </FoldingSection>
+  ))
+}
+
+/**
+ * The open chat as it was when its last reply began or ended: what is gathered from all messages
+ * must not be gathered again with every word.
+ */
+function useSettledChat({ store }: ChatScreenCore): SessionDetail | null {
+  const moment = useStore(store, momentOf)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the moment stands for the chat at it
+  return useMemo(() => shownChat(store.get()), [store, moment])
+}
+
+function momentOf(state: ChatScreenState): string {
+  const chat = shownChat(state)
+  if (!chat) return ''
+  const isReplying = chat.id in state.streamingBySession
+  return [chat.id, chat.updatedAt, chat.title, chat.messages.length, isReplying].join()
 }

@@ -3,7 +3,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
-import { CloudFilesSection } from './CloudFilesSection'
+import { CloudFilesSection } from './CloudFiles'
 import { LocalWorkspaceSection } from './LocalFilesSections'
 import { useDrawerPages } from './use-drawer-pages'
 

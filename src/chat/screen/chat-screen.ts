@@ -1,6 +1,7 @@
 import type { KnownOrbels } from '@/client/orbels/orbel-roster'
 import type { Composer } from '@/talk/composer/use-composer'
 import type { ChatHome } from '../home/use-chat-home'
+import type { SidePanel } from '../panel/use-side-panel'
 import type { FailedSends } from '../sending/use-failed-sends'
 import type { MessageEditing } from '../sending/use-message-edit'
 import type { SendMessage } from '../sending/use-send-message'
@@ -8,7 +9,6 @@ import type { ChatScreenCore } from '../state/chat-screen-core'
 import type { LocalChatScreenProps } from '../state/local-chat-screen-props'
 import type { ChatErrors } from '../turns/chat-error-notice'
 import type { ReplyControl } from '../turns/use-reply-control'
-import type { SidePanel } from './use-side-panel'
 
 /**
  * What the home, the conversation and the side panel show and call: one part per hook of the

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useSyncExternalStore } from 'react'
 import type { KnownOrbels } from '@/client/orbels/orbel-roster'
 import { useStore } from '@/foundation/state/store'
 import { orbelIdOfChat } from '../state/chat-orbel'
@@ -17,4 +17,31 @@ export function useOpenChatReports(core: ChatScreenCore, known: KnownOrbels): st
   useEffect(() => () => client.setFocusedCloudSessionId(null), [client])
   useEffect(() => props().onShow({ orbelId, isCloud }), [isCloud, orbelId, props])
   return orbelId
+}
+
+/** Tells the server that the user has read what arrives in the chat on screen. */
+export function useReadMarks(core: ChatScreenCore): void {
+  const { client, store } = core
+  const isPageVisible = useSyncExternalStore(subscribeToVisibility, () => !document.hidden)
+  const openId = useStore(store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
+  const readId = isPageVisible ? openId : null
+  const newest = useStore(client.sessionList, ({ sessions }) => {
+    const open = sessions?.find(({ id }) => id === readId)
+    return open?.hasUnread ? open.lastOrdinal : undefined
+  })
+
+  useEffect(() => {
+    if (!readId) return
+    const markRead = () => void client.markCloudSessionRead(readId).catch(() => undefined)
+    if (newest !== undefined) markRead()
+    // The list of chats tells of a reply only later, when the user may have left the chat.
+    return client.onChatStream(({ type, sessionId }) => {
+      if (type === 'done' && sessionId === readId) markRead()
+    })
+  }, [client, newest, readId])
+}
+
+function subscribeToVisibility(onChange: () => void): () => void {
+  document.addEventListener('visibilitychange', onChange)
+  return () => document.removeEventListener('visibilitychange', onChange)
 }

@@ -1,9 +1,14 @@
 import { useEffect } from 'react'
 import type { UserRecord } from '@/client/account/auth-records'
+import { tell } from '@/foundation/ask'
+import { useLatest } from '@/foundation/async/use-latest'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { readLocal, removeLocal, writeLocal } from '@/foundation/state/local-store'
 import type { ComposerStore } from '@/talk/composer/composer-state'
+import type { Composer } from '@/talk/composer/use-composer'
 import { scanTextForSecrets } from '@/talk/paste-guard/secret-scan'
 import { accountIdOfUser } from '@/vault/accounts/account-storage-layout'
+import type { ChatScreenCore } from '../state/chat-screen-core'
 
 const DRAFT_KEY = 'orbel.mobile.chat.draft'
 /** A pause in which a fast writer presses no key. */
@@ -53,4 +58,19 @@ export function useKeptDraft(store: ComposerStore, user: UserRecord | null): voi
       window.removeEventListener('pagehide', write)
     }
   }, [key, store])
+}
+
+/** Saves what the user wrote in a chat that was deleted on another device. */
+export function useUnsentWords({ client }: ChatScreenCore, composer: Composer): void {
+  const { t } = useI18n()
+  const latest = useLatest({ t, composer })
+  useEffect(
+    () =>
+      client.onUnsentWords(({ chatTitle, text, images }) => {
+        const { t, composer } = latest.current
+        composer.putBack(text, images)
+        void tell(t('chat.deleted_elsewhere', { title: chatTitle || t('chat.untitled') }))
+      }),
+    [client, latest],
+  )
 }

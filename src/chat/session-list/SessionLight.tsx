@@ -1,4 +1,5 @@
-import type { SessionLightKind } from './session-light-kind'
+import type { ChatScreenState } from '../state/chat-screen-state'
+import type { Attention } from '../state/session-attention'
 
 const LABELS: Record<SessionLightKind, string> = {
   running: 'In progress',
@@ -17,3 +18,12 @@ export function SessionLight({ kind }: { kind?: SessionLightKind }) {
     />
   )
 }
+
+export type SessionLightKind = 'running' | Attention
+
+/** Whether a chat replies, or how its reply ended while the user was elsewhere. */
+export const sessionLightKind = (
+  { streamingBySession, attention }: Pick<ChatScreenState, 'streamingBySession' | 'attention'>,
+  sessionId: string,
+): SessionLightKind | undefined =>
+  sessionId in streamingBySession ? 'running' : attention[sessionId]

@@ -6,9 +6,8 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconChatBubble, IconCloud, IconPin } from '@/foundation/widgets/icons'
 import { SwipeReveal } from '@/foundation/widgets/SwipeReveal'
 import { OrbelAvatar } from '@/orbels/faces/avatar/OrbelAvatar'
-import { SessionLight } from './SessionLight'
+import { SessionLight, type SessionLightKind } from './SessionLight'
 import type { SessionActions } from './session-actions'
-import type { SessionLightKind } from './session-light-kind'
 import { sessionPreviewText } from './session-preview'
 
 interface SessionListRowProps {

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useState } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import type { SessionSummary } from '@/client/chats/session-records'
 import { useStore } from '@/foundation/state/store'
@@ -6,9 +6,8 @@ import { useNow } from '@/foundation/time/use-now'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import type { ChatScreen } from '../screen/chat-screen'
 import { knownOrbel } from '../state/chat-orbel'
-import { NearbyItems } from './NearbyItems'
+import { sessionLightKind } from './SessionLight'
 import { SessionListRow } from './SessionListRow'
-import { sessionLightKind } from './session-light-kind'
 import { lastActiveAt } from './task-list'
 
 const PIECE_LENGTH = 10
@@ -90,4 +89,44 @@ function TaskRows({ screen, sessions, swipedId, showActionsOf }: TaskRowsProps) 
       />
     </li>
   ))
+}
+
+/** More than a fast flick covers before the items are drawn. */
+const MARGIN_PX = 1200
+
+interface NearbyItemsProps {
+  /** What scrolls the list. */
+  scroller: RefObject<Element | null>
+  /** For those at the top of the list, which are seen first. */
+  startsDrawn: boolean
+  /** How high they will be. */
+  height: number
+  children: ReactNode
+}
+
+/** A piece of a long list. It holds its items only while the user is about to see them. */
+function NearbyItems({ scroller, startsDrawn, height, children }: NearbyItemsProps) {
+  const list = useRef<HTMLUListElement>(null)
+  const [emptyHeight, setEmptyHeight] = useState(startsDrawn ? null : height)
+
+  useEffect(() => {
+    if (!list.current) return
+    const observer = new IntersectionObserver(
+      (entries) => {
+        const entry = entries.at(-1)
+        // While the whole list is hidden, nothing is anywhere.
+        if (!entry?.rootBounds?.height) return
+        setEmptyHeight(entry.isIntersecting ? null : entry.boundingClientRect.height)
+      },
+      { root: scroller.current, rootMargin: `${MARGIN_PX}px 0px` },
+    )
+    observer.observe(list.current)
+    return () => observer.disconnect()
+  }, [scroller])
+
+  return (
+    <ul ref={list} style={emptyHeight === null ? undefined : { height: emptyHeight }}>
+      {emptyHeight === null && children}
+    </ul>
+  )
 }

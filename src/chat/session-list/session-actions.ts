@@ -1,10 +1,9 @@
-import type { SessionSummary } from '@/client/chats/session-records'
+import type { SessionMarks, SessionSummary } from '@/client/chats/session-records'
 import { ask, tell } from '@/foundation/ask'
 import type { Translate } from '@/foundation/i18n/translate'
 import { failureText } from '@/foundation/network/failure-text'
 import { startChatOpenMetric } from '../open-timing/chat-open-metrics'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { markSessionRead, showSession } from './show-session'
 
 /** What the user can do with a chat of the list. */
 export interface SessionActions {
@@ -47,4 +46,23 @@ export function sessionActions(core: ChatScreenCore, t: Translate): SessionActio
       })
     },
   }
+}
+
+/** Opens a chat over whatever is on screen. Returns its id. */
+export function showSession(
+  { select, setInChat, props }: ChatScreenCore,
+  { id, title }: Pick<SessionMarks, 'id' | 'title'>,
+): string {
+  select(id)
+  setInChat(true)
+  props().setShowSessions(false)
+  props().onShow({ title: title || null })
+  return id
+}
+
+export async function markSessionRead(
+  { client }: ChatScreenCore,
+  sessionId: string,
+): Promise<void> {
+  await client.markCloudSessionRead(sessionId).catch(() => undefined)
 }

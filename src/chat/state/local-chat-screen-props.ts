@@ -3,7 +3,6 @@ import type { AvatarState } from '@/api/media/avatar-state'
 import type { UserRecord } from '@/client/account/auth-records'
 import type { SplitSide } from '@/foundation/layout/split-layout'
 import type { AskUserAnswer, AskUserRequest } from '@/foundation/records/chat-records'
-import type { ChatRequest } from '../chat-requests'
 
 /** What the shell tells the chat screen, and hears from it. */
 export interface LocalChatScreenProps {
@@ -40,3 +39,11 @@ export interface LocalChatScreenProps {
   desktopViewAuth: CloudAuth | null
   onOpenOrbelDetails: (orbelId: string) => void
 }
+
+/** What other parts of the app ask of the chat screen. Each is carried out once, then forgotten. */
+export type ChatRequest =
+  /** Text for the composer of a chat that was just made. */
+  | { kind: 'draft'; sessionId: string; text: string }
+  | { kind: 'ask-butler'; question: string }
+  /** The home chat of an orbel is to be opened. */
+  | { kind: 'open-home'; homeSessionId: string; orbelId?: string }

@@ -1,4 +1,4 @@
-import type { ChatRequest } from '@/chat/chat-requests'
+import type { ChatRequest } from '@/chat/state/local-chat-screen-props'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import type { SettingsScreenId } from '../settings/settings-screens'
 

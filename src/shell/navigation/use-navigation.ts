@@ -1,5 +1,5 @@
 import { useCallback, useMemo, useState } from 'react'
-import type { ChatRequest } from '@/chat/chat-requests'
+import type { ChatRequest } from '@/chat/state/local-chat-screen-props'
 import { useClient } from '@/client/ClientProvider'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import type { ShortcutTarget } from '@/platform/app/shortcuts'

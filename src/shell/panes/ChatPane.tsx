@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { currentDeviceId } from '@/api/account/device-identity'
 import type { CloudAuth } from '@/api/http/client-headers'
-import { LocalChatScreen } from '@/chat/screen/LocalChatScreen'
+import { LocalChatScreen } from '@/chat/LocalChatScreen'
 import { useClient } from '@/client/ClientProvider'
 import { ComputerChatScreen } from '@/computer/ComputerChatScreen'
 import type { Shell } from '../use-shell'

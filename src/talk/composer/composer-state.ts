@@ -29,3 +29,9 @@ export const EMPTY_COMPOSER: ComposerState = {
   modelId: 'auto',
   toast: null,
 }
+
+/** The draft with one more line. */
+export function appendLine(draft: string, line: string): string {
+  if (!line) return draft
+  return draft.trim() ? `${draft.trimEnd()}\n${line}` : line
+}

@@ -1,15 +1,11 @@
 import { useEffect } from 'react'
 import type { KnownOrbels } from '@/client/orbels/orbel-roster'
 import { useLatest } from '@/foundation/async/use-latest'
-import {
-  isChatOpenPending,
-  markChatOpenContent,
-  markChatOpenNavigated,
-} from '../open-timing/chat-open-metrics'
 import { orbelIdOfChat } from '../state/chat-orbel'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
 import { displayMessages } from '../state/displayed-messages'
+import { isChatOpenPending, markChatOpenContent, markChatOpenNavigated } from './chat-open-metrics'
 
 /** Tells the measurement of a chat that the user opens what the screen shows of it. */
 export function useOpenTiming({ client, store }: ChatScreenCore, known: KnownOrbels): void {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { appendLine } from './composer-draft'
+import { appendLine } from './composer-state'
 
 test.each([
   ['', 'New', 'New'],
