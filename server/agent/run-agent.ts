@@ -3,7 +3,11 @@ import { CONTENT_FILTERED_MESSAGE } from '@/api/model-errors/model-error-texts'
 import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import { readCompletionDelta } from '@/engine/llm/completion-delta'
 import type { DeliveryMode } from '@/engine/turn/narration'
-import { type ModelToolCall, readToolArguments } from '@/engine/turn/tool-call-chunks'
+import {
+  type ModelToolCall,
+  readBegunArguments,
+  readToolArguments,
+} from '@/engine/turn/tool-call-chunks'
 import type {
   CompletionCall,
   CompletionChunk,
@@ -62,7 +66,8 @@ export function runAgent<Context extends AgentContext>(
       persistence: { emit: tell },
       tools: {
         listTools: async () => definitions,
-        describeCall: (call) => toolOf(call)?.announce?.(argumentsOf(call)),
+        describeCall: (call) =>
+          toolOf(call)?.announce?.(readBegunArguments(call.function.arguments)),
         async executeTool(call) {
           const tool = toolOf(call)
           if (!tool) throw new Error(`Unknown tool: ${call.function.name}`)

@@ -18,6 +18,9 @@ const SLOWLY = 5
 /** Models write in pieces of a few letters. */
 const PIECES = /\p{Script=Han}{1,3}|\s*[^\s\p{Script=Han}]{1,8}|\s+/gu
 
+/** Files in tool calls: nobody reads along, and the user waits. */
+const FILE_PIECES = /.{1,60}/gsu
+
 /** Answers from a script, at the pace of a real model: 1 is lifelike, 0 at once. */
 export function scriptedModel(pace: number): LanguageModel {
   return {
@@ -64,7 +67,7 @@ function* deltasOf(step: Step, index: number): Generator<CompletionChoice['delta
       { index, id: `call_${randomUUID()}`, type: 'function', function: { name, arguments: '' } },
     ],
   }
-  for (const piece of pieces(JSON.stringify(step.with))) {
+  for (const piece of JSON.stringify(step.with).match(FILE_PIECES) ?? []) {
     yield { tool_calls: [{ index, function: { arguments: piece } }] }
   }
 }

@@ -33,15 +33,24 @@ test('an agent hears what is still wrong with a program, and when it can be open
   )
 })
 
+test('an agent adds a note, and never writes over one', async () => {
+  const path = 'Inbox/Minutes.md'
+  expect(await use('vault.write', { path, content: 'First' })).toBe('Added Inbox/Minutes.md.')
+  await expect(use('vault.write', { path, content: 'x' })).rejects.toThrow('choose another name')
+  expect(programs.filesOf('ann').readText(path)).toBe('First')
+})
+
 test.each([
   'Welcome.md',
+  '.hidden/note.md',
+  'two\nlines.md',
   'miniprog/../Welcome.md',
   'miniprog/backup/two/a.opk',
   'miniprog_data/two/a.json',
   'miniprog/two',
-])('no agent of a cloud chat writes or deletes %s', async (path) => {
+])('no agent of a cloud chat changes or deletes %s', async (path) => {
   programs.filesOf('ann').write('Welcome.md', 'Mine')
-  await expect(use('vault.write', { path, content: 'x' })).rejects.toThrow('The path must lead')
+  await expect(use('vault.write', { path, content: 'x' })).rejects.toThrow()
   await expect(use('vault.delete', { path })).rejects.toThrow('The path must lead')
   expect(programs.filesOf('ann').readText('Welcome.md')).toBe('Mine')
 })

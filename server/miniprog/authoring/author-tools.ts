@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
 import type { JsonObject } from '@/foundation/values/json-values'
+import { withoutReversing } from '@/foundation/values/reversing-letters'
 import type { AgentTool } from '../../agent/agent-tool'
 import { requiredText } from '../../core/request-body'
 import { notePathParts } from '../program/program-manifest'
@@ -11,6 +12,9 @@ const GUIDE = readFileSync(new URL('./authors-guide.md', import.meta.url), 'utf8
 
 const PATH = { type: 'string', description: 'Such as miniprog/packing-list/pages/list.html' }
 
+/** Of a note or folder that the user sees. */
+const PLAIN_NAME = /^[^.\p{Cc}\u2028\u2029][^\p{Cc}\u2028\u2029]*$/u
+
 const schema = (properties: JsonObject, required = Object.keys(properties)): JsonObject => ({
   type: 'object',
   properties,
@@ -18,8 +22,8 @@ const schema = (properties: JsonObject, required = Object.keys(properties)): Jso
 })
 
 /**
- * Mini programs for the agents of cloud chats, as the notes that they are. All other notes are out of
- * their reach: whoever misleads an agent must not get at them.
+ * Mini programs for the agents of cloud chats, as the notes that they are. Other notes they can only
+ * add: whoever misleads an agent must not get at what the user has written.
  */
 export function authorTools(programs: ProgramStore): AgentTool[] {
   function pathOf(args: JsonObject, ...folders: string[]): string {
@@ -28,6 +32,22 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
       return [folder, pkg, ...rest].join('/')
     }
     throw new Error(`The path must lead to a file in ${folders.join('/ or ')}/{package}/.`)
+  }
+
+  /** Nothing for a path in the folders of programs, which have rules of their own. */
+  function notePath({ path }: JsonObject): string | undefined {
+    const parts = notePathParts(path) ?? []
+    const isProgram = parts[0] === PROGRAMS || parts[0] === PROGRAM_DATA
+    const isPlain = parts.every((part) => PLAIN_NAME.test(part) && withoutReversing(part) === part)
+    return isPlain && !isProgram && /.\.md$/i.test(parts.at(-1) ?? '') ? parts.join('/') : undefined
+  }
+
+  function addNote(accountId: string, path: string, content: string): void {
+    const notes = programs.filesOf(accountId)
+    if (notes.read(path) !== undefined) {
+      throw new Error('There is a note of this name. You can only add notes: choose another name.')
+    }
+    notes.write(path, content)
   }
 
   /** What the author should know of the program that a file belongs to. */
@@ -46,6 +66,7 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
       name: 'miniprog.guide',
       description: 'How to build a mini program. Read it before you write or change one.',
       parameters: schema({}),
+      announce: () => "Reading the authors' guide",
       run: () => ({ text: GUIDE }),
     },
     {
@@ -72,13 +93,21 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
     },
     {
       name: 'vault.write',
-      description: 'Write a file of a mini program: the whole text, also for a change.',
+      description:
+        'Add a note for the user, such as "Inbox/Packing.md"; link it in your answer as [[Inbox/Packing.md|Packing]]. ' +
+        'Or write a file of a mini program: the whole text, also for a change.',
       parameters: schema({ path: PATH, content: { type: 'string' } }),
       announce: ({ path }) => (typeof path === 'string' ? path : undefined),
       run(args, { account }) {
+        const content = String(args.content ?? '')
+        const note = notePath(args)
+        if (note) {
+          addNote(account.id, note, content)
+          return { text: `Added ${note}.`, summary: note }
+        }
         const path = pathOf(args, PROGRAMS)
         if (!/[^/]\.[a-z0-9]+$/i.test(path)) throw new Error('The path must name a file.')
-        programs.filesOf(account.id).write(path, String(args.content ?? ''))
+        programs.filesOf(account.id).write(path, content)
         return { text: `Saved ${path}.${reviewOf(account.id, path)}`, summary: path }
       },
     },

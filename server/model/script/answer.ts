@@ -1,4 +1,5 @@
 import { miniprogram, openingHours } from './play-miniprog'
+import { notesWish } from './play-notes'
 import { goOn } from './play-texts'
 import { PLAYS } from './plays'
 import type { Scene } from './scene'
@@ -59,7 +60,7 @@ export const ponder = ({ isChinese }: Scene): Step[] => [
 /** The few things that people ask for in their own words and get. */
 function knownWish(scene: Scene): Step[] | undefined {
   const wantsProgram = /mini program|小程序/i.test(scene.text) && scene.has('miniprog.guide')
-  return openingHours(scene) ?? (wantsProgram ? miniprogram(scene) : undefined)
+  return openingHours(scene) ?? notesWish(scene) ?? (wantsProgram ? miniprogram(scene) : undefined)
 }
 
 export function answer(scene: Scene): Step[] {

@@ -1,7 +1,7 @@
 import type { Scene } from './scene'
 import type { Step } from './steps'
 
-const REPORT = `# Trip report
+export const REPORT = `# Trip report
 
 | Stage | km | Time |
 | --- | ---: | ---: |
@@ -10,7 +10,7 @@ const REPORT = `# Trip report
 
 Both stages are well marked. Take water for the second one.
 `
-const REPORT_ZH = `# 行程报告
+export const REPORT_ZH = `# 行程报告
 
 | 路段 | 公里 | 用时 |
 | --- | ---: | ---: |
@@ -91,29 +91,6 @@ ${zh ? '先看清晨，再看黄昏。' : 'Dawn first, then dusk.'}
   const link = isCloud(scene) ? '[postcards](artifact:/workspace/postcards)' : '`postcards/`'
   return [
     { say: zh ? `明信片草图在这里：\n\n${link}` : `The postcard sketches are here:\n\n${link}` },
-  ]
-}
-
-export function note(scene: Scene): Step[] {
-  const zh = scene.isChinese
-  if (!scene.has('file_write')) {
-    const text = zh
-      ? '云端对话碰不到你的笔记，只能写小程序。请在本地对话里再试一次。'
-      : 'Cloud chats leave your notes alone, apart from mini programs. Try this in a local chat.'
-    return [{ say: text }]
-  }
-  const path = 'notes/trip-report.md'
-  if (scene.round === 0) {
-    const content = zh ? REPORT_ZH : REPORT
-    return [{ call: 'file_write', with: { path, content, isVault: true } }]
-  }
-  const failed = scene.results.some((result) => result.includes('Error:'))
-  if (failed)
-    return [{ say: zh ? '好的，我没有写入笔记。' : 'All right, I left your notes alone.' }]
-  return [
-    {
-      say: zh ? `已存为笔记：[[${path}|行程报告]]` : `Saved as a note: [[${path}|Trip report]]`,
-    },
   ]
 }
 

@@ -1,9 +1,10 @@
 import { away, changed, desktop, files, full, permission } from './play-computer'
 import { remember, remind } from './play-memory'
 import { miniprogram } from './play-miniprog'
+import { note } from './play-notes'
 import { secret } from './play-secrets'
 import { cut, long, markdown, math, preview, think } from './play-texts'
-import { artifact, ask, job, note, pack, tools } from './play-tools'
+import { artifact, ask, job, pack, tools } from './play-tools'
 import type { Scene } from './scene'
 import type { Step } from './steps'
 
@@ -43,7 +44,7 @@ export const PLAYS: Record<string, Play> = {
   },
   artifact: { about: ['a delivered file', '交付一个文件'], play: artifact },
   pack: { about: ['a folder to look through', '可以翻看的文件夹'], play: pack },
-  note: { about: ['a note, after your permission', '经你同意后写一篇笔记'], play: note },
+  note: { about: ['a note of yours', '写一篇笔记'], play: note },
   job: { about: ['work in the background', '后台任务'], play: job },
   remember: {
     about: ['a fact that an orbel notes about you', '奥贝记下一件关于你的事'],

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import {
   callForHistory,
   mergeToolCallChunks,
+  readBegunArguments,
   type StreamedToolCall,
   type ToolCallFragment,
   toolChunksToOpenAiCalls,
@@ -85,4 +86,13 @@ test.each<[string, ToolCallFragment[], unknown[]]>([
 test.each(['{"a":', '[1]', 'null'])('a call with %s can go back to the model', (text) => {
   const call = { id: 'a', type: 'function', function: { name: 'x', arguments: text } } as const
   expect(callForHistory(call).function).toEqual({ name: 'x', arguments: '{}' })
+})
+
+test.each([
+  ['{"pat', {}],
+  ['{"path":"a.m', {}],
+  ['{"path":"a.md","content":"Hello, \\"you', { path: 'a.md' }],
+  ['{"path":"a.md"}', { path: 'a.md' }],
+])('of arguments that still arrive, %s, only whole ones count', (text, known) => {
+  expect(readBegunArguments(text)).toEqual(known)
 })

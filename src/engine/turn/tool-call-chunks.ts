@@ -74,6 +74,10 @@ export function readToolArguments(text: string): JsonObject | undefined {
   return isRecord(value) ? value : undefined
 }
 
+/** Of arguments that still arrive: all but the last one, which may not be whole. */
+export const readBegunArguments = (text: string): JsonObject =>
+  readToolArguments(text) ?? readToolArguments(`${text.slice(0, text.lastIndexOf(',"'))}}`) ?? {}
+
 /** Endpoints refuse a whole conversation for one call in it whose arguments are no JSON object. */
 export function callForHistory(call: ModelToolCall): ModelToolCall {
   if (readToolArguments(call.function.arguments)) return call

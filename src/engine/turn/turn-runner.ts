@@ -45,6 +45,8 @@ const ASK_USER_TOOL_NAME = 'ask.user'
 
 /** How much more input of a tool is worth an event. */
 const PREVIEW_STEP = 400
+/** By then a call has mostly said which file it writes. */
+const NAMED_AFTER = 100
 
 const DEFAULT_CAPABILITIES: TurnCapabilities = {
   vault: false,
@@ -173,11 +175,14 @@ class TurnRun {
   }
 
   /** A call may hold a whole file, and the user waits while it is written. */
-  async #previewTool({ id, name, arguments: { length } }: StreamedToolCall): Promise<void> {
-    const step = Math.floor(length / PREVIEW_STEP)
+  async #previewTool({ id, name, arguments: text }: StreamedToolCall): Promise<void> {
+    const { length } = text
+    const step = length < NAMED_AFTER ? 0 : 1 + Math.floor(length / PREVIEW_STEP)
     if (!name || this.#previewSteps.get(id) === step) return
     this.#previewSteps.set(id, step)
-    const tool: ToolExecution = { id, toolName: name, status: 'running', preparing: true }
+    const call: ModelToolCall = { id, type: 'function', function: { name, arguments: text } }
+    const summary = this.#describe(call)
+    const tool: ToolExecution = { id, toolName: name, status: 'running', preparing: true, summary }
     await this.#emit({ type: 'tool-input', tool, inputChars: length })
   }
 
