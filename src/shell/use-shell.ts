@@ -1,9 +1,11 @@
-import { useCallback, useEffect } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { AuthState } from '@/client/account/auth-records'
 import { useClient } from '@/client/ClientProvider'
+import { useLatest } from '@/foundation/async/use-latest'
 import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
-import { useSplitLayout } from '@/foundation/layout/split-layout'
-import { useAccountWatch } from './account/use-account-watch'
-import { useSignOut } from './account/use-sign-out'
+import { type SplitSide, useSplitLayout } from '@/foundation/layout/split-layout'
+import { readLocal, writeLocal } from '@/foundation/state/local-store'
+import { oneOf } from '@/foundation/values/json-values'
 import { useMiniprogShortcuts } from './bars/use-miniprog-shortcuts'
 import { useSideRail } from './bars/use-side-rail'
 import { watchWebViewLife } from './diagnostics/web-view-life'
@@ -11,12 +13,11 @@ import { useAskUserRequests } from './dialogs/use-ask-user-requests'
 import { useShareFork } from './dialogs/use-share-fork'
 import { useAppLifecycle } from './entry/use-app-lifecycle'
 import { useIncomingLinks } from './entry/use-incoming-links'
-import { useKeyboardInset } from './layout/use-keyboard-inset'
-import { useSplitSide } from './layout/use-split-side'
 import { START } from './navigation/navigation'
 import { useComputerSource } from './navigation/use-computer-source'
 import { useNavigation } from './navigation/use-navigation'
 import { useWaysBack } from './navigation/use-ways-back'
+import { useKeyboardInset } from './panes/use-keyboard-inset'
 
 /**
  * All that the shell follows and can do, signed in or not: a link that arrives on the sign-in page
@@ -81,3 +82,63 @@ export function useShell() {
 }
 
 export type Shell = ReturnType<typeof useShell>
+
+const hasLostItsToken = (auth: AuthState) => auth.user !== null && !auth.accessToken
+
+/** The signed-in account, and whether the server has stopped accepting the sign-in. */
+function useAccountWatch() {
+  const client = useClient()
+  const [auth, setAuth] = useState(() => client.getAuthStateSync())
+  const [expired, setExpired] = useState(() => hasLostItsToken(auth))
+
+  useEffect(() => {
+    const stopAuth = client.onAuthStateChanged((state) => {
+      setAuth(state)
+      if (hasLostItsToken(state)) setExpired(true)
+    })
+    const stopFailures = client.onAuthFailure(() => {
+      // A request that was under way at the sign-out is nobody's any more.
+      if (client.getAuthStateSync().user) setExpired(true)
+    })
+    setAuth(client.getAuthStateSync())
+    void client.refreshUserData()
+    return () => {
+      stopAuth()
+      stopFailures()
+    }
+  }, [client])
+
+  return { auth, expired, setExpired }
+}
+
+/**
+ * Runs the clean-up once the account is gone: done before, the screens would show their beginnings
+ * meanwhile. What came before a sign-in, such as the tap on a reminder, waits for it.
+ */
+function useSignOut(isSignedIn: boolean, cleanUp: () => void): void {
+  const latestCleanUp = useLatest(cleanUp)
+  const wasSignedIn = useRef(isSignedIn)
+  useEffect(() => {
+    if (wasSignedIn.current && !isSignedIn) latestCleanUp.current()
+    wasSignedIn.current = isSignedIn
+  }, [isSignedIn, latestCleanUp])
+}
+
+const SPLIT_SIDE_KEY = 'orbel.mobile.chat.splitSide'
+const SIDES = ['left', 'right', 'none'] as const satisfies SplitSide[]
+
+/** What stands beside the conversation, remembered on the device. */
+function useSplitSide(split: boolean, inConversation: boolean) {
+  const [stored, setStored] = useState<SplitSide>(
+    () => oneOf(readLocal(SPLIT_SIDE_KEY), SIDES) ?? 'left',
+  )
+
+  useEffect(() => void writeLocal(SPLIT_SIDE_KEY, stored), [stored])
+  useEffect(() => {
+    if (split) setStored((side) => (side === 'none' ? 'left' : side))
+  }, [split])
+
+  // The panel belongs to a conversation; without one the list is more use.
+  const side = stored === 'right' && !inConversation ? 'left' : stored
+  return { side, setSide: setStored }
+}

@@ -4,9 +4,8 @@ import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { asText } from '@/foundation/values/json-values'
 import { Banner } from '@/foundation/widgets/Banner'
-import { FormNotice } from '../auth-form/FormNotice'
-import { isRefused, type Notice } from '../auth-form/use-auth-form'
-import { useResendWait } from '../auth-form/use-resend-wait'
+import { FormNotice } from './AuthFields'
+import { isRefused, type Notice, useResendWait } from './use-auth-form'
 
 const MAX_RESENDS = 3
 

@@ -1,17 +1,25 @@
+import { useState } from 'react'
+import { isMainlandMobileNumber, type LoginMethods } from '@/api/account/login-methods'
+import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { asText } from '@/foundation/values/json-values'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { TextField } from '@/foundation/widgets/TextField'
-import { AuthFields } from '../auth-form/AuthFields'
+import { type Activation, ActivationNotice } from './ActivationNotice'
+import { AuthFields, SendCodeButton } from './AuthFields'
 import {
   CODE_INPUT,
   EMAIL_INPUT,
+  isRefused,
   NEW_PASSWORD_INPUT,
+  type Notice,
+  noticeOf,
   PHONE_INPUT,
   USERNAME_INPUT,
-} from '../auth-form/input-kinds'
-import { SendCodeButton } from '../auth-form/SendCodeButton'
-import { ActivationNotice } from './ActivationNotice'
-import { type RegistrationOptions, useRegistration } from './use-registration'
+  useAuthForm,
+  useChosenMethod,
+  useResendWait,
+} from './use-auth-form'
 
 interface RegisterFormProps extends RegistrationOptions {
   onSwitchToLogin: () => void
@@ -86,4 +94,102 @@ export function RegisterForm({ onSwitchToLogin, ...options }: RegisterFormProps)
       </p>
     </fieldset>
   )
+}
+
+/** The server refused with a code and no text. */
+const WORDLESS = /^HTTP \d+$/
+
+type Method = LoginMethods['methods'][number]
+
+interface RegistrationOptions {
+  methods: Method[]
+  initialPhone: string
+  ensureAgreement: () => Promise<boolean>
+  onPhoneRegistered: (username: string, password: string) => Promise<void>
+}
+
+/** Creates an account for a phone number, or for an email address that a link activates. */
+function useRegistration({
+  methods,
+  initialPhone,
+  ensureAgreement,
+  onPhoneRegistered,
+}: RegistrationOptions) {
+  const { t } = useI18n()
+  const client = useClient()
+  const [emailIsRefused, setEmailIsRefused] = useState(false)
+  const [activation, setActivation] = useState<Activation>()
+  const resendWait = useResendWait()
+  const { values, typed, field, busy, notice, setNotice, send } = useAuthForm(
+    { phone: initialPhone, code: '', username: '', email: '', password: '', confirmation: '' },
+    ensureAgreement,
+  )
+  const offered: Method[] = emailIsRefused ? ['phone'] : methods
+  const [method, setMethod] = useChosenMethod(offered, 'phone', typed)
+
+  function chooseMethod(chosen: Method) {
+    setMethod(chosen)
+    setNotice(undefined)
+  }
+
+  const wrongPhone = (): Notice | undefined =>
+    isMainlandMobileNumber(values.phone)
+      ? undefined
+      : { text: t('auth.register.invalid_phone'), isError: true, field: 'phone' }
+
+  const wrongPassword = (): Notice | undefined =>
+    values.password === values.confirmation
+      ? undefined
+      : { text: t('auth.register.password_mismatch'), isError: true, field: 'confirmation' }
+
+  async function sendCode() {
+    const mistake = wrongPhone()
+    if (mistake) return setNotice(mistake)
+    await send(async () => {
+      const answer = await client.sendRegisterSms(values.phone)
+      if (isRefused(answer)) return noticeOf(answer)
+      resendWait.start()
+      return { text: t('auth.register.sms_sent') }
+    })
+  }
+
+  async function registerWithPhone(): Promise<Notice | undefined> {
+    const answer = await client.registerWithPhone(values)
+    if (isRefused(answer)) return noticeOf(answer)
+    setNotice({ text: asText(answer.message) || t('auth.register.phone_success') })
+    await onPhoneRegistered(values.username.trim(), values.password)
+  }
+
+  async function registerWithEmail(): Promise<Notice | undefined> {
+    const answer = await client.registerWithEmail(values)
+    if (isRefused(answer)) {
+      if (answer.code !== 'EMAIL_REGISTRATION_DISABLED') return noticeOf(answer)
+      setEmailIsRefused(true)
+      const error = WORDLESS.test(answer.error) ? t('auth.register.email_disabled') : answer.error
+      return noticeOf({ ...answer, error })
+    }
+    setActivation({
+      email: asText(answer.email) || values.email.trim(),
+      mailSent: answer.emailSent !== false,
+    })
+  }
+
+  async function register() {
+    const mistake = (method === 'phone' && wrongPhone()) || wrongPassword()
+    if (mistake) setNotice(mistake)
+    else await send(method === 'phone' ? registerWithPhone : registerWithEmail)
+  }
+
+  return {
+    offered,
+    method,
+    chooseMethod,
+    field,
+    busy,
+    notice,
+    activation,
+    secondsToNextCode: resendWait.secondsLeft,
+    sendCode,
+    register,
+  }
 }

@@ -1,6 +1,5 @@
-import { type ReactNode, useRef } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react'
 import { useVisibleArea } from '@/foundation/widgets/visible-area'
-import { useFieldInSight } from './use-field-in-sight'
 import './auth.css'
 
 /** The app's whole screen before anybody is signed in: its name, and what the user is asked. */
@@ -21,4 +20,18 @@ export function WelcomeCard({ children }: { children: ReactNode }) {
       </div>
     </main>
   )
+}
+
+/** Scrolls to the field in use when the keyboard has taken its share of the page. */
+function useFieldInSight(page: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const element = page.current
+    if (!element) return
+    const observer = new ResizeObserver(() => {
+      const field = document.activeElement
+      if (element.contains(field)) field?.scrollIntoView({ block: 'nearest' })
+    })
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [page])
 }

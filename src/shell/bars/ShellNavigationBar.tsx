@@ -1,6 +1,23 @@
+import type { AvatarState } from '@/api/media/avatar-state'
+import type { UserRecord } from '@/client/account/auth-records'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
+import type { TextKey } from '@/foundation/strings'
+import { IconButton } from '@/foundation/widgets/IconButton'
+import {
+  IconBook,
+  IconChatBubble,
+  IconChevronLeft,
+  IconGear,
+  IconGrid,
+  IconSidebarRight,
+} from '@/foundation/widgets/icons'
+import type { MiniprogShortcut } from '@/miniprog/links/shortcut-list'
+import { UserAvatar } from '@/talk/user-avatar/UserAvatar'
+import { GrantBadge } from '../grants/GrantBadge'
 import type { Shell } from '../use-shell'
-import { BottomNav } from './BottomNav'
-import { SideRail } from './SideRail'
+import { useShortcutLongPress } from './use-shortcut-long-press'
+import './bars.css'
 
 /** The ways between the modules, where this phone has room for them. */
 export function ShellNavigationBar({ shell }: { shell: Shell }) {
@@ -33,3 +50,127 @@ export function ShellNavigationBar({ shell }: { shell: Shell }) {
     />
   )
 }
+
+interface SideRailProps extends NavigationProps {
+  /** Absent where there is nothing to go back to. */
+  onBack?: () => void
+  panel?: { open: boolean; onToggle: () => void }
+  user: UserRecord | null
+  avatar: AvatarState | null
+  grantCount: number
+}
+
+/** Takes the place of the bottom bar where the phone's own controls stand at the right edge. */
+function SideRail({
+  activeModule,
+  onSelectModule,
+  onBack,
+  panel,
+  user,
+  avatar,
+  grantCount,
+  miniprogShortcuts,
+  onOpenMiniprogShortcut,
+}: SideRailProps) {
+  const { t } = useI18n()
+  const longPress = useShortcutLongPress(miniprogShortcuts, 'side', onOpenMiniprogShortcut)
+
+  return (
+    <nav className="m-side-rail">
+      {onBack && (
+        <IconButton
+          title={t('mobile.link_viewer.back')}
+          label={t('mobile.link_viewer.back')}
+          onClick={onBack}
+        >
+          <IconChevronLeft size={22} />
+        </IconButton>
+      )}
+      {panel && (
+        <IconButton
+          title={t('mobile.chat_panel.title')}
+          label={t('mobile.chat_panel.title')}
+          aria-pressed={panel.open}
+          onClick={panel.onToggle}
+        >
+          <IconSidebarRight size={22} />
+        </IconButton>
+      )}
+      {(onBack || panel) && <hr className="m-side-rail-separator" />}
+
+      {NAV_MODULES.filter(({ id }) => id !== 'settings').map(({ id, labelKey, Icon }) => (
+        <IconButton
+          key={id}
+          title={t(labelKey)}
+          label={t(labelKey)}
+          aria-current={id === activeModule ? 'page' : undefined}
+          onClick={() => onSelectModule(id)}
+          {...(id === 'miniprog' && longPress.buttonProps)}
+        >
+          <Icon size={22} />
+        </IconButton>
+      ))}
+
+      <IconButton
+        className="m-side-rail-avatar"
+        title={user?.username}
+        label={t('settings.title')}
+        aria-current={activeModule === 'settings' ? 'page' : undefined}
+        onClick={() => onSelectModule('settings')}
+      >
+        <UserAvatar username={user?.username ?? ''} avatar={avatar} size={32} />
+        <GrantBadge count={grantCount} />
+      </IconButton>
+      {longPress.popover}
+    </nav>
+  )
+}
+
+interface NavigationProps {
+  activeModule: MobileModuleId
+  onSelectModule: (module: MobileModuleId) => void
+  miniprogShortcuts: MiniprogShortcut[]
+  onOpenMiniprogShortcut: (pkg: string) => void
+}
+
+function BottomNav({
+  activeModule,
+  onSelectModule,
+  miniprogShortcuts,
+  onOpenMiniprogShortcut,
+}: NavigationProps) {
+  const { t } = useI18n()
+  const longPress = useShortcutLongPress(miniprogShortcuts, 'bottom', onOpenMiniprogShortcut)
+
+  return (
+    <nav className="m-bottom-nav">
+      {NAV_MODULES.map(({ id, labelKey, Icon }) => (
+        <button
+          key={id}
+          type="button"
+          className="m-bottom-nav-button"
+          aria-current={id === activeModule ? 'page' : undefined}
+          onClick={() => onSelectModule(id)}
+          {...(id === 'miniprog' && longPress.buttonProps)}
+        >
+          <Icon size={22} />
+          {t(labelKey)}
+        </button>
+      ))}
+      {longPress.popover}
+    </nav>
+  )
+}
+
+interface NavModule {
+  id: MobileModuleId
+  labelKey: TextKey
+  Icon: typeof IconBook
+}
+
+const NAV_MODULES: readonly NavModule[] = [
+  { id: 'chat', labelKey: 'nav.chat', Icon: IconChatBubble },
+  { id: 'vault', labelKey: 'nav.vault', Icon: IconBook },
+  { id: 'miniprog', labelKey: 'nav.miniprog', Icon: IconGrid },
+  { id: 'settings', labelKey: 'nav.settings', Icon: IconGear },
+]

@@ -1,6 +1,5 @@
-import { useMemo, useState } from 'react'
+import { useLayoutEffect, useMemo, useState } from 'react'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
-import { useSideRailProbe } from './use-side-rail-probe'
 
 /** Whether there is a side rail, and what its Back button does in each module. */
 export function useSideRail() {
@@ -15,4 +14,32 @@ export function useSideRail() {
     [hasSideRail],
   )
   return { hasSideRail, moduleBack, sideRailBack }
+}
+
+/** From this width on, the phone keeps the right edge for itself. */
+const MIN_INSET_PX = 44
+
+/** Whether the navigation belongs to the right edge: upright, with a wide inset there. */
+function useSideRailProbe(): boolean {
+  const [needed, setNeeded] = useState(false)
+
+  useLayoutEffect(() => {
+    const probe = document.createElement('div')
+    probe.style.cssText =
+      'position:fixed;top:0;left:0;height:1px;width:env(safe-area-inset-right,0px);visibility:hidden;pointer-events:none'
+    document.body.append(probe)
+    const measure = () =>
+      setNeeded(probe.offsetWidth >= MIN_INSET_PX && window.innerHeight > window.innerWidth)
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(probe)
+    window.addEventListener('resize', measure)
+    return () => {
+      observer.disconnect()
+      window.removeEventListener('resize', measure)
+      probe.remove()
+    }
+  }, [])
+
+  return needed
 }

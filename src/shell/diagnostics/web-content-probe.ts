@@ -1,7 +1,5 @@
 import { writeDataTextFile } from '@/vault/files/data-text-files'
-import { newBootId } from './boot-id'
-import { describeFrame, type FrameCensus, iframeCensus } from './frame-census'
-import { heapUse } from './heap-use'
+import { describeFrame, type FrameCensus, heapUse, iframeCensus, newBootId } from './page-facts'
 
 /*
  * A phone that runs out of memory ends the app without a word. So the page notes now and then what

@@ -1,7 +1,5 @@
 import type { MobileClient } from '@/client/mobile-client'
-import { newBootId } from './boot-id'
-import { iframeCensus } from './frame-census'
-import { heapUse } from './heap-use'
+import { heapUse, iframeCensus, newBootId } from './page-facts'
 import { runWebContentCensus } from './web-content-probe'
 
 /** Lives as long as the web view's process, and so outlives a reload of the page. */

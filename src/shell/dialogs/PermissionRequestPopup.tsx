@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { useCallback, useEffect, useState } from 'react'
+import { useClient } from '@/client/ClientProvider'
 import {
   defaultPermissionScope,
   permissionScopeOptions,
@@ -15,8 +16,6 @@ import type {
 } from '@/engine/permission-store'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
-import { usePermissionRequests } from './use-permission-requests'
-import './permission-request.css'
 
 /** An agent's tool waits for this answer, so it stands above everything else. */
 export function PermissionRequestPopup() {
@@ -92,4 +91,41 @@ function PermissionQuestion({ request, onAnswer }: PermissionQuestionProps) {
       </div>
     </ModalDialog>
   )
+}
+
+/** What the phone's own agents ask to be allowed, the oldest first. */
+function usePermissionRequests() {
+  const client = useClient()
+  const [pending, setPending] = useState<PermissionRequest[]>([])
+
+  useEffect(() => {
+    const readPending = async () => {
+      const { pendingRequests } = await client.getPermissionSummary()
+      setPending(pendingRequests)
+    }
+    void readPending()
+    const stopAsking = client.onPermissionRequest(() => void readPending())
+    // A reply that is stopped takes its requests along.
+    const stopFollowing = client.onChatStream(({ type }) => {
+      if (type === 'stopped') void readPending()
+    })
+    return () => {
+      stopAsking()
+      stopFollowing()
+    }
+  }, [client])
+
+  const answer = useCallback(
+    async (requestId: string, decision: PermissionDecision, scope?: PermissionScope) => {
+      try {
+        await client.respondToPermission(requestId, decision, scope)
+        setPending((requests) => requests.filter(({ id }) => id !== requestId))
+      } catch (error) {
+        console.error('Failed to respond to permission request', error)
+      }
+    },
+    [client],
+  )
+
+  return { current: pending[0], answer }
 }

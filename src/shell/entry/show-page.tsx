@@ -1,12 +1,14 @@
-import { type ReactNode, StrictMode, useState } from 'react'
+import { type ReactNode, StrictMode, useEffect, useState } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { ClientProvider, useClient } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
 import { withAcceptLanguage } from '@/foundation/i18n/accept-language'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
-import { applyTheme } from '@/foundation/theme/theme'
+import { applyTheme, type ResolvedTheme } from '@/foundation/theme/theme'
+import { useTheme } from '@/foundation/theme/use-theme'
+import { getHost } from '@/platform/host'
+import { IS_ANDROID } from '@/platform/platform-name'
 import { PrivacyConsentGate } from '../gates/PrivacyConsentGate'
-import { applyStatusBarTheme, StatusBarThemeSync } from '../layout/status-bar-theme'
 
 let page: Root | undefined
 const plainFetch = window.fetch.bind(window)
@@ -51,4 +53,23 @@ function LocaleBootstrap({ children }: { children: ReactNode }) {
       </StatusBarThemeSync>
     </I18nProvider>
   )
+}
+
+/** The colours of the top bar in each theme, whatever the palette. */
+const BACKGROUNDS: Record<ResolvedTheme, string> = { light: '#f4f4f6', dark: '#18191e' }
+
+async function applyStatusBarTheme(theme: ResolvedTheme): Promise<void> {
+  try {
+    const { statusBar } = getHost()
+    await statusBar.setStyle(theme)
+    if (IS_ANDROID) await statusBar.overlayWithBackground(BACKGROUNDS[theme])
+  } catch {
+    // A status bar of the wrong colour is no reason to bother anybody.
+  }
+}
+
+function StatusBarThemeSync({ children }: { children: ReactNode }) {
+  const { resolved } = useTheme().theme
+  useEffect(() => void applyStatusBarTheme(resolved), [resolved])
+  return children
 }

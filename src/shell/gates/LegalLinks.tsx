@@ -1,6 +1,7 @@
+import { joinServerUrl } from '@/api/http/server-url'
 import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { privacyPolicyUrl, termsUrl } from './legal-urls'
+import type { Locale } from '@/foundation/i18n/locale'
 import './gates.css'
 
 /** The user agreement and the privacy policy, to stand within a sentence. */
@@ -33,3 +34,11 @@ function LegalLink({ url, children }: { url: string; children: string }) {
     </a>
   )
 }
+
+const inLanguage = (locale: Locale) => (locale === 'zh' ? '' : '/en')
+
+const termsUrl = (serverUrl: string, locale: Locale) =>
+  joinServerUrl(serverUrl, `/terms${inLanguage(locale)}`)
+
+export const privacyPolicyUrl = (serverUrl: string, locale: Locale) =>
+  joinServerUrl(serverUrl, `/privacy${inLanguage(locale)}`)

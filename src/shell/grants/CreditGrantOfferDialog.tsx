@@ -1,9 +1,16 @@
-import { type CreditGrantDetail, creditGrantTitle } from '@/api/grants/credit-grant-records'
+import { useEffect, useRef, useState } from 'react'
+import {
+  type CreditGrantClaimResult,
+  type CreditGrantDetail,
+  creditGrantTitle,
+} from '@/api/grants/credit-grant-records'
+import { useClient } from '@/client/ClientProvider'
+import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { oneOf } from '@/foundation/values/json-values'
 import { Banner } from '@/foundation/widgets/Banner'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { claimDeadlineText, creditGrantAmountLabel } from './credit-grant-offers'
-import { useCreditGrant } from './use-credit-grant'
 import './grants.css'
 
 interface CreditGrantOfferDialogProps {
@@ -90,4 +97,63 @@ function CreditGrantText({ detail, error }: { detail: CreditGrantDetail; error: 
       {error && <Banner tone="danger">{error}</Banner>}
     </div>
   )
+}
+
+/** Long enough to read the good news. */
+const SUCCESS_SHOWN_MS = 1_200
+
+/** Refusals after which the grant is not what it was when it was opened. */
+const CHANGED = ['CLAIM_EXPIRED', 'CLAIM_REVOKED', 'CLAIM_NOT_FOUND', 'CLAIM_ALREADY_DONE'] as const
+
+/** One grant with its claim; `onClose` follows by itself when it has been claimed. */
+function useCreditGrant(offerId: string, onClose: () => void) {
+  const client = useClient()
+  const { t } = useI18n()
+  const grant = useLoad(offerId, () => client.getCreditGrantDetail(offerId))
+  const [claiming, setClaiming] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const [success, setSuccess] = useState<string | null>(null)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+
+  async function explainRefusal(result: CreditGrantClaimResult & { success: false }) {
+    // A conflict without a reason of its own comes from a claim that has been made before.
+    const conflict = result.status === 409 ? 'CLAIM_ALREADY_DONE' : undefined
+    const code = oneOf(result.code, CHANGED) ?? conflict
+    if (!code) {
+      setError(result.error || t('credit_grant.claim_failed'))
+      return
+    }
+    setError(t(`credit_grant.error.${code}`))
+    await client.refreshUserData()
+    await grant.reload()
+    // Only this one says that the status is being refreshed, which is now done.
+    if (code === 'CLAIM_ALREADY_DONE') setError(null)
+  }
+
+  async function claim(): Promise<void> {
+    setClaiming(true)
+    setError(null)
+    try {
+      const result = await client.claimCreditGrant(offerId)
+      if (result.success) {
+        const key = result.alreadyClaimed ? 'already_claimed' : 'claim_success'
+        setSuccess(t(`credit_grant.${key}`))
+        timer.current = setTimeout(onClose, SUCCESS_SHOWN_MS)
+      } else {
+        await explainRefusal(result)
+      }
+    } catch {
+      setError(t('credit_grant.claim_failed'))
+    } finally {
+      setClaiming(false)
+    }
+  }
+
+  async function neverRemind(): Promise<void> {
+    await client.dismissCreditGrant(offerId, 'never_remind').catch(() => false)
+    onClose()
+  }
+
+  return { grant, claiming, error, success, claim, neverRemind }
 }

@@ -1,10 +1,10 @@
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { ASK_BUTLER_EVENT, REQUEST_OPEN_MINIPROG_EVENT } from '@/api/miniprog/app-links'
 import type { ChatRequest } from '@/chat/state/local-chat-screen-props'
 import { useClient } from '@/client/ClientProvider'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import type { ShortcutTarget } from '@/platform/app/shortcuts'
 import { type Go, type Navigation, navigate, START } from './navigation'
-import { useNavigationRequests } from './use-navigation-requests'
 
 /** Where the user is, and the ways to move. */
 export function useNavigation() {
@@ -64,4 +64,36 @@ export function useNavigation() {
   }
 
   return { at, go, switchModule, openMiniprogTarget, ...actions }
+}
+
+/** Sent on the document by the reminders' list. */
+export const OPEN_CLOUD_HOME_EVENT = 'orbel:mobile-open-cloud-home'
+
+interface NavigationActions {
+  openCloudHome: (homeSessionId: string, orbelId?: string) => void
+  askButler: (question: string) => void
+}
+
+/** Goes where a screen or a tapped reminder asks to, without knowing the shell. */
+function useNavigationRequests(go: Go, { openCloudHome, askButler }: NavigationActions) {
+  const client = useClient()
+
+  useEffect(() => {
+    const stop = new AbortController()
+    const on = (event: string, react: (detail: Record<string, string | undefined>) => void) =>
+      document.addEventListener(event, (sent) => react((sent as CustomEvent).detail ?? {}), stop)
+
+    on(OPEN_CLOUD_HOME_EVENT, ({ homeSessionId, orbelId }) => {
+      if (homeSessionId) openCloudHome(homeSessionId, orbelId)
+    })
+    on(ASK_BUTLER_EVENT, ({ question = '' }) => askButler(question))
+    on(REQUEST_OPEN_MINIPROG_EVENT, ({ pkg }) => {
+      if (pkg) go({ openMiniprog: pkg, module: 'miniprog', returnTo: 'chat' })
+    })
+    const stopReminders = client.onReminderOpen(({ homeSessionId }) => openCloudHome(homeSessionId))
+    return () => {
+      stop.abort()
+      stopReminders()
+    }
+  }, [askButler, client, go, openCloudHome])
 }

@@ -1,5 +1,9 @@
+import { useEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { tell } from '@/foundation/ask'
+import { ask, tell } from '@/foundation/ask'
+import { useAction } from '@/foundation/async/use-action'
+import { useLoad } from '@/foundation/async/use-load'
+import { IS_DEV_BUILD } from '@/foundation/build-config'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import { formatBytes } from '@/foundation/values/byte-sizes'
@@ -8,10 +12,8 @@ import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import type { VaultSyncSettings } from '@/vault/accounts/vault-account-records'
 import { formatStorageUsage, type StorageUsage } from '@/vault/status/storage-usage'
-import { ForceRestoreCard } from './ForceRestoreCard'
 import { SyncStatsCard } from './SyncStatsCard'
 import { syncDot, syncRowText } from './sync-row-text'
-import { useLocalNotes } from './use-local-notes'
 import type { SettingsData } from './use-settings-data'
 
 interface NotesSyncScreenProps {
@@ -139,5 +141,71 @@ function SyncState({ dot, text, onExplain }: SyncStateProps) {
     >
       {content}
     </button>
+  )
+}
+
+/** The notes on this device, counted and measured. `syncedAt` is the end of the last sync. */
+function useLocalNotes(syncedAt: string | undefined) {
+  const client = useClient()
+  // Measured anew each time, or it would contradict the number of files after a sync.
+  const usage = useLoad('usage', () => client.vaultDiskUsage(true))
+  const files = useLoad('files', async () => {
+    const entries = await client.vaultList()
+    const all = entries.filter((entry) => !entry.isDirectory)
+    return { count: all.length, empty: all.filter((file) => file.size === 0).length }
+  })
+
+  const { reload: reloadUsage } = usage
+  const { reload: reloadFiles } = files
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a finished sync may have changed both
+  useEffect(() => {
+    void reloadUsage()
+    void reloadFiles()
+  }, [syncedAt, reloadFiles, reloadUsage])
+
+  return { usage, files }
+}
+
+interface ForceRestoreCardProps {
+  /** Notes without content, which the server may still have. */
+  emptyFiles: number
+  unlocked: boolean
+  disabled: boolean
+  onRestored: () => Promise<void>
+}
+
+function ForceRestoreCard({ emptyFiles, unlocked, disabled, onRestored }: ForceRestoreCardProps) {
+  const { t } = useI18n()
+  const client = useClient()
+  const [result, setResult] = useState<string | null>(null)
+  const restore = useAction(async () => {
+    if (!(await ask(t('mobile.settings.force_restore_confirm')))) return
+    setResult(null)
+    const { restored, failed, skipped } = await client.vaultForceRestoreFromRemote()
+    setResult(t('settings.vault.force_restore_done', { restored, failed, skipped }))
+    await onRestored()
+  })
+  if (emptyFiles === 0 && !unlocked && !IS_DEV_BUILD) return null
+
+  return (
+    <div className={`m-card m-settings-restore ${emptyFiles > 0 ? 'is-warning' : ''}`}>
+      <h2>
+        {emptyFiles > 0 && <IconWarning />} {t('settings.vault.force_restore')}
+      </h2>
+      <p>
+        {emptyFiles > 0
+          ? t('settings.vault.force_restore_detected', { count: emptyFiles })
+          : t('settings.vault.force_restore_desc')}
+      </p>
+      <button
+        type="button"
+        className="m-button is-wide"
+        disabled={disabled || restore.busy}
+        onClick={() => void restore.run()}
+      >
+        {t(restore.busy ? 'settings.vault.force_restore_running' : 'settings.vault.force_restore')}
+      </button>
+      {(restore.error ?? result) && <p role="status">{restore.error ?? result}</p>}
+    </div>
   )
 }

@@ -1,30 +1,31 @@
 import { useState } from 'react'
+import { formatVersionLabel } from '@/api/account/server-version'
 import type { AvatarState } from '@/api/media/avatar-state'
 import { ensureNotificationPermission } from '@/api/orbels/reminder-notifications'
 import type { UserRecord } from '@/client/account/auth-records'
 import { useClient } from '@/client/ClientProvider'
 import { useAction } from '@/foundation/async/use-action'
-import { IS_DEV_BUILD } from '@/foundation/build-config'
+import { useLoad } from '@/foundation/async/use-load'
+import { IS_DEV_BUILD, WEBSITE_URL } from '@/foundation/build-config'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
 import type { ChatSettings } from '@/foundation/records/client-settings'
 import type { TextKey } from '@/foundation/strings'
-import { IconChevronRight, IconLogout } from '@/foundation/widgets/icons'
+import { IconChevronRight, IconExternalLink, IconLogout } from '@/foundation/widgets/icons'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import { imageReplayStrategyLabel } from '@/talk/images/ImageReplaySettings'
 import { UserAvatar } from '@/talk/user-avatar/UserAvatar'
 import type { StorageUsage } from '@/vault/status/storage-usage'
-import { useEnvironment } from '../account/use-environment'
+import { useEnvironment } from '../auth/EnvironmentBanner'
+import { privacyPolicyUrl } from '../gates/LegalLinks'
 import { CreditGrantRewardsList } from '../grants/CreditGrantRewardsList'
 import { AppearanceSection } from './AppearanceSection'
 import { PermissionRules } from './PermissionRules'
-import { PrivacySection } from './PrivacySection'
 import type { SettingsScreenId } from './settings-screens'
 import { syncRowText } from './sync-row-text'
 import type { SettingsData } from './use-settings-data'
-import { useVersionLabel } from './use-version-label'
 
 function creditsText(user: UserRecord | null): string {
   const credits = user?.credits?.total ?? user?.credit ?? 0
@@ -167,4 +168,42 @@ function RewardsButton({ count }: { count: number }) {
       {open && <CreditGrantRewardsList onClose={() => setOpen(false)} />}
     </>
   )
+}
+
+function PrivacySection({ onDeleteAccount }: { onDeleteAccount: () => Promise<void> }) {
+  const { t, locale } = useI18n()
+  const client = useClient()
+  const openDeletion = useAction(onDeleteAccount)
+  const open = (url: string) => void client.openWebPreview(url)
+
+  return (
+    <Section title={t('mobile.settings.privacy_legal')}>
+      <Row
+        title={t('settings.privacy_policy')}
+        end={<IconExternalLink />}
+        onClick={() => open(privacyPolicyUrl(client.getServerUrl(), locale.resolved))}
+      />
+      <Row
+        title={t('settings.complaint')}
+        end={<IconExternalLink />}
+        onClick={() => open(`${WEBSITE_URL}/complaint`)}
+      />
+      <Row title={t('settings.terms')} value={t('settings.terms.coming_soon')} disabled />
+      <Row
+        title={t('settings.privacy.delete_account')}
+        danger
+        disabled={openDeletion.busy}
+        end={openDeletion.busy ? <Spinner /> : <IconChevronRight />}
+        onClick={openDeletion.run}
+      />
+    </Section>
+  )
+}
+
+/** The versions of app and server. */
+function useVersionLabel(): string {
+  const client = useClient()
+  const app = useLoad('app', () => client.getAppVersion())
+  const server = useLoad('server', () => client.getServerVersion())
+  return formatVersionLabel(app.data, server.data) ?? '…'
 }

@@ -1,4 +1,4 @@
-import { useEffect } from 'react'
+import { useEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { type Loaded, useLoad } from '@/foundation/async/use-load'
 import {
@@ -7,7 +7,7 @@ import {
   normalizeChatSettings,
   normalizeHarnessSettings,
 } from '@/foundation/records/client-settings'
-import { useSyncStatus } from './use-sync-status'
+import type { SyncStatus } from '@/vault/status/facts'
 
 /** Shows the changed value at once and stores it; nobody waits for storage. */
 function save<Value>(loaded: Loaded<Value>, value: Value, store: (value: Value) => unknown): void {
@@ -59,3 +59,14 @@ export function useSettingsData(active: boolean) {
 }
 
 export type SettingsData = ReturnType<typeof useSettingsData>
+
+/** Undefined until it is known. */
+function useSyncStatus(): SyncStatus | undefined {
+  const client = useClient()
+  const [status, setStatus] = useState<SyncStatus>()
+  useEffect(() => {
+    void client.getVaultSyncStatus().then(setStatus)
+    return client.onVaultSyncStatusChanged(setStatus)
+  }, [client])
+  return status
+}

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
-import { FailedScreenGuard } from './FailedScreenGuard'
+import { FailedScreenGuard } from './ModulePane'
 
 function Screen({ fault }: { fault: { present: boolean } }) {
   if (fault.present) throw new Error('broken')

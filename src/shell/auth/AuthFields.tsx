@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { FormNotice } from './FormNotice'
+import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import type { Notice } from './use-auth-form'
 
 interface AuthFieldsProps {
@@ -59,5 +60,58 @@ export function AuthFields({
         </button>
       </form>
     </>
+  )
+}
+
+/** A field that its placeholder names, for forms of a few well-known ones. */
+export const PlainField = ({ label, ...input }: ComponentProps<'input'> & { label: string }) => (
+  <input className="m-input" aria-label={label} placeholder={label} {...input} />
+)
+
+interface SendCodeButtonProps {
+  /** Until another code may be sent. */
+  secondsLeft: number
+  disabled?: boolean
+  onClick: () => void
+}
+
+export function SendCodeButton({ secondsLeft, disabled, onClick }: SendCodeButtonProps) {
+  const { t } = useI18n()
+  return (
+    <button
+      type="button"
+      className="m-button m-login-send"
+      disabled={disabled || secondsLeft > 0}
+      onClick={onClick}
+    >
+      {secondsLeft > 0
+        ? t('auth.register.sms_countdown', { seconds: secondsLeft })
+        : t('auth.register.send_sms')}
+    </button>
+  )
+}
+
+interface FormNoticeProps {
+  notice: Notice | undefined
+  action?: ReactNode
+}
+
+const showInFull = (text: HTMLElement | null) => text?.scrollIntoView({ block: 'nearest' })
+
+/** Keeps its place while there is nothing to say, so that the fields below don't move. */
+export function FormNotice({ notice, action }: FormNoticeProps) {
+  const { t } = useI18n()
+  return (
+    <div className="m-login-notice">
+      {notice && (
+        <p
+          ref={showInFull}
+          role={notice.isError ? 'alert' : 'status'}
+          className={`m-field-hint ${notice.isError ? 'is-error' : ''}`}
+        >
+          {notice.isError ? failureText(t, notice.text) : notice.text} {action}
+        </p>
+      )}
+    </div>
   )
 }

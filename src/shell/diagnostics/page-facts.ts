@@ -33,3 +33,24 @@ export function describeFrame(frame: HTMLIFrameElement): FrameDescription {
     title: frame.title,
   }
 }
+
+/** Tells one load of the page from the next in the logs. */
+export const newBootId = () =>
+  `${Date.now().toString(36)}-${Math.random().toString(36).slice(2, 8)}`
+
+interface HeapFigures {
+  usedJSHeapSize: number
+  jsHeapSizeLimit: number
+}
+
+const inMegabytes = (bytes: number | undefined) =>
+  bytes === undefined ? null : Math.round(bytes / 1024 / 1024)
+
+/** Memory of the page's scripts in MiB; null in web views that don't tell. */
+export function heapUse(): { usedMb: number | null; limitMb: number | null } {
+  const { memory } = performance as { memory?: HeapFigures }
+  return {
+    usedMb: inMegabytes(memory?.usedJSHeapSize),
+    limitMb: inMegabytes(memory?.jsHeapSizeLimit),
+  }
+}
