@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext } from 'react'
+import { createContext, type ReactNode, useCallback, useContext, useSyncExternalStore } from 'react'
 import type { MobileClient } from './mobile-client'
 
 const ClientContext = createContext<MobileClient | null>(null)
@@ -17,4 +17,14 @@ export function useClient(): MobileClient {
   const client = useContext(ClientContext)
   if (!client) throw new Error('useClient needs a ClientProvider above it')
   return client
+}
+
+/** Whether the account has cloud chats and orbels; follows signing in and out. */
+export function useCloudSignedIn(): boolean {
+  const client = useClient()
+  const follow = useCallback(
+    (onChange: () => void) => client.onAuthStateChanged(onChange),
+    [client],
+  )
+  return useSyncExternalStore(follow, () => client.canUseCloudChat())
 }

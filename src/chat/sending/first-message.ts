@@ -1,5 +1,5 @@
 import type { SessionDetail } from '@/client/chats/session-records'
-import { CloudChatCancelledError } from '@/client/cloud-turn/send-errors'
+import { CloudChatCancelledError } from '@/client/cloud-turn/sending'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { NEW_CHAT_ID } from '../state/chat-screen-state'

@@ -1,4 +1,4 @@
-import { CloudChatSendFailedError } from '@/client/cloud-turn/send-errors'
+import { CloudChatSendFailedError } from '@/client/cloud-turn/sending'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'

@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import { extractAuthFailure } from '@/api/http/http-result'
-import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/send-errors'
+import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/sending'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import type { SessionDetail } from '@/client/chats/session-records'
-import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/send-errors'
+import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/sending'
 import type { MobileClient } from '@/client/mobile-client'
 import type { SendChatResult } from '@/client/turns/send-chat'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'

@@ -1,4 +1,4 @@
-import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/send-errors'
+import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/sending'
 import { findContinuableReply, findCutOffReply } from '@/engine/reply/reply-continuation'
 import { ask } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'

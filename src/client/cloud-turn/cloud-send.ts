@@ -11,10 +11,10 @@ import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import { requireServerChat } from '../cloud-chat/remote-chat'
-import { refuseUnseenImages } from '../local-turn/unseen-images'
+import { refuseUnseenImages } from '../turns/send-chat'
 import type { Appearance } from '../settings/appearance'
-import { markChatProgress } from '../turns/chat-progress'
 import type { RunningTurns } from '../turns/running-turns'
+import { markChatProgress } from '../turns/running-turns'
 import type {
   FreeChat,
   SendChat,
@@ -23,10 +23,8 @@ import type {
   SendChatResult,
 } from '../turns/send-chat'
 import { loadAtTurnStart } from './load-at-turn-start'
-import { CloudChatCancelledError } from './send-errors'
 import { sendRecovery } from './send-recovery'
-import { makeRows, type Sending } from './sending'
-import { submitMessage } from './submit-message'
+import { CloudChatCancelledError, makeRows, type Sending, submitMessage } from './sending'
 
 export interface CloudSendParts {
   account: Account

@@ -5,7 +5,7 @@ import type { SessionDetail } from '../chats/session-records'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import type { RunningTurns } from '../turns/running-turns'
 import type { SendChat, SendChatResult } from '../turns/send-chat'
-import { CloudChatSendFailedError } from './send-errors'
+import { CloudChatSendFailedError } from './sending'
 
 /** What the user can do with a message that never reached the server. */
 export interface FailedSendMembers {

@@ -8,8 +8,8 @@ import type { ChatSync } from '../cloud-chat/chat-sync'
 import { hasArrived } from '../cloud-chat/chat-sync'
 import type { RunningTurns } from '../turns/running-turns'
 import type { FreeChat, SendChatResult } from '../turns/send-chat'
-import { CloudChatCancelledError, CloudChatSendFailedError } from './send-errors'
 import type { Sending } from './sending'
+import { CloudChatCancelledError, CloudChatSendFailedError } from './sending'
 import { stopTurn } from './turn-stops'
 
 /** What becomes of a message that the server has not taken, or whose reply could not be followed. */

@@ -1,6 +1,12 @@
+import { getDeviceInfo, toClientContext } from '@/api/account/device-identity'
+import type { CloudTurnSubmitResult } from '@/api/chat/cloud-chat-records'
+import { type CloudTurnOptions, submitCloudTurn } from '@/api/chat/cloud-turns'
+import type { CloudAuth } from '@/api/http/client-headers'
+import { untilAborted } from '@/foundation/async/until-aborted'
+import { APP_VERSION } from '@/foundation/build-config'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import type { SendChatRequest } from '../turns/send-chat'
-import type { OutgoingMessage } from './submit-message'
+import { stopTurn } from './turn-stops'
 
 /** A message on its way. */
 export interface Sending {
@@ -38,4 +44,51 @@ export function makeRows(
     },
     { id: crypto.randomUUID(), role: 'assistant', content: '', createdAt },
   ]
+}
+
+interface OutgoingMessage extends Omit<CloudTurnOptions, 'signal' | 'clientContext'> {
+  auth: CloudAuth
+  serverSessionId: string
+  text: string
+}
+
+const LATE_ANSWER_MS = 5000
+
+/**
+ * Ends as soon as the signal fires. The request itself may run on for a while: the server may have
+ * the message by then, and the turn that it begins must be stopped.
+ */
+export async function submitMessage(
+  { auth, serverSessionId, text, ...options }: OutgoingMessage,
+  signal: AbortSignal,
+): Promise<CloudTurnSubmitResult> {
+  const request = new AbortController()
+  const submission = submitCloudTurn(auth, serverSessionId, text, {
+    ...options,
+    clientContext: toClientContext(getDeviceInfo(APP_VERSION)),
+    signal: request.signal,
+  })
+  try {
+    return await untilAborted(submission, signal)
+  } catch (error) {
+    if (signal.aborted) {
+      submission.then(({ turnId }) => stopTurn(auth, turnId)).catch(() => undefined)
+      setTimeout(() => request.abort(), LATE_ANSWER_MS)
+    }
+    throw error
+  }
+}
+
+/** The user stopped the message before it was on its way, or left the chat or the account. */
+export class CloudChatCancelledError extends Error {
+  override readonly name = 'CloudChatCancelledError'
+
+  constructor() {
+    super('Cloud chat send cancelled')
+  }
+}
+
+/** The message stays in the chat, marked as failed. `cause` is the failure itself. */
+export class CloudChatSendFailedError extends Error {
+  override readonly name = 'CloudChatSendFailedError'
 }

@@ -1,10 +1,12 @@
 import { writeReply } from '@/engine/reply/reply-writing'
+import type { ModelTool, TurnMessage } from '@/engine/turn/turn-host'
 import type {
   ChatMessage,
   ChatSession,
   ChatStreamEvent,
   ReplyEvent,
 } from '@/foundation/records/chat-records'
+import type { LocalTurnToken } from '../turns/running-turns'
 
 /** The reply that a local turn writes, in the record of its chat. */
 export class LocalReply {
@@ -44,4 +46,20 @@ export class LocalReply {
     if (index >= 0) this.chat.messages = this.chat.messages.with(index, next)
     this.#last = next
   }
+}
+
+/** A local turn, ready to run. */
+export interface LocalTurn {
+  token: LocalTurnToken
+  reply: LocalReply
+  /** What the user wrote; empty when the turn continues a reply or answers earlier messages. */
+  requestText: string
+  /** As the user chose it. */
+  modelId: string
+  /** As the proxy knows it. */
+  wireModelId: string
+  reasoningEffort?: string
+  /** Grows with each round. */
+  messages: TurnMessage[]
+  tools: ModelTool[]
 }

@@ -2,10 +2,10 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { replyBodyText } from '@/engine/reply/thinking-text'
 import type { TurnMessage } from '@/engine/turn/turn-host'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import type { LocalTurn } from './local-reply'
 import { LocalReply } from './local-reply'
 import { openTestAgent, type TestAgent } from './test-agent'
 import { runLocalTurn } from './turn-loop'
-import type { LocalTurn } from './turn-records'
 
 interface ModelRequestBody {
   messages: TurnMessage[]

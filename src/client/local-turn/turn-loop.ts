@@ -1,23 +1,24 @@
 import { isAbort } from '@/api/http/fetch-errors'
 import { isBlankAssistantReply, NO_ANSWER } from '@/engine/free-chat/reply-debt'
+import { toolResultText, writeToolResultBlock } from '@/engine/markers/tool-markers'
 import { outputLimitNotice, toolRoundsNotice } from '@/engine/reply/cut-off-notice'
 import {
   displayContentForRole,
   isThinkingBlockOpen,
   THINKING_CLOSE,
 } from '@/engine/reply/thinking-text'
+import { callForHistory, type ModelToolCall } from '@/engine/turn/tool-call-chunks'
+import type { TurnMessage } from '@/engine/turn/turn-host'
 import type { ToolExecution } from '@/foundation/records/chat-records'
-import { runRoundTools, type ToolParts } from '../local-tools/local-tools'
-import { messagesOfResults } from '../local-tools/tool-feedback'
+import { type RoundResults, runRoundTools, type ToolParts } from '../local-tools/local-tools'
 import { readCompletionStream } from '../model-call/completion-stream'
 import { ModelCallError } from '../model-call/model-call-error'
 import { type ModelCaller, type ModelRequest, postToModel } from '../model-call/model-request'
 import { ReplyRound } from '../model-call/reply-round'
 import { SilenceWatch } from '../model-call/silence-watch'
 import type { LocalParts } from './local-parts'
-import { chargeAnswer } from './turn-credits'
-import { turnEndings } from './turn-endings'
-import type { LocalTurn } from './turn-records'
+import type { LocalTurn } from './local-reply'
+import { chargeAnswer, turnEndings } from './turn-endings'
 
 const MAX_ROUNDS = 15
 /** A phone may end the app at any time, and a long reply would be lost with it. */
@@ -146,3 +147,31 @@ const requestOf = (turn: LocalTurn): ModelRequest => ({
     temperature: 0.7,
   },
 })
+
+/** What the model reads of its tools: the results of its calls, then those of its written markers. */
+function messagesOfResults(
+  replyText: string,
+  calls: readonly ModelToolCall[],
+  { native, others }: RoundResults,
+): TurnMessage[] {
+  const blocks = others.map((tool) => writeToolResultBlock(tool, toolResultText(tool)))
+  const ofMarkers: TurnMessage[] =
+    blocks.length > 0 ? [{ role: 'user', content: blocks.join('\n\n') }] : []
+  if (calls.length === 0) return [{ role: 'assistant', content: replyText }, ...ofMarkers]
+  return [
+    {
+      role: 'assistant',
+      content: replyText,
+      tool_calls: calls.map(callForHistory),
+    },
+    ...native.map(
+      (tool, index): TurnMessage => ({
+        role: 'tool',
+        tool_call_id: tool.id,
+        name: calls[index]?.function.name ?? tool.toolName,
+        content: toolResultText(tool),
+      }),
+    ),
+    ...ofMarkers,
+  ]
+}

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { SendChatOptions, SendChatRequest } from '../turns/send-chat'
+import type { LocalTurn } from './local-reply'
 import { openTestAgent, type TestAgent } from './test-agent'
-import type { LocalTurn } from './turn-records'
 import { localSend } from './turn-start'
 
 let agent: TestAgent

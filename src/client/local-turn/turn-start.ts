@@ -15,13 +15,13 @@ import type { SendChat, SendChatOptions, SendChatRequest } from '../turns/send-c
 import { describeSentImages } from './chat-log'
 import { nameByModel } from './chat-titles'
 import type { LocalParts } from './local-parts'
+import type { LocalTurn } from './local-reply'
 import { LocalReply } from './local-reply'
 import { prepareReplay } from './replay-preparation'
 import { buildSystemPrompt } from './system-prompt'
 import { buildToolList } from './tool-list'
 import { runLocalTurn, type TurnParts } from './turn-loop'
-import type { LocalTurn } from './turn-records'
-import { refuseUnseenImages } from './unseen-images'
+import { refuseUnseenImages } from '../turns/send-chat'
 
 type LocalSendParts = LocalParts &
   TurnParts & { ensureSessionWorkspace: (sessionId: string) => Promise<void> }

@@ -1,5 +1,6 @@
 import type { ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
+import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 import { endReply } from '../chats/own-messages'
 
@@ -130,5 +131,31 @@ export class RunningTurns {
   endAll(): void {
     for (const chatId of [...this.localTurns.keys()]) this.cutOffLocal(chatId, 'stopped')
     this.cloudTurns.clear()
+  }
+}
+
+/** `gone`: the chat has left this device, alone or with its account. */
+type ChatProgress = 'same' | 'moved-on' | 'gone'
+
+/**
+ * Marks where a chat stands before the server is asked about it. The returned function says whether
+ * the chat has moved on since, so that the answer is out of date: a message was sent, a turn began
+ * or ended, or another answer was taken over.
+ */
+export function markChatProgress(
+  { account, chats, turns }: { account: Account; chats: ChatBook; turns: RunningTurns },
+  chatId: string,
+): () => ChatProgress {
+  const { epoch } = account
+  const chat = chats.get(chatId)
+  const standing = () => [
+    turns.submissions.get(chatId),
+    chat?.cloudTranscript,
+    chat?.activeCloudTurn?.turnId,
+  ]
+  const before = standing()
+  return () => {
+    if (epoch !== account.epoch || chats.get(chatId) !== chat) return 'gone'
+    return standing().every((value, index) => value === before[index]) ? 'same' : 'moved-on'
   }
 }

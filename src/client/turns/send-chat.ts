@@ -1,4 +1,9 @@
 import type { InterruptDecision } from '@/engine/free-chat/interrupt-decision'
+import {
+  findModelByName,
+  type ModelEntry,
+  modelLacksVision,
+} from '@/foundation/models/model-entries'
 import type { ChatSession, MessageImage } from '@/foundation/records/chat-records'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetail } from '../chats/session-records'
@@ -70,5 +75,15 @@ export function sendInChat(
     }
     if (options.repayReplyToIds?.length) throw new Error('云端聊天暂不支持畅聊还债。')
     return toServer(request, options)
+  }
+}
+
+/** A model without vision would answer as if nothing had been shown to it. */
+export function refuseUnseenImages(
+  models: readonly ModelEntry[],
+  { images, modelId = 'auto' }: SendChatRequest,
+): void {
+  if (images?.length && modelLacksVision(modelId, findModelByName(models, modelId))) {
+    throw new Error('当前模型不支持图片，请切换模型后重试')
   }
 }

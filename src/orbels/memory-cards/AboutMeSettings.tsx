@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { ABOUT_ME_PROFILE_KEYS, type MemoryCardItem } from '@/api/memory/memory-cards'
-import { useClient } from '@/client/ClientProvider'
-import { useCloudSignedIn } from '@/client/use-cloud-signed-in'
+import { useClient, useCloudSignedIn } from '@/client/ClientProvider'
 import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'

@@ -1,6 +1,5 @@
 import type { MemoryCardItem, MemorySharingSettings } from '@/api/memory/memory-cards'
-import { useClient } from '@/client/ClientProvider'
-import { useCloudSignedIn } from '@/client/use-cloud-signed-in'
+import { useClient, useCloudSignedIn } from '@/client/ClientProvider'
 import { useLoad } from '@/foundation/async/use-load'
 import { useSavedChanges } from '@/foundation/async/use-saved-changes'
 import { useI18n } from '@/foundation/i18n/I18nProvider'

@@ -8,7 +8,7 @@ import {
   SMS_RATE_LIMITED,
 } from '@/api/account/login-methods'
 import { isClientVersionBlocked } from '@/api/account/update-policy'
-import type { SignInFailure } from '@/client/app-life/sign-in'
+import type { SignInFailure } from '@/client/account/sign-in'
 import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { asText } from '@/foundation/values/json-values'

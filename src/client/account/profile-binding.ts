@@ -7,11 +7,11 @@ import type { VaultSyncSettings } from '@/vault/accounts/vault-account-records'
 import type { VaultMoveProgress } from '@/vault/accounts/vault-directory-move'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
 import { trafficCounter } from '@/vault/status/traffic-counter'
-import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 import type { Vault } from '../notes/vault'
 import { APPEARANCE_KEYS, type Appearance } from '../settings/appearance'
 import { CHAT_SETTINGS_KEY, type UserSettings } from '../settings/user-settings'
+import type { Account } from './account'
 
 const PERMISSION_RULES_KEY = 'orbel_mobile_permissions'
 

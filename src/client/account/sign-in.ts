@@ -10,10 +10,10 @@ import type { McpClient } from '@/engine/mcp-client'
 import { APP_VERSION } from '@/foundation/build-config'
 import { asList, asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import { trafficCounter } from '@/vault/status/traffic-counter'
-import type { Account } from '../account/account'
-import { authStateOfSignIn } from '../account/auth-answers'
-import { SIGNED_OUT } from '../account/auth-records'
 import type { Vault } from '../notes/vault'
+import type { Account } from './account'
+import { authStateOfSignIn } from './auth-answers'
+import { SIGNED_OUT } from './auth-records'
 
 /** Signing out must not wait for a server that does not answer. */
 const LAST_TRAFFIC_REPORT_MS = 2_000
