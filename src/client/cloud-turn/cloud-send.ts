@@ -11,16 +11,15 @@ import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import { requireServerChat } from '../cloud-chat/remote-chat'
-import { refuseUnseenImages } from '../turns/send-chat'
 import type { Appearance } from '../settings/appearance'
-import type { RunningTurns } from '../turns/running-turns'
-import { markChatProgress } from '../turns/running-turns'
-import type {
-  FreeChat,
-  SendChat,
-  SendChatOptions,
-  SendChatRequest,
-  SendChatResult,
+import { markChatProgress, type RunningTurns } from '../turns/running-turns'
+import {
+  type FreeChat,
+  refuseUnseenImages,
+  type SendChat,
+  type SendChatOptions,
+  type SendChatRequest,
+  type SendChatResult,
 } from '../turns/send-chat'
 import { loadAtTurnStart } from './load-at-turn-start'
 import { sendRecovery } from './send-recovery'

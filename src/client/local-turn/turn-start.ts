@@ -11,17 +11,20 @@ import { addMessage, titleAfterFirstMessage } from '../chats/own-messages'
 import { sessionWorkingDirectory } from '../chats/session-workspace-paths'
 import { MISSING_CREDENTIALS } from '../model-call/model-request'
 import type { LocalTurnToken } from '../turns/running-turns'
-import type { SendChat, SendChatOptions, SendChatRequest } from '../turns/send-chat'
+import {
+  refuseUnseenImages,
+  type SendChat,
+  type SendChatOptions,
+  type SendChatRequest,
+} from '../turns/send-chat'
 import { describeSentImages } from './chat-log'
 import { nameByModel } from './chat-titles'
 import type { LocalParts } from './local-parts'
-import type { LocalTurn } from './local-reply'
-import { LocalReply } from './local-reply'
+import { LocalReply, type LocalTurn } from './local-reply'
 import { prepareReplay } from './replay-preparation'
 import { buildSystemPrompt } from './system-prompt'
 import { buildToolList } from './tool-list'
 import { runLocalTurn, type TurnParts } from './turn-loop'
-import { refuseUnseenImages } from '../turns/send-chat'
 
 type LocalSendParts = LocalParts &
   TurnParts & { ensureSessionWorkspace: (sessionId: string) => Promise<void> }
