@@ -1,6 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
+import type { MobileClient } from '@/client/mobile-client'
+import { tell } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useSplitLayout } from '@/foundation/layout/split-layout'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import { vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
@@ -20,9 +23,32 @@ import type { SwitcherNote } from './quick-switcher-list'
 /** A note to open; another `ts` opens the same one again. */
 export type FileTarget = { path: string; ts: number } | null
 
+const SYNC_PATIENCE_MS = 10_000
+
+/** Syncs at once, and ends with that cycle. */
+function nextSync(
+  client: Pick<MobileClient, 'onVaultSyncStatusChanged' | 'vaultSyncNow'>,
+): Promise<void> {
+  return new Promise((resolve) => {
+    let isRunning = false
+    const end = () => {
+      clearTimeout(patience)
+      stop()
+      resolve()
+    }
+    const patience = setTimeout(end, SYNC_PATIENCE_MS)
+    const stop = client.onVaultSyncStatusChanged(({ state }) => {
+      if (state === 'syncing') isRunning = true
+      else if (isRunning) end()
+    })
+    void client.vaultSyncNow()
+  })
+}
+
 /** Brings the list, the open note or file, and what can be done with them together. */
 export function useNotesScreen(initialFileTarget: FileTarget) {
   const client = useClient()
+  const { t } = useI18n()
   const isSplit = useSplitLayout()
   const listing = useFolderListing()
   const { folder, setFolder } = listing
@@ -107,16 +133,27 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
   useEffect(() => {
     if (!initialFileTarget?.path || opened.current === initialFileTarget.ts) return
     opened.current = initialFileTarget.ts
-    const open = async (written: string) => {
+    const find = async (written: string) => {
       const files = await linked.latest()
       // Chats know notes by their name alone.
-      const reader = { notePath: '', listedFolder: '' }
-      const path = files.at(written) ?? files.linked(written, reader)[0] ?? written
+      return files.at(written) ?? files.linked(written, { notePath: '', listedFolder: '' })[0]
+    }
+    const open = async (written: string) => {
+      let path = await find(written)
+      if (!path && (await client.getVaultSyncStatus()).mode !== 'none') {
+        // An agent in the cloud may have written it a moment ago.
+        await nextSync(client)
+        path = await find(written)
+      }
+      if (!path) {
+        await tell(t('vault.note_not_here', { name: vaultBasename(written).replace(/\.md$/i, '') }))
+        return
+      }
       if (path.includes('/')) setFolder(vaultDirname(path))
       await latestOpenFile.current(path)
     }
     void open(initialFileTarget.path)
-  }, [initialFileTarget, linked, setFolder, latestOpenFile])
+  }, [client, initialFileTarget, linked, setFolder, latestOpenFile, t])
 
   async function openSwitcher(): Promise<void> {
     const notes = await client.vaultNoteIndex().catch(() => [])

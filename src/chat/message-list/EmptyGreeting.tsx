@@ -18,6 +18,7 @@ export function EmptyGreeting({ screen }: { screen: ChatScreen }) {
   const { core, composer, shell } = screen
   const { client, store } = core
   const prefersCloud = useStore(store, (state) => state.preferCloud)
+  const isNewChat = useStore(store, (state) => state.selectedId === null)
   const [hour] = useState(() => new Date().getHours())
 
   return (
@@ -42,7 +43,8 @@ export function EmptyGreeting({ screen }: { screen: ChatScreen }) {
           </button>
         ))}
       </div>
-      {client.canUseCloudChat() && (
+      {/* Where a chat runs is settled with it. */}
+      {isNewChat && client.canUseCloudChat() && (
         <div className="m-card m-greeting-cloud">
           <Row
             title={t('mobile.cloud_chat_toggle')}

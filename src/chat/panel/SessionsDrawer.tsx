@@ -2,6 +2,7 @@ import { useRef } from 'react'
 import { createPortal } from 'react-dom'
 import type { SessionSummary } from '@/client/chats/session-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { ownTitle } from '@/foundation/records/own-title'
 import { useStore } from '@/foundation/state/store'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { useClosingAnimation } from '@/foundation/widgets/closing-animation'
@@ -92,7 +93,7 @@ function DrawerList({ screen, tasks }: { screen: ChatScreen; tasks: SessionSumma
         >
           {session.pinnedAt && <IconPin aria-label={t('chat.pinned')} />}
           {session.cloudChat && <IconCloud size={14} aria-label={t('chat.cloud_session')} />}
-          <span className="m-drawer-title">{session.title || t('chat.untitled')}</span>
+          <span className="m-drawer-title">{ownTitle(session.title) ?? t('chat.untitled')}</span>
           <span className="m-drawer-time">{format.relative(lastActiveAt(session))}</span>
           <SessionLight kind={sessionLightKind({ streamingBySession, attention }, session.id)} />
         </button>

@@ -3,6 +3,7 @@ import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import { useClient } from '@/client/ClientProvider'
 import type { SessionSummary } from '@/client/chats/session-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { ownTitle } from '@/foundation/records/own-title'
 import { IconChatBubble, IconCloud, IconPin } from '@/foundation/widgets/icons'
 import { SwipeReveal } from '@/foundation/widgets/SwipeReveal'
 import { OrbelAvatar } from '@/orbels/faces/avatar/OrbelAvatar'
@@ -88,7 +89,7 @@ export const SessionListRow = memo(function SessionListRow({
           </span>
         )}
         <span className="m-session-line">
-          <span className="m-session-title">{title || t('chat.untitled')}</span>
+          <span className="m-session-title">{ownTitle(title) ?? t('chat.untitled')}</span>
           <span className="m-session-time">
             {pinnedAt && <IconPin aria-label={t('chat.pinned')} />}
             {time}

@@ -2,6 +2,7 @@ import type { SessionMarks, SessionSummary } from '@/client/chats/session-record
 import { ask, tell } from '@/foundation/ask'
 import type { Translate } from '@/foundation/i18n/translate'
 import { failureText } from '@/foundation/network/failure-text'
+import { ownTitle } from '@/foundation/records/own-title'
 import { startChatOpenMetric } from '../open-timing/chat-open-metrics'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 
@@ -56,7 +57,7 @@ export function showSession(
   select(id)
   setInChat(true)
   props().setShowSessions(false)
-  props().onShow({ title: title || null })
+  props().onShow({ title: ownTitle(title) ?? null })
   return id
 }
 

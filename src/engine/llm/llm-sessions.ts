@@ -1,6 +1,7 @@
 import { type CloudAuth, cloudJsonHeaders } from '@/api/http/client-headers'
 import { nativeFetch } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
+import { ownTitle } from '@/foundation/records/own-title'
 import { cutText } from '@/foundation/values/cut-text'
 
 /** The server's record of a local chat, to which the proxy books the chat's model calls. */
@@ -8,13 +9,12 @@ export interface LlmSession {
   id: string
 }
 
-const DEFAULT_TITLES = ['', 'New CLI session', '新会话', 'New Chat', 'New chat']
 const MAX_TITLE_LENGTH = 200
 
 /** The title as the server keeps it; nothing while the chat has none of its own. */
 export function serverSessionTitle(title: string | null | undefined): string | undefined {
-  const text = title?.trim() ?? ''
-  return DEFAULT_TITLES.includes(text) ? undefined : cutText(text, MAX_TITLE_LENGTH)
+  const text = ownTitle(title)
+  return text && cutText(text, MAX_TITLE_LENGTH)
 }
 
 async function sendSessionRequest(
