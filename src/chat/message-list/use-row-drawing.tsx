@@ -17,7 +17,7 @@ import {
 import { MessageRow } from '@/talk/message/MessageRow'
 import type { MessageActions } from '@/talk/message/message-actions'
 import { isPeerOrigin, parsePeerTip } from '@/talk/message/peer-tip'
-import { MessageUserAvatar } from '@/talk/user-avatar/UserAvatar'
+import { MessageUserAvatar } from '@/talk/message/UserAvatar'
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel, knownOrbel } from '../state/chat-orbel'
 import { MessageEditForm } from './MessageEditForm'

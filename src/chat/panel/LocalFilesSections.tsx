@@ -2,8 +2,8 @@ import type { WorkspaceListEntry } from '@/client/chat-actions/session-workspace
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { FoldingSection } from '@/foundation/widgets/FoldingSection'
 import { IconFolder } from '@/foundation/widgets/icons'
+import { localFileKind } from '@/talk/files/cloud-file-state'
 import { FileKindIcon } from '@/talk/files/FileKindIcon'
-import { localFileKind } from '@/talk/files/local-file-kind'
 import type { WrittenFile } from '@/talk/files/written-files'
 import { PanelItem, PanelNote } from './PanelSection'
 

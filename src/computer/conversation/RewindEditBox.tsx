@@ -4,7 +4,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useBackHandler } from '@/foundation/layout/back-handlers'
 import { keyboardFocusProps } from '@/foundation/layout/keyboard-focus'
 import { IconWarning } from '@/foundation/widgets/icons'
-import { autoGrowTextarea } from '@/talk/composer/auto-grow-textarea'
+import { autoGrowTextarea } from '@/talk/composer/writing-field'
 import { COMPUTER_TEXTS, rewindNotice, rewindQuestion } from '../computer-texts'
 import type { ComputerChat } from '../screen/computer-chat'
 

@@ -13,7 +13,7 @@ import {
   IconSidebarRight,
 } from '@/foundation/widgets/icons'
 import type { MiniprogShortcut } from '@/miniprog/links/shortcut-list'
-import { UserAvatar } from '@/talk/user-avatar/UserAvatar'
+import { UserAvatar } from '@/talk/message/UserAvatar'
 import { GrantBadge } from '../grants/GrantBadge'
 import type { Shell } from '../use-shell'
 import { useShortcutLongPress } from './use-shortcut-long-press'

@@ -8,7 +8,8 @@ import {
   IconSidebarLeft,
   IconSidebarRight,
 } from '@/foundation/widgets/icons'
-import { UserAvatar } from '@/talk/user-avatar/UserAvatar'
+import { IS_ANDROID } from '@/platform/platform-name'
+import { UserAvatar } from '@/talk/message/UserAvatar'
 import { GrantBadge } from '../grants/GrantBadge'
 import type { Navigation } from '../navigation/navigation'
 import type { ComputerSource } from '../navigation/use-computer-source'

@@ -8,7 +8,7 @@ import {
 } from 'react'
 import { createPortal } from 'react-dom'
 import type { MiniprogShortcut } from '@/miniprog/links/shortcut-list'
-import { avatarInitial } from '@/talk/user-avatar/UserAvatar'
+import { avatarInitial } from '@/talk/message/UserAvatar'
 
 const LONG_PRESS_MS = 300
 /** A finger that travels further than this is not pressing. */

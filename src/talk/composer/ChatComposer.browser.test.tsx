@@ -150,7 +150,7 @@ test('a tap on the chat closes the field, one on the composer or a sheet does no
 test('a button of the chat does its work before the field closes and moves it', async () => {
   await render(<Composer draft="x" />)
   await button('Copy').click()
-  await vi.waitFor(() => expect(onCollapseEdit).toHaveBeenCalledOnce())
+  await expect.poll(() => onCollapseEdit).toHaveBeenCalledOnce()
   expect(onCopy).toHaveBeenCalledBefore(onCollapseEdit)
 })
 

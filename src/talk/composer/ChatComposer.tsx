@@ -1,13 +1,9 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
-import { autoGrowTextarea } from './auto-grow-textarea'
-import { AttachButton, ModelButton, SendButton, StopButton } from './ComposerButtons'
+import { AttachButton, InstantToggle, ModelButton, SendButton, StopButton } from './ComposerButtons'
 import type { ChatComposerProps } from './composer-props'
-import { GlidingFrame } from './GlidingFrame'
-import { InstantToggle } from './InstantToggle'
-import { useFocusAfterWriting } from './use-focus-after-writing'
-import { useTapOutside } from './use-tap-outside'
+import { autoGrowTextarea, useFocusAfterWriting, useTapOutside } from './writing-field'
 import './composer.css'
 
 /** Where the user writes, at the foot of a conversation. All that it shows belongs to its owner. */
@@ -149,5 +145,27 @@ function EditField(props: ChatComposerProps) {
         )}
       </div>
     </>
+  )
+}
+
+/**
+ * Glides to the height of what it holds. That itself has its new height at once, so that the caret
+ * in a text field never leaves the sight.
+ */
+function GlidingFrame({ children }: { children: ReactNode }) {
+  const frame = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(() => {
+      if (!frame.current || !content.current) return
+      frame.current.style.height = `${content.current.offsetHeight}px`
+    })
+    if (content.current) observer.observe(content.current)
+    return () => observer.disconnect()
+  }, [])
+  return (
+    <div ref={frame} className="m-gliding-frame">
+      <div ref={content}>{children}</div>
+    </div>
   )
 }

@@ -1,6 +1,7 @@
+import { type MouseEvent, useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
-import { IconArrowUp, IconChevronDown, IconPlus } from '@/foundation/widgets/icons'
+import { IconArrowUp, IconBolt, IconChevronDown, IconPlus } from '@/foundation/widgets/icons'
 import type { ChatComposerProps } from './composer-props'
 
 type AttachButtonProps = Pick<
@@ -69,4 +70,84 @@ export function ModelButton(props: ModelButtonProps) {
       <IconChevronDown size={14} />
     </button>
   )
+}
+
+const LONG_PRESS_MS = 450
+const HINT_MS = 3000
+
+type InstantToggleProps = Pick<
+  ChatComposerProps,
+  'instantActive' | 'instantLabel' | 'instantHint' | 'instantDisabled' | 'onInstantToggle'
+>
+
+/** Switches to quick replies; a long press tells what that means. */
+export function InstantToggle(props: InstantToggleProps) {
+  const { t } = useI18n()
+  const { instantHint, onInstantToggle } = props
+  const { isShown, ...pressHandlers } = useHintOnLongPress(instantHint !== undefined)
+  if (!onInstantToggle) return null
+  return (
+    <>
+      <button
+        type="button"
+        className="m-composer-chip"
+        aria-pressed={props.instantActive ?? false}
+        title={instantHint}
+        disabled={props.instantDisabled}
+        onClick={onInstantToggle}
+        {...pressHandlers}
+      >
+        <IconBolt size={16} />
+        <span className="m-composer-chip-text">
+          {props.instantLabel ?? t('mobile.composer.instant')}
+        </span>
+      </button>
+      {isShown && (
+        <p className="m-toast m-composer-hint" role="status">
+          {instantHint}
+        </p>
+      )}
+    </>
+  )
+}
+
+function useHintOnLongPress(hasHint: boolean) {
+  const [isShown, setIsShown] = useState(false)
+  const press = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const hiding = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const swallowsClick = useRef(false)
+
+  const endPress = () => clearTimeout(press.current)
+  useEffect(
+    () => () => {
+      clearTimeout(press.current)
+      clearTimeout(hiding.current)
+    },
+    [],
+  )
+
+  return {
+    isShown,
+    onTouchStart() {
+      swallowsClick.current = false
+      endPress()
+      if (!hasHint) return
+      press.current = setTimeout(() => {
+        swallowsClick.current = true
+        setIsShown(true)
+        clearTimeout(hiding.current)
+        hiding.current = setTimeout(() => setIsShown(false), HINT_MS)
+      }, LONG_PRESS_MS)
+    },
+    onTouchEnd: endPress,
+    onTouchMove: endPress,
+    onTouchCancel: endPress,
+    onClickCapture(event: MouseEvent) {
+      if (!swallowsClick.current) return
+      swallowsClick.current = false
+      event.preventDefault()
+      event.stopPropagation()
+    },
+    onContextMenu: (event: MouseEvent) => event.preventDefault(),
+  }
 }

@@ -1,5 +1,5 @@
 import { drawPhoto } from './draw-photo'
-import type { PhotoOrder } from './photo-encoding'
+import type { PhotoOrder } from './image-attachments'
 
 // Away from the page, which would stand still while a large photo is decoded.
 self.onmessage = async ({ data }: MessageEvent<PhotoOrder>) => {

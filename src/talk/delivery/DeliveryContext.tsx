@@ -8,7 +8,7 @@ import {
   type DeliverySnapshot,
 } from '@/vault/workspace/delivery-resolution'
 import { ChatImage } from '../images/ChatImage'
-import { type PackHost, usePackHost } from '../pack/pack-host'
+import { type PackHost, usePackHost } from '../pack/host'
 
 /** A file that an agent handed over. */
 export interface DeliveredFile {

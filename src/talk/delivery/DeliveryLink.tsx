@@ -1,14 +1,18 @@
-import { type ReactNode, useContext } from 'react'
+import { type ReactNode, useContext, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { InlineButton } from '@/foundation/markdown/InlineButton'
 import { reactNodeText } from '@/foundation/markdown/react-node-text'
+import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { resolveDeliveryUrl } from '@/vault/workspace/delivery-resolution'
-import { isPackIndexPath } from '../pack/pack-files'
+import { isPackIndexPath } from '../pack/files'
+import type { PackHost } from '../pack/host'
+import { PackCard } from '../pack/PackCard'
+import { PackViewer } from '../pack/PackViewer'
 import { DeliveryContext, DeliveryPendingContext } from './DeliveryContext'
 import './delivery.css'
 import { DeliveryFileLink } from './DeliveryFolderCard'
 import { DeliveryNote } from './DeliveryNote'
 import { FileLink } from './FileLink'
-import { PackLink } from './PackLink'
 
 interface DeliveryLinkProps {
   href: string
@@ -68,4 +72,34 @@ export function DeliveryLink({ href, asCard = false, children }: DeliveryLinkPro
       )
     }
   }
+}
+
+interface PackLinkProps {
+  host: PackHost
+  /** The pack's index file. */
+  index: { path: string }
+  /** All files of the chat. */
+  artifacts: TurnArtifact[]
+  label: string
+  asCard: boolean
+  children: ReactNode
+}
+
+/** A pack that an agent hands over from within its reply. */
+function PackLink({ asCard, children, label, ...pack }: PackLinkProps) {
+  const [isOpen, setIsOpen] = useState(false)
+  if (asCard) return <PackCard {...pack} label={label} />
+  return (
+    <>
+      <InlineButton onClick={() => setIsOpen(true)}>{children}</InlineButton>
+      {isOpen && (
+        <PackViewer
+          host={pack.host}
+          indexPath={pack.index.path}
+          artifacts={pack.artifacts}
+          onClose={() => setIsOpen(false)}
+        />
+      )}
+    </>
+  )
 }

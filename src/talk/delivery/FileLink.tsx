@@ -9,7 +9,6 @@ import { deliveryFileExtension, deliveryMediaKind } from '@/vault/workspace/deli
 import type { DeliveredFile, DeliveredFiles } from './DeliveryContext'
 import { DeliveryMediaPlayer } from './DeliveryMediaPlayer'
 import { deliveryIconKind } from './delivery-icon-kind'
-import { FileCard } from './FileCard'
 
 interface LinkedFileProps {
   ctx: DeliveredFiles
@@ -105,5 +104,35 @@ function LinkedFileCard({
         </IconButton>
       </div>
     </div>
+  )
+}
+
+interface FileCardProps {
+  icon: ReactNode
+  name: string
+  /** Shown when the pointer rests on it. */
+  fullName: string
+  meta: string
+  busy?: boolean
+  failed?: boolean
+  onOpen: () => void
+}
+
+/** A file that opens when tapped. */
+function FileCard({ icon, name, fullName, meta, busy, failed, onOpen }: FileCardProps) {
+  return (
+    <button
+      type="button"
+      className={`m-file-card${failed ? ' is-failed' : ''}`}
+      title={fullName}
+      disabled={busy}
+      onClick={onOpen}
+    >
+      <span className="m-file-card-icon">{icon}</span>
+      <span className="m-file-card-texts">
+        <span className="m-file-card-name">{name}</span>
+        {meta && <span className="m-file-card-meta">{meta}</span>}
+      </span>
+    </button>
   )
 }

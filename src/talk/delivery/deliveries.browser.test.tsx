@@ -4,7 +4,7 @@ import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import type { DeliverySnapshot } from '@/vault/workspace/delivery-resolution'
 import { ChatMarkdown } from '../markdown/ChatMarkdown'
-import type { PackHost } from '../pack/pack-host'
+import type { PackHost } from '../pack/host'
 import {
   type DeliveredFile,
   DeliveryContextProvider,

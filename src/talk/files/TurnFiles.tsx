@@ -4,10 +4,9 @@ import type { ArtifactMirrorItem, ChatMessage } from '@/foundation/records/chat-
 import { Spinner } from '@/foundation/widgets/Spinner'
 import { workspaceFileName } from '@/vault/workspace/artifact-mirror-manifest'
 import type { MessageActions } from '../message/message-actions'
-import { canOpenCloudFile, cloudFileStateText, isOnItsWay } from './cloud-file-state'
+import { canOpenCloudFile, cloudFileStateText, isOnItsWay, localFileKind } from './cloud-file-state'
 import { FileKindIcon } from './FileKindIcon'
 import { isHtmlFile, isPresentationFile } from './file-types'
-import { localFileKind } from './local-file-kind'
 import { collectWrittenFiles } from './written-files'
 import './turn-files.css'
 

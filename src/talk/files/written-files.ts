@@ -1,6 +1,5 @@
-import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
+import type { ChatMessage, ToolExecution, ToolPathChange } from '@/foundation/records/chat-records'
 import { vaultBasename } from '@/vault/files/vault-paths'
-import { isVaultChange } from '../tools/vault-change'
 
 /** A file that a reply wrote. */
 export interface WrittenFile {
@@ -66,3 +65,7 @@ export function collectWrittenFiles(messages: ChatMessage[] = []): WrittenFile[]
   }
   return [...files.values()]
 }
+
+/** Whether a tool changed a note. Servers may not say so of the file; then the tool tells it. */
+export const isVaultChange = ({ toolName }: ToolExecution, change: Partial<ToolPathChange>) =>
+  change.isVault ?? /^(vault|kb)\./.test(toolName)

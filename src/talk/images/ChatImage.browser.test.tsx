@@ -29,7 +29,7 @@ test('an outdated URL is replaced once', async () => {
   setCachedDisplayUrl('moved', BROKEN)
   const resolver = resolverOf(GOOD)
   await render(<ChatImage image={stored('moved')} resolver={resolver} />)
-  await vi.waitFor(() => expect(shownUrl()).toBe(GOOD))
+  await expect.poll(() => shownUrl()).toBe(GOOD)
 })
 
 test('an image that stays broken is told, not asked for again and again', async () => {
@@ -48,7 +48,7 @@ test('a photo that was sent from here stays in sight while the server takes it o
   expect(shownUrl()).toBe(GOOD)
   const elsewhere = `${GOOD}#server`
   answer(elsewhere)
-  await vi.waitFor(() => expect(shownUrl()).toBe(elsewhere))
+  await expect.poll(() => shownUrl()).toBe(elsewhere)
 })
 
 test('and remains there when the server does not have it', async () => {
@@ -57,7 +57,7 @@ test('and remains there when the server does not have it', async () => {
     <ChatImage image={{ base64: DOT, mimeType: 'image/png' }} resolver={resolver} />,
   )
   await view.rerender(<ChatImage image={stored('never-arrived')} resolver={resolver} />)
-  await vi.waitFor(() => expect(resolver.getDisplayUrl).toHaveBeenCalledTimes(2))
+  await expect.poll(() => resolver.getDisplayUrl).toHaveBeenCalledTimes(2)
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(shownUrl()).toBe(GOOD)
   expect(resolver.getDisplayUrl).toHaveBeenCalledTimes(2)

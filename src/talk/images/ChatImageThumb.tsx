@@ -63,3 +63,13 @@ export function ChatImageThumb({ image, gallery, index = 0 }: ChatImageThumbProp
 }
 
 export const renderChatImage = (image: MessageImage) => <ChatImageThumb image={image} />
+
+/** Images that belong together, in a row. */
+export const ToolImageGallery = ({ images }: { images: readonly MessageImage[] }) => (
+  <div className="m-image-gallery">
+    {images.map((image, index) => (
+      // biome-ignore lint/suspicious/noArrayIndexKey: two images may share their name
+      <ChatImageThumb key={index} image={image} gallery={images} index={index} />
+    ))}
+  </div>
+)

@@ -103,16 +103,16 @@ test('two fingers enlarge; each image begins unzoomed', async () => {
     ],
     { fingers: 2 },
   )
-  await vi.waitFor(() => expect(scale()).toBe('200%'))
+  await expect.poll(() => scale()).toBe('200%')
   await touch([
     [0, 0],
     [-120, 5],
   ])
   await shown('one')
   await userEvent.keyboard('=')
-  await vi.waitFor(() => expect(scale()).toBe('225%'))
+  await expect.poll(() => scale()).toBe('225%')
   await userEvent.keyboard('{ArrowRight}')
-  await vi.waitFor(() => expect(scale()).toBe('100%'))
+  await expect.poll(() => scale()).toBe('100%')
 })
 
 test('a pinch that hardly enlarged snaps back', async () => {
@@ -124,7 +124,7 @@ test('a pinch that hardly enlarged snaps back', async () => {
     ],
     { fingers: 2 },
   )
-  await vi.waitFor(() => expect(scale()).toBe('100%'))
+  await expect.poll(() => scale()).toBe('100%')
   expect(find('img').style.transform).toBe('translate(0px, 0px) scale(1)')
 })
 
@@ -132,7 +132,7 @@ test('a second tap enlarges instead of closing', async () => {
   await open()
   await touch([[100, 0]])
   await touch([[100, 0]])
-  await vi.waitFor(() => expect(scale()).toBe('200%'))
+  await expect.poll(() => scale()).toBe('200%')
   expect(find('img').style.transform).toBe('translate(-50px, 0px) scale(2)')
   await new Promise((resolve) => setTimeout(resolve, 320))
   expect(isOpen()).toBe(true)
@@ -155,7 +155,7 @@ test.each<[name: string, close: () => unknown]>([
   await open()
   await shown('one')
   await close()
-  await vi.waitFor(() => expect(isOpen()).toBe(false))
+  await expect.poll(() => isOpen()).toBe(false)
 })
 
 test('an image that cannot be shown is told, and the next one still opens', async () => {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
+import { getMediaDisplayResolver, inlineImageDisplayUrl } from '@/api/media/media-resolver'
 import type { MessageImage } from '@/foundation/records/chat-records'
-import { invalidateDisplayUrl, preloadImage } from './display-url-cache'
-import { resolveLightboxImageUrl } from './lightbox-image-url'
+import { invalidateDisplayUrl, lookupDisplayUrl, preloadImage } from './display-url-cache'
 
 /** So often an image that does not show is looked for anew. */
 const MAX_RETRIES = 2
@@ -62,4 +62,20 @@ export function usePreloadedNeighbours(images: readonly MessageImage[], index: n
       })
     }
   }, [images, index])
+}
+
+/** The URL for showing an image large; null when there is none. Never rejects. */
+async function resolveLightboxImageUrl(
+  image: MessageImage,
+  seedUrl: string | undefined,
+  { bypassPeek = false } = {},
+): Promise<string | null> {
+  const known =
+    seedUrl ||
+    inlineImageDisplayUrl(image) ||
+    (image.ref?.trim() && !bypassPeek && lookupDisplayUrl(image.ref))
+  if (known) return known
+  return getMediaDisplayResolver()
+    .getDisplayUrl(image)
+    .catch(() => null)
 }

@@ -7,7 +7,7 @@ import {
 } from '@/foundation/records/chat-interactions'
 import type { AskUserAnswer, ChatInteraction } from '@/foundation/records/chat-records'
 import { AskUserCard } from './AskUserCard'
-import { ResolvedInteraction } from './ResolvedInteraction'
+import { ResolvedInteraction } from './InteractionCard'
 
 interface AskInteractionProps {
   interaction: ChatInteraction

@@ -7,7 +7,7 @@ import type { AskUserAnswer, ChatInteraction } from '@/foundation/records/chat-r
 import { AskInteraction } from './AskInteraction'
 import { SecretImportCard } from './SecretImportCard'
 import { SecretInputCard } from './SecretInputCard'
-import type { SecretResult } from './use-secret-answer'
+import type { SecretResult } from './secret-answers'
 
 type InteractionResponse = { answers: AskUserAnswer[] } | { cancelled: true }
 

@@ -5,9 +5,12 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { effectiveInteractionStatus } from '@/foundation/records/chat-interactions'
 import type { ChatInteraction } from '@/foundation/records/chat-records'
 import { InteractionCard } from './InteractionCard'
-import { ResolvedSecret } from './ResolvedSecret'
-import { SecretCardActions } from './SecretCardActions'
-import { type SecretResult, useSecretAnswer } from './use-secret-answer'
+import {
+  ResolvedSecret,
+  SecretCardActions,
+  type SecretResult,
+  useSecretAnswer,
+} from './secret-answers'
 
 const REFUSALS = {
   [SECRET_ERROR_CODES.IMPORT_RESOLVED]: 'secret_card.error_resolved',

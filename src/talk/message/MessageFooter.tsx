@@ -9,7 +9,7 @@ import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconCheck, IconCopy, IconPencil } from '@/foundation/widgets/icons'
 import type { MessageActions } from './message-actions'
 import { QuoteIcon } from './QuoteIcon'
-import { ReactionPicker } from './ReactionPicker'
+import { ReactionPicker } from './Reactions'
 
 interface MessageFooterProps {
   msg: ChatMessage

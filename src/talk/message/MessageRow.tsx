@@ -1,4 +1,5 @@
-import { memo, type ReactNode } from 'react'
+import { memo, type ReactNode, useEffect, useState } from 'react'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ModelEntry } from '@/foundation/models/model-entries'
 import type {
   ArtifactMirrorItem,
@@ -11,14 +12,12 @@ import { MessageInteractions } from '../interactions/MessageInteractions'
 import type { MessageActions } from './message-actions'
 import './message.css'
 import { TurnFiles } from '../files/TurnFiles'
-import { changedVaultPaths } from '../tools/changed-vault-paths'
 import { ToolExecutionBlock } from '../tools/ToolExecutionBlock'
-import { CloudVaultNotice } from './CloudVaultNotice'
+import { CloudVaultNotice, changedVaultPaths } from './CloudVaultNotice'
 import { MessageBody } from './MessageBody'
 import { MessageFooter } from './MessageFooter'
-import { MessageSendStatus } from './MessageSendStatus'
 import { QuoteIcon } from './QuoteIcon'
-import { ReactionChips } from './ReactionChips'
+import { ReactionChips } from './Reactions'
 
 export interface MessageRowProps {
   msg: ChatMessage
@@ -161,4 +160,44 @@ const QuoteHint = ({ label, targetId, onJump }: QuoteHintProps) => (
 function VaultWritesNotice({ executions }: { executions: ToolExecution[] }) {
   const paths = changedVaultPaths(executions)
   return paths.length > 0 && <CloudVaultNotice paths={paths} />
+}
+
+/** Most messages are taken sooner; only a slow one shows that it is on its way. */
+const SLOW_MS = 600
+
+interface MessageSendStatusProps {
+  status?: 'sending' | 'failed'
+  onResend?: () => void
+  onDelete?: () => void
+}
+
+/** Whether a message of the user has reached the server. */
+function MessageSendStatus({ status, onResend, onDelete }: MessageSendStatusProps) {
+  const { t } = useI18n()
+  if (status === 'sending') return <SlowSending />
+  if (status !== 'failed') return null
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: no fields to group, but a state and what to do
+    <div className="m-send-failed" role="group" aria-label={t('chat.send_failed')}>
+      <span className="m-send-failed-mark" aria-hidden="true">
+        !
+      </span>
+      <span>{t('chat.send_failed')}</span>
+      <button type="button" disabled={!onResend} onClick={onResend}>
+        {t('chat.resend')}
+      </button>
+      <button type="button" disabled={!onDelete} onClick={onDelete}>
+        {t('chat.action.delete')}
+      </button>
+    </div>
+  )
+}
+
+function SlowSending() {
+  const [isSlow, setIsSlow] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setIsSlow(true), SLOW_MS)
+    return () => clearTimeout(timer)
+  }, [])
+  return isSlow && <span className="m-sending" aria-hidden="true" />
 }

@@ -2,11 +2,11 @@ import { useMemo } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { parseFrontMatter } from '@/vault/text/front-matter'
+import { metaNumber, metaText } from './files'
+import type { PackHost } from './host'
+import { usePackText } from './loading'
 import { PackMarkdown } from './PackMarkdown'
-import { metaNumber, metaText } from './pack-files'
-import type { PackHost } from './pack-host'
-import { usePackText } from './pack-loading'
-import type { PackItem } from './pack-tree'
+import type { PackItem } from './tree'
 
 /** The note beside a file: its header describes the file, its text stands below it. */
 function useCaption(host: PackHost, file: TurnArtifact | undefined) {

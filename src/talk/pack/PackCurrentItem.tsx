@@ -3,11 +3,11 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconChevronLeft, IconChevronRight } from '@/foundation/widgets/icons'
+import type { PackHost } from './host'
 import { PackCaption, PackItemTitle } from './PackCaption'
 import { PackItemMedia } from './PackItemMedia'
-import type { PackHost } from './pack-host'
-import type { PackFlatItem } from './pack-tree'
-import './pack-files.css'
+import type { PackFlatItem } from './tree'
+import './files.css'
 
 interface PackCurrentItemProps {
   host: PackHost

@@ -3,13 +3,13 @@ import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { IconFile } from '@/foundation/widgets/icons'
 import { parseFrontMatter } from '@/vault/text/front-matter'
 import { useNearViewport } from '../images/use-near-viewport'
+import { packFileKind, packItemKind } from './file-kind'
+import type { PackHost } from './host'
+import { usePackMediaUrl, usePackText } from './loading'
 import { PackItemTitle } from './PackCaption'
 import { PackMarkdown } from './PackMarkdown'
-import { packFileKind, packItemKind } from './pack-file-kind'
-import type { PackHost } from './pack-host'
-import { usePackMediaUrl, usePackText } from './pack-loading'
-import type { PackFlatItem, PackGroup } from './pack-tree'
-import './pack-files.css'
+import type { PackFlatItem, PackGroup } from './tree'
+import './files.css'
 
 interface PackGalleryProps {
   host: PackHost

@@ -5,12 +5,12 @@ import { webContentFrameAttrs } from '@/foundation/layout/frame-tags'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { IconFile } from '@/foundation/widgets/icons'
 import { parseFrontMatter } from '@/vault/text/front-matter'
+import { wrapArtifactDocument } from '../artifact/artifact-document'
 import { ImageLightbox } from '../images/ImageLightbox'
+import { packFileKind, packItemKind } from './file-kind'
+import type { PackHost } from './host'
+import { usePackMediaUrl, usePackText } from './loading'
 import { PackMarkdown } from './PackMarkdown'
-import { packFileKind, packItemKind } from './pack-file-kind'
-import type { PackHost } from './pack-host'
-import { PACK_HTML_SANDBOX, packPageDocument } from './pack-html'
-import { usePackMediaUrl, usePackText } from './pack-loading'
 
 interface PackMediaProps {
   host: PackHost
@@ -140,3 +140,28 @@ function UnshownFile({ host, file }: PackMediaProps) {
     </div>
   )
 }
+
+const PACK_HTML_SANDBOX = 'allow-scripts allow-popups'
+
+const POLICY = [
+  "default-src 'none'",
+  "script-src 'unsafe-inline' 'unsafe-eval' https:",
+  "style-src 'unsafe-inline' https:",
+  'img-src data: blob: https:',
+  'font-src data: https:',
+  'connect-src https:',
+  'worker-src blob:',
+  'media-src data: blob: https:',
+  "form-action 'none'",
+  "base-uri 'none'",
+].join('; ')
+
+/**
+ * Limits what a page may load. The policy stands before the whole page, where nothing can hide it:
+ * a head tag that is searched for may lie in a comment.
+ */
+export const withPackCsp = (page: string): string =>
+  `<!doctype html><meta http-equiv="Content-Security-Policy" content="${POLICY}">${page}`
+
+/** The document of the frame that shows a page out of a pack. */
+const packPageDocument = (text: string): string => withPackCsp(wrapArtifactDocument(text))

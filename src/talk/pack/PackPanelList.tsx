@@ -2,9 +2,9 @@ import { useMemo } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { IconFolder } from '@/foundation/widgets/icons'
+import { isPackIndexPath, packDirOfIndex } from './files'
+import type { PackHost } from './host'
 import { PackReviewBadge } from './PackCard'
-import { isPackIndexPath, packDirOfIndex } from './pack-files'
-import type { PackHost } from './pack-host'
 import { usePack } from './use-pack'
 
 /** The index files of the packs that lie in no other pack, the newest first. */

@@ -4,9 +4,9 @@ import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import '@/foundation/styles/index.css'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
+import type { PackHost } from './host'
+import { withPackCsp } from './PackItemMedia'
 import { PackViewer } from './PackViewer'
-import type { PackHost } from './pack-host'
-import { withPackCsp } from './pack-html'
 
 const PICTURE = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"><rect width="40" height="30"/></svg>',
@@ -117,11 +117,11 @@ test('the grid asks only for pictures that come near, and anew for those that ch
     files: many,
   })
   const asked = vi.mocked(host.resolveMediaUrl)
-  await vi.waitFor(() => expect(asked).toHaveBeenCalledWith(many[0]?.ref, { fresh: false }))
+  await expect.poll(() => asked).toHaveBeenCalledWith(many[0]?.ref, { fresh: false })
   expect(asked.mock.calls.length).toBeLessThan(40)
 
   await update(all.map((file) => (file === many[0] ? { ...file, updatedAt: '2' } : file)))
-  await vi.waitFor(() => expect(asked).toHaveBeenLastCalledWith(many[0]?.ref, { fresh: true }))
+  await expect.poll(() => asked).toHaveBeenLastCalledWith(many[0]?.ref, { fresh: true })
 })
 
 test('a newer pack is browsed, and says why', async () => {
@@ -152,7 +152,7 @@ test('comments outlive the viewer, and go out with what is still being typed', a
   await expect.element(page.getByText('Warmer')).toBeVisible()
   await page.getByText('Whole pack').click()
   await button('Hand to Orbel').click()
-  await vi.waitFor(() => expect(onClose).toHaveBeenCalled())
+  await expect.poll(() => onClose).toHaveBeenCalled()
   expect(pack.postComments).toHaveBeenCalledExactlyOnceWith('art', [
     { file: 'sub/1.png', text: 'Warmer' },
     { text: 'More of it' },
@@ -192,9 +192,9 @@ test('a waiting job learns of every comment, also when telling it fails at first
   expect(resumeJob).toHaveBeenLastCalledWith('job', expect.stringContaining('## Ann\n\nWarmer'))
 
   await goOn.click()
-  await vi.waitFor(() =>
-    expect(resumeJob).toHaveBeenLastCalledWith('job', expect.stringContaining('no new comments')),
-  )
+  await expect
+    .poll(() => resumeJob)
+    .toHaveBeenLastCalledWith('job', expect.stringContaining('no new comments'))
 })
 
 test('texts show HTML as it was written, and emphasis in Chinese too', async () => {

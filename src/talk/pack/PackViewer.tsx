@@ -1,20 +1,21 @@
-import { useEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
+import { Banner } from '@/foundation/widgets/Banner'
 import { ModalDialog } from '@/foundation/widgets/ModalDialog'
+import { isArtboardPack, isNewerPack } from './files'
+import type { PackHost } from './host'
 import { PackCommentsPane, usePackCommentCount } from './PackCommentsPane'
 import { PackCurrentItem } from './PackCurrentItem'
 import { PackGallery } from './PackGallery'
 import { PackHeader } from './PackHeader'
-import { PackNavigation } from './PackNavigation'
-import { PackOutline } from './PackOutline'
-import { PackOverview } from './PackOverview'
-import type { PackHost } from './pack-host'
-import { isArtboardPack } from './pack-modes'
-import { usePack } from './use-pack'
-import { usePackKeys } from './use-pack-keys'
+import { PackMarkdown } from './PackMarkdown'
+import { PackNavigation, PackOutline } from './PackOutline'
+import { type Pack, usePack } from './use-pack'
 import { usePackPlace } from './use-pack-place'
 import './pack.css'
+import './files.css'
 
 interface PackViewerProps {
   host: PackHost
@@ -102,4 +103,60 @@ export function PackViewer({ host, indexPath, artifacts, onClose }: PackViewerPr
       </div>
     </ModalDialog>
   )
+}
+
+/** What a pack says of itself, and below it the files when they are shown there. */
+function PackOverview({ pack, children }: { pack: Pack; children?: ReactNode }) {
+  const { t } = useI18n()
+  const { meta, isLoading, hasHeaderError, introduction, items } = pack
+  return (
+    <div className="m-pack-overview">
+      {hasHeaderError && <Banner tone="warning">{t('pack.header_error')}</Banner>}
+      {isNewerPack(meta) && <Banner>{t('pack.spec_newer', { spec: meta.spec ?? '' })}</Banner>}
+      {isLoading && <p className="m-pack-note">{t('pack.loading')}</p>}
+      {introduction && <PackMarkdown content={introduction} />}
+      {items.length > 0 ? children : <p className="m-pack-note">{t('pack.empty')}</p>}
+    </div>
+  )
+}
+
+const STEPS: Record<string, 1 | -1> = {
+  ArrowDown: 1,
+  ArrowRight: 1,
+  j: 1,
+  ArrowUp: -1,
+  ArrowLeft: -1,
+  k: -1,
+}
+
+const isIn = (target: EventTarget | null, fields: string) =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches(fields))
+
+/** Leafs through the pack with the keyboard, unless something else lies over it. */
+function usePackKeys(
+  viewer: RefObject<HTMLElement | null>,
+  step: ((by: 1 | -1) => void) | null,
+): void {
+  const latest = useLatest(step)
+  useEffect(() => {
+    // A choice that was tapped is made; one that was reached by Tab goes on taking keys.
+    let wasTapped = false
+    const onPointerDown = () => {
+      wasTapped = true
+    }
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.key === 'Tab') wasTapped = false
+      const fields = wasTapped ? 'input:not([type=radio]), textarea' : 'input, textarea'
+      const by = STEPS[event.key]
+      const isShortcut = event.metaKey || event.ctrlKey || event.altKey
+      const isCovered = viewer.current?.closest('[inert]')
+      if (!by || !latest.current || isShortcut || isCovered || isIn(event.target, fields)) return
+      event.preventDefault()
+      latest.current(by)
+    }
+    const stop = new AbortController()
+    window.addEventListener('pointerdown', onPointerDown, { capture: true, signal: stop.signal })
+    window.addEventListener('keydown', onKeyDown, stop)
+    return () => stop.abort()
+  }, [viewer, latest])
 }

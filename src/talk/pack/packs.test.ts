@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import type { CloudJob } from '@/api/chat/cloud-chat-records'
-import { parsePackComments } from './pack-comments'
-import { metaNumber, readPackMeta, resolvePackLink, reviewPacksByPath } from './pack-files'
-import { buildPackTree, flattenPackItems } from './pack-tree'
+import { parsePackComments } from './comments'
+import { metaNumber, readPackMeta, resolvePackLink, reviewPacksByPath } from './files'
+import { buildPackTree, flattenPackItems } from './tree'
 
 const filesAt = (...paths: string[]) => paths.map((path) => ({ path }))
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
-import { currentPackIndex, defaultPackMode, type PackMode, stepPackIndex } from './pack-modes'
-import type { PackFlatItem } from './pack-tree'
+import { currentPackIndex, defaultPackMode, type PackMode, stepPackIndex } from './files'
+import type { PackFlatItem } from './tree'
 import type { Pack } from './use-pack'
 
 /** What of a pack is on screen, and the ways to the rest. */

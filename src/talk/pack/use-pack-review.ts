@@ -3,10 +3,9 @@ import { flushSync } from 'react-dom'
 import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
-import { useStore } from '@/foundation/state/store'
-import { makeCommentDraft, packReviewOf } from './comment-drafts'
-import { PACK_COMMENTS_FILE, type ReviewPackRef } from './pack-files'
-import type { PackHost } from './pack-host'
+import { createStore, type Store, useStore } from '@/foundation/state/store'
+import { PACK_COMMENTS_FILE, type ReviewPackRef } from './files'
+import type { PackHost } from './host'
 
 interface PackReviewOptions {
   host: PackHost
@@ -90,4 +89,41 @@ export function usePackReview({ host, dir, title, file, reviewJob, onClose }: Pa
         ? notice
         : t('pack.comment_failed', { error: failureText(t, sending.error) }),
   }
+}
+
+interface PackCommentDraft {
+  id: number
+  /** Relative to the pack's folder; absent when it is about the whole pack. */
+  file?: string
+  text: string
+}
+
+/** What the user has written on a pack and what has become of it. */
+interface PackReview {
+  drafts: PackCommentDraft[]
+  /** What still stands in the text field. */
+  text: string
+  /** Saved, but nobody was told of it yet. */
+  untold: string
+}
+
+/** By chat and pack, so that a closed viewer loses nothing. */
+const packReviewDrafts = new Map<string, Store<PackReview>>()
+
+let packReviewDraftSeq = 0
+
+function packReviewOf(sessionId: string, dir: string): Store<PackReview> {
+  const key = `${sessionId}:${dir}`
+  const known = packReviewDrafts.get(key)
+  if (known) return known
+  const review = createStore<PackReview>({ drafts: [], text: '', untold: '' })
+  packReviewDrafts.set(key, review)
+  return review
+}
+
+/** Null for a blank text. */
+function makeCommentDraft(text: string, file: string | undefined): PackCommentDraft | null {
+  const written = text.trim()
+  if (!written) return null
+  return { id: ++packReviewDraftSeq, ...(file && { file }), text: written }
 }

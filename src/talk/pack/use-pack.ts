@@ -2,10 +2,10 @@ import { useMemo } from 'react'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { parseFrontMatter } from '@/vault/text/front-matter'
 import { deliveryBaseName } from '@/vault/workspace/workspace-paths'
-import { type PackMeta, packDirOfIndex, readPackMeta } from './pack-files'
-import type { PackHost } from './pack-host'
-import { usePackText } from './pack-loading'
-import { buildPackTree, flattenPackItems, type PackFlatItem, type PackGroup } from './pack-tree'
+import { type PackMeta, packDirOfIndex, readPackMeta } from './files'
+import type { PackHost } from './host'
+import { usePackText } from './loading'
+import { buildPackTree, flattenPackItems, type PackFlatItem, type PackGroup } from './tree'
 
 export interface Pack {
   dir: string

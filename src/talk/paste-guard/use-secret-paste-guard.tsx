@@ -1,8 +1,15 @@
 import { type ReactNode, useCallback, useRef, useState } from 'react'
 import type { SecretPasteWarningState } from '@/api/secrets/secret-records'
 import type { MobileClient } from '@/client/mobile-client'
-import { type SecretPasteDecision, SecretPasteDialog } from './SecretPasteDialog'
-import { hasNonIdentifierSecret, type SecretMatch, scanTextForSecrets } from './secret-scan'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { ModalDialog } from '@/foundation/widgets/ModalDialog'
+import {
+  hasNonIdentifierSecret,
+  maskSecretValue,
+  type SecretMatch,
+  scanTextForSecrets,
+} from './secret-scan'
+import './paste-guard.css'
 
 const FIRST_WARNING: SecretPasteWarningState = { count: 0, muted: false, muteOfferAfter: 3 }
 
@@ -51,4 +58,76 @@ export function useSecretPasteGuard(getClient: () => WarningClient): {
     />
   )
   return { confirmSecretPaste, secretPasteDialog }
+}
+
+const MAX_LISTED = 5
+
+interface SecretPasteDecision {
+  send: boolean
+  /** Never to be asked again. */
+  mute: boolean
+}
+
+interface SecretPasteDialogProps {
+  matches: SecretMatch[]
+  offerMute: boolean
+  onDecide: (decision: SecretPasteDecision) => void
+}
+
+function SecretPasteDialog({ matches, offerMute, onDecide }: SecretPasteDialogProps) {
+  const { t, locale } = useI18n()
+  const [mute, setMute] = useState(false)
+  const secrets = matches.filter(({ identifier }) => !identifier)
+  const listed = (secrets.length > 0 ? secrets : matches).slice(0, MAX_LISTED)
+
+  return (
+    <ModalDialog
+      title={t('secret_paste.title')}
+      ignoreBackdrop
+      actions={
+        <>
+          <button
+            type="button"
+            className="m-button"
+            // biome-ignore lint/a11y/noAutofocus: the safe answer is the one that Enter gives
+            autoFocus
+            onClick={() => onDecide({ send: false, mute })}
+          >
+            {t('secret_paste.cancel')}
+          </button>
+          <button
+            type="button"
+            className="m-button is-danger"
+            onClick={() => onDecide({ send: true, mute })}
+          >
+            {t('secret_paste.send')}
+          </button>
+        </>
+      }
+    >
+      <div className="m-secret-paste">
+        <p>{t('secret_paste.body')}</p>
+        <p>{t('secret_paste.found')}</p>
+        <ul>
+          {listed.map(({ start, label, labelEn, value, identifier }) => (
+            <li key={start}>
+              {locale.resolved === 'zh' ? label : labelEn}{' '}
+              <code>{maskSecretValue(value, identifier)}</code>
+            </li>
+          ))}
+        </ul>
+        <p>{t('secret_paste.rotate_hint')}</p>
+        {offerMute && (
+          <label>
+            <input
+              type="checkbox"
+              checked={mute}
+              onChange={(event) => setMute(event.target.checked)}
+            />{' '}
+            {t('secret_paste.mute')}
+          </label>
+        )}
+      </div>
+    </ModalDialog>
+  )
 }

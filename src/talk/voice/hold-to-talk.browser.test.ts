@@ -153,11 +153,9 @@ test('a failure ends the press with a word about it, and the next press works', 
 test('a spent quota shows a banner, whether the app knows of it or the server says so', async () => {
   credential = () => new Response('{"asr":{"limit":9,"used":9}}', { status: 429 })
   touch()
-  await vi.waitFor(() =>
-    expect(options.onQuotaExceededFromServer).toHaveBeenCalledWith(
-      expect.objectContaining({ remaining: 0 }),
-    ),
-  )
+  await expect
+    .poll(() => options.onQuotaExceededFromServer)
+    .toHaveBeenCalledWith(expect.objectContaining({ remaining: 0 }))
   expect(hold.store.get()).toMatchObject({ quotaBanner: true, errorToast: null })
   credential = () => new Response('{"url":"wss://speech","voiceId":"v"}')
   await vi.advanceTimersByTimeAsync(3200)

@@ -1,11 +1,11 @@
 import { type AsrAuth, type AsrQuota, AsrQuotaExceededError } from '@/api/speech/speech-credentials'
+import { errorText } from '@/foundation/async/error-text'
 import type { Translate } from '@/foundation/i18n/translate'
+import { readLocal, writeLocal } from '@/foundation/state/local-store'
 import { createStore, type Store } from '@/foundation/state/store'
-import { followPointer, type HeldPointer } from './held-pointer'
-import { bindLongPress } from './long-press'
-import { markMicPermissionGranted, needsMicPurposeNotice } from './microphone-notice'
+import { IS_ANDROID } from '@/platform/platform-name'
+import { bindLongPress, followPointer, type HeldPointer } from './long-press'
 import { StreamingAsrSession } from './speech-session'
-import { voiceErrorText } from './voice-error-text'
 
 export type HoldState = 'idle' | 'connecting' | 'listening' | 'cancelling'
 
@@ -198,4 +198,23 @@ function passingNotice<T>(durationMs: number, show: (notice: T | null) => void) 
     show(notice)
     if (notice !== null) timer = setTimeout(() => show(null), durationMs)
   }
+}
+
+const GRANTED_KEY = 'orbel_mic_permission_granted'
+
+/** Android's own question does not say what the microphone is for, so the app does, the first time. */
+const needsMicPurposeNotice = (): boolean => IS_ANDROID && readLocal(GRANTED_KEY) !== '1'
+
+const markMicPermissionGranted = (): void => {
+  writeLocal(GRANTED_KEY, '1')
+}
+
+const MAX_CHARS = 80
+
+/** Why nothing was understood, as far as that helps the user. */
+function voiceErrorText(error: unknown, t: Translate): string {
+  const text = errorText(error).trim()
+  if (/permission|notallowed|麦克风/i.test(text)) return t('chat.voice.permission_denied')
+  const isTechnical = /websocket|credential|network|failed|asr|^error\b/i.test(text)
+  return !text || isTechnical || text.length > MAX_CHARS ? t('chat.voice.error') : text
 }

@@ -1,5 +1,3 @@
-import { followPointer, type HeldPointer } from './held-pointer'
-
 const VOICE_HOLD_DELAY_MS = 420
 const MAX_TRAVEL_PX = 18
 
@@ -66,5 +64,27 @@ export function bindLongPress(
     press?.abort()
     binding.abort()
     delete element.dataset.holdToTalk
+  }
+}
+
+export interface HeldPointer {
+  pointerId: number
+  clientY: number
+}
+
+/** Tells of every movement of a finger and of its release, wherever on the page that is. */
+export function followPointer(
+  pointerId: number,
+  signal: AbortSignal,
+  react: (event: PointerEvent) => void,
+): void {
+  for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
+    window.addEventListener(
+      type,
+      (event) => {
+        if (event.pointerId === pointerId) react(event)
+      },
+      { signal },
+    )
   }
 }

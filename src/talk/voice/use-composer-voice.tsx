@@ -1,12 +1,26 @@
-import { type ReactNode, type RefObject, useEffect, useRef, useSyncExternalStore } from 'react'
+import {
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import { useClient } from '@/client/ClientProvider'
+import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
+import { useStore } from '@/foundation/state/store'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconKeyboard, IconWaveform } from '@/foundation/widgets/icons'
 import type { ComposerMode, VoiceSlot } from '../composer/composer-props'
-import { useHoldToTalk } from './use-hold-to-talk'
+import {
+  createHoldToTalk,
+  type HoldToTalk,
+  type HoldToTalkOptions,
+  type HoldToTalkState,
+} from './hold-to-talk'
 import { MicPurposeNotice, VoiceHoldPanel, VoiceOverlay } from './VoiceViews'
 
 interface ComposerVoiceOptions {
@@ -118,4 +132,19 @@ export function useComposerVoice(options: ComposerVoiceOptions): ComposerVoice {
       </>
     ),
   }
+}
+
+type VoiceInput = HoldToTalkState &
+  Pick<HoldToTalk, 'beginHold' | 'bindInputLongPress'> & { isHolding: boolean }
+
+/** Dictation while the user holds a finger on the composer. */
+function useHoldToTalk(options: HoldToTalkOptions): VoiceInput {
+  const { t } = useI18n()
+  const latest = useLatest({ ...options, t })
+  const [hold] = useState(() => createHoldToTalk(() => latest.current))
+  useEffect(() => hold.cancel, [hold])
+
+  const state = useStore(hold.store, (state) => state)
+  const { beginHold, bindInputLongPress } = hold
+  return { ...state, isHolding: state.holdState !== 'idle', beginHold, bindInputLongPress }
 }

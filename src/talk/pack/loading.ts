@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useLoad } from '@/foundation/async/use-load'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
-import type { PackHost } from './pack-host'
+import type { PackHost } from './host'
 
 export type PackFile = Pick<TurnArtifact, 'path' | 'ref' | 'updatedAt' | 'mimeType'>
 

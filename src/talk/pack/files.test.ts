@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
-import { packFileKind } from './pack-file-kind'
-import type { PackMeta } from './pack-files'
-import { currentPackIndex, defaultPackMode, stepPackIndex } from './pack-modes'
+import { packFileKind } from './file-kind'
+import { currentPackIndex, defaultPackMode, type PackMeta, stepPackIndex } from './files'
 
 test.each<[PackMeta, string]>([
   [{}, 'browse'],

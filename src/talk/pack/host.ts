@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
-import type { ReviewPackRef } from './pack-files'
+import type { ReviewPackRef } from './files'
 
 /** What packs need of the chat whose files they are. */
 export interface PackHost {

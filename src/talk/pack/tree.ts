@@ -1,6 +1,6 @@
 import { PACK_INDEX_FILE } from '@/vault/workspace/delivery-resolution'
 import { deliveryBaseName } from '@/vault/workspace/workspace-paths'
-import { PACK_COMMENTS_FILE } from './pack-files'
+import { PACK_COMMENTS_FILE } from './files'
 
 interface PackFile {
   path: string

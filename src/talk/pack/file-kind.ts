@@ -1,6 +1,6 @@
 import type { FileMark } from '@/foundation/widgets/icons'
 import { deliveryFileExtension, deliveryMediaKind } from '@/vault/workspace/delivered-files'
-import type { PackFile } from './pack-loading'
+import type { PackFile } from './loading'
 
 type PackFileKind = 'image' | 'video' | 'audio' | 'markdown' | 'html' | 'pdf' | 'text' | 'other'
 
