@@ -2,6 +2,8 @@ import { useState } from 'react'
 import { ask } from '@/foundation/ask'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { SHARED_ELEMENTS } from '@/foundation/markdown/markdown-elements'
+import { PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
 import { failureText } from '@/foundation/network/failure-text'
 import { asPlainObject, asText } from '@/foundation/values/json-values'
 import { Banner } from '@/foundation/widgets/Banner'
@@ -12,11 +14,15 @@ import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { MiniprogUpgradeDialog } from '../list/UpgradeDialog'
 import { MiniprogClientError, upgradeReportOf } from '../service/client-error'
 import { MiniprogClient } from '../service/miniprog-client'
-import type { MarketItemDetail, MiniprogHostKind, MiniprogUpgradeReport } from '../service/records'
+import type {
+  MarketItemDetail,
+  MarketPermission,
+  MiniprogHostKind,
+  MiniprogUpgradeReport,
+} from '../service/records'
 import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
-import { MiniprogMarkdown } from './MarketMarkdown'
 import { MiniprogMarketTrial } from './MarketTrial'
-import { MiniprogPermissionList } from './PermissionList'
+import '../settings/capability-list.css'
 
 type MarketTab = 'intro' | 'trial' | 'perms'
 
@@ -258,5 +264,31 @@ function InstallDialog(props: InstallDialogProps) {
         {t('miniprog.market.with_seed', { files, rows })}
       </label>
     </ModalDialog>
+  )
+}
+
+const RULES = { components: SHARED_ELEMENTS }
+
+/** What a publisher tells of a program: no HTML but line breaks, and links that leave the app alone. */
+const MiniprogMarkdown = ({ content }: { content: string }) => (
+  <PiecewiseMarkdown text={content} rules={RULES} className="m-market-text" />
+)
+
+/** What a program of the market will ask for. */
+function MiniprogPermissionList({ items, t }: { items: MarketPermission[]; t: MiniprogTranslate }) {
+  if (items.length === 0) return <p>{t('miniprog.market.no_perms')}</p>
+  return (
+    <ul className="m-capabilities">
+      {items.map(({ kind, name, reason }) => (
+        <li key={`${kind} ${name}`}>
+          <span className="m-capability-name">
+            {kind === 'capability'
+              ? t(`miniprog.cap.name.${name}`)
+              : `${t(`miniprog.cap.name.${kind}`)} · ${name}`}
+          </span>
+          <span className="m-capability-reason">{reason || t('miniprog.cap.no_reason')}</span>
+        </li>
+      ))}
+    </ul>
   )
 }

@@ -18,7 +18,6 @@ import { MiniprogClientError, toBridgeError } from '../service/client-error'
 import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogHostKind, MiniprogPageDocument } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
-import { MiniprogTrialStore } from './trial-store'
 
 const TOAST_MS = 2_500
 
@@ -141,4 +140,30 @@ function TrialFrame({ pkg, version, name, host, token, query, document, run }: T
   }, [token, latestRun])
 
   return <iframe ref={frame} title={name} sandbox="allow-scripts" srcDoc={source} />
+}
+
+const LONGEST_DATA = 5 * 1024 * 1024
+
+type TrialFiles = Record<string, unknown>
+
+const kept = new Map<string, TrialFiles>()
+const keyOf = (pkg: string, version: string) => `${pkg}@${version}`
+
+/** What a tried program has written, for as long as the app runs. */
+const MiniprogTrialStore = {
+  load(pkg: string, version: string): { files: TrialFiles } | null {
+    const files = kept.get(keyOf(pkg, version))
+    return files ? { files } : null
+  },
+
+  /** False when it is too much; what was kept before stays. */
+  save(pkg: string, version: string, files: TrialFiles): boolean {
+    if (JSON.stringify(files).length > LONGEST_DATA) return false
+    kept.set(keyOf(pkg, version), files)
+    return true
+  },
+
+  clear(pkg: string, version: string): void {
+    kept.delete(keyOf(pkg, version))
+  },
 }

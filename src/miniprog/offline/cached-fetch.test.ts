@@ -66,7 +66,7 @@ test('a fresh copy answers at once, and the network refreshes it', async () => {
   now += 499
   const answer = await cacheFirst(store, 'page', async () => 'new', options)
   expect(answer).toEqual({ value: 'old', source: 'network' })
-  await vi.waitFor(() => expect(onRefresh).toHaveBeenCalledWith('new'))
+  await expect.poll(() => onRefresh).toHaveBeenCalledWith('new')
   expect(await keptValue('page')).toBe('new')
 })
 

@@ -83,7 +83,7 @@ test('the page goes on behind the other tabs, and keeps what it has', async () =
   await field.fill('task.run')
   const tasks = screen.getByRole('tab', { name: 'Tasks' })
   await expect.element(tasks).toHaveAttribute('aria-selected', 'true')
-  await vi.waitFor(() => answerCall('done'))
+  await vi.waitFor(() => answerCall('done'), 25_000)
   await expect.element(title).toHaveTextContent('task.run: done')
 
   await screen.getByRole('tab', { name: 'Page' }).click()

@@ -2,12 +2,16 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import type { ReachabilityMonitor } from '@/foundation/network/reachability'
 import { useStore } from '@/foundation/state/store'
-import { IconWarning } from '@/foundation/widgets/icons'
+import { useTimeFormat } from '@/foundation/time/use-time-format'
+import { IconButton } from '@/foundation/widgets/IconButton'
+import { IconChevronLeft, IconDots, IconRefresh, IconWarning } from '@/foundation/widgets/icons'
+import { MenuButton } from '@/foundation/widgets/MenuButton'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { Toast } from '@/foundation/widgets/Toast'
 import { miniprogLocale } from '../bridge/page-document'
 import { notifyMiniprogShow } from '../bridge/show-event'
-import type { MiniprogShortcutsApi } from '../links/shortcut-list'
+import type { MiniprogShortcut, MiniprogShortcutsApi } from '../links/shortcut-list'
+import { shortcutMenuItems } from '../links/shortcut-menu'
 import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogHostKind, MiniprogTaskRun } from '../service/records'
 import { SettingsTab } from '../settings/SettingsTab'
@@ -16,8 +20,6 @@ import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
 import { DebugTab } from './DebugTab'
 import type { OpenProgram, RunnerTab } from './open-program'
 import { PageStage } from './PageStage'
-import { RunnerBanner } from './RunnerBanner'
-import { RunnerHeader } from './RunnerHeader'
 import { useNetworkOf, useOpenProgram } from './use-open-program'
 import { useUserTimeZone } from './use-user-time-zone'
 import './runner.css'
@@ -166,6 +168,82 @@ function RunnerScreen({
         </div>
       )}
       {toast && <Toast>{toast}</Toast>}
+    </div>
+  )
+}
+
+interface RunnerHeaderProps {
+  title: string
+  version?: string
+  app: MiniprogShortcut
+  onBack?: () => void
+  onReload: () => void
+  shortcuts?: MiniprogShortcutsApi
+  onToast: (text: string) => void
+  t: MiniprogTranslate
+}
+
+function RunnerHeader({
+  title,
+  version,
+  app,
+  onBack,
+  onReload,
+  shortcuts,
+  onToast,
+  t,
+}: RunnerHeaderProps) {
+  return (
+    <header className="m-runner-header">
+      {onBack && (
+        <IconButton label={t('miniprog.back')} onClick={onBack}>
+          <IconChevronLeft size={22} />
+        </IconButton>
+      )}
+      <h1 className="m-runner-title">
+        <span>{title}</span>
+        {version && <small>v{version}</small>}
+      </h1>
+      <IconButton label={t('miniprog.reload')} onClick={onReload}>
+        <IconRefresh size={20} />
+      </IconButton>
+      {shortcuts && (
+        <MenuButton
+          label={t('miniprog.shortcut.more')}
+          items={shortcutMenuItems(app, shortcuts, onToast, t)}
+        >
+          <IconDots size={20} />
+        </MenuButton>
+      )}
+    </header>
+  )
+}
+
+/** The one thing that the user should know about what they see. */
+function RunnerBanner({ program, t }: { program: OpenProgram; t: MiniprogTranslate }) {
+  const { dateTime } = useTimeFormat()
+  const { hasUpdate, cachedAt } = useStore(program.session.store, (state) => state)
+  const isOffline = useStore(program.screen, (state) => state.isOffline)
+  if (hasUpdate) {
+    return (
+      <div className="m-runner-banner" role="status">
+        <span>{t('miniprog.update_ready')}</span>
+        <button
+          type="button"
+          className="m-button is-quiet is-small"
+          onClick={() => program.session.applyUpdate()}
+        >
+          {t('miniprog.update_apply')}
+        </button>
+      </div>
+    )
+  }
+  if (cachedAt === null && !isOffline) return null
+  return (
+    <div className="m-runner-banner" role="status">
+      {cachedAt === null
+        ? t('miniprog.offline')
+        : t('miniprog.offline_cached', { time: dateTime(cachedAt) })}
     </div>
   )
 }

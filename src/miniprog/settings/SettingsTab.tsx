@@ -12,11 +12,10 @@ import type { OpenProgram } from '../runner/open-program'
 import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogHostKind, MiniprogSettings } from '../service/records'
 import { type MiniprogTranslate, miniprogHostLabel } from '../texts/use-miniprog-t'
+import { JobRunList, TimerList } from './BackgroundWork'
 import { MiniprogBackupList } from './BackupList'
 import { MiniprogCapabilityList } from './CapabilityList'
-import { JobRunList } from './JobRunList'
 import { MiniprogSecretsPanel } from './SecretsPanel'
-import { TimerList } from './TimerList'
 import './settings.css'
 
 interface SettingsTabProps {
