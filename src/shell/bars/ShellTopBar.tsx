@@ -8,7 +8,6 @@ import {
   IconSidebarLeft,
   IconSidebarRight,
 } from '@/foundation/widgets/icons'
-import { IS_ANDROID } from '@/platform/platform-name'
 import { UserAvatar } from '@/talk/message/UserAvatar'
 import { GrantBadge } from '../grants/GrantBadge'
 import type { Navigation } from '../navigation/navigation'
