@@ -1,4 +1,4 @@
-import { formatReplayMessages } from '@/engine/replay/replay-format'
+import { formatReplayMessages } from '@/engine/replay/format'
 import { stripThinking } from '@/engine/reply/thinking-text'
 import { applyImageReplayStrategy } from '@/foundation/models/image-replay'
 import { type ModelMessage, toOpenAiMessages } from '@/foundation/models/model-messages'

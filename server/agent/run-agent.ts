@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { CONTENT_FILTERED_MESSAGE } from '@/api/model-errors/model-error-texts'
+import { CONTENT_FILTERED_MESSAGE } from '@/api/model-errors/texts'
 import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import { readCompletionDelta } from '@/engine/llm/completion-delta'
 import type { DeliveryMode } from '@/engine/turn/narration'

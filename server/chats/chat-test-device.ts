@@ -1,7 +1,7 @@
 import { createCloudSession } from '@/api/chat/cloud-sessions'
 import { submitCloudTurn } from '@/api/chat/cloud-turns'
 import type { CloudAuth } from '@/api/http/client-headers'
-import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/turn-events/turn-event-stream'
+import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/turn-events/stream'
 
 /** The events of a turn until one that fits, else until its end. */
 export function followTurn(

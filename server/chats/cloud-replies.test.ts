@@ -13,7 +13,7 @@ import {
   postFreeChatInterrupt,
   submitCloudTurn,
 } from '@/api/chat/cloud-turns'
-import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/turn-events/turn-event-stream'
+import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/turn-events/stream'
 import { signInTo, startTestServer } from '../test-server'
 import { converse, followTurn, say } from './chat-test-device'
 

@@ -3,8 +3,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
-import { ChatNotifyClient } from '@/api/chat/chat-notify-client'
-import type { ChatNotifySessionUpdate } from '@/api/chat/chat-notify-messages'
 import {
   createCloudSession,
   deleteCloudSession,
@@ -15,6 +13,8 @@ import {
 } from '@/api/chat/cloud-sessions'
 import { fetchOlderTranscriptPage, loadCloudTranscript } from '@/api/chat/cloud-transcript'
 import { postMessageReaction, postSubagentJobResume, submitCloudTurn } from '@/api/chat/cloud-turns'
+import { ChatNotifyClient } from '@/api/chat/notify-client'
+import type { ChatNotifySessionUpdate } from '@/api/chat/notify-messages'
 import type { OrbelServer } from '../orbel-server'
 import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 import { converse, followTurn, say } from './chat-test-device'

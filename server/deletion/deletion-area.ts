@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { AccountDeletionRequest } from '@/api/account/account-deletion'
+import type { AccountDeletionRequest } from '@/api/account/deletion'
 import type { Account } from '../account/accounts'
 import { ApiError } from '../core/api-error'
 import { readBody } from '../core/request-body'

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
-import { normalizeAccountDeletionRequest } from '@/api/account/account-deletion'
+import { normalizeAccountDeletionRequest } from '@/api/account/deletion'
 import { signInTo, startTestServer } from '../test-server'
 
 const P = '/api/account/deletion-request'

@@ -1,7 +1,10 @@
 import { afterAll, expect, test } from 'vitest'
 import { getCloudSession } from '@/api/chat/cloud-sessions'
-import { runSecretsOperation } from '@/api/secrets/cloud-secrets'
-import { getPasteWarningState, postPasteDecision } from '@/api/secrets/paste-warnings'
+import {
+  getPasteWarningState,
+  postPasteDecision,
+  runSecretsOperation,
+} from '@/api/secrets/cloud-secrets'
 import { postSecretImport, submitSecretRequest } from '@/api/secrets/secret-answers'
 import { normalizeChatInteractions } from '@/foundation/records/chat-interactions'
 import { converse } from '../chats/chat-test-device'

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { AsrQuota } from '@/api/speech/speech-credentials'
+import type { AsrQuota } from '@/api/speech-credentials'
 import type { Account } from '../account/accounts'
 import { inUserLanguage } from '../core/language'
 import type { ServerCore } from '../core/server-core'

@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { afterAll, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
-import { postAsrCredential } from '@/api/speech/speech-credentials'
+import { postAsrCredential } from '@/api/speech-credentials'
 import { signInTo, startTestServer } from '../test-server'
 
 const server = await startTestServer()

@@ -5,9 +5,8 @@ import {
   isRecord,
   type JsonObject,
 } from '@/foundation/values/json-values'
-import { ApiCallError, answerOrThrow } from '../http/api-call-error'
 import type { CloudAuth } from '../http/client-headers'
-import { requestCloud } from '../http/cloud-request'
+import { ApiCallError, answerOrThrow, requestCloud } from '../http/cloud-request'
 import { errorMessageOrNetworkError } from '../http/fetch-errors'
 
 /** A computer of the user through which the cloud browser can reach the web. */

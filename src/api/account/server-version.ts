@@ -1,4 +1,4 @@
-import { headerIn, type PlainHeaders } from '../http/plain-headers'
+import { headerIn, type PlainHeaders } from '../http/client-headers'
 import { joinServerUrl } from '../http/server-url'
 
 /** The response header in which the server states its version. */

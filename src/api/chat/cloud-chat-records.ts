@@ -1,7 +1,7 @@
 import type { ReceivedAskRequest } from '@/foundation/records/ask-user-questions'
 import type { FreeChatCut } from '@/foundation/records/chat-records'
 import type { ReceivedMessage } from '@/foundation/records/message-reader'
-import { ApiCallError } from '../http/api-call-error'
+import { ApiCallError } from '../http/cloud-request'
 
 /** The server's records of cloud chats. */
 

@@ -2,7 +2,7 @@ import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { asList, finiteNumber, isRecord, type JsonObject } from '@/foundation/values/json-values'
 import { listOf } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
-import { normalizeTurnArtifact } from '../turn-events/turn-event-parts'
+import { normalizeTurnArtifact } from '../turn-events/parts'
 import {
   readMessagesPage,
   readSessionChanges,

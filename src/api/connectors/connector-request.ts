@@ -1,5 +1,5 @@
-import { asPlainObject, type JsonObject } from '@/foundation/values/json-values'
-import { answerOrThrow } from '../http/api-call-error'
+import type { JsonObject } from '@/foundation/values/json-values'
+import type { Read } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import { type Method, requestCloud } from '../http/cloud-request'
 import { errorMessageOrNetworkError } from '../http/fetch-errors'

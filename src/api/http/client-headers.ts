@@ -1,5 +1,3 @@
-import type { PlainHeaders } from './plain-headers'
-
 /** What every call for a signed-in account needs. */
 export interface CloudAuth {
   webUrl: string
@@ -37,4 +35,14 @@ export function cloudAuthHeaders(auth: CloudAuth, extra: PlainHeaders = {}): Pla
 
 export function cloudJsonHeaders(auth: CloudAuth): PlainHeaders {
   return cloudAuthHeaders(auth, { 'Content-Type': 'application/json' })
+}
+
+/** Headers as a record, the form in which the phone's own HTTP takes and gives them. */
+export type PlainHeaders = Record<string, string>
+
+/** Names of headers may be written in any letter case. */
+export function headerIn(headers: Readonly<PlainHeaders>, name: string): string | null {
+  const wanted = name.toLowerCase()
+  const found = Object.entries(headers).find(([header]) => header.toLowerCase() === wanted)
+  return found?.[1] ?? null
 }

@@ -1,3 +1,4 @@
+import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import { type CloudAuth, cloudAuthHeaders, cloudJsonHeaders } from './client-headers'
 import { describeFetchError } from './fetch-errors'
 import type { HttpResult } from './http-result'
@@ -29,4 +30,26 @@ export function requestCloud(
   if (method === 'POST') return httpPostJson(url, body, headers, signal)
   if (method === 'PATCH') return httpPatchJson(url, body, headers, signal)
   return httpSendJson(method, url, headers, body, describeFailure)
+}
+
+/** A call to the server failed; each area of its interface has a kind of its own. */
+export abstract class ApiCallError extends Error {
+  constructor(
+    message: string,
+    /** 0 when there was no answer, or one of the wrong shape. */
+    readonly status: number,
+    /** The server's code for the reason. */
+    readonly code?: string,
+  ) {
+    super(message)
+  }
+}
+
+type ErrorKind = new (message: string, status: number, code?: string) => ApiCallError
+
+/** The object that a good answer holds, empty when it holds none. A failure is thrown. */
+export function answerOrThrow(result: HttpResult, Kind: ErrorKind): JsonObject {
+  const answer = asPlainObject(result.data) ?? {}
+  if (result.ok) return answer
+  throw new Kind(result.error, result.status, asText(answer.code))
 }

@@ -1,3 +1,4 @@
+import { headerIn, type PlainHeaders } from './client-headers'
 import {
   describeFetchError,
   errorMessageOrNetworkError,
@@ -5,8 +6,6 @@ import {
   isAbort,
 } from './fetch-errors'
 import { type HttpResult, noAnswer, resultOfBody } from './http-result'
-import { headerIn, type PlainHeaders } from './plain-headers'
-import { createRequestTimeout } from './request-timeout'
 
 /** Carries requests in place of fetch; a call that resolves to nothing goes through fetch. */
 export interface JsonTransport {
@@ -132,4 +131,39 @@ async function readBody(response: Response, signal?: AbortSignal): Promise<strin
 export function withJsonContentType(headers: PlainHeaders): PlainHeaders {
   const hasOwn = headerIn(headers, 'Content-Type') !== null
   return hasOwn ? headers : { 'Content-Type': 'application/json', ...headers }
+}
+
+interface RequestTimeout {
+  signal: AbortSignal
+  timedOut(): boolean
+  /** Ends the limit: a long body may take its time. */
+  headersArrived(): void
+  dispose(): void
+}
+
+/** An abort signal that fires with the caller's, or when no answer begins within the limit. */
+function createRequestTimeout(
+  callerSignal: AbortSignal | undefined,
+  limitMs: number,
+): RequestTimeout {
+  const controller = new AbortController()
+  const abortWithCaller = () => controller.abort(callerSignal?.reason)
+  if (callerSignal?.aborted) abortWithCaller()
+  else callerSignal?.addEventListener('abort', abortWithCaller, { once: true })
+
+  let timedOut = false
+  const timer = setTimeout(() => {
+    timedOut = true
+    controller.abort(new DOMException('Request timed out', 'TimeoutError'))
+  }, limitMs)
+
+  return {
+    signal: controller.signal,
+    timedOut: () => timedOut,
+    headersArrived: () => clearTimeout(timer),
+    dispose() {
+      clearTimeout(timer)
+      callerSignal?.removeEventListener('abort', abortWithCaller)
+    },
+  }
 }

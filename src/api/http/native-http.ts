@@ -1,10 +1,10 @@
 import { parseJson } from '@/foundation/values/json-values'
 import { getHost } from '@/platform/host'
 import type { NativeHttp, NativeHttpAnswer } from '@/platform/native-http'
+import { headerIn, type PlainHeaders } from './client-headers'
 import { errorMessageOrNetworkError } from './fetch-errors'
 import { type HttpResult, isSuccessStatus, noAnswer, resultOfBody } from './http-result'
 import { fetchJson, withJsonContentType } from './json-requests'
-import { headerIn, type PlainHeaders } from './plain-headers'
 
 /**
  * Finite, so that a silent server cannot block the app, and longer than the 40 s for which the

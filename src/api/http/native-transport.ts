@@ -1,6 +1,7 @@
 import { parseJson } from '@/foundation/values/json-values'
 import { getHost } from '@/platform/host'
 import type { NativeHttp } from '@/platform/native-http'
+import type { PlainHeaders } from './client-headers'
 import { errorMessageOrNetworkError } from './fetch-errors'
 import {
   type HttpResult,
@@ -11,7 +12,6 @@ import {
 } from './http-result'
 import { type JsonTransport, setJsonTransport, withJsonContentType } from './json-requests'
 import { requestNatively } from './native-http'
-import type { PlainHeaders } from './plain-headers'
 
 /** Start-up calls this before the first request. In a browser, requests stay with fetch. */
 export function installNativeJsonTransport(): void {

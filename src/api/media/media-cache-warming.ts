@@ -1,10 +1,9 @@
 import type { MessageImage } from '@/foundation/records/chat-records'
 import { getHost } from '@/platform/host'
+import { headerIn } from '../http/client-headers'
 import { isSuccessStatus } from '../http/http-result'
 import { NATIVE_TIME_LIMITS } from '../http/native-http'
-import { headerIn } from '../http/plain-headers'
-import { cacheControlForbidsStore } from './cache-control'
-import { hasCachedImage, storeCachedImage } from './media-image-cache'
+import { cacheControlForbidsStore, hasCachedImage, storeCachedImage } from './media-image-cache'
 import { isMediaRefUncacheable } from './media-url-cache'
 
 /** Keeps an offline copy of a chat image that was just shown from `shownUrl`. */

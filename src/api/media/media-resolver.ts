@@ -6,8 +6,7 @@ import { serverErrorText } from '../http/http-result'
 import { fetchAnswer } from '../http/json-requests'
 import { nativeGetJson } from '../http/native-http'
 import { joinServerUrl } from '../http/server-url'
-import { cacheControlForbidsStore } from './cache-control'
-import { readCachedImage } from './media-image-cache'
+import { cacheControlForbidsStore, readCachedImage } from './media-image-cache'
 import {
   forgetCachedMediaUrl,
   getCachedMediaUrl,

@@ -1,7 +1,11 @@
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
 import { joinServerUrl } from '../http/server-url'
-import { type AvatarApiResult, requestAvatar } from './avatar-request'
-import { type PictureFile, pictureForm } from './picture-form'
+import {
+  type AvatarApiResult,
+  type PictureFile,
+  pictureForm,
+  requestAvatar,
+} from './avatar-request'
 
 const AVATAR_UPLOAD_MAX_BYTES = 2 * 1024 * 1024
 

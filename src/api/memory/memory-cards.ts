@@ -6,9 +6,8 @@ import {
   oneOf,
 } from '@/foundation/values/json-values'
 import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
-import { ApiCallError, answerOrThrow } from '../http/api-call-error'
 import type { CloudAuth } from '../http/client-headers'
-import { type Method, requestCloud } from '../http/cloud-request'
+import { ApiCallError, answerOrThrow, type Method, requestCloud } from '../http/cloud-request'
 import { orbelsPath } from '../orbels/cloud-orbel-request'
 
 /** What a card about the user can be the answer to; there is one card for each. */

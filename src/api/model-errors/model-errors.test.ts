@@ -5,8 +5,8 @@ import {
   isCreditBudgetError,
   isFirstUserTurn,
   isProviderQuotaError,
-} from './model-error-kinds'
-import { modelStreamErrorMessage, turnFailureMessage } from './model-error-messages'
+} from './kinds'
+import { modelStreamErrorMessage, turnFailureMessage } from './messages'
 
 const CREDIT_TEXT = 'Your monthly credit limit has been exceeded.'
 const QUOTA_TEXT = expect.stringContaining('upstream provider capacity/quota')

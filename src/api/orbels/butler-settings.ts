@@ -7,9 +7,8 @@ import {
   oneOf,
   positiveNumber,
 } from '@/foundation/values/json-values'
-import { ApiCallError, answerOrThrow } from '../http/api-call-error'
 import type { CloudAuth } from '../http/client-headers'
-import { requestCloud } from '../http/cloud-request'
+import { ApiCallError, answerOrThrow, requestCloud } from '../http/cloud-request'
 
 const SETTINGS_PATH = '/api/client/orbels/butler/settings'
 

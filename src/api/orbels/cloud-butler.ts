@@ -5,9 +5,8 @@ import {
   nonEmptyTrimmed,
   wholeCount,
 } from '@/foundation/values/json-values'
-import { answerOrThrow } from '../http/api-call-error'
 import type { CloudAuth } from '../http/client-headers'
-import { requestCloud } from '../http/cloud-request'
+import { answerOrThrow, requestCloud } from '../http/cloud-request'
 import { serverErrorText } from '../http/http-result'
 import {
   CLOUD_BUTLER_BUILTIN_KEY,

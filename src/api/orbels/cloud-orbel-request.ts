@@ -1,7 +1,6 @@
 import type { JsonObject } from '@/foundation/values/json-values'
-import { ApiCallError, answerOrThrow } from '../http/api-call-error'
 import type { CloudAuth } from '../http/client-headers'
-import { type Method, requestCloud } from '../http/cloud-request'
+import { ApiCallError, answerOrThrow, type Method, requestCloud } from '../http/cloud-request'
 
 export class CloudOrbelApiError extends ApiCallError {
   override readonly name = 'CloudOrbelApiError'

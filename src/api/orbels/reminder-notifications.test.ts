@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
-import type { ChatNotifySessionUpdate } from '../chat/chat-notify-messages'
+import type { ChatNotifySessionUpdate } from '../chat/notify-messages'
 import {
   buildReminderNotice,
   ReminderDeduper,

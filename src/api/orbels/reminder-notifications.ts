@@ -1,6 +1,6 @@
 import { cutText } from '@/foundation/values/cut-text'
 import { getHost } from '@/platform/host'
-import type { ChatNotifySessionUpdate } from '../chat/chat-notify-messages'
+import type { ChatNotifySessionUpdate } from '../chat/notify-messages'
 
 const MAX_BODY_LENGTH = 160
 

@@ -1,7 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { answerFetch, TEST_AUTH } from '../http/answered-fetch'
-import { runSecretsOperation } from './cloud-secrets'
-import { getPasteWarningState, postPasteDecision } from './paste-warnings'
+import { getPasteWarningState, postPasteDecision, runSecretsOperation } from './cloud-secrets'
 import { postSecretImport, submitSecretRequest } from './secret-answers'
 
 afterEach(() => vi.unstubAllGlobals())

@@ -115,3 +115,21 @@ export async function runSecretsOperation<Name extends Op>(
   if (!auth) return { ok: false, status: 401, code: 'NOT_SIGNED_IN', error: 'Not signed in' }
   return operations[operation.op](auth, operation)
 }
+
+/** Null on any failure: the warnings then go by what this device knows. */
+export async function getPasteWarningState(
+  auth: CloudAuth,
+): Promise<SecretPasteWarningState | null> {
+  const result = await requestSecrets(auth, 'GET', '/paste-warnings')
+  return result.ok ? normalizePasteWarning(result.data) : null
+}
+
+/** Counts a warning, with what the user did about it. Null on any failure. */
+export async function postPasteDecision(
+  auth: CloudAuth,
+  { decision, mute }: { decision: 'send' | 'cancel'; mute?: boolean },
+): Promise<SecretPasteWarningState | null> {
+  const body = mute ? { decision, mute } : { decision }
+  const result = await requestSecrets(auth, 'POST', '/paste-warnings', body)
+  return result.ok ? normalizePasteWarning(result.data) : null
+}

@@ -1,5 +1,5 @@
 import type { ChatStreamEvent } from '@/foundation/records/chat-records'
-import { classifyModelError } from '../model-errors/model-error-kinds'
+import { classifyModelError } from '../model-errors/kinds'
 import type { EngineTurnEvent } from './turn-events'
 
 /** The event as the chat's record and the screens take it; null for what only the client sees to. */

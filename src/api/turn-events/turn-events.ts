@@ -8,11 +8,7 @@ import {
   type JsonObject,
   oneOf,
 } from '@/foundation/values/json-values'
-import {
-  normalizeToolExecution,
-  normalizeToolExecutions,
-  normalizeTurnArtifact,
-} from './turn-event-parts'
+import { normalizeToolExecution, normalizeToolExecutions, normalizeTurnArtifact } from './parts'
 
 const ENGINE_TURN_EVENT_TYPES = [
   'session-preparing',

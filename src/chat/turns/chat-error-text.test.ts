@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { RATE_LIMIT_MESSAGE } from '@/api/model-errors/model-error-texts'
+import { RATE_LIMIT_MESSAGE } from '@/api/model-errors/texts'
 import type { Translate } from '@/foundation/i18n/translate'
 import { chatErrorText } from './chat-error-text'
 

@@ -4,8 +4,8 @@ import {
   isModelAccessDeniedError,
   isProviderQuotaError,
   isProviderRateLimitError,
-} from '@/api/model-errors/model-error-kinds'
-import { modelStreamErrorMessage } from '@/api/model-errors/model-error-messages'
+} from '@/api/model-errors/kinds'
+import { modelStreamErrorMessage } from '@/api/model-errors/messages'
 import type { Translate } from '@/foundation/i18n/translate'
 import { inWords } from '@/foundation/network/failure-text'
 

@@ -1,10 +1,10 @@
-import { normalizeTimezoneSetting, resolveAllowRemoteAccess } from '@/api/account/account-answers'
+import { normalizeTimezoneSetting, resolveAllowRemoteAccess } from '@/api/account/answers'
 import { resolveLegacyServerUrl } from '@/api/account/server-environments'
 import { normalizeVersionPolicy } from '@/api/account/update-policy'
 import { normalizeFeedbackFlag } from '@/api/feedback/feedback-records'
 import { type CreditGrantList, normalizeCreditGrantList } from '@/api/grants/credit-grant-records'
 import { createEmptyAvatarState, normalizeAvatarState } from '@/api/media/avatar-state'
-import { normalizeAsrQuota } from '@/api/speech/speech-credentials'
+import { normalizeAsrQuota } from '@/api/speech-credentials'
 import {
   asList,
   asPlainObject,

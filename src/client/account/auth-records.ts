@@ -1,9 +1,9 @@
-import type { TimezoneSetting } from '@/api/account/account-answers'
+import type { TimezoneSetting } from '@/api/account/answers'
 import type { VersionPolicy } from '@/api/account/update-policy'
 import type { CreditGrantList } from '@/api/grants/credit-grant-records'
 import type { CloudAuth } from '@/api/http/client-headers'
 import type { AvatarState } from '@/api/media/avatar-state'
-import type { AsrQuota } from '@/api/speech/speech-credentials'
+import type { AsrQuota } from '@/api/speech-credentials'
 import type { StorageUsage } from '@/vault/status/storage-usage'
 
 export interface Credits {

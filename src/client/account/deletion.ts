@@ -1,7 +1,7 @@
 import {
   type AccountDeletionRequest,
   normalizeAccountDeletionRequest,
-} from '@/api/account/account-deletion'
+} from '@/api/account/deletion'
 import type { HttpResult } from '@/api/http/http-result'
 import { nativeGetJson, nativePostJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'

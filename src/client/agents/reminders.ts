@@ -1,4 +1,4 @@
-import type { ChatNotifySessionUpdate } from '@/api/chat/chat-notify-messages'
+import type { ChatNotifySessionUpdate } from '@/api/chat/notify-messages'
 import {
   buildReminderNotice,
   onReminderNotificationTap,

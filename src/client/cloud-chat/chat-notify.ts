@@ -1,6 +1,6 @@
-import { ChatNotifyClient } from '@/api/chat/chat-notify-client'
-import type { ChatNotifySessionUpdate } from '@/api/chat/chat-notify-messages'
 import { findSessionByAnyId } from '@/api/chat/cloud-session-identity'
+import { ChatNotifyClient } from '@/api/chat/notify-client'
+import type { ChatNotifySessionUpdate } from '@/api/chat/notify-messages'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 import type { RunningTurns } from '../turns/running-turns'

@@ -1,5 +1,5 @@
-import { parseTooManyImagesError } from '@/api/chat/chat-image-limit'
 import { isUseFreeChatInsertError } from '@/api/chat/cloud-turns'
+import { parseTooManyImagesError } from '@/api/chat/image-limit'
 import { errorText } from '@/foundation/async/error-text'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'

@@ -1,5 +1,5 @@
 import { toChatStreamEvent } from '@/api/turn-events/chat-stream-event'
-import type { CloudTurnEvent } from '@/api/turn-events/turn-event-stream'
+import type { CloudTurnEvent } from '@/api/turn-events/stream'
 import {
   type EngineTurnEvent,
   isTerminalEngineTurnEvent,

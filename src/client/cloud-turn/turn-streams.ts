@@ -1,4 +1,4 @@
-import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/turn-events/turn-event-stream'
+import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/turn-events/stream'
 import { errorText } from '@/foundation/async/error-text'
 import type { ChatSession, CloudTurnRef } from '@/foundation/records/chat-records'
 import type { Account } from '../account/account'

@@ -2,8 +2,8 @@ import {
   type AuditedReply,
   buildProtocolLeakEntries,
   type DiagnosticEntry,
-} from '@/engine/diagnostics/diagnostic-entries'
-import { DiagnosticLog } from '@/engine/diagnostics/diagnostic-log'
+} from '@/engine/diagnostics/entries'
+import { DiagnosticLog } from '@/engine/diagnostics/log'
 import type { ModelMessage } from '@/foundation/models/model-messages'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import type { ChatSettings } from '@/foundation/records/client-settings'

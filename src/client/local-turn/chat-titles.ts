@@ -1,4 +1,4 @@
-import { turnFailureMessage } from '@/api/model-errors/model-error-messages'
+import { turnFailureMessage } from '@/api/model-errors/messages'
 import { titleInAnswer } from '@/engine/reply/plain-line'
 import { cutText } from '@/foundation/values/cut-text'
 import { ModelCallError } from '../model-call/model-call-error'

@@ -5,13 +5,13 @@ import {
   estimateRequestTokens,
   resolveContextWindow,
 } from '@/engine/replay/context-budget'
+import { formatReplayMessages } from '@/engine/replay/format'
 import {
   applyHarnessTrim,
   buildCompactionSummaryMessage,
   COMPACTION_SUMMARY_PROMPT,
   type Compaction,
 } from '@/engine/replay/history-compaction'
-import { formatReplayMessages } from '@/engine/replay/replay-format'
 import { applyImageReplayStrategy } from '@/foundation/models/image-replay'
 import { findModelByName, modelLacksVision } from '@/foundation/models/model-entries'
 import type { ChatMessage, CompactionRecord } from '@/foundation/records/chat-records'

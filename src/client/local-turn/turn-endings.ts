@@ -1,5 +1,5 @@
-import { classifyModelError, isFirstUserTurn } from '@/api/model-errors/model-error-kinds'
-import { turnFailureMessage } from '@/api/model-errors/model-error-messages'
+import { classifyModelError, isFirstUserTurn } from '@/api/model-errors/kinds'
+import { turnFailureMessage } from '@/api/model-errors/messages'
 import { endRunningTools } from '@/engine/reply/tool-execution-list'
 import { timeInChat } from '../chats/own-messages'
 import { ModelCallError } from '../model-call/model-call-error'

@@ -1,5 +1,5 @@
 import { isAbort } from '@/api/http/fetch-errors'
-import { CONTENT_FILTERED_MESSAGE } from '@/api/model-errors/model-error-texts'
+import { CONTENT_FILTERED_MESSAGE } from '@/api/model-errors/texts'
 import { type CompletionDelta, readCompletionDelta } from '@/engine/llm/completion-delta'
 import { asPlainObject, asText, isRecord, parseJson } from '@/foundation/values/json-values'
 import { ModelCallError } from './model-call-error'

@@ -1,4 +1,4 @@
-import type { ModelErrorContext } from '@/api/model-errors/model-error-facts'
+import type { ModelErrorContext } from '@/api/model-errors/facts'
 
 /** A model call that failed, with all that is known of the reason. */
 export class ModelCallError extends Error {

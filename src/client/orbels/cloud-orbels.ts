@@ -15,7 +15,7 @@ import {
   removePaperclipProvision,
 } from '@/api/connectors/paperclip-connector'
 import type { CloudAuth } from '@/api/http/client-headers'
-import type { PictureFile } from '@/api/media/picture-form'
+import type { PictureFile } from '@/api/media/avatar-request'
 import { fetchButlerSettings, patchButlerSettings } from '@/api/orbels/butler-settings'
 import { fetchCloudButler } from '@/api/orbels/cloud-butler'
 import { postCloudOrbelAvatar, removeCloudOrbelAvatar } from '@/api/orbels/cloud-orbel-avatar'

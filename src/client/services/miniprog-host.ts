@@ -1,5 +1,5 @@
-import { MiniprogHostApi, type MiniprogRequest } from '@/api/miniprog/miniprog-host-api'
-import type { MiniprogImportOptions } from '@/api/miniprog/miniprog-requests'
+import { MiniprogHostApi, type MiniprogRequest } from '@/api/miniprog/host-api'
+import type { MiniprogImportOptions } from '@/api/miniprog/requests'
 import type { Account } from '../account/account'
 import type { OpenOutsideMembers } from '../notes/open-outside'
 

@@ -1,5 +1,9 @@
-import { runSecretsOperation, type SecretsOperation } from '@/api/secrets/cloud-secrets'
-import { getPasteWarningState, postPasteDecision } from '@/api/secrets/paste-warnings'
+import {
+  getPasteWarningState,
+  postPasteDecision,
+  runSecretsOperation,
+  type SecretsOperation,
+} from '@/api/secrets/cloud-secrets'
 import type { Account } from '../account/account'
 
 export type SecretMembers = ReturnType<typeof secretMembers>

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import type { AsrQuota } from '@/api/speech/speech-credentials'
+import type { AsrQuota } from '@/api/speech-credentials'
 import { loadCredentials } from '@/platform/credentials/credentials'
 import { getHost, setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'

@@ -4,7 +4,7 @@ import {
   isAsrAvailable,
   isAsrQuotaExhausted,
   normalizeAsrQuota,
-} from '@/api/speech/speech-credentials'
+} from '@/api/speech-credentials'
 import type { Account } from '../account/account'
 
 const TOLD_FIELDS = [

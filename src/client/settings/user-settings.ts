@@ -1,4 +1,4 @@
-import { resolveChatMaxImages } from '@/api/chat/chat-image-limit'
+import { resolveChatMaxImages } from '@/api/chat/image-limit'
 import {
   type ChatSettings,
   type HarnessSettings,

@@ -1,4 +1,4 @@
-import { splitImagesByLimit } from '@/api/chat/chat-image-limit'
+import { splitImagesByLimit } from '@/api/chat/image-limit'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { errorText } from '@/foundation/async/error-text'
 import type { Translate } from '@/foundation/i18n/translate'

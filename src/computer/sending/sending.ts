@@ -1,4 +1,4 @@
-import { parseTooManyImagesError } from '@/api/chat/chat-image-limit'
+import { parseTooManyImagesError } from '@/api/chat/image-limit'
 import { errorText } from '@/foundation/async/error-text'
 import type { Translate } from '@/foundation/i18n/translate'
 import { COMPUTER_TEXTS } from '../computer-texts'

@@ -2,7 +2,7 @@ import {
   isCreditBudgetError,
   isProviderQuotaError,
   isProviderRateLimitError,
-} from '@/api/model-errors/model-error-kinds'
+} from '@/api/model-errors/kinds'
 
 /** These texts are Chinese in every language of the app; see computer-texts.ts. */
 const CODE_TEXTS: Record<string, string> = {

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import type { MiniprogImportOptions } from '@/api/miniprog/miniprog-requests'
+import type { MiniprogImportOptions } from '@/api/miniprog/requests'
 import { ask } from '@/foundation/ask'
 import { failureText } from '@/foundation/network/failure-text'
 import { asPlainObject, asText } from '@/foundation/values/json-values'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page as screen } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import type { MiniprogRequest } from '@/api/miniprog/miniprog-host-api'
+import type { MiniprogRequest } from '@/api/miniprog/host-api'
 import { ClientProvider } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
 import { setClient } from '@/foundation/client-access'

@@ -1,4 +1,4 @@
-import type { MiniprogHostResponse } from '@/api/miniprog/miniprog-answers'
+import type { MiniprogHostResponse } from '@/api/miniprog/requests'
 import { errorText } from '@/foundation/async/error-text'
 import { asPlainObject, type JsonObject } from '@/foundation/values/json-values'
 import type { MiniprogUpgradeReport } from './records'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { MiniprogRequest } from '@/api/miniprog/miniprog-host-api'
+import type { MiniprogRequest } from '@/api/miniprog/host-api'
 import { setClient } from '@/foundation/client-access'
 import { isServerOutdated, MiniprogClientError, upgradeReportOf } from './client-error'
 import { MiniprogClient } from './miniprog-client'

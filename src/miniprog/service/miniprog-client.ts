@@ -1,5 +1,5 @@
 import { NOT_JSON_ERROR } from '@/api/http/http-result'
-import { MINIPROG_API_BASE, type MiniprogImportOptions } from '@/api/miniprog/miniprog-requests'
+import { MINIPROG_API_BASE, type MiniprogImportOptions } from '@/api/miniprog/requests'
 import type { MobileClient } from '@/client/mobile-client'
 import { getClient } from '@/foundation/client-access'
 import { listOf, type Read } from '@/foundation/values/record-reader'

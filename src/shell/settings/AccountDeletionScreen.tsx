@@ -1,4 +1,4 @@
-import { type AccountDeletionRequest, formatDeletionDate } from '@/api/account/account-deletion'
+import { type AccountDeletionRequest, formatDeletionDate } from '@/api/account/deletion'
 import { NetworkError } from '@/chat/message-list/NetworkError'
 import { useClient } from '@/client/ClientProvider'
 import { ask, tell } from '@/foundation/ask'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { render, renderHook } from 'vitest-browser-react'
-import { TOO_MANY_IMAGES } from '@/api/chat/chat-image-limit'
+import { TOO_MANY_IMAGES } from '@/api/chat/image-limit'
 import type { MobileClient } from '@/client/mobile-client'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import type { ModelEntry } from '@/foundation/models/model-entries'

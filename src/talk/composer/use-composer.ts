@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
-import { parseTooManyImagesError, splitImagesByLimit } from '@/api/chat/chat-image-limit'
+import { parseTooManyImagesError, splitImagesByLimit } from '@/api/chat/image-limit'
 import type { MobileClient } from '@/client/mobile-client'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'

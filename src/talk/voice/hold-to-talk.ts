@@ -1,4 +1,4 @@
-import { type AsrAuth, type AsrQuota, AsrQuotaExceededError } from '@/api/speech/speech-credentials'
+import { type AsrAuth, type AsrQuota, AsrQuotaExceededError } from '@/api/speech-credentials'
 import { errorText } from '@/foundation/async/error-text'
 import type { Translate } from '@/foundation/i18n/translate'
 import { readLocal, writeLocal } from '@/foundation/state/local-store'

@@ -1,8 +1,4 @@
-import {
-  type AsrAuth,
-  type AsrQuota,
-  fetchAsrCredentialNative,
-} from '@/api/speech/speech-credentials'
+import { type AsrAuth, type AsrQuota, fetchAsrCredentialNative } from '@/api/speech-credentials'
 import { isRecord, type JsonObject, parseJson } from '@/foundation/values/json-values'
 import { openMicrophone } from './microphone-audio'
 import { ASR_FRAME_MS, floatToPcm16, PcmQueue, resampleTo16k } from './pcm-audio'

@@ -1,28 +1,32 @@
 import { asPlainObject, asText, parseJson } from '@/foundation/values/json-values'
 import { toBase64 } from '@/platform/files/base64'
-import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
+import { getHost } from '@/platform/host'
+import {
+  type CloudAuth,
+  cloudAuthHeaders,
+  headerIn,
+  type PlainHeaders,
+} from '../http/client-headers'
 import {
   type AuthFailure,
   extractAuthFailure,
   isSuccessStatus,
   NOT_JSON_ERROR,
 } from '../http/http-result'
+import { NATIVE_TIME_LIMITS } from '../http/native-http'
 import { joinServerUrl } from '../http/server-url'
+import { pickLocalFile } from './pick-local-file'
 import {
   invalidArgument,
+  isAllowedMiniprogPath,
+  MINIPROG_API_BASE,
   MINIPROG_NOT_SIGNED_IN,
   type MiniprogHostFailure,
   type MiniprogHostResponse,
-  miniprogNetworkFailure,
-} from './miniprog-answers'
-import {
-  isAllowedMiniprogPath,
-  MINIPROG_API_BASE,
   type MiniprogImportOptions,
   miniprogImportQuery,
-} from './miniprog-requests'
-import { type MiniprogAnswer, sendToMiniprogService } from './miniprog-transport'
-import { pickLocalFile } from './pick-local-file'
+  miniprogNetworkFailure,
+} from './requests'
 
 const METHODS = ['GET', 'POST', 'PUT', 'DELETE']
 const DEEPEST_ZOOM = 24
@@ -152,3 +156,38 @@ function readAnswer(answer: MiniprogAnswer): MiniprogHostResponse {
 function readJson({ body }: MiniprogAnswer): unknown {
   return body instanceof Uint8Array ? parseJson(new TextDecoder().decode(body)) : body
 }
+
+interface MiniprogAnswer {
+  status: number
+  /** Without parameters such as the character set. */
+  mediaType: string
+  /** Bytes, but the value itself where a phone has read the server's JSON already. */
+  body: unknown
+}
+
+/** Sends bytes as they are and anything else as JSON. */
+async function sendToMiniprogService(
+  method: string,
+  url: string,
+  headers: PlainHeaders,
+  content?: unknown,
+): Promise<MiniprogAnswer> {
+  const sent = content instanceof Uint8Array ? new Uint8Array(content) : JSON.stringify(content)
+  const http = getHost().http
+  if (!http) {
+    const response = await fetch(url, { method, headers, cache: 'no-store', body: sent })
+    const mediaType = mediaTypeOf(response.headers.get('Content-Type'))
+    return {
+      status: response.status,
+      mediaType,
+      body: new Uint8Array(await response.arrayBuffer()),
+    }
+  }
+  const data = typeof sent === 'string' ? JSON.parse(sent) : sent
+  const request = { method, url, headers, data, ...NATIVE_TIME_LIMITS }
+  const answer = await http.request({ ...request, responseType: 'arraybuffer' })
+  const mediaType = mediaTypeOf(headerIn(answer.headers, 'Content-Type'))
+  return { status: answer.status, mediaType, body: answer.data }
+}
+
+const mediaTypeOf = (contentType: string | null) => contentType?.split(';')[0]?.trim() ?? ''

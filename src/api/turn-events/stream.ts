@@ -2,7 +2,7 @@ import { finiteNumber } from '@/foundation/values/json-values'
 import { turnPath } from '../chat/cloud-chat-request'
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
 import { joinServerUrl } from '../http/server-url'
-import { type RawTurnEvent, readTurnEventFrame, splitFrames } from './turn-event-frames'
+import { type RawTurnEvent, readTurnEventFrame, splitFrames } from './frames'
 import { isTerminalEngineTurnEvent } from './turn-events'
 
 /** An event that the server did not number has no place among the others. */

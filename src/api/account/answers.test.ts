@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { normalizeTimezoneSetting, resolveAllowRemoteAccess } from './account-answers'
+import { normalizeTimezoneSetting, resolveAllowRemoteAccess } from './answers'
 
 test.each([
   [{ user: { features: { allowRemoteAccess: '0' } } }, false],

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { answerFetch, TEST_AUTH } from '../http/answered-fetch'
-import { MiniprogHostApi } from './miniprog-host-api'
-import { miniprogImportQuery } from './miniprog-requests'
+import { MiniprogHostApi } from './host-api'
+import { miniprogImportQuery } from './requests'
 
 const onAuthFailure = vi.fn()
 const api = new MiniprogHostApi(() => TEST_AUTH, onAuthFailure)

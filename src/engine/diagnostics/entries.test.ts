@@ -4,7 +4,7 @@ import {
   type DiagnosticEntry,
   toJsonlLine,
   utf8ByteLength,
-} from './diagnostic-entries'
+} from './entries'
 
 const KB = 1024
 const MB = 1024 * KB

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatDeletionDate, normalizeAccountDeletionRequest } from './account-deletion'
+import { formatDeletionDate, normalizeAccountDeletionRequest } from './deletion'
 
 test('reads a request wherever and however the server writes it', () => {
   expect(

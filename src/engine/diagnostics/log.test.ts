@@ -4,8 +4,8 @@ import type { DataFiles } from '@/platform/files/files'
 import { createMemoryFiles } from '@/platform/files/files.memory'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
-import type { DiagnosticEntry } from './diagnostic-entries'
-import { DiagnosticLog } from './diagnostic-log'
+import type { DiagnosticEntry } from './entries'
+import { DiagnosticLog } from './log'
 
 const entry = (summary: string, day = '2026-01-01'): DiagnosticEntry => ({
   timestamp: `${day}T10:00:00.000Z`,

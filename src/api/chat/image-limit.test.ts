@@ -1,9 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  parseTooManyImagesError,
-  resolveChatMaxImages,
-  splitImagesByLimit,
-} from './chat-image-limit'
+import { parseTooManyImagesError, resolveChatMaxImages, splitImagesByLimit } from './image-limit'
 
 test.each([
   [6, 6],

@@ -1,13 +1,5 @@
-import {
-  gatherModelErrorFacts,
-  type ModelErrorContext,
-  type ModelErrorFacts,
-} from './model-error-facts'
-import {
-  CONTENT_FILTERED_MESSAGE,
-  PROVIDER_QUOTA_MESSAGE,
-  RATE_LIMIT_MESSAGE,
-} from './model-error-texts'
+import { gatherModelErrorFacts, type ModelErrorContext, type ModelErrorFacts } from './facts'
+import { CONTENT_FILTERED_MESSAGE, PROVIDER_QUOTA_MESSAGE, RATE_LIMIT_MESSAGE } from './texts'
 
 /** Why a reply failed; kept with the message, so that screens can offer the right way out. */
 export type ModelErrorKind =

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { readTurnEventFrame, splitFrames } from './turn-event-frames'
+import { readTurnEventFrame, splitFrames } from './frames'
 
 it('cuts frames at blank lines of any kind', () => {
   expect(splitFrames('a\n\nb\r\n\r\nc\r\n\nd\n\r\ne\nf')).toEqual({

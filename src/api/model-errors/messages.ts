@@ -3,7 +3,7 @@ import {
   type ModelErrorContext,
   type ModelErrorFacts,
   parseModelErrorBody,
-} from './model-error-facts'
+} from './facts'
 import {
   isAccessDenied,
   isButlerQuota,
@@ -13,7 +13,7 @@ import {
   isCreditBudgetError,
   isProviderQuota,
   isRateLimit,
-} from './model-error-kinds'
+} from './kinds'
 import {
   CONTENT_FILTERED_MESSAGE,
   CONTEXT_OVERFLOW_FIRST_TURN_MESSAGE,
@@ -21,7 +21,7 @@ import {
   PROVIDER_QUOTA_MESSAGE,
   RATE_LIMIT_MESSAGE,
   SERVICE_UNAVAILABLE_MESSAGE,
-} from './model-error-texts'
+} from './texts'
 
 /** What the user reads of a failed turn. */
 export function turnFailureMessage(text = '', context: ModelErrorContext = {}): string {

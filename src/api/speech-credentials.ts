@@ -7,9 +7,9 @@ import {
   wholeCount,
 } from '@/foundation/values/json-values'
 import { getHost } from '@/platform/host'
-import { isSuccessStatus } from '../http/http-result'
-import { requestNatively } from '../http/native-http'
-import { joinServerUrl } from '../http/server-url'
+import { isSuccessStatus } from './http/http-result'
+import { requestNatively } from './http/native-http'
+import { joinServerUrl } from './http/server-url'
 
 /** How much dictation the account has left this month. */
 export interface AsrQuota {

@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { CloudAuth } from '../http/client-headers'
-import { type CloudTurnEvent, streamCloudTurnEvents } from './turn-event-stream'
+import { type CloudTurnEvent, streamCloudTurnEvents } from './stream'
 
 let answer: (request: IncomingMessage, response: ServerResponse) => void
 const server = createServer((request, response) => answer(request, response))

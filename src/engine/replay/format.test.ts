@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
-import { formatReplayMessages } from './replay-format'
+import { formatReplayMessages } from './format'
 
 const say = (role: ChatMessage['role'], content: string, tools?: ToolExecution[]): ChatMessage => ({
   id: '',

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { ChatNotifyClient, type ChatNotifyOptions, chatNotifyUrl } from './chat-notify-client'
-import { parseChatNotifyMessage } from './chat-notify-messages'
+import { ChatNotifyClient, type ChatNotifyOptions, chatNotifyUrl } from './notify-client'
+import { parseChatNotifyMessage } from './notify-messages'
 
 /** The browser's socket, with the server's side in the test's hands. */
 class FakeSocket {

@@ -5,7 +5,7 @@ import {
   type ChatNotifyEgressChange,
   type ChatNotifySessionUpdate,
   parseChatNotifyMessage,
-} from './chat-notify-messages'
+} from './notify-messages'
 
 export type ChatNotifyStatus =
   'idle' | 'connecting' | 'ready' | 'offline' | 'replaced' | 'auth-rejected'
