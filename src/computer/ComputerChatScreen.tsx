@@ -11,7 +11,6 @@ import { LoadingPage } from './catalog/LoadingPage'
 import { ComputerConversation } from './conversation/ComputerConversation'
 import { type ComputerChat, createComputerChat } from './screen/computer-chat'
 import { HarnessPasswordSheet } from './screen/HarnessPasswordSheet'
-import { keepLeftOpen, placeOf, readLeftOpen } from './screen/left-open'
 import { type ComputerUiState, computerUiState } from './screen/ui-state'
 
 interface ComputerChatScreenProps {

@@ -1,7 +1,6 @@
-import type { JsonObject } from '@/foundation/values/json-values'
-import type { Read } from '@/foundation/values/record-reader'
+import { asPlainObject, type JsonObject } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
-import { type Method, requestCloud } from '../http/cloud-request'
+import { answerOrThrow, type Method, requestCloud } from '../http/cloud-request'
 import { errorMessageOrNetworkError } from '../http/fetch-errors'
 import { CloudOrbelApiError, orbelsPath } from '../orbels/cloud-orbel-request'
 

@@ -20,7 +20,6 @@ import {
   pauseLink,
 } from './computer-core'
 import { followLink } from './follow-link'
-import type { LeftOpen } from './left-open'
 import { createPasswordQuestion } from './password-question'
 
 /** As of now: who signed in, and the words of the language that the app speaks. */

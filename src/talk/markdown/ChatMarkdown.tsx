@@ -24,7 +24,6 @@ import { DeliveryImage } from '../delivery/DeliveryImage'
 import { DeliveryLink } from '../delivery/DeliveryLink'
 import { InlineArtifactPreview } from '../delivery/InlineArtifactPreview'
 import { groupDeliveryParagraph } from './delivery-paragraphs'
-import { growingMarkdown } from './growing-text'
 
 interface ChatMarkdownProps {
   content: string

@@ -2,7 +2,6 @@ import { useState } from 'react'
 import type { FeishuConnector } from '@/api/connectors/im-connectors'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { TextField } from '@/foundation/widgets/TextField'
-import { scrollIntoView } from '../scroll-into-view'
 
 interface FeishuCredentialsFormProps {
   connector: FeishuConnector | null

@@ -2,7 +2,6 @@ import { useState } from 'react'
 import type { WechatLogin } from '@/api/connectors/im-connectors'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { keyboardFocusProps } from '@/foundation/layout/keyboard-focus'
-import { scrollIntoView } from '../scroll-into-view'
 
 const STATUS_KEYS = {
   wait: 'im.wechat.status_wait',

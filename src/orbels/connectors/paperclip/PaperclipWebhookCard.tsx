@@ -1,7 +1,6 @@
 import { useCopying } from '@/foundation/async/use-copying'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconCheck, IconCopy } from '@/foundation/widgets/icons'
-import { scrollIntoView } from '../scroll-into-view'
 
 interface PaperclipWebhookCardProps {
   message: string
