@@ -186,19 +186,36 @@ describe('a server that starts again with an older state', () => {
     }
   })
 
-  it('does not replace a text that it has forgotten, when it did so during an upload', async () => {
-    const startWithNothing = world.network.backUp()
-    const phone = await world.startDevice('phone', { notes: { 'a.md': 'from the phone' } })
-    await world.time.run(1.5 * MINUTE)
+  /** As the next upload begins, in the middle of a sync. */
+  function startAgainAmidSync(startAgain: () => void): void {
     const { vault } = world.network
     const { answer } = vault
     vault.answer = (request) => {
       if (request.op === 'begin_upload') {
         vault.answer = answer
-        startWithNothing()
+        startAgain()
       }
       return answer(request)
     }
+  }
+
+  it('makes no conflict copy for a device alone', async () => {
+    const phone = await world.startDevice('phone', { notes: { 'a.md': 'A' } })
+    await world.time.run(10 * SECOND)
+    await act(phone.sync.vaultFS.deleteFile('a.md'), 1.5 * MINUTE)
+    const startWithDeletion = world.network.backUp()
+    await act(phone.sync.vaultFS.writeFileText('a.md', 'A again'), 1.5 * MINUTE)
+    startAgainAmidSync(startWithDeletion)
+    await act(phone.sync.vaultFS.writeFileText('a.md', 'A, newer'), 3 * MINUTE)
+    expect(onServer()).toEqual({ 'a.md': 'A, newer' })
+    expect(await notesOf(phone)).toEqual(onServer())
+  })
+
+  it('does not replace a text that it has forgotten, when it did so during an upload', async () => {
+    const startWithNothing = world.network.backUp()
+    const phone = await world.startDevice('phone', { notes: { 'a.md': 'from the phone' } })
+    await world.time.run(1.5 * MINUTE)
+    startAgainAmidSync(startWithNothing)
     // The server gives it the number that it had given to the other one.
     await act(phone.sync.vaultFS.writeFileText('b.md', 'B'), MINUTE)
     await world.startDevice('tablet', { notes: { 'a.md': 'from the tablet' } })

@@ -48,7 +48,8 @@ export function answerSyncRequest(
   world: SyncWorld,
 ): SyncReply {
   const rule = RULES[request.op as SyncOp]
-  return rule?.(vault, request, world) ?? refuse(400, `Unknown request: ${request.op}`)
+  const reply = rule?.(vault, request, world) ?? refuse(400, `Unknown request: ${request.op}`)
+  return { ...reply, origin: world.origin }
 }
 
 export function storageOf(vault: VaultRecord, world: SyncWorld): StorageUsage {
@@ -78,7 +79,6 @@ function readChanges(vault: VaultRecord, request: JsonObject, world: SyncWorld):
     status: 200,
     changes,
     syncSeq: vault.totals.seq,
-    origin: world.origin,
     storage: storageOf(vault, world),
     // Ends whatever was forbidden before.
     syncPolicy: { level: 'ok' },

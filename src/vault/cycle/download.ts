@@ -60,14 +60,14 @@ async function receiveVersion(
 }
 
 export function beginDownload(
-  { connection, channel, signal }: SyncRun,
+  { ask, channel }: SyncRun,
   path: string,
   versionId: string,
 ): Promise<BeginDownloadReply> {
   const { dataProtocol } = channel
   const privacy = dataProtocol === 'ws'
   const request = { path, versionId, privacy, vaultId: DEFAULT_VAULT_ID, dataProtocol }
-  return connection.syncPost('begin_download', request, signal)
+  return ask('begin_download', request)
 }
 
 type BlobProbeResult = 'ok' | 'missing' | 'error'

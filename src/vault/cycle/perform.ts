@@ -3,6 +3,7 @@ import {
   CellularSyncPausedError,
   ConflictRestoreError,
   LocalFileChangedError,
+  ServerStartedAgainError,
   SyncClientTooOldError,
 } from '../wire/errors'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
@@ -44,6 +45,9 @@ type TransferPhase = keyof typeof PHASE_NAMES
 
 /** Many wait for the disk while others arrive: it writes them together, in the time that one takes. */
 const DOWNLOADS_AT_ONCE = 32
+
+/** Reasons that concern every file. */
+const ENDS_ALL = [CellularSyncPausedError, ServerStartedAgainError]
 
 const WRITING_PHASES: readonly TransferPhase[] = ['deleting', 'uploading']
 
@@ -215,7 +219,7 @@ export class SyncCycle {
 
   /** One file that fails does not stop the others, unless the reason concerns them all. */
   private noteFailure(phase: TransferPhase, path: string, error: unknown): void {
-    if (this.run.signal.aborted || error instanceof CellularSyncPausedError) throw error
+    if (this.run.signal.aborted || ENDS_ALL.some((Kind) => error instanceof Kind)) throw error
     if (error instanceof SyncClientTooOldError) {
       if (WRITING_PHASES.includes(phase) && error.policy.level !== 'blocked') return
       throw error

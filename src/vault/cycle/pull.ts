@@ -47,10 +47,7 @@ export async function pullRemoteChanges(run: SyncRun, since: number): Promise<Re
   return { changes, cursor, truncated, remoteFileCount, lastReply: reply }
 }
 
-async function requestPage(
-  { connection, channel, signal }: SyncRun,
-  since: number,
-): Promise<SyncStateReply> {
+async function requestPage({ ask, channel }: SyncRun, since: number): Promise<SyncStateReply> {
   const request = {
     since,
     limit: SYNC_STATE_PAGE_LIMIT,
@@ -58,7 +55,7 @@ async function requestPage(
     deviceId: currentDeviceId(),
     privacy: channel.dataProtocol === 'ws',
   }
-  const reply = await connection.syncPost('sync_state', request, signal)
+  const reply = await ask('sync_state', request)
   if (reply.status === undefined || reply.status === 200) return reply
   throw new Error(refusalText('sync_state returned status', reply))
 }

@@ -86,13 +86,9 @@ export async function deleteRemoteStep(
   return undefined
 }
 
-async function performDelete(
-  { connection, signal }: SyncRun,
-  path: string,
-  baseVersionId: string,
-): Promise<void> {
+async function performDelete({ ask }: SyncRun, path: string, baseVersionId: string): Promise<void> {
   const request = { path, vaultId: DEFAULT_VAULT_ID, baseVersionId }
-  const reply = await connection.syncPost('delete', request, signal)
+  const reply = await ask('delete', request)
   if (reply.status === 409) throw new SyncDeleteConflictError(reply.currentVersionId)
   if (reply.status !== 200) throw new Error(refusalText('delete status', reply))
 }

@@ -72,7 +72,7 @@ async function performUpload(run: SyncRun, request: UploadRequest): Promise<Sync
 
     const deviceId = currentDeviceId()
     const commit = { path: finalPath, versionId, hash, size, deviceId, vaultId: DEFAULT_VAULT_ID }
-    const committed = await run.connection.syncPost('commit', commit, run.signal)
+    const committed = await run.ask('commit', commit)
     checkCommit(committed)
     const { syncSeq } = committed
     return { versionId, syncSeq, finalPath, beginUploadResponse: begun, uploaded: snapshot }
@@ -109,25 +109,21 @@ async function beginUpload(
 }
 
 async function requestUpload(
-  { connection, channel, signal }: SyncRun,
+  { ask, channel }: SyncRun,
   { path, baseVersionId, intent }: UploadRequest,
   { hash, size }: UploadSnapshot,
 ): Promise<BeginUploadReply> {
   const { dataProtocol } = channel
-  const reply = await connection.syncPost(
-    'begin_upload',
-    {
-      path,
-      baseHash: hash,
-      size,
-      privacy: dataProtocol === 'ws',
-      vaultId: DEFAULT_VAULT_ID,
-      dataProtocol,
-      baseVersionId,
-      intent,
-    },
-    signal,
-  )
+  const reply = await ask('begin_upload', {
+    path,
+    baseHash: hash,
+    size,
+    privacy: dataProtocol === 'ws',
+    vaultId: DEFAULT_VAULT_ID,
+    dataProtocol,
+    baseVersionId,
+    intent,
+  })
   if (reply.status === 413) throw new Error('Cloud storage quota exceeded')
   if (reply.status !== 200 && reply.status !== 409) {
     throw new Error(refusalText('begin_upload status', reply))

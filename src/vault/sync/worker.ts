@@ -12,7 +12,11 @@ import type { SyncMetadataStore } from '../records/metadata-store'
 import type { SyncStatusBoard } from '../status/board'
 import type { SyncMode } from '../status/facts'
 import type { SyncConnection } from '../wire/connection'
-import { CellularSyncPausedError, SyncClientTooOldError } from '../wire/errors'
+import {
+  CellularSyncPausedError,
+  ServerStartedAgainError,
+  SyncClientTooOldError,
+} from '../wire/errors'
 import type { SyncHost } from '../wire/host'
 import { httpChannel } from '../wire/http-transfer'
 import { socketChannel } from '../wire/socket-transfer'
@@ -177,7 +181,14 @@ export class SyncWorker {
     const { host, vaultFS } = this.tools
     const memory = { files: createMemoryFiles(), transfer: null, fetch: host.sideFetch }
     const memoryFS = new VaultFileSystem('prod', 'vault', memory)
+    let origin: string | undefined
     return {
+      ask: async (op, fields) => {
+        const reply = await connection.syncPost(op, fields, signal)
+        origin ??= reply.origin
+        if (reply.origin && reply.origin !== origin) throw new ServerStartedAgainError()
+        return reply
+      },
       stagingFor: (size) =>
         // Elsewhere a note that is written can be cut short, so that it is moved there whole.
         host.files.writeOver && size !== undefined && size <= MAX_BYTES_IN_MEMORY
@@ -223,6 +234,9 @@ export class SyncWorker {
       board.updateStatus({ state: 'paused_cellular', lastError: '' })
     } else if (error instanceof SyncClientTooOldError) {
       board.updateStatus({ state: 'error', lastError: error.message })
+    } else if (error instanceof ServerStartedAgainError) {
+      this.manualSyncPending = true
+      board.updateStatus({ state: 'idle', lastError: '' })
     } else if (isLocalFsRaceError(error) && !this.hadFileRace) {
       // The next look at the vault is likely to go well; a second failure is more than a race.
       console.warn('[sync] local fs race; retrying soon', error)

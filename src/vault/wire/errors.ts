@@ -49,6 +49,15 @@ export class ConflictRestoreError extends Error {
   }
 }
 
+/** The server has started again amid the work: its state may be an older one. */
+export class ServerStartedAgainError extends Error {
+  override readonly name = 'ServerStartedAgainError'
+
+  constructor() {
+    super('The server has started again. Try once more.')
+  }
+}
+
 /** The server, or something before it, did not take the request itself. */
 export class SyncRequestError extends Error {
   override readonly name = 'SyncRequestError'

@@ -26,13 +26,13 @@ export interface SyncReply {
   message?: string
   syncPolicy?: SyncPolicy
   storage?: StorageUsage
+  /** Another one than before: the server may have been given an older state. */
+  origin?: string
 }
 
 export interface SyncStateReply extends SyncReply {
   changes: RemoteChange[]
   syncSeq?: number
-  /** Another one than before: the server may have been given an older state. */
-  origin?: string
 }
 
 /** Where the bytes of a file go to or come from, and what the transfer has to bring along. */
