@@ -1,9 +1,15 @@
-import { browserAppLifecycle } from './app/app-lifecycle.browser'
-import { browserNetwork } from './app/network.browser'
-import { createBrowserOutsideApps } from './app/outside-apps.browser'
 import { openBrowserCredentials } from './credentials/credentials.browser'
+import { nameOf } from './files/data-path'
+import type { DataFiles } from './files/files'
 import { openBrowserFiles } from './files/files.browser'
-import type { Host } from './host'
+import {
+  type AppLifecycle,
+  type Host,
+  type Network,
+  type NetworkState,
+  type OutsideApps,
+  requireWebUrl,
+} from './host'
 import { withoutPhone } from './without-phone'
 
 export async function openBrowserHost(): Promise<Host> {
@@ -15,5 +21,112 @@ export async function openBrowserHost(): Promise<Host> {
     network: browserNetwork,
     outside: createBrowserOutsideApps(files),
     ...withoutPhone,
+  }
+}
+
+/** A browser follows links by itself, and closes its tabs itself. */
+const browserAppLifecycle: AppLifecycle = {
+  /** The address of the page, unless it is the app's own. A reload does not follow it again. */
+  async takeLaunchUrl() {
+    const { href, pathname } = location
+    if (pathname === '/') return null
+    history.replaceState(history.state, '', '/')
+    return href
+  },
+  onUrlOpen: () => () => undefined,
+
+  onActiveChange(listener) {
+    const tell = () => listener(!document.hidden)
+    document.addEventListener('visibilitychange', tell)
+    return () => document.removeEventListener('visibilitychange', tell)
+  },
+
+  onBackButton: (listener) => onBrowserBack(() => listener(true)),
+  keepBackSteps,
+  exit: async () => undefined,
+}
+
+/** The state of an entry that stands for something to close: how many of them lie up to it. */
+interface BackEntry {
+  backSteps: number
+}
+
+const position = () => (history.state as BackEntry | null)?.backSteps ?? 0
+
+let wanted = 0
+let lastPosition = 0
+/** The page itself is going back to the entry that it was opened with. */
+let isTidying = false
+
+/**
+ * Lets the browser's Back close what is open in the page, by as many entries in its history. They
+ * come when something opens, never after a Back: browsers pass over entries that no touch led to.
+ */
+function keepBackSteps(count: number): void {
+  wanted = count
+  // One screen may close and the next open in the same moment.
+  queueMicrotask(settle)
+}
+
+function settle(): void {
+  if (isTidying) return
+  if (wanted === 0 && position() > 0) {
+    isTidying = true
+    history.go(-position())
+  }
+  for (let step = position() + 1; step <= wanted; step++) {
+    history.pushState({ backSteps: step } satisfies BackEntry, '')
+  }
+  lastPosition = position()
+}
+
+function onBrowserBack(listener: () => void): () => void {
+  const onPopState = () => {
+    const wentBack = position() < lastPosition
+    lastPosition = position()
+    if (wentBack && !isTidying) {
+      listener()
+      return
+    }
+    isTidying = false
+    settle()
+  }
+  window.addEventListener('popstate', onPopState)
+  return () => window.removeEventListener('popstate', onPopState)
+}
+
+const browserNetwork: Network = {
+  state: async () => currentState(),
+
+  onChange(listener) {
+    const tell = () => listener(currentState())
+    window.addEventListener('online', tell)
+    window.addEventListener('offline', tell)
+    return () => {
+      window.removeEventListener('online', tell)
+      window.removeEventListener('offline', tell)
+    }
+  },
+}
+
+function currentState(): NetworkState {
+  const connected = navigator.onLine
+  return { connected, connectionType: connected ? 'unknown' : 'none' }
+}
+
+function createBrowserOutsideApps(files: DataFiles): OutsideApps {
+  return {
+    async openInAppBrowser(url) {
+      window.open(requireWebUrl(url), '_blank', 'noopener')
+    },
+
+    async openFile(path, mimeType) {
+      const link = document.createElement('a')
+      link.href = await files.displayUrl(path, mimeType)
+      link.download = nameOf(path)
+      link.click()
+      // The browser reads the file after the click has returned.
+      setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+    },
   }
 }

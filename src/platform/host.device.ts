@@ -1,17 +1,38 @@
-import { Capacitor } from '@capacitor/core'
+import { App } from '@capacitor/app'
+import { Browser } from '@capacitor/browser'
+import {
+  Capacitor,
+  CapacitorHttp,
+  type PluginListenerHandle,
+  registerPlugin,
+} from '@capacitor/core'
+import { FileViewer } from '@capacitor/file-viewer'
 import { Filesystem } from '@capacitor/filesystem'
-import { deviceAppLifecycle } from './app/app-lifecycle.device'
-import { deviceNetwork } from './app/network.device'
-import { deviceNotifications } from './app/notifications.device'
-import { createDeviceOutsideApps } from './app/outside-apps.device'
-import { deviceShortcuts } from './app/shortcuts.device'
-import { deviceStatusBar } from './app/status-bar.device'
+import { type ActionPerformed, LocalNotifications } from '@capacitor/local-notifications'
+import { Network as NetworkPlugin } from '@capacitor/network'
+import { StatusBar as StatusBarPlugin, Style } from '@capacitor/status-bar'
 import { deviceCredentials } from './credentials/credentials.device'
+import { fromBase64, toBase64 } from './files/base64'
 import { prepareFileReplacement } from './files/file-replacement.device'
 import { createDeviceFileTransfer } from './files/file-transfer.device'
 import { createDeviceFiles, fileUri } from './files/files.device'
-import type { Host } from './host'
-import { deviceHttp } from './native-http.device'
+import {
+  type AppLifecycle,
+  type HomeScreenShortcut,
+  type Host,
+  type NativeHttp,
+  type Network,
+  type NetworkState,
+  type Notifications,
+  type OutsideApps,
+  type PinAnswer,
+  requireWebUrl,
+  type Shortcuts,
+  type ShortcutTarget,
+  type StatusBar,
+  type Unsubscribe,
+} from './host'
+import { IS_ANDROID } from './platform-name'
 
 export async function openDeviceHost(): Promise<Host> {
   const replacement = await prepareFileReplacement(Filesystem)
@@ -28,4 +49,156 @@ export async function openDeviceHost(): Promise<Host> {
     http: deviceHttp,
     transfer: createDeviceFileTransfer(uriOf, replacement),
   }
+}
+
+const TAKEN_LAUNCH_URL_KEY = 'orbel_taken_launch_url'
+
+const deviceAppLifecycle: AppLifecycle = {
+  async takeLaunchUrl() {
+    const url = (await App.getLaunchUrl())?.url
+    // The phone gives the link again after a reload; session storage ends with the process.
+    if (!url || sessionStorage.getItem(TAKEN_LAUNCH_URL_KEY) === url) return null
+    sessionStorage.setItem(TAKEN_LAUNCH_URL_KEY, url)
+    return url
+  },
+
+  onUrlOpen: (listener) =>
+    listen<{ url: string }>(
+      (event) => App.addListener('appUrlOpen', event),
+      ({ url }) => listener(url),
+    ),
+
+  onActiveChange: (listener) =>
+    listen<{ isActive: boolean }>(
+      (event) => App.addListener('appStateChange', event),
+      ({ isActive }) => listener(isActive),
+    ),
+
+  onBackButton: (listener) =>
+    listen<{ canGoBack: boolean }>(
+      (event) => App.addListener('backButton', event),
+      ({ canGoBack }) => listener(canGoBack),
+    ),
+
+  keepBackSteps: () => undefined,
+
+  exit: () => App.exitApp(),
+}
+
+const deviceNetwork: Network = {
+  state: () => NetworkPlugin.getStatus(),
+  onChange: (listener) =>
+    listen<NetworkState>(
+      (event) => NetworkPlugin.addListener('networkStatusChange', event),
+      listener,
+    ),
+}
+
+const deviceNotifications: Notifications = {
+  async isAllowed() {
+    return (await LocalNotifications.checkPermissions()).display === 'granted'
+  },
+
+  async askPermission() {
+    const { display } = await LocalNotifications.checkPermissions()
+    if (display === 'granted' || display === 'denied') return display === 'granted'
+    return (await LocalNotifications.requestPermissions()).display === 'granted'
+  },
+
+  async show(notification) {
+    await LocalNotifications.schedule({ notifications: [notification] })
+  },
+
+  onTap: (listener) =>
+    listen<ActionPerformed>(
+      (event) => LocalNotifications.addListener('localNotificationActionPerformed', event),
+      ({ notification }) => listener(notification.extra ?? {}),
+    ),
+}
+
+function createDeviceOutsideApps(uriOf: (path: string) => Promise<string>): OutsideApps {
+  return {
+    async openInAppBrowser(url) {
+      const page = requireWebUrl(url)
+      await Browser.open({ url: page }).catch(() => window.open(page, '_blank', 'noopener'))
+    },
+
+    async openFile(path) {
+      // The viewer wants a path, in which nothing is percent-encoded.
+      const { pathname } = new URL(await uriOf(path))
+      await FileViewer.openDocumentFromLocalPath({ path: decodeURIComponent(pathname) })
+    },
+  }
+}
+
+/** A plugin of the app's own phone project. */
+interface MiniprogShortcutsPlugin {
+  syncAppShortcuts(options: { items: HomeScreenShortcut[]; defaultTitle: string }): Promise<void>
+  pinToHomeScreen(options: HomeScreenShortcut & { iconBase64: string }): Promise<PinAnswer>
+  consumePendingShortcut(): Promise<{ target?: ShortcutTarget | null } | undefined>
+  addListener(
+    event: 'shortcutLaunch',
+    listener: (target: ShortcutTarget) => void,
+  ): Promise<PluginListenerHandle>
+}
+
+const plugin = registerPlugin<MiniprogShortcutsPlugin>('MiniprogShortcuts')
+
+const deviceShortcuts: Shortcuts = {
+  async takePendingTarget() {
+    return (await plugin.consumePendingShortcut())?.target ?? null
+  },
+  onLaunch: (listener) =>
+    listen<ShortcutTarget>((event) => plugin.addListener('shortcutLaunch', event), listener),
+  sync: (items, defaultTitle) => plugin.syncAppShortcuts({ items, defaultTitle }),
+  pin: (shortcut, iconBase64) => plugin.pinToHomeScreen({ ...shortcut, iconBase64 }),
+}
+
+const deviceStatusBar: StatusBar = {
+  setStyle: (theme) =>
+    StatusBarPlugin.setStyle({ style: theme === 'light' ? Style.Light : Style.Dark }),
+
+  async overlayWithBackground(color) {
+    await StatusBarPlugin.setOverlaysWebView({ overlay: true })
+    await StatusBarPlugin.setBackgroundColor({ color })
+  },
+}
+
+/** Plugins register listeners later; whoever leaves before that hears nothing either. */
+function listen<Event>(
+  register: (listener: (event: Event) => void) => Promise<PluginListenerHandle>,
+  listener: (event: Event) => void,
+): Unsubscribe {
+  let active = true
+  const registered = register((event) => {
+    if (active) listener(event)
+  })
+  registered.catch((error) => console.warn('[Host] No events from a plugin:', error))
+  return () => {
+    active = false
+    registered.then((handle) => handle.remove()).catch(() => undefined)
+  }
+}
+
+const deviceHttp: NativeHttp = {
+  async request({ data, connectTimeoutMs, readTimeoutMs, responseType, ...request }) {
+    const body =
+      data instanceof Uint8Array ? { data: toBase64(data), dataType: 'file' as const } : { data }
+    const answer = await CapacitorHttp.request({
+      ...request,
+      ...body,
+      responseType,
+      connectTimeout: connectTimeoutMs,
+      readTimeout: readTimeoutMs,
+      shouldEncodeUrlParams: false,
+    })
+    const { status, headers } = answer
+    if (responseType !== 'arraybuffer' || typeof answer.data !== 'string') {
+      return { status, headers, data: answer.data }
+    }
+    // Android gives the body of a failure as plain text, whatever was asked for.
+    const isPlainText = IS_ANDROID && status >= 400
+    const bytes = isPlainText ? new TextEncoder().encode(answer.data) : fromBase64(answer.data)
+    return { status, headers, data: bytes }
+  },
 }

@@ -1,13 +1,6 @@
-import type { AppLifecycle } from './app/app-lifecycle'
-import type { Network } from './app/network'
-import type { Notifications } from './app/notifications'
-import type { OutsideApps } from './app/outside-apps'
-import type { Shortcuts } from './app/shortcuts'
-import type { StatusBar } from './app/status-bar'
 import type { CredentialStore } from './credentials/credentials'
 import type { FileTransfer } from './files/file-transfer'
 import type { DataFiles } from './files/files'
-import type { NativeHttp } from './native-http'
 
 /** Everything that the app asks of the device or browser it runs in. */
 export interface Host {
@@ -34,4 +27,116 @@ export function setHost(host: Host): void {
 export function getHost(): Host {
   if (!current) throw new Error('The host is not ready: setHost comes first at start-up.')
   return current
+}
+
+export type Unsubscribe = () => void
+
+export interface AppLifecycle {
+  /** The link that started the app; given out once per process, so that a reload does not replay it. */
+  takeLaunchUrl(): Promise<string | null>
+  onUrlOpen(listener: (url: string) => void): Unsubscribe
+  onActiveChange(listener: (active: boolean) => void): Unsubscribe
+  /** Back on Android and in a browser; `canGoBack` tells whether there is a page to return to. */
+  onBackButton(listener: (canGoBack: boolean) => void): Unsubscribe
+  /** Says how often Back would close something; a browser would leave the app otherwise. */
+  keepBackSteps(count: number): void
+  exit(): Promise<void>
+}
+
+export type ConnectionType = 'wifi' | 'cellular' | 'none' | 'unknown'
+
+export interface NetworkState {
+  connected: boolean
+  connectionType: ConnectionType
+}
+
+export interface Network {
+  state(): Promise<NetworkState>
+  onChange(listener: (state: NetworkState) => void): Unsubscribe
+}
+
+interface LocalNotification {
+  id: number
+  title: string
+  body: string
+  extra: Record<string, string>
+}
+
+/** Notifications that the device itself shows. A browser shows none and grants nothing. */
+export interface Notifications {
+  isAllowed(): Promise<boolean>
+  askPermission(): Promise<boolean>
+  show(notification: LocalNotification): Promise<void>
+  onTap(listener: (extra: Record<string, unknown>) => void): Unsubscribe
+}
+
+/** Hands pages and files over to something outside the app. */
+export interface OutsideApps {
+  /** Refuses everything but http and https. */
+  openInAppBrowser(url: string): Promise<void>
+  /** Opens a file of the data directory in the system's app for it; a browser downloads it. */
+  openFile(path: string, mimeType: string): Promise<void>
+}
+
+/** Links come from messages and notes: one of another kind could run a script or start an app. */
+export function requireWebUrl(url: string): string {
+  const { protocol, href } = new URL(url)
+  if (protocol !== 'https:' && protocol !== 'http:') throw new Error(`This is no web page: ${url}`)
+  return href
+}
+
+/** A mini program that the user wants at hand. */
+export interface HomeScreenShortcut {
+  pkg: string
+  name: string
+}
+
+/** What a tapped shortcut asks for: one mini program, or the list of them. */
+export type ShortcutTarget = { kind: 'open'; pkg: string } | { kind: 'tab' }
+
+/** The app icon's menu and pinned icons on a phone's home screen; a browser has neither. */
+export interface Shortcuts {
+  /** The shortcut that started the app, given out once. */
+  takePendingTarget(): Promise<ShortcutTarget | null>
+  onLaunch(listener: (target: ShortcutTarget) => void): Unsubscribe
+  /** Replaces the app icon's menu; the title stands over it. */
+  sync(shortcuts: HomeScreenShortcut[], title: string): Promise<void>
+  /** Asks the home screen for an icon of its own; the icon is a PNG in base64. */
+  pin(shortcut: HomeScreenShortcut, iconBase64: string): Promise<PinAnswer>
+}
+
+export interface PinAnswer {
+  /** The home screen can pin icons. */
+  supported: boolean
+  /** The user has been asked. */
+  requested: boolean
+}
+
+export interface StatusBar {
+  setStyle(theme: 'light' | 'dark'): Promise<void>
+  /** Android only: draws the page below the bar and gives the bar a colour. */
+  overlayWithBackground(color: string): Promise<void>
+}
+
+interface NativeHttpRequest {
+  url: string
+  method: string
+  headers: Record<string, string>
+  /** Bytes are sent as they are, anything else as JSON or text, by its "Content-Type" header. */
+  data?: unknown
+  responseType?: 'json' | 'arraybuffer' | 'text'
+  connectTimeoutMs?: number
+  readTimeoutMs?: number
+}
+
+export interface NativeHttpAnswer {
+  status: number
+  headers: Record<string, string>
+  /** A value when the server declared JSON, a `Uint8Array` for "arraybuffer", else text. */
+  data: unknown
+}
+
+/** Requests sent by the phone's system instead of the web view: no cross-origin rules apply. */
+export interface NativeHttp {
+  request(request: NativeHttpRequest): Promise<NativeHttpAnswer>
 }

@@ -1,4 +1,4 @@
-import type { NativeHttp } from './native-http'
+import type { NativeHttp } from './host'
 
 /** For tests: answers as a phone's system does, with a value when the server declares JSON. */
 export const stubNativeHttp: NativeHttp = {

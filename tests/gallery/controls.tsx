@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { PALETTE_SWATCHES } from '@/foundation/theme/palette'
 import type { ColorPalette, ThemePreference } from '@/foundation/theme/theme'
 import { Banner } from '@/foundation/widgets/Banner'
@@ -22,7 +23,6 @@ import {
   IconSun,
   IconTrash,
 } from '@/foundation/widgets/icons'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'

@@ -1,4 +1,3 @@
-import type { ConnectionType } from '@/platform/app/network'
 import type { DataFiles } from '@/platform/files/files'
 import { createMemoryFiles } from '@/platform/files/files.memory'
 import { SyncManager } from '@/vault/sync/manager'

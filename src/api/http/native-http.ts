@@ -1,6 +1,5 @@
 import { parseJson } from '@/foundation/values/json-values'
-import { getHost } from '@/platform/host'
-import type { NativeHttp, NativeHttpAnswer } from '@/platform/native-http'
+import { getHost, type NativeHttp, type NativeHttpAnswer } from '@/platform/host'
 import { headerIn, type PlainHeaders } from './client-headers'
 import { errorMessageOrNetworkError } from './fetch-errors'
 import { type HttpResult, isSuccessStatus, noAnswer, resultOfBody } from './http-result'

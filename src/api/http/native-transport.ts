@@ -1,6 +1,5 @@
 import { parseJson } from '@/foundation/values/json-values'
-import { getHost } from '@/platform/host'
-import type { NativeHttp } from '@/platform/native-http'
+import { getHost, type NativeHttp } from '@/platform/host'
 import type { PlainHeaders } from './client-headers'
 import { errorMessageOrNetworkError } from './fetch-errors'
 import {

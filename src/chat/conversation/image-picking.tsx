@@ -1,7 +1,7 @@
 import { type ComponentProps, type ComponentType, type ReactNode, useRef } from 'react'
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconCamera, IconFile, IconImage, type IconProps } from '@/foundation/widgets/icons'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { platformName } from '@/platform/platform-name'
 import type { Composer } from '@/talk/composer/use-composer'
 

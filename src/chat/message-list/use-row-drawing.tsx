@@ -1,6 +1,5 @@
-import { type ReactNode, useMemo } from 'react'
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { SessionDetail } from '@/client/chats/session-records'
-import { useLate } from '@/foundation/async/use-late'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
 import { latestUserMessageTime } from '@/foundation/records/chat-interactions'
@@ -162,4 +161,14 @@ function useMessageAvatars(
     return <Speaker name={orbel?.name ?? 'Orbel'}>{picture()}</Speaker>
   }, [orbel, isCloud])
   return { user: own, assistant }
+}
+
+/** A value as it was a moment ago, so that what follows from a change has a task of its own. */
+function useLate<T>(value: T): T {
+  const [late, setLate] = useState(value)
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(() => value))
+    return () => clearTimeout(timer)
+  }, [value])
+  return late
 }

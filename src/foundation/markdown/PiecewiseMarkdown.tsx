@@ -5,12 +5,12 @@ import './markdown.css'
 import { claimSidewaysSwipe } from '../layout/sideways-swipe'
 import { cutLists } from './cut-lists'
 import { drawBeforeSeen, drawSoon } from './draw-queue'
-import { hasFormula } from './formula-text'
+import { loadedMath, loadMath } from './formulas/loading'
+import { hasFormula } from './formulas/text'
 import { keepHtmlWords } from './html-words'
-import { splitMarkdown } from './markdown-pieces'
-import { lineEndsToBreaks, rawBreaksToElements, startListAt } from './markdown-tree'
-import { loadedMath, loadMath } from './math-loading'
 import { PlainText } from './PlainText'
+import { splitMarkdown } from './pieces'
+import { lineEndsToBreaks, rawBreaksToElements, startListAt } from './tree'
 
 /** How one kind of text is drawn. Define it once, outside of components. */
 export interface MarkdownRules extends Pick<Options, 'components' | 'urlTransform'> {

@@ -1,8 +1,8 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { useClosingAnimation } from './closing-animation'
+import { useClosingAnimation } from '../dialogs/closing-animation'
+import { useModalLayer } from '../dialogs/modal-layer'
 import { IconButton } from './IconButton'
-import { useModalLayer } from './modal-layer'
 import './menu-button.css'
 
 export interface MenuItem {

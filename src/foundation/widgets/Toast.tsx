@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { useClosingAnimation } from './closing-animation'
+import { useClosingAnimation } from '../dialogs/closing-animation'
 
 /** A short word at the foot of the screen, there as long as it is rendered. */
 export function Toast({ children }: { children: ReactNode }) {

@@ -1,5 +1,4 @@
-import type { PinAnswer } from '@/platform/app/shortcuts'
-import { getHost } from '@/platform/host'
+import { getHost, type PinAnswer } from '@/platform/host'
 import { IS_ANDROID } from '@/platform/platform-name'
 import { renderShortcutIcon } from './shortcut-icon'
 import type { MiniprogShortcut } from './shortcut-list'

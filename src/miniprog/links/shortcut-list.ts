@@ -1,7 +1,7 @@
 import { Listeners } from '@/foundation/state/listeners'
 import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
 import { asList, asPlainObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
-import type { PinAnswer } from '@/platform/app/shortcuts'
+import type { PinAnswer } from '@/platform/host'
 
 export const MAX_MINIPROG_SHORTCUTS = 4
 

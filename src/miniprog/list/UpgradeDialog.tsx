@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import type { MiniprogUpgradeReport, PublisherMark } from '../service/records'
 import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
 import './upgrade.css'

@@ -1,3 +1,4 @@
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import {
   IconArrowUp,
@@ -7,7 +8,6 @@ import {
   IconPencil,
   IconTrash,
 } from '@/foundation/widgets/icons'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { Row } from '@/foundation/widgets/Row'
 import { isSyncConflictPath } from '@/vault/cycle/path-rules'
 import { EntryIcon } from './EntryIcon'

@@ -1,8 +1,8 @@
 import { useState } from 'react'
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { vaultDisplayName } from '@/vault/files/vault-paths'
 import type { VaultListEntry } from './folder-entries'
 

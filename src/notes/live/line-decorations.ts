@@ -1,6 +1,6 @@
 import type { EditorState, Line, Range } from '@codemirror/state'
 import { Decoration, type DecorationSet, type WidgetType } from '@codemirror/view'
-import { formulasOf } from '@/foundation/markdown/formula-text'
+import { formulasOf } from '@/foundation/markdown/formulas/text'
 import { matchesOutsideCode } from '@/foundation/markdown/outside-code'
 import { imagesOf } from './image-markdown'
 import { ImagePreviewWidget } from './image-widget'

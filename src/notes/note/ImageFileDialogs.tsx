@@ -1,6 +1,6 @@
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconFile, IconPencil, IconTrash } from '@/foundation/widgets/icons'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { Row } from '@/foundation/widgets/Row'
 import { TextField } from '@/foundation/widgets/TextField'
 import { vaultBasename } from '@/vault/files/vault-paths'

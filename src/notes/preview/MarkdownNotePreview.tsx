@@ -5,7 +5,7 @@ import {
   PlainLink,
   SHARED_ELEMENTS,
   WikilinkButton,
-} from '@/foundation/markdown/markdown-elements'
+} from '@/foundation/markdown/elements'
 import { MarkdownPieces, type MarkdownRules } from '@/foundation/markdown/PiecewiseMarkdown'
 import { WebPicture } from '@/foundation/markdown/WebPicture'
 import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'

@@ -1,5 +1,5 @@
-import { toMarkdown } from '@/foundation/markdown/markdown-text'
 import { replaceOutsideCode } from '@/foundation/markdown/outside-code'
+import { toMarkdown } from '@/foundation/markdown/to-markdown'
 import { headingLinksToMarkdown } from '@/foundation/markdown/wikilink-text'
 import { hasVaultImageExtension } from '@/vault/files/vault-file-kind'
 

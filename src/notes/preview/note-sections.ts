@@ -1,4 +1,4 @@
-import { findDefinitions, withDefinitions } from '@/foundation/markdown/markdown-pieces'
+import { findDefinitions, withDefinitions } from '@/foundation/markdown/pieces'
 
 /** More than a screen, and made into markdown within a frame. */
 const SECTION_CHARS = 20_000

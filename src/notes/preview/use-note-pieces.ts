@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { splitMarkdown } from '@/foundation/markdown/markdown-pieces'
+import { splitMarkdown } from '@/foundation/markdown/pieces'
 import { parseFrontMatter } from '@/vault/text/front-matter'
 import { noteToMarkdown } from './note-markdown'
 import { cutIntoSections } from './note-sections'

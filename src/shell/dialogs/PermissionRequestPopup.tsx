@@ -14,8 +14,8 @@ import type {
   PermissionRequest,
   PermissionScope,
 } from '@/engine/permission-store'
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 
 /** An agent's tool waits for this answer, so it stands above everything else. */
 export function PermissionRequestPopup() {

@@ -1,7 +1,7 @@
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
+import { useTurnToAsk } from '@/foundation/dialogs/use-turn-to-ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { Banner } from '@/foundation/widgets/Banner'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
-import { useTurnToAsk } from '@/foundation/widgets/use-turn-to-ask'
 import type { ShareFork } from './use-share-fork'
 
 interface ShareForkDialogProps {

@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { errorText } from '@/foundation/async/error-text'
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
+import { useTurnToAsk } from '@/foundation/dialogs/use-turn-to-ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
 import { Banner } from '@/foundation/widgets/Banner'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
-import { useTurnToAsk } from '@/foundation/widgets/use-turn-to-ask'
 import type { VaultClaimState } from '@/vault/accounts/vault-account-manager'
 import type { VaultMoveProgress } from '@/vault/accounts/vault-directory-move'
 

@@ -1,7 +1,7 @@
 import { useClient } from '@/client/ClientProvider'
 import { useAction } from '@/foundation/async/use-action'
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 
 /** The server no longer accepts the sign-in; notes and local chats can still be read. */
 export function SessionExpiredDialog({ onStay }: { onStay: () => void }) {

@@ -1,9 +1,9 @@
 import { type ReactNode, useState, useSyncExternalStore } from 'react'
 import type { VersionPolicy } from '@/api/account/update-policy'
 import { useClient } from '@/client/ClientProvider'
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
+import { useTurnToAsk } from '@/foundation/dialogs/use-turn-to-ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
-import { useTurnToAsk } from '@/foundation/widgets/use-turn-to-ask'
 
 interface PolicyDialogFrameProps {
   policy: VersionPolicy

@@ -6,10 +6,10 @@ import {
 } from '@/api/grants/credit-grant-records'
 import { useClient } from '@/client/ClientProvider'
 import { useLoad } from '@/foundation/async/use-load'
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { oneOf } from '@/foundation/values/json-values'
 import { Banner } from '@/foundation/widgets/Banner'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { claimDeadlineText, creditGrantAmountLabel } from './credit-grant-offers'
 import './grants.css'
 

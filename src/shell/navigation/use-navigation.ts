@@ -3,7 +3,7 @@ import { ASK_BUTLER_EVENT, REQUEST_OPEN_MINIPROG_EVENT } from '@/api/miniprog/ap
 import type { ChatRequest } from '@/chat/state/local-chat-screen-props'
 import { useClient } from '@/client/ClientProvider'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
-import type { ShortcutTarget } from '@/platform/app/shortcuts'
+import type { ShortcutTarget } from '@/platform/host'
 import { type Go, type Navigation, navigate, START } from './navigation'
 
 /** Where the user is, and the ways to move. */

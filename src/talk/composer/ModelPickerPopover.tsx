@@ -1,7 +1,7 @@
 import { type ReactNode, type RefObject, useId, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { useClosingAnimation } from '@/foundation/widgets/closing-animation'
-import { useModalLayer } from '@/foundation/widgets/modal-layer'
+import { useClosingAnimation } from '@/foundation/dialogs/closing-animation'
+import { useModalLayer } from '@/foundation/dialogs/modal-layer'
 import { type PickerPlacement, pickerPlacement } from './picker-placement'
 
 interface ModelPickerPopoverProps {

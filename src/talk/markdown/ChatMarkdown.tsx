@@ -14,9 +14,9 @@ import {
   PlainLink,
   SHARED_ELEMENTS,
   WikilinkButton,
-} from '@/foundation/markdown/markdown-elements'
-import { toMarkdown } from '@/foundation/markdown/markdown-text'
+} from '@/foundation/markdown/elements'
 import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
+import { toMarkdown } from '@/foundation/markdown/to-markdown'
 import { WebPicture } from '@/foundation/markdown/WebPicture'
 import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
 import { isDeliveryHref } from '@/vault/workspace/delivery-links'

@@ -1,4 +1,4 @@
-import type { TreeElement } from '@/foundation/markdown/markdown-tree'
+import type { TreeElement } from '@/foundation/markdown/tree'
 import { isDeliveryHref } from '@/vault/workspace/delivery-links'
 
 type TreeNode = TreeElement['children'][number]

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { defaultUrlTransform } from 'react-markdown'
 import { fitChineseToMarkdown } from '@/foundation/markdown/chinese-text'
-import { type ElementProps, SHARED_ELEMENTS } from '@/foundation/markdown/markdown-elements'
+import { type ElementProps, SHARED_ELEMENTS } from '@/foundation/markdown/elements'
 import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
 import { WebPicture } from '@/foundation/markdown/WebPicture'
 

@@ -1,8 +1,8 @@
 import { type ReactNode, useCallback, useRef, useState } from 'react'
 import type { SecretPasteWarningState } from '@/api/secrets/secret-records'
 import type { MobileClient } from '@/client/mobile-client'
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import {
   hasNonIdentifierSecret,
   maskSecretValue,

@@ -1,6 +1,5 @@
 import { useMemo, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { describeToolName } from '@/foundation/i18n/tool-name'
 import type { Translate } from '@/foundation/i18n/translate'
 import type { ToolExecution, ToolPathChange } from '@/foundation/records/chat-records'
 import {
@@ -179,4 +178,9 @@ function runsOf(rows: DiffRow[]) {
     else runs.push({ type, start: index, lines: [text] })
   })
   return runs
+}
+
+/** How an agent's tool is named where its run has no summary. */
+function describeToolName(toolName: string): { formatted: string } {
+  return { formatted: toolName }
 }

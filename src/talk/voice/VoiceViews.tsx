@@ -6,8 +6,8 @@ import {
   useRef,
 } from 'react'
 import { createPortal } from 'react-dom'
+import { useClosingAnimation } from '@/foundation/dialogs/closing-animation'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useClosingAnimation } from '@/foundation/widgets/closing-animation'
 import { IconWaveform } from '@/foundation/widgets/icons'
 import type { HoldAction, HoldState } from './hold-to-talk'
 import './voice.css'

@@ -1,5 +1,4 @@
-import type { Unsubscribe } from '@/platform/app/app-lifecycle'
-import type { NetworkState } from '@/platform/app/network'
+import type { NetworkState, Unsubscribe } from '@/platform/host'
 import { CellularSyncPausedError } from '../wire/errors'
 import type { SyncHost } from '../wire/host'
 

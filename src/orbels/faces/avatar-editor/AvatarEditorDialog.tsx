@@ -2,10 +2,10 @@ import { type ChangeEvent, useEffect, useRef, useState } from 'react'
 import { avatarErrorMessageKey } from '@/api/media/avatar-state'
 import { useClient } from '@/client/ClientProvider'
 import { useAction } from '@/foundation/async/use-action'
+import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconImage } from '@/foundation/widgets/icons'
-import { ModalDialog } from '@/foundation/widgets/ModalDialog'
 import { failReadably } from '@/orbels/cloud-orbel-error-text'
 import {
   type AvatarEditorTarget,

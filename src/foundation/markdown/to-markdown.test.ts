@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { normalizeLatexDelimiters } from './formula-text'
-import { toMarkdown } from './markdown-text'
+import { normalizeLatexDelimiters } from './formulas/text'
+import { toMarkdown } from './to-markdown'
 import { wikilinksToMarkdownLinks, wikilinkTargetOf } from './wikilink-text'
 
 const LINK = 'http://orbel-wikilink'

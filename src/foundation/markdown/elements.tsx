@@ -1,7 +1,7 @@
 import type { ComponentProps, MouseEvent, ReactNode } from 'react'
 import type { Components, ExtraProps } from 'react-markdown'
 import { InlineButton } from './InlineButton'
-import type { TreeElement } from './markdown-tree'
+import type { TreeElement } from './tree'
 
 export type ElementProps<Tag extends keyof React.JSX.IntrinsicElements> = ComponentProps<Tag> &
   ExtraProps

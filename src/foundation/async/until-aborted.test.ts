@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { abortableSleep } from './abortable-sleep'
+import { abortableSleep } from './until-aborted'
 
 beforeEach(() => {
   vi.useFakeTimers()

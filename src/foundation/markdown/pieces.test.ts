@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { splitMarkdown } from './markdown-pieces'
+import { splitMarkdown } from './pieces'
 
 const paragraph = 'Some words here. '.repeat(50).trim()
 

@@ -1,5 +1,5 @@
 import { fitChineseToMarkdown } from './chinese-text'
-import { normalizeLatexDelimiters, settleDollars } from './formula-text'
+import { normalizeLatexDelimiters, settleDollars } from './formulas/text'
 import { wikilinksToMarkdownLinks } from './wikilink-text'
 
 const STEPS = [

@@ -1,4 +1,0 @@
-/** How an agent's tool is named where its run has no summary. */
-export function describeToolName(toolName: string): { formatted: string } {
-  return { formatted: toolName }
-}
