@@ -1,5 +1,6 @@
 import type { DataFiles } from '@/platform/files/files'
 import { createMemoryFiles } from '@/platform/files/files.memory'
+import type { ConnectionType } from '@/platform/host'
 import { SyncManager } from '@/vault/sync/manager'
 import type { SyncHost } from '@/vault/wire/host'
 import { nodeFrameCrypto } from '../frame-crypto'
