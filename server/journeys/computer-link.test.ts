@@ -71,6 +71,7 @@ async function writeInBadConditions(phone: ComputerPhone, other: ComputerPhone, 
     () => phone.atDesk({ do: 'cut' }),
     () => phone.atDesk({ do: 'delay', type: 'turn.submit', delayMs: random() * 800 }),
     () => phone.atDesk({ do: 'delay', type: 'session.open', delayMs: random() * 300 }),
+    () => phone.atDesk({ do: 'delay', type: 'host.bind', delayMs: random() * 1000 }),
     () => phone.atDesk({ do: random() < 0.4 ? 'offline' : 'online' }),
     () => {
       if (isAway) phone.takeUp()
@@ -96,6 +97,20 @@ async function writeInBadConditions(phone: ComputerPhone, other: ComputerPhone, 
   }
   return { written, prompts }
 }
+
+test('a message waits until a computer that answered too late is bound', async () => {
+  const phone = new ComputerPhone(client)
+  await phone.openTask('empty')
+  await phone.atDesk({ do: 'delay', type: 'host.bind', delayMs: 1000 })
+  await phone.atDesk({ do: 'cut' })
+  await phone.until(({ isLinkLost }) => isLinkLost)
+  await phone.until(({ isLinkLost }) => !isLinkLost)
+  void phone.send('Hello')
+  await phone.until(({ outbox }) => outbox.length > 0)
+  await phone.untilIdle()
+  expect(phone.lastReply?.turnOutcome).toBe('complete')
+  phone.end()
+})
 
 test('through every loss of the line, the phone ends with what the computer holds', async () => {
   for (let seed = 1; seed <= 5; seed++) {

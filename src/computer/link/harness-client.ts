@@ -1,5 +1,5 @@
 import type { HarnessFrame } from '@/api/harness-frames'
-import { makeHarnessFrame } from '@/api/harness-frames'
+import { harnessBackoffMs, makeHarnessFrame } from '@/api/harness-frames'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { asText, isRecord } from '@/foundation/values/json-values'
 import { applyCatalogPatch } from './catalog-changes'
@@ -7,6 +7,7 @@ import {
   expectWorkspaceFile,
   HarnessRequestError,
   harnessAccessErrorText,
+  isRefusal,
   isUnsupportedFrameError,
   LINK_TEXTS,
   normalizeHarnessError,
@@ -52,6 +53,8 @@ interface HarnessEvents {
   turn: [HarnessTurnEvent]
   permission: [HarnessPermissionPrompt]
   submit: [HarnessSubmitResult, HarnessSubmitInput]
+  /** A turn that had been queued. */
+  refused: [HarnessRequestError, intentId: string]
 }
 
 export type HarnessListener = {
@@ -80,6 +83,8 @@ export class HarnessClient {
   /** The sessions that the user has open, on the subscribed host. */
   private readonly openSessions = new Set<string>()
   private subscribedHostId: string | null = null
+  private rebindTimer: ReturnType<typeof setTimeout> | undefined
+  private failedBinds = 0
 
   constructor(private readonly options: HarnessClientOptions = {}) {
     this.link = new HarnessLink(options, {
@@ -94,6 +99,7 @@ export class HarnessClient {
       getCatalog: this.getCatalog,
       canSubmit: () => this.link.isLive && this.boundDeviceId === this.catalog?.hostDeviceId,
       submit: (input) => this.submit(input),
+      onRefused: (error, intentId) => this.deliver('refused', error, intentId),
     })
   }
 
@@ -115,6 +121,8 @@ export class HarnessClient {
   /** Until the next `connect`. What the user had open is opened again then. */
   disconnect(): void {
     this.catalog = null
+    this.failedBinds = 0
+    clearTimeout(this.rebindTimer)
     this.link.disconnect()
   }
 
@@ -180,8 +188,9 @@ export class HarnessClient {
     this.queue.drop(intentId)
   }
 
-  holdIntent(intentId: string, held: boolean): void {
-    this.queue.hold(intentId, held)
+  /** Gives whether the host may have it by now. */
+  holdIntent(intentId: string, held: boolean): boolean {
+    return this.queue.hold(intentId, held)
   }
 
   async cancel(sessionId: string, turnId: string): Promise<void> {
@@ -269,7 +278,17 @@ export class HarnessClient {
     if (inFlight) return inFlight
     const bound = this.bindOnce(hostId).finally(() => this.bindInflight.delete(hostId))
     this.bindInflight.set(hostId, bound)
+    bound.catch((error) => {
+      if (error instanceof HarnessRequestError && !isRefusal(error)) this.rebindLater()
+    })
     return bound
+  }
+
+  /** The line may be fine by then, and no news of the computer would bring the binding back. */
+  private rebindLater(): void {
+    clearTimeout(this.rebindTimer)
+    this.rebindTimer = setTimeout(() => this.rebindPreferred(), harnessBackoffMs(this.failedBinds))
+    this.failedBinds += 1
   }
 
   private async bindOnce(hostId: string): Promise<HarnessCatalog> {
@@ -319,6 +338,7 @@ export class HarnessClient {
       catalog: HarnessCatalog
     }
     this.boundDeviceId = deviceId
+    this.failedBinds = 0
     this.announcedOffline.delete(hostId)
     const taken = this.takeCatalog({ ...catalog, hostDeviceId: catalog.hostDeviceId ?? deviceId })
     this.openAgain(hostId)

@@ -98,6 +98,15 @@ export function refusalOf(payload: unknown): HarnessRequestError {
   return new HarnessRequestError(text, code, payload)
 }
 
+const OUT_OF_REACH = ['host_timeout', 'host_offline']
+
+export const makeHostTimeoutError = (): HarnessRequestError =>
+  refusalOf({ code: 'host_timeout', message: 'host_timeout' })
+
+/** The host has read the request and says no. Any other failure leaves open whether it did it. */
+export const isRefusal = (error: unknown): error is HarnessRequestError =>
+  error instanceof HarnessRequestError && !OUT_OF_REACH.includes(error.code)
+
 export function isUnsupportedFrameError(error: unknown): boolean {
   const message = errorText(error)
   return /unsupported frame/i.test(message) || message === UNSUPPORTED

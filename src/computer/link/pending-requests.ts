@@ -1,5 +1,10 @@
 import type { HarnessFrame } from '@/api/harness-frames'
-import { makeHarnessAbortError, normalizeHarnessError, refusalOf } from './harness-errors'
+import {
+  makeHarnessAbortError,
+  makeHostTimeoutError,
+  normalizeHarnessError,
+  refusalOf,
+} from './harness-errors'
 
 /** How long a request waits for its answer, unless it says otherwise. */
 const HARNESS_REQUEST_TIMEOUT_MS = 16_000
@@ -33,7 +38,7 @@ export class PendingRequests {
         else resolve(outcome)
       }
       const abort = () => settle(makeHarnessAbortError())
-      const timer = setTimeout(() => settle(new Error('host_timeout')), timeLimitMs)
+      const timer = setTimeout(() => settle(makeHostTimeoutError()), timeLimitMs)
       signal?.addEventListener('abort', abort)
       this.waiting.set(id, { settle, isBoundToSocket })
       try {

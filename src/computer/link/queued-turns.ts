@@ -1,4 +1,4 @@
-import { HarnessRequestError } from './harness-errors'
+import { type HarnessRequestError, isRefusal } from './harness-errors'
 import type { HarnessCatalog, HarnessSubmitInput, HarnessSubmitResult } from './harness-records'
 
 /** A turn that the host could not start when it was submitted. */
@@ -19,6 +19,8 @@ interface QueueOwner {
   /** False while the link is down: a queued turn must not bring it back by itself. */
   canSubmit: () => boolean
   submit: (input: HarnessSubmitInput) => Promise<unknown>
+  /** It is no longer queued. */
+  onRefused: (error: HarnessRequestError, intentId: string) => void
 }
 
 const RETRY_LATER_MS = 2000
@@ -58,9 +60,11 @@ export class QueuedTurns {
     this.intents.delete(intentId)
   }
 
-  hold(intentId: string, held: boolean): void {
+  /** Gives whether the host may have it by now. */
+  hold(intentId: string, held: boolean): boolean {
     const intent = this.intents.get(intentId)
     if (intent) intent.held = held
+    return intent?.isUnderWay ?? false
   }
 
   retry(): void {
@@ -95,8 +99,12 @@ export class QueuedTurns {
       try {
         await this.owner.submit({ ...input, expectedRevision: session.revision })
       } catch (error) {
-        // A refusal leaves it in the queue, for the next change of the catalog.
-        if (!(error instanceof HarnessRequestError)) this.retryLater()
+        if (isRefusal(error)) {
+          this.intents.delete(intentId)
+          this.owner.onRefused(error, intentId)
+          return
+        }
+        this.retryLater()
       }
     }
     const left = this.intents.get(intentId)

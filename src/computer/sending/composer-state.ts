@@ -63,9 +63,15 @@ export const isModel =
 export const currentModel = ({ models }: HarnessCatalog, chosenId: string) =>
   models.find(isModel(chosenId)) ?? models[0]
 
-/** The chosen model where this computer has it, else the one it prefers. */
-export function modelIdFor(catalog: HarnessCatalog, chosenId: string): string {
+/** The chosen model where this computer has it, else the one it prefers; with an effort it offers. */
+export function modelChoice(
+  catalog: HarnessCatalog,
+  { modelId: chosenId, effort }: Pick<ComputerComposerState, 'modelId' | 'effort'>,
+): Pick<ComputerComposerState, 'modelId' | 'effort'> {
   const { models, defaultMainModelId } = catalog
-  const chosen = models.find(isModel(chosenId))
-  return chosen?.id ?? defaultMainModelId ?? models[0]?.id ?? ''
+  const modelId = models.find(isModel(chosenId))?.id ?? defaultMainModelId ?? models[0]?.id ?? ''
+  const { reasoningEfforts = [], defaultReasoningEffort = '' } =
+    currentModel(catalog, modelId) ?? {}
+  const isOffered = !effort || reasoningEfforts.includes(effort)
+  return { modelId, effort: isOffered ? effort : defaultReasoningEffort }
 }

@@ -2,13 +2,13 @@ import { parseTooManyImagesError } from '@/api/chat/image-limit'
 import { errorText } from '@/foundation/async/error-text'
 import type { Translate } from '@/foundation/i18n/translate'
 import { COMPUTER_TEXTS } from '../computer-texts'
-import { HarnessRequestError } from '../link/harness-errors'
+import { type HarnessRequestError, isRefusal } from '../link/harness-errors'
 import type { HarnessSubmitInput, HarnessSubmitResult } from '../link/harness-records'
 import { type ComputerCore, changeView, isOffline } from '../screen/computer-core'
 import { reopenSession } from '../session/follow-session'
 import { currentTurnId } from '../session/reply-state'
 import { insertAcceptedTurn } from '../session/session-view'
-import { currentModel, intentIdFor, isModel, modelIdFor, putBack } from './composer-state'
+import { currentModel, intentIdFor, isModel, modelChoice, putBack } from './composer-state'
 import {
   changeInOutbox,
   findInOutbox,
@@ -24,6 +24,9 @@ interface TurnToSend
   content: string
   pickedImages?: PickedImage[]
 }
+
+/** Between two tries of a message that got no answer. */
+const RETRY_MS = 1000
 
 /** What the user can have sent, and what becomes of it. */
 export function createSending(core: ComputerCore, t: () => Translate) {
@@ -94,15 +97,24 @@ export function createSending(core: ComputerCore, t: () => Translate) {
         await link.submit({ ...input, intentId })
         return
       } catch (error) {
-        if (error instanceof HarnessRequestError) {
-          giveBack(intentId)
-          store.set({ errorText: sendErrorText(error) })
+        if (isRefusal(error)) {
+          onRefused(error, intentId)
           return
         }
         changeInOutbox(core, intentId, { isUnsure: true })
+        await new Promise((resolve) => setTimeout(resolve, RETRY_MS))
         if (!link.isLive() || !link.getBoundDeviceId()) await untilBound()
       }
     }
+  }
+
+  function onRefused(error: HarnessRequestError, intentId: string): void {
+    const errorText = sendErrorText(error)
+    const isShown = findInOutbox(core, intentId)?.sessionId === store.get().openSessionId
+    if (isShown) {
+      giveBack(intentId)
+      store.set({ errorText })
+    } else changeInOutbox(core, intentId, { note: errorText, isUnsure: undefined })
   }
 
   const untilBound = () =>
@@ -126,9 +138,8 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     }
   }
 
-  function sendErrorText(error: unknown): string {
-    const told = error instanceof HarnessRequestError ? error.payload : null
-    const refusal = parseTooManyImagesError(told) ?? parseTooManyImagesError(error)
+  function sendErrorText(error: HarnessRequestError): string {
+    const refusal = parseTooManyImagesError(error.payload) ?? parseTooManyImagesError(error)
     if (!refusal) return errorText(error)
     if (refusal.maxImages) client.setChatMaxImages(refusal.maxImages)
     return t()('chat.images_too_many', { max: client.getChatMaxImages() })
@@ -137,6 +148,8 @@ export function createSending(core: ComputerCore, t: () => Translate) {
   function onAnswer(result: HarnessSubmitResult, input: HarnessSubmitInput): void {
     const { intentId, sessionId, status, reason } = result
     if (status === 'pending') {
+      // The user has taken it back meanwhile.
+      if (!findInOutbox(core, intentId)) link.dropIntent(intentId)
       const { harnessBusy, sessionBusy } = COMPUTER_TEXTS
       const note = reason === 'harness_busy' ? harnessBusy : sessionBusy
       changeInOutbox(core, intentId, { note, isUnsure: undefined })
@@ -178,7 +191,8 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       takeFromOutbox(core, intentId)
     },
     editQueued({ intentId }: OutgoingTurn) {
-      link.holdIntent(intentId, true)
+      const isUnderWay = link.holdIntent(intentId, true)
+      if (isUnderWay) changeInOutbox(core, intentId, { isUnsure: true })
       giveBack(intentId)
     },
 
@@ -193,8 +207,8 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     follow: () =>
       link.subscribe({
         submit: onAnswer,
-        catalog: (catalog) =>
-          composer.set(({ modelId }) => ({ modelId: modelIdFor(catalog, modelId) })),
+        refused: onRefused,
+        catalog: (catalog) => composer.set((chosen) => modelChoice(catalog, chosen)),
       }),
   }
 }

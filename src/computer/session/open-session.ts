@@ -1,9 +1,10 @@
 import { errorText } from '@/foundation/async/error-text'
 import { HarnessRequestError } from '../link/harness-errors'
 import { type ComputerCore, leaveSession } from '../screen/computer-core'
+import { modelChoice } from '../sending/composer-state'
 import { showOpened } from './follow-session'
 
-type SessionCore = Pick<ComputerCore, 'store' | 'link'>
+type SessionCore = Pick<ComputerCore, 'store' | 'link' | 'composer'>
 
 /** Shows what is on a computer; it may ask for its password first. */
 export async function bindHost(core: SessionCore, hostId: string): Promise<void> {
@@ -24,13 +25,19 @@ export async function openComputerSession(
   sessionId: string,
   title: string,
 ): Promise<void> {
-  const { store, link } = core
+  const { store, link, composer } = core
   if (store.get().openSessionId !== sessionId) leaveSession(core)
   store.set({ openSessionId: sessionId, openTitle: title, errorText: null, wasStopped: false })
   try {
     const view = await link.openSession(sessionId)
-    if (store.get().openSessionId === sessionId) showOpened(core, view)
-    else link.closeSession(sessionId)
+    if (store.get().openSessionId !== sessionId) {
+      link.closeSession(sessionId)
+      return
+    }
+    showOpened(core, view)
+    const { modelId } = view.session
+    const { catalog } = store.get()
+    if (modelId && catalog) composer.set(({ effort }) => modelChoice(catalog, { modelId, effort }))
   } catch (error) {
     // What the user has opened since is none of its business.
     if (store.get().openSessionId !== sessionId) return

@@ -1,23 +1,32 @@
 import { errorText } from '@/foundation/async/error-text'
 import type { AskUserAnswer } from '@/foundation/records/chat-records'
+import { isRefusal } from '../link/harness-errors'
 import type { HarnessPromptAnswer, PermissionDecision } from '../link/harness-records'
 import type { ComputerCore, ComputerState } from '../screen/computer-core'
+import { reopenSession } from './follow-session'
 import { currentTurnId } from './reply-state'
 
 /** What the computer waits for, and the user's answers. */
 export function createPrompts({ store, link }: Pick<ComputerCore, 'store' | 'link'>) {
-  /** The question is gone at once; it comes back when the answer did not arrive. */
-  async function respond(answer: HarnessPromptAnswer, asked: Partial<ComputerState>) {
+  /** The question is gone at once; it comes back when the answer did not arrive: the reply waits. */
+  async function respond(
+    answer: HarnessPromptAnswer,
+    asked: Pick<ComputerState, 'permission'> | Pick<ComputerState, 'question'>,
+  ) {
     const { requestId, sessionId } = answer
     store.set(({ answeredPrompts }) => ({ answeredPrompts: [...answeredPrompts, requestId] }))
     try {
       await link.respondPrompt(answer)
     } catch (error) {
+      // Answered from another phone, or by a try of this one that got no reply.
+      if (isRefusal(error) && error.code === 'not_found') return
       store.set(({ answeredPrompts }) => ({
         answeredPrompts: answeredPrompts.filter((id) => id !== requestId),
       }))
       if (store.get().openSessionId !== sessionId) return
       store.set({ ...asked, errorText: errorText(error) })
+      // It may have arrived all the same.
+      await reopenSession({ store, link }, sessionId)
     }
   }
 
@@ -53,7 +62,7 @@ export function createPrompts({ store, link }: Pick<ComputerCore, 'store' | 'lin
           requestId,
           askUser: answers ? { requestId, answers } : { requestId, cancelled: true, answers: [] },
         },
-        answers ? { question } : {},
+        { question },
       )
     },
   }
