@@ -63,6 +63,7 @@ export const ComputerMessage = memo(function ComputerMessage(props: ComputerMess
           isPreparing={false}
           showThinking={props.showThinking}
           processingOnly={props.processingOnly}
+          formatsGrowing
         />
         {props.showProcess && <ToolExecutionBlock executions={toolExecutions} showsErrors />}
         {artifacts && <ArtifactFold items={artifacts} onOpen={props.onOpenArtifact} />}

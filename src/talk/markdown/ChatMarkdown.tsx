@@ -24,6 +24,7 @@ import { DeliveryImage } from '../delivery/DeliveryImage'
 import { DeliveryLink } from '../delivery/DeliveryLink'
 import { InlineArtifactPreview } from '../delivery/InlineArtifactPreview'
 import { groupDeliveryParagraph } from './delivery-paragraphs'
+import { growingMarkdown } from './growing-text'
 
 interface ChatMarkdownProps {
   content: string
@@ -31,24 +32,30 @@ interface ChatMarkdownProps {
   isOwn?: boolean
   /** The user has followed how it was written. */
   isRead?: boolean
+  /** It is still being written. */
+  isGrowing?: boolean
   onWikilinkClick?: (target: string) => void
   /** Opens a piece of web page or drawing from the text on the whole screen. */
   onOpenArtifact?: (artifact: { path: string; content: string }) => void
 }
 
-type ChatMarkdownActions = Omit<ChatMarkdownProps, 'content' | 'isRead'>
+type ChatMarkdownActions = Omit<ChatMarkdownProps, 'content' | 'isRead' | 'isGrowing'>
 
 const ActionsContext = createContext<ChatMarkdownActions>({})
 
-/** The text of a message, once it is complete. */
+/** The text of a message. */
 export const ChatMarkdown = memo(function ChatMarkdown({
   content,
   isOwn,
   isRead,
+  isGrowing = false,
   onWikilinkClick,
   onOpenArtifact,
 }: ChatMarkdownProps) {
-  const text = useMemo(() => toMarkdown(content), [content])
+  const text = useMemo(
+    () => toMarkdown(isGrowing ? growingMarkdown(content) : content),
+    [content, isGrowing],
+  )
   const latest = useLatest({ onWikilinkClick, onOpenArtifact })
   const canOpenArtifact = onOpenArtifact !== undefined
   const actions = useMemo<ChatMarkdownActions>(
@@ -66,7 +73,7 @@ export const ChatMarkdown = memo(function ChatMarkdown({
     <ActionsContext value={actions}>
       <PiecewiseMarkdown
         text={text}
-        rules={CHAT_RULES}
+        rules={isGrowing ? GROWING_RULES : CHAT_RULES}
         className="m-chat-markdown"
         isRead={isRead}
       />
@@ -153,4 +160,10 @@ const CHAT_RULES: MarkdownRules = {
   urlTransform: chatMarkdownHref,
   components: { ...SHARED_ELEMENTS, a: ChatLink, img: ChatPicture, pre: ChatCode },
   lastSteps: [groupDeliveryParagraph],
+}
+
+/** Half a web page is nothing to try out. */
+const GROWING_RULES: MarkdownRules = {
+  ...CHAT_RULES,
+  components: { ...CHAT_RULES.components, pre: CodeBlock },
 }

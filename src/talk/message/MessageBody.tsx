@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useDeferredValue, useState } from 'react'
 import { splitThinking } from '@/engine/reply/thinking-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { PlainText } from '@/foundation/markdown/PlainText'
@@ -15,6 +15,8 @@ interface MessageBodyProps {
   showThinking: boolean
   /** In place of the tools at work, which the chat hides. */
   processingOnly: boolean
+  /** Format a reply while it is written, and not only once it is complete. */
+  formatsGrowing?: boolean
   /** What links lead to; without it they lead nowhere. */
   actions?: Pick<MessageActions, 'openArtifact' | 'openWikilink'>
 }
@@ -41,6 +43,7 @@ function ReplyBody({
   isPreparing,
   showThinking,
   processingOnly,
+  formatsGrowing,
   actions,
 }: MessageBodyProps) {
   const { t } = useI18n()
@@ -58,12 +61,13 @@ function ReplyBody({
       {showsThinking && (
         <ThinkingBox thinking={thinking} partial={partial} isStreaming={isStreaming && !body} />
       )}
-      {body && isStreaming && (
+      {body && formatsGrowing && <LiveMarkdown text={body} isGrowing={isStreaming} />}
+      {body && !formatsGrowing && isStreaming && (
         <div className="m-message-growing">
           <PlainText text={body} />
         </div>
       )}
-      {body && !isStreaming && (
+      {body && !formatsGrowing && !isStreaming && (
         <ChatMarkdown
           content={body}
           isRead={wasStreaming}
@@ -82,3 +86,10 @@ function ReplyBody({
     </>
   )
 }
+
+/** A slow phone leaves out steps in between, and stays quick to the touch. */
+const LiveMarkdown = ({ text, isGrowing }: { text: string; isGrowing: boolean }) => (
+  <div className={isGrowing ? 'm-message-growing' : undefined}>
+    <ChatMarkdown content={useDeferredValue(text)} isGrowing={isGrowing} />
+  </div>
+)
