@@ -62,6 +62,6 @@ export function ClonesMenu({ orbel, clones, anchor, onOpen, onClose }: ClonesMen
 const Choice = ({ title, note, onPick }: { title: string; note: string; onPick: () => void }) => (
   <button type="button" className="m-menu-item m-clones-choice" onClick={onPick}>
     <span className="m-clones-name">{title}</span>
-    <span className="m-tag">{note}</span>
+    <span className="m-clones-note">{note}</span>
   </button>
 )

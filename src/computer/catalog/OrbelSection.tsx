@@ -78,10 +78,9 @@ export function OrbelSection(props: OrbelSectionProps) {
             name={group.title}
             hint={
               layout === 'grid'
-                ? undefined
+                ? t('orbels.group.role_badge')
                 : t(group.hasActivity ? 'orbels.group.in_progress' : 'orbels.group.default_title')
             }
-            badge={layout === 'grid' ? t('orbels.group.role_badge') : undefined}
             onOpen={() => void chat.open(group.hubSessionId, group.title)}
           />
         ))}

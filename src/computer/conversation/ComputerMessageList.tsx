@@ -1,9 +1,12 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { AvatarState } from '@/api/media/avatar-state'
 import { orderFreeChatMessages } from '@/engine/free-chat/free-chat-order'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
 import { useStore } from '@/foundation/state/store'
+import { IconMonitor } from '@/foundation/widgets/icons'
+import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { AskUserCard } from '@/talk/interactions/AskUserCard'
 import { shouldShowProcess, shouldShowProcessDetails } from '@/talk/message/display-rules'
 import { MessageUserAvatar } from '@/talk/message/UserAvatar'
@@ -16,6 +19,7 @@ import type { HarnessMessage, HarnessSessionView } from '../link/harness-records
 import { ComputerMessage } from '../message/ComputerMessage'
 import { ComputerPermissionPrompt } from '../message/ComputerPermissionPrompt'
 import type { ComputerChat } from '../screen/computer-chat'
+import { computerUiState } from '../screen/ui-state'
 import { isRunning, isStreaming, speakerOf, streamingMessageId } from '../session/reply-state'
 import { QueuedMessage } from './QueuedMessage'
 import { ReplyNotices } from './ReplyNotices'
@@ -76,6 +80,7 @@ export function ComputerMessageList({
         <>
           {messagesTruncated && <p className="m-older-left-out">{COMPUTER_TEXTS.olderLeftOut}</p>}
           {looseFiles && <ArtifactFold items={looseFiles} onOpen={chat.files.open} />}
+          {messages.length === 0 && <NothingSaid chat={chat} sessionId={session.id} />}
         </>
       }
       drawRow={(message) =>
@@ -113,6 +118,21 @@ export function ComputerMessageList({
         </>
       }
     />
+  )
+}
+
+function NothingSaid({ chat, sessionId }: { chat: ComputerChat; sessionId: string }) {
+  const { t } = useI18n()
+  const { store } = chat.core
+  const isSending = useStore(store, ({ outbox }) =>
+    outbox.some((turn) => turn.sessionId === sessionId),
+  )
+  const hostName = useStore(store, (state) => computerUiState(state).hostName)
+  if (isSending) return null
+  return (
+    <Placeholder icon={<IconMonitor size={26} />} title={t('chat.empty_greeting')}>
+      {hostName}
+    </Placeholder>
   )
 }
 
