@@ -5,7 +5,7 @@ import { fetchEgressOverview, updateEgressSettings } from './browser-egress-serv
 afterEach(() => vi.unstubAllGlobals())
 
 test('an overview without its lists and marks is complete all the same', async () => {
-  answerFetch([200, { available: true, route: 'default', failPolicy: 'wait' }])
+  answerFetch([200, { available: true, route: 7, failPolicy: 'wait', devices: [null] }])
   expect(await fetchEgressOverview(TEST_AUTH)).toEqual({
     available: true,
     reason: null,

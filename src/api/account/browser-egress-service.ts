@@ -1,10 +1,11 @@
 import {
-  asList,
   asPlainObject,
   asText,
   isRecord,
   type JsonObject,
+  oneOf,
 } from '@/foundation/values/json-values'
+import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import { ApiCallError, answerOrThrow, requestCloud } from '../http/cloud-request'
 import { errorMessageOrNetworkError } from '../http/fetch-errors'
@@ -63,13 +64,28 @@ export async function updateEgressSettings(
   throw new BrowserEgressApiError('The server did not confirm the change.', result.status)
 }
 
+const readDevices = listOf(
+  recordReader<EgressDevice>(
+    {
+      deviceId: nonEmptyText,
+      name: orElse(asText, ''),
+      current: (value) => value === true,
+      enabled: (value) => value === true,
+      active: (value) => value === true,
+    },
+    {},
+  ),
+)
+
 function normalizeEgressOverview(answer: JsonObject): EgressOverview {
   const status = asPlainObject(answer.status)
   return {
-    ...(answer as unknown as EgressOverview),
+    available: answer.available === true,
     reason: asText(answer.reason) ?? null,
-    platformDefault: (answer.platformDefault ?? null) as EgressOverview['platformDefault'],
-    devices: asList(answer.devices) as EgressDevice[],
+    platformDefault: oneOf(answer.platformDefault, ['worker', 'upstream', 'web']) ?? null,
+    route: oneOf(answer.route, ['device']) ?? 'default',
+    failPolicy: oneOf(answer.failPolicy, ['wait']) ?? 'default',
+    devices: readDevices(answer.devices) ?? [],
     status: {
       effective: asText(status?.effective) ?? null,
       activeDeviceId: asText(status?.activeDeviceId) ?? null,

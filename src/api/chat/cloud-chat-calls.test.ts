@@ -85,7 +85,13 @@ describe('an answer of the wrong shape is a failure', () => {
     ],
     ['cloud messages page', { messages: [] }, () => sessions.getCloudMessagesPage(auth, 's', 9)],
     ['cloud artifacts', {}, () => sessions.listCloudArtifacts(auth, 's')],
-    ['pack comments', {}, () => sessions.postPackComments(auth, 's', 'p', [])],
+    ['new cloud session', { id: 7 }, () => sessions.createCloudSession(auth)],
+    ['cloud turn', { turnId: null }, () => turns.submitCloudTurn(auth, 's', 'hi')],
+    [
+      'pack comments',
+      { artifact: { path: 7 } },
+      () => sessions.postPackComments(auth, 's', 'p', []),
+    ],
     ['cloud session read', [], () => sessions.postSessionRead(auth, 's')],
     ['cloud session patch', {}, () => sessions.patchCloudSession(auth, 's', {})],
     ['free-chat insert', {}, () => turns.postFreeChatInsert(auth, 's', 'hi')],
@@ -105,7 +111,11 @@ describe('an answer of the wrong shape is a failure', () => {
 })
 
 it('accepts an answer that leaves out what the caller can do without', async () => {
-  answerFetch([200, { id: 's', removedMessageCount: 2 }], [200, {}], [200, { artifacts: [] }])
+  answerFetch(
+    [200, { id: 's', removedMessageCount: 2 }],
+    [200, { reactions: [null] }],
+    [200, { artifacts: [] }],
+  )
   expect(await sessions.postSessionRewind(auth, 's', 'm')).toEqual({
     removedMessageCount: 2,
     detail: null,

@@ -1,6 +1,6 @@
 import type { TurnArtifact } from '@/foundation/records/chat-records'
-import { asList, finiteNumber, isRecord, type JsonObject } from '@/foundation/values/json-values'
-import { listOf } from '@/foundation/values/record-reader'
+import { asList, asText, finiteNumber, type JsonObject } from '@/foundation/values/json-values'
+import { listOf, nonEmptyText, recordReader } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import { normalizeTurnArtifact } from '../turn-events/parts'
 import {
@@ -18,7 +18,7 @@ import type {
   CloudSessionStatus,
   CloudSessionSummary,
 } from './cloud-chat-records'
-import { readAnswer, requestCloudChat, requireValid, sessionPath } from './cloud-chat-request'
+import { readAnswer, requestCloudChat, sessionPath } from './cloud-chat-request'
 
 interface WindowOptions {
   /** How many rows; without it the server decides. */
@@ -28,16 +28,22 @@ interface WindowOptions {
 
 const limitQuery = (limit?: number) => (limit ? `&limit=${limit}` : '')
 
-export function createCloudSession(
+const readCreatedSession = recordReader<{ id: string; llmSessionId?: string }>(
+  { id: nonEmptyText },
+  { llmSessionId: asText },
+)
+
+export async function createCloudSession(
   auth: CloudAuth,
   title = '新对话',
 ): Promise<{ id: string; llmSessionId?: string }> {
-  return requestCloudChat(auth, {
+  const session = await requestCloudChat(auth, {
     method: 'POST',
     path: '/api/chat/sessions',
     body: { kind: 'chat', title },
     failure: 'Failed to create cloud session',
   })
+  return readAnswer(session, readCreatedSession, 'new cloud session')
 }
 
 /** A listing of the wrong shape must fail: read as "no chats", it would clear the phone of them. */
@@ -139,14 +145,16 @@ export async function postPackComments(
   pack: string,
   comments: unknown,
 ): Promise<{ artifact: TurnArtifact; appended?: string }> {
-  const answer = await requestCloudChat<{ artifact: TurnArtifact; appended?: string }>(auth, {
+  const answer = await requestCloudChat<JsonObject>(auth, {
     method: 'POST',
     path: sessionPath(sessionId, '/packs/comments'),
     body: { pack, comments },
     failure: 'Failed to save comments',
   })
-  requireValid(isRecord(answer.artifact), 'pack comments')
-  return answer
+  return {
+    artifact: readAnswer(answer.artifact, normalizeTurnArtifact, 'pack comments'),
+    appended: asText(answer.appended),
+  }
 }
 
 export async function deleteCloudSession(auth: CloudAuth, sessionId: string): Promise<void> {

@@ -4,11 +4,19 @@ import type {
   MessageImage,
   MessageReaction,
 } from '@/foundation/records/chat-records'
-import { isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
+import { normalizeReactions } from '@/foundation/records/message-reactions'
+import { asText, isRecord, type JsonObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
+import { nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
 import type { ClientContext } from '../account/device-identity'
 import type { CloudAuth } from '../http/client-headers'
 import { CloudChatApiError, type CloudTurnSubmitResult } from './cloud-chat-records'
-import { requestCloudChat, requireValid, sessionPath, turnPath } from './cloud-chat-request'
+import {
+  readAnswer,
+  requestCloudChat,
+  requireValid,
+  sessionPath,
+  turnPath,
+} from './cloud-chat-request'
 
 /** A turn refused because too many run at once is submitted again after this wait. */
 export const TURN_SLOT_RETRY_MS = 5000
@@ -37,14 +45,19 @@ export interface CloudTurnOptions extends MessageOptions {
   signal?: AbortSignal
 }
 
-export function submitCloudTurn(
+const readSubmittedTurn = recordReader<CloudTurnSubmitResult>(
+  { turnId: nonEmptyText, streamId: orElse(asText, '') },
+  { assistantMessageId: asText, userMessageId: asText },
+)
+
+export async function submitCloudTurn(
   auth: CloudAuth,
   sessionId: string,
   content: string,
   options: CloudTurnOptions = {},
 ): Promise<CloudTurnSubmitResult> {
   const { clientContext } = options
-  return requestCloudChat(auth, {
+  const turn = await requestCloudChat(auth, {
     method: 'POST',
     path: sessionPath(sessionId, '/turns'),
     body: {
@@ -57,6 +70,7 @@ export function submitCloudTurn(
     signal: options.signal,
     failure: 'Failed to submit turn',
   })
+  return readAnswer(turn, readSubmittedTurn, 'cloud turn')
 }
 
 /** Adds a message to a chat whose agent is still writing. */
@@ -175,13 +189,13 @@ export async function postMessageReaction(
   emoji: string,
   on: boolean,
 ): Promise<MessageReaction[]> {
-  const { reactions } = await requestCloudChat<{ reactions?: MessageReaction[] }>(auth, {
+  const { reactions } = await requestCloudChat<JsonObject>(auth, {
     method: 'POST',
     path: sessionPath(sessionId, `/messages/${encodeURIComponent(messageId)}/reactions`),
     body: { emoji, on },
     failure: 'Failed to react',
   })
-  return Array.isArray(reactions) ? reactions : []
+  return normalizeReactions(reactions) ?? []
 }
 
 export function postSubagentJobControl(
