@@ -16,6 +16,7 @@ export default mergeConfig(
       expect: { poll: { timeout: 25_000 } },
       // Gestures have a pace that a machine at its limits can miss. The report names who needed it.
       retry: 1,
+      browser: { connectTimeout: 300_000 },
       projects: [
         {
           extends: true,

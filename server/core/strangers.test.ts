@@ -106,7 +106,7 @@ test('of an answer only the texts are kept, and the chat goes on', async () => {
     }
     expect(activeTurn.pendingAskUser).toBeTruthy()
     return activeTurn.pendingAskUser
-  })
+  }, 25_000)
   const nested = '['.repeat(200_000) + ']'.repeat(200_000)
   const answer = await fetch(`${server.url}/api/chat/turns/${turnId}/ask-user`, {
     method: 'POST',

@@ -74,7 +74,7 @@ describe('app', () => {
     leave()
     tell({ url: 'second' })
     expect(heard).toEqual(['first'])
-    await vi.waitFor(() => expect(remove).toHaveBeenCalledOnce())
+    await expect.poll(() => remove).toHaveBeenCalledOnce()
   })
 })
 

@@ -11,34 +11,34 @@ function openTab(lost = vi.fn()) {
 
 it('lets one tab hold the app, and hands it over once that tab has written', async () => {
   const first = openTab()
-  await vi.waitFor(() => expect(first.held).toHaveBeenCalled())
+  await expect.poll(() => first.held).toHaveBeenCalled()
   const written: string[] = []
   first.lock.beforeHandover(async () => {
     await new Promise((resolve) => setTimeout(resolve, 50))
     written.push('the last note')
   })
   const second = openTab()
-  await vi.waitFor(() => expect(second.elsewhere).toHaveBeenCalledOnce())
+  await expect.poll(() => second.elsewhere).toHaveBeenCalledOnce()
   expect([first.elsewhere.mock.calls, second.held.mock.calls]).toEqual([[], []])
 
   await second.lock.takeOver()
-  await vi.waitFor(() => expect(second.held).toHaveBeenCalled())
+  await expect.poll(() => second.held).toHaveBeenCalled()
   expect(written).toEqual(['the last note'])
-  await vi.waitFor(() => expect(first.lost).toHaveBeenCalledOnce())
+  await expect.poll(() => first.lost).toHaveBeenCalledOnce()
 
   // The second tab now hangs, so the lock is taken from it.
   second.lock.beforeHandover(() => new Promise(() => undefined))
   const third = openTab()
   const before = performance.now()
   await third.lock.takeOver()
-  await vi.waitFor(() => expect(third.held).toHaveBeenCalled())
+  await expect.poll(() => third.held).toHaveBeenCalled()
   expect(performance.now() - before).toBeGreaterThan(2900)
-  await vi.waitFor(() => expect(second.lost).toHaveBeenCalledOnce())
+  await expect.poll(() => second.lost).toHaveBeenCalledOnce()
 
   // A tab that waits goes on by itself once the app is closed elsewhere.
   const fourth = openTab()
-  await vi.waitFor(() => expect(fourth.elsewhere).toHaveBeenCalled())
+  await expect.poll(() => fourth.elsewhere).toHaveBeenCalled()
   third.lock.beforeHandover(async () => {})
   new BroadcastChannel('orbel-open-tab').postMessage('as a closed tab lets go')
-  await vi.waitFor(() => expect(fourth.held).toHaveBeenCalled())
+  await expect.poll(() => fourth.held).toHaveBeenCalled()
 })

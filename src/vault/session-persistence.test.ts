@@ -127,7 +127,7 @@ describe('writing', () => {
       await write(path, text)
     })
     const writing = persist(list(chat('first')))
-    await vi.waitFor(() => expect(slowWrite).toHaveBeenCalled())
+    await expect.poll(() => slowWrite).toHaveBeenCalled()
     const waiting = persist(list(chat('second')))
     const switched = sessions.setProfile('u2')
     finish()

@@ -112,7 +112,7 @@ test('a message sent in one chat changes nothing in the chat that is opened mean
     members: { sendChat: failing },
   })
   const sending = send()
-  await vi.waitFor(() => expect(state().streamingBySession).toEqual({ c1: 'pending' }))
+  await expect.poll(() => state().streamingBySession).toEqual({ c1: 'pending' })
   running.add('c2')
   core.select('c2')
   core.takeOver(chats[1]!)
@@ -215,7 +215,7 @@ test('in a free chat a message joins the conversation, and may cut the reply sho
   expect(client.deferCloudAskUser).not.toHaveBeenCalled()
   expect(insertFreeChatMessage).toHaveBeenCalledOnce()
   expect(client.sendChat).not.toHaveBeenCalled()
-  await vi.waitFor(() => expect(discardFreeChatInFlight).toHaveBeenCalledOnce())
+  await expect.poll(() => discardFreeChatInFlight).toHaveBeenCalledOnce()
 })
 
 test('the first message of a new chat is on screen while its chat is made', async () => {
@@ -230,7 +230,7 @@ test('the first message of a new chat is on screen while its chat is made', asyn
   const texts = () => shownChat(state())?.messages.map(({ content }) => content)
 
   const stopped = send()
-  await vi.waitFor(() => expect(texts()).toEqual(['Hi', '']))
+  await expect.poll(() => texts()).toEqual(['Hi', ''])
   core.store.set({ streamingBySession: {} })
   make()
   await stopped
@@ -238,11 +238,11 @@ test('the first message of a new chat is on screen while its chat is made', asyn
 
   core.select(null)
   const sent = send()
-  await vi.waitFor(() => expect(texts()).toEqual(['Hi', '']))
+  await expect.poll(() => texts()).toEqual(['Hi', ''])
   // The list of chats may be read anew meanwhile.
   followClientTurn(core, NEW_CHAT_ID)
   make()
-  await vi.waitFor(() => expect(state().selectedId).toBe('c1'))
+  await expect.poll(() => state().selectedId).toBe('c1')
   expect(texts()).toEqual(['Hi', ''])
   await sent
 })

@@ -19,7 +19,7 @@ test('a reminder is shown once', async () => {
   const preview = { text: 'Water the plants' }
   reminders.show({ ...news, reason: 'timer-fire', preview })
   reminders.show({ ...news, reason: 'timer-fire', preview })
-  await vi.waitFor(() => expect(show).toHaveBeenCalled())
+  await expect.poll(() => show).toHaveBeenCalled()
   expect(show).toHaveBeenCalledTimes(1)
 })
 

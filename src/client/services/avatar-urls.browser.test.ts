@@ -16,7 +16,7 @@ test('an avatar is asked for once, and shown from its stored copy from then on',
 
   const askedTogether = [resolveAvatarUrl(avatar), resolveAvatarUrl(avatar)]
   expect(await Promise.all(askedTogether)).toEqual([url, url])
-  await vi.waitFor(async () => expect(await resolveAvatarUrl(avatar)).toMatch(/^blob:/))
+  await expect.poll(() => resolveAvatarUrl(avatar)).toMatch(/^blob:/)
   expect(sent.map(({ path }) => path)).toEqual([
     '/api/client/media/resolve?ref=orbel%3A%2F%2Fada&format=json',
     '/ada.png',

@@ -20,7 +20,7 @@ it('brings back what local storage had not written when the app was killed', asy
   const onDisk = { ...localStorage }
   writeLocal('theme', 'dark')
   removeLocal('account')
-  await vi.waitFor(async () => expect(await copied()).toEqual({ ...localStorage }))
+  await expect.poll(() => copied()).toEqual({ ...localStorage })
 
   localStorage.clear()
   Object.assign(localStorage, onDisk)
@@ -30,7 +30,7 @@ it('brings back what local storage had not written when the app was killed', asy
 
 it('leaves local storage alone when the copy is the older one, or broken', async () => {
   writeLocal('theme', 'light')
-  await vi.waitFor(async () => expect(await copied()).toMatchObject({ theme: 'light' }))
+  await expect.poll(() => copied()).toMatchObject({ theme: 'light' })
   files.write = () => Promise.reject(new Error('Killed'))
   vi.spyOn(console, 'warn').mockReturnValue()
   writeLocal('theme', 'dark')

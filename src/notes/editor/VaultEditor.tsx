@@ -1,5 +1,5 @@
 import type { EditorView } from '@codemirror/view'
-import { type Ref, useEffect, useImperativeHandle, useLayoutEffect, useRef } from 'react'
+import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
 import { disturbsCell, isComposingInCell } from '../tables/table-events'
@@ -50,11 +50,11 @@ export function VaultEditor({ ref, content, mode, ...host }: VaultEditorProps) {
 
   const { vaultFiles, linkedNotes, imageResolver } = host
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is drawn depends on all of them
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (editor.current) showMode(editor.current, mode, latestHost)
   }, [mode, vaultFiles, linkedNotes, imageResolver, latestHost])
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (editor.current) replaceEditorText(editor.current, content)
   }, [content])
 

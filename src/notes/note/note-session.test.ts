@@ -58,7 +58,7 @@ test('writes once after the last key, and again what was typed during a slow wri
 test('a note that is only read again shows what came, unless the user has typed since', async () => {
   const { session, vaultFS } = await openNote({ 'a.md': 'old' })
   await vaultFS.writeFileText('a.md', 'from afar')
-  await vi.waitFor(() => expect(session.get()?.text).toBe('from afar'))
+  await expect.poll(() => session.get()?.text).toBe('from afar')
   expect(session.get()).toMatchObject({ text: 'from afar', isSaved: true })
 
   const write = vaultFS.writeFileText('a.md', 'later')

@@ -57,7 +57,7 @@ test('a server that knows no figures gets a portrait on the second try', async (
   await page.getByRole('radio', { name: 'Portrait' }).click({ force: true })
   await button('Preview').click()
   await button('Summon').click()
-  await vi.waitFor(() => expect(onCreated).toHaveBeenCalledExactlyOnceWith('home'))
+  await expect.poll(() => onCreated).toHaveBeenCalledExactlyOnceWith('home')
   expect(createCloudOrbel).toHaveBeenLastCalledWith(
     expect.objectContaining({ name: 'Theo', avatarId: 'kai' }),
   )

@@ -26,7 +26,7 @@ async function undo(events: MemoryCardEvent[], answers: Record<string, boolean> 
   }
   await renderWithClient(client, <TurnMemoryUndoChip sessionId="chat" messageId="reply" />)
   await page.getByRole('button', { name: 'Undo' }).click()
-  await vi.waitFor(() => expect(question).toHaveBeenCalledOnce())
+  await expect.poll(() => question).toHaveBeenCalledOnce()
   return { asked: question.mock.calls[0]![0], undone }
 }
 

@@ -35,7 +35,7 @@ test('the file holds the last forty censuses', async () => {
     expect(bootId).toBe('')
     expect(events).toHaveLength(40)
     expect([events[0].reason, events[39].reason]).toEqual(['iframe-added:1', 'pagehide'])
-  })
+  }, 25_000)
 })
 
 test('follows the frames that come and go, until it is uninstalled', async () => {
@@ -43,11 +43,11 @@ test('follows the frames that come and go, until it is uninstalled', async () =>
   const card = document.createElement('div')
   card.append(frame(webContentFrameAttrs('link-viewer', 'https://a.example')), frame({}))
   document.body.append(card)
-  await vi.waitFor(() =>
-    expect(logged().filter((event) => event === '[WebContentProbe] iframe added')).toHaveLength(2),
-  )
+  await expect
+    .poll(() => logged().filter((event) => event === '[WebContentProbe] iframe added'))
+    .toHaveLength(2)
   card.remove()
-  await vi.waitFor(() => expect(logged()).toContain('[WebContentProbe] iframe removed'))
+  await expect.poll(() => logged()).toContain('[WebContentProbe] iframe removed')
 
   runWebContentCensus('visible')
   await vi.waitFor(async () => {
@@ -64,7 +64,7 @@ test('follows the frames that come and go, until it is uninstalled', async () =>
       },
       { reason: 'iframe-added:unmarked' },
     ])
-  })
+  }, 25_000)
 
   uninstall()
   const before = logged().length

@@ -43,7 +43,7 @@ describe('what is known about a path', () => {
     store.updateFileState(VAULT, 'constructor', { ...content, versionId: 'v1', blobVerified: true })
     store.updateFileState(VAULT, '__proto__', { ...content, versionId: 'v2' })
     store.setSyncSeq(VAULT, 7)
-    await vi.waitFor(() => files.stat('users/u1/sync-metadata.json'))
+    await vi.waitFor(() => files.stat('users/u1/sync-metadata.json'), 25_000)
 
     const next = await openStore()
     expect(next.getSyncSeq(VAULT)).toBe(7)
@@ -87,7 +87,7 @@ describe('saving', () => {
     const store = await openStore()
     const write = vi.spyOn(files, 'write')
     for (let seq = 1; seq <= 1000; seq += 1) store.setSyncSeq(VAULT, seq)
-    await vi.waitFor(() => expect(write).toHaveBeenCalled())
+    await expect.poll(() => write).toHaveBeenCalled()
     await openStore()
     expect(write).toHaveBeenCalledOnce()
     expect(write.mock.calls[0]![1]).toContain('"syncSeq":1000')

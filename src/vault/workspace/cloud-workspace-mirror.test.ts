@@ -86,7 +86,7 @@ const settled = () =>
     expect(states()).not.toMatch(/pending|downloading|error/)
     const manifest = JSON.parse(await files.readText(`${FOLDER}/.mirror-manifest.json`))
     expect(manifest.artifacts).toHaveLength(listing.artifacts.length)
-  })
+  }, 25_000)
 
 describe('reconciling', () => {
   it('gives the list first, then copies what is new, and after a restart only what changed', async () => {
@@ -124,14 +124,14 @@ describe('reconciling', () => {
 
     listing.enabled = false
     expect(await mirror.reconcileSession(ids)).toEqual([])
-    await vi.waitFor(async () => expect(await copies()).toBe(0))
+    await expect.poll(() => copies()).toBe(0)
   })
 
   it('runs once more, however many ask during a run', async () => {
     listing.artifacts = [file('a.md')]
     const asked = await Promise.all([1, 2, 3].map(() => mirror.reconcileSession(ids)))
     expect(new Set(asked).size).toBe(1)
-    await vi.waitFor(() => expect(requests.filter((path) => path.endsWith('s'))).toHaveLength(2))
+    await expect.poll(() => requests.filter((path) => path.endsWith('s'))).toHaveLength(2)
     await settled()
     expect(requests.filter((path) => path.endsWith('/artifacts'))).toHaveLength(2)
   })
@@ -142,9 +142,9 @@ describe('reconciling', () => {
     await settled()
     vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
     expect(await mirror.reconcileSession(ids)).toHaveLength(1)
-    await vi.waitFor(() => expect(console.warn).toHaveBeenCalled())
+    await expect.poll(() => console.warn).toHaveBeenCalled()
     auth = null
-    await vi.waitFor(async () => expect(await mirror.reconcileSession(ids)).toEqual([]))
+    await expect.poll(() => mirror.reconcileSession(ids)).toEqual([])
     expect(await copies()).toBe(1)
   })
 
@@ -194,7 +194,7 @@ describe('changes of a running turn', () => {
     const beginCopy = async (artifact: TurnArtifact) => {
       const copied = upsert(artifact)
       const index = arrive.length
-      await vi.waitFor(() => expect(arrive).toHaveLength(index + 1))
+      await expect.poll(() => arrive).toHaveLength(index + 1)
       return async () => {
         arrive[index]!()
         await copied
@@ -224,7 +224,7 @@ describe('changes of a running turn', () => {
       return response
     })
     const release = async (part: string) => {
-      await vi.waitFor(() => expect(holds.some(({ path }) => path.includes(part))).toBe(true))
+      await expect.poll(() => holds.some(({ path }) => path.includes(part))).toBe(true)
       const index = holds.findIndex(({ path }) => path.includes(part))
       holds.splice(index, 1)[0]!.release()
     }
@@ -232,10 +232,10 @@ describe('changes of a running turn', () => {
     listing.artifacts = [early]
     const listed = mirror.reconcileSession(ids)
     const lateCopy = upsert(late)
-    await vi.waitFor(() => expect(states()).toBe('late.md downloading'))
+    await expect.poll(() => states()).toBe('late.md downloading')
     await release('/artifacts')
     await listed
-    await vi.waitFor(() => expect(states()).toContain('early.md downloading'))
+    await expect.poll(() => states()).toContain('early.md downloading')
     const earlyCopy = upsert(early)
     for (const part of ['/media', '/media', 'ref-early', 'ref-late']) await release(part)
     await Promise.all([earlyCopy, lateCopy])

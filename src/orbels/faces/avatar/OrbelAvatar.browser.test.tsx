@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { type AvatarState, createEmptyAvatarState } from '@/api/media/avatar-state'
 import { ClientProvider } from '@/client/ClientProvider'
@@ -41,15 +41,15 @@ test('the portrait stands in until the uploaded picture is there', async () => {
   const avatar = await show(withPicture('one'))
   expect(avatar.picture()).toBe(portraitImageUrl('kai'))
   avatar.answer('one', PICTURE)
-  await vi.waitFor(() => expect(avatar.picture()).toBe(PICTURE))
+  await expect.poll(() => avatar.picture()).toBe(PICTURE)
 })
 
 test('a picture that cannot be loaded gives way to the portrait', async () => {
   const avatar = await show(withPicture('two'))
   avatar.answer('two', PICTURE)
-  await vi.waitFor(() => expect(avatar.picture()).toBe(PICTURE))
+  await expect.poll(() => avatar.picture()).toBe(PICTURE)
   avatar.image()?.dispatchEvent(new Event('error'))
-  await vi.waitFor(() => expect(avatar.picture()).toBe(portraitImageUrl('kai')))
+  await expect.poll(() => avatar.picture()).toBe(portraitImageUrl('kai'))
 })
 
 test('the answer for a picture that was replaced is dropped', async () => {
@@ -57,7 +57,7 @@ test('the answer for a picture that was replaced is dropped', async () => {
   await avatar.change(withPicture('new'))
   avatar.answer('old', portraitImageUrl('mira'))
   avatar.answer('new', PICTURE)
-  await vi.waitFor(() => expect(avatar.picture()).toBe(PICTURE))
+  await expect.poll(() => avatar.picture()).toBe(PICTURE)
 })
 
 test.each<[string, OrbelAvatarSource['memoryActivity'], FigureMood | undefined, FigureMood]>([
