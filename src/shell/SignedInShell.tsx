@@ -56,7 +56,7 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
           </ModulePane>
           <ModulePane active={at.module === 'vault'}>
             <MobileVault
-              onOpenSyncSettings={() => go({ module: 'settings' })}
+              onOpenSyncSettings={() => go({ module: 'settings', settingsScreen: 'vault' })}
               onRequestLogin={() => switchModule('settings')}
               initialFileTarget={at.vaultTarget}
               maxSyncFileBytes={resolveMaxSyncFileBytes(auth.storage)}

@@ -1,6 +1,5 @@
 import { REPORT, REPORT_ZH } from './play-tools'
-import type { Scene } from './scene'
-import type { Step } from './steps'
+import type { Scene, Step } from './scene'
 
 /** In the cloud the server adds the note; the agent of a phone asks its user first. */
 const writeNote = (scene: Scene, path: string, content: string): Step =>
@@ -51,7 +50,7 @@ function minutesOf(scene: Scene, words: string): Step[] {
   const path = `Inbox/${title}.md`
   if (scene.round === 0) {
     const sections = zh ? ['决定', '待办'] : ['Decided', 'To do']
-    const content = `# ${title}\n\n${words}\n\n## ${sections[0]}\n\n- \n\n## ${sections[1]}\n\n- [ ] \n`
+    const content = `# ${title}\n\n${words}\n\n## ${sections[0]}\n\n## ${sections[1]}\n`
     const opening = zh
       ? '我只是脚本，不会总结；我把你的话原样放进一篇纪要。'
       : 'I am a script and cannot sum things up, so I put your words into a note as they are.'

@@ -3,11 +3,13 @@ import type { AuthState } from '@/client/account/auth-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import {
+  IconChevronDown,
   IconChevronLeft,
   IconCloud,
   IconSidebarLeft,
   IconSidebarRight,
 } from '@/foundation/widgets/icons'
+import { IS_ANDROID } from '@/platform/platform-name'
 import { UserAvatar } from '@/talk/message/UserAvatar'
 import { GrantBadge } from '../grants/GrantBadge'
 import type { Navigation } from '../navigation/navigation'
@@ -43,6 +45,18 @@ export function ShellTopBar({ shell }: { shell: Shell }) {
     ? { label: t('mobile.link_viewer.back'), onBack: leaveSettingsScreen }
     : chatBack
 
+  const titleAction = () => {
+    if (!inLocalChat) return undefined
+    if (chatOrbelId) {
+      const showDetails = () => go({ showChatPanel: false, orbelDetailsId: chatOrbelId })
+      return { label: t('orbels.details'), onClick: showDetails }
+    }
+    // On Android the way back is never far from the thumb.
+    if (IS_ANDROID || !leaveChat) return undefined
+    const showChats = () => go({ showChatPanel: false, showSessions: true })
+    return { label: t('chat.sessions'), onClick: showChats, hasList: true }
+  }
+
   const togglePanel = () =>
     split
       ? splitSide.setSide(splitSide.side === 'right' ? 'none' : 'right')
@@ -53,11 +67,7 @@ export function ShellTopBar({ shell }: { shell: Shell }) {
       title={useTitle(at, computer)}
       isInChat={leaveChat !== undefined}
       isCloudSession={inLocalChat && at.isCloudSession}
-      onTitleClick={
-        inLocalChat && chatOrbelId
-          ? () => go({ showChatPanel: false, orbelDetailsId: chatOrbelId })
-          : undefined
-      }
+      titleAction={titleAction()}
       back={back}
       account={
         hasSideRail
@@ -95,8 +105,8 @@ interface TopBarProps {
   /** A chat covers the list of chats. */
   isInChat: boolean
   isCloudSession: boolean
-  /** Opens the details of the orbel whose chat is open. */
-  onTitleClick?: () => void
+  /** Opens the details of the orbel whose chat is open, or the list of the other chats. */
+  titleAction?: { label: string; onClick: () => void; hasList?: boolean }
   /** Takes the place of the avatar. */
   back?: { label: string; onBack: () => void }
   /** Absent beside a side rail, which shows it there. */
@@ -110,7 +120,7 @@ function TopBar({
   title,
   isInChat,
   isCloudSession,
-  onTitleClick,
+  titleAction,
   back,
   account,
   sessionList,
@@ -158,9 +168,10 @@ function TopBar({
       )}
 
       <h1 className="m-top-bar-title">
-        {onTitleClick ? (
-          <button type="button" title={t('orbels.details')} onClick={onTitleClick}>
+        {titleAction ? (
+          <button type="button" title={titleAction.label} onClick={titleAction.onClick}>
             {text}
+            {titleAction.hasList && <IconChevronDown size={16} />}
           </button>
         ) : (
           text
