@@ -1,5 +1,6 @@
 import type { ComponentProps, MouseEvent, ReactNode } from 'react'
 import type { Components, ExtraProps } from 'react-markdown'
+import { decoded } from '../values/decoded'
 import { InlineButton } from './InlineButton'
 import type { TreeElement } from './tree'
 
@@ -53,7 +54,7 @@ export function PlainLink({ href, children, node: _, ...own }: ElementProps<'a'>
 /** The same names stand in other texts of the page, so only this one is searched. */
 function scrollToTarget(event: MouseEvent<HTMLAnchorElement>): void {
   event.preventDefault()
-  const name = decodeURIComponent(event.currentTarget.hash.slice(1))
+  const name = decoded(event.currentTarget.hash.slice(1))
   const piece = event.currentTarget.closest('.m-markdown-piece')
   piece
     ?.querySelector(`#${CSS.escape(name)}`)

@@ -1,3 +1,4 @@
+import { decoded } from '../values/decoded'
 import { replaceOutsideCode } from './outside-code'
 
 /** Marks the addresses of links and pictures that were written as [[…]]; their target follows. */
@@ -15,9 +16,12 @@ export function wikilinksToMarkdownLinks(text: string): string {
     ([, inner = '']) => `![${inner}](${wikilinkUrl(inner)})`,
   )
   return replaceOutsideCode(withPictures, WIKILINK, ([written, target = '', shown = '']) =>
-    target.trim() ? `[${shown.trim() || target.trim()}](${wikilinkUrl(target.trim())})` : written,
+    target.trim() ? `[${shown.trim() || nameOf(target)}](${wikilinkUrl(target.trim())})` : written,
   )
 }
+
+/** Signs that would end the link are encoded in its target. */
+const nameOf = (target: string) => decoded(target.trim()).replace(/[[\]]/g, '\\$&')
 
 const HEADING_LINK = /\[\[#([^[\]|#\n]+)(?:\\?\|([^[\]\n]*))?\]\]/g
 
@@ -38,10 +42,5 @@ function wikilinkUrl(target: string): string {
 /** The target that an address of a wikilink holds; null for any other address. */
 export function wikilinkTargetOf(url: string | undefined): string | null {
   if (!url?.startsWith(WIKILINK_URL_PREFIX)) return null
-  const target = url.slice(WIKILINK_URL_PREFIX.length)
-  try {
-    return decodeURIComponent(target)
-  } catch {
-    return target
-  }
+  return decoded(url.slice(WIKILINK_URL_PREFIX.length))
 }

@@ -1,3 +1,4 @@
+import { decoded } from '@/foundation/values/decoded'
 import { linkTargetCandidates } from '@/vault/files/note-links'
 import { joinVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
 import { parseWikilink } from '@/vault/text/wikilinks'
@@ -52,7 +53,7 @@ export class LinkedFiles {
     ]
     const found = this.firstOf(places)
     if (found !== undefined) return [found]
-    const name = vaultBasename(note).toLowerCase()
+    const name = vaultBasename(decoded(note)).toLowerCase()
     return this.byLowerName.get(`${name}.md`) ?? this.byLowerName.get(name) ?? []
   }
 
@@ -78,13 +79,5 @@ export class LinkedFiles {
       if (found !== undefined) return found
     }
     return undefined
-  }
-}
-
-function decoded(source: string): string {
-  try {
-    return decodeURIComponent(source)
-  } catch {
-    return source
   }
 }

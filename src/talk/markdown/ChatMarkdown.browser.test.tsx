@@ -147,6 +147,7 @@ const HOSTILE = {
   frames: '<iframe src="javascript:parent.hacked = 1"></iframe>',
   'a link with a handler': '[a](https://a.example "x\\" onclick=\\"window.hacked = 1")',
   'a formula with a link': '$\\href{javascript:window.hacked=1}{x}$',
+  'a link to a place without a name': '[a](#%E0%A4)',
   'quotes without end': '>'.repeat(20_000),
   'lists without end': '- '.repeat(20_000),
   'emphasis without end': '**a'.repeat(20_000),

@@ -1,4 +1,5 @@
-import { fromLinkAddress, toLinkAddress } from './note-links'
+import { decoded } from '@/foundation/values/decoded'
+import { toLinkAddress } from './note-links'
 import { hasVaultImageExtension } from './vault-file-kind'
 import { vaultBasename } from './vault-paths'
 
@@ -18,7 +19,7 @@ export function extractImageEmbeds(text: string): ImageEmbed[] {
   const markdown = [...text.matchAll(MARKDOWN_EMBED)].map(([raw, alt = '', src = '']) => ({
     raw,
     alt,
-    src: fromLinkAddress(src.trim()),
+    src: decoded(src.trim()),
   }))
   const wikilinks = [...text.matchAll(WIKILINK_EMBED)]
     .filter(([, , suffix]) => !suffix)
@@ -33,7 +34,7 @@ type ShownFile = (src: string) => string | undefined
 function means(src: string, attachment: string, shownFile?: ShownFile): boolean {
   const shown = shownFile?.(src.trim())
   if (shown !== undefined) return shown === attachment
-  const name = vaultBasename(fromLinkAddress(src.trim()))
+  const name = vaultBasename(decoded(src.trim()))
   return name.toLowerCase() === vaultBasename(attachment).toLowerCase()
 }
 

@@ -1,3 +1,4 @@
+import { decoded } from '@/foundation/values/decoded'
 import { joinVaultPath, normalizeVaultPath, relativeVaultPath, vaultDirname } from './vault-paths'
 
 interface LinkForm {
@@ -18,23 +19,20 @@ const MARKDOWN: LinkForm = {
 /** [[target#heading|alias]], with "!" before it for an embed. */
 const WIKILINK: LinkForm = {
   links: /(!?)\[\[([^\]|#]+)((?:#[^\]|]*)?(?:\|[^\]]*)?)\]\]/g,
-  write: (mark, target, suffix) => `${mark}[[${target}${suffix}]]`,
+  write: (mark, target, suffix) => `${mark}[[${toWikilinkTarget(target)}${suffix}]]`,
 }
 
 /** A path as markdown writes it between round brackets, where a blank or a bracket would end it. */
-export const toLinkAddress = (path: string): string =>
-  path.replace(
-    /[\s()]|%(?=[\da-f]{2})/gi,
-    (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase().padStart(2, '0')}`,
-  )
+export const toLinkAddress = (path: string): string => encodeSigns(path, /[\s()]/g)
 
-export function fromLinkAddress(address: string): string {
-  try {
-    return decodeURIComponent(address)
-  } catch {
-    return address
-  }
-}
+/** A path between double brackets, where "#" begins a heading, "|" the shown words, "]" the end. */
+export const toWikilinkTarget = (path: string): string => encodeSigns(path, /[[\]|#]/g)
+
+/** What looks like a sign that was encoded is encoded as well, or it would be read as that sign. */
+const encodeSigns = (path: string, signs: RegExp): string =>
+  path
+    .replace(/%(?=[\da-f]{2})/gi, '%25')
+    .replace(signs, (sign) => encodeURIComponent(sign).replace('(', '%28').replace(')', '%29'))
 
 type Exists = (path: string) => boolean
 
@@ -52,7 +50,7 @@ function isExternal(target: string): boolean {
 export function linkTargetCandidates(folder: string, target: string): string[] {
   const written = target.trim()
   if (!written || isExternal(written)) return []
-  const names = [...new Set([written, fromLinkAddress(written)])]
+  const names = [...new Set([written, decoded(written)])]
   const places = names.flatMap((name) =>
     name.startsWith('/') ? [name] : [joinVaultPath(folder, name), name],
   )
@@ -138,7 +136,7 @@ export function rewriteWikilinksToRenamedNote(
 
 function namesRenamedNote(target: string, renamed: WikilinkRenameTarget): boolean {
   const { oldBaseLower, oldPathLower, oldPathNoExtLower, referrerDir } = renamed
-  const written = target.replaceAll('\\', '/').toLowerCase()
+  const written = decoded(target).replaceAll('\\', '/').toLowerCase()
   const names = [oldBaseLower, `${oldBaseLower}.md`, oldPathLower, oldPathNoExtLower]
   if (names.includes(written)) return true
   const place = written.startsWith('/') ? written : joinVaultPath(referrerDir, written)

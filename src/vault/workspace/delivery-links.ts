@@ -1,3 +1,4 @@
+import { decoded } from '@/foundation/values/decoded'
 import {
   deliveryBaseName,
   isReservedWorkspacePath,
@@ -53,7 +54,7 @@ export function parseDeliveryTarget(href: string | null | undefined): DeliveryTa
   const text = href?.trim() ?? ''
   const written = deliveredPath(text)
   if (written !== null) {
-    const path = tryNormalizeWorkspacePath(decodePath(written))
+    const path = tryNormalizeWorkspacePath(decoded(written))
     return path && path !== WORKSPACE_ROOT ? { kind: 'path', path } : null
   }
   const ref = parseChatArtifactRef(text)
@@ -65,14 +66,6 @@ function deliveredPath(text: string): string | null {
     return text.slice(DELIVERY_ARTIFACT_SCHEME.length).replace(/^\/+/, '/')
   }
   return text.startsWith(`${WORKSPACE_ROOT}/`) ? text : null
-}
-
-function decodePath(path: string): string {
-  try {
-    return decodeURIComponent(path)
-  } catch {
-    return path
-  }
 }
 
 export function isDeliveryHref(href: string | null | undefined): boolean {
