@@ -28,8 +28,6 @@ import { growingMarkdown } from './growing-text'
 
 interface ChatMarkdownProps {
   content: string
-  /** The user wrote it. */
-  isOwn?: boolean
   /** The user has followed how it was written. */
   isRead?: boolean
   /** It is still being written. */
@@ -46,7 +44,6 @@ const ActionsContext = createContext<ChatMarkdownActions>({})
 /** The text of a message. */
 export const ChatMarkdown = memo(function ChatMarkdown({
   content,
-  isOwn,
   isRead,
   isGrowing = false,
   onWikilinkClick,
@@ -60,13 +57,12 @@ export const ChatMarkdown = memo(function ChatMarkdown({
   const canOpenArtifact = onOpenArtifact !== undefined
   const actions = useMemo<ChatMarkdownActions>(
     () => ({
-      isOwn,
       onWikilinkClick: (target) => latest.current.onWikilinkClick?.(target),
       onOpenArtifact: canOpenArtifact
         ? (artifact) => latest.current.onOpenArtifact?.(artifact)
         : undefined,
     }),
-    [canOpenArtifact, isOwn, latest],
+    [canOpenArtifact, latest],
   )
 
   return (
@@ -129,11 +125,11 @@ function appLinkAction(href: string | undefined): (() => void) | null {
 }
 
 function ChatPicture({ src, alt }: ElementProps<'img'>) {
-  const { onWikilinkClick, isOwn } = useContext(ActionsContext)
+  const { onWikilinkClick } = useContext(ActionsContext)
   if (typeof src !== 'string') return <WebPicture alt={alt} />
   if (isDeliveryHref(src)) return <DeliveryImage src={src} alt={alt} />
   const target = wikilinkTargetOf(src)
-  if (target === null) return <WebPicture src={src} alt={alt} isStrangers={!isOwn} />
+  if (target === null) return <WebPicture src={src} alt={alt} isStrangers />
   return (
     <WikilinkButton target={target} onOpen={onWikilinkClick}>
       {alt || target}

@@ -30,7 +30,7 @@ function UserBody({ msg, actions }: MessageBodyProps) {
       {msg.images && <ToolImageGallery images={msg.images} />}
       {msg.content.trim() && (
         <div className="m-message-bubble">
-          <ChatMarkdown content={msg.content} isOwn onWikilinkClick={actions?.openWikilink} />
+          <ChatMarkdown content={msg.content} onWikilinkClick={actions?.openWikilink} />
         </div>
       )}
     </>
