@@ -93,18 +93,20 @@ async function make(kind: 'note' | 'folder', name: string): Promise<void> {
 
 test('makes notes and folders, and never writes over what is there', async () => {
   const { texts } = await openNotes({ 'Plan.md': 'years of work' })
-  await make('note', 'plan')
+  await make('note', 'plan.MD')
   await expect
     .poll(() => told.mock.calls.flat())
     .toEqual(['A file named "plan.md" already exists.'])
   await make('note', 'Inbox')
   await expect.poll(() => told.mock.calls.length).toBe(2)
   expect(told.mock.calls[1]?.[0]).toContain('"Inbox" is a built-in folder name')
+  await make('note', '...')
+  await expect.poll(() => told.mock.lastCall).toEqual(['A name needs more than dots.'])
   await make('note', '.secret plan')
   await expect.element(title('secret plan')).toBeVisible()
   runBackHandlers()
   await make('folder', 'miniprog')
-  await expect.poll(() => told.mock.calls.length).toBe(3)
+  await expect.poll(() => told.mock.calls.length).toBe(4)
   expect(await texts()).toEqual({
     'Plan.md': 'years of work',
     'secret plan.md': '# secret plan\n\n',

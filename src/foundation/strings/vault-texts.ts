@@ -30,6 +30,7 @@ export const VAULT_TEXTS = {
   'vault.new.create': ['Create', '新建'],
   'vault.new.note_name': ['Note name', '笔记名称'],
   'vault.new.folder_name': ['Folder name', '文件夹名称'],
+  'vault.new.only_dots': ['A name needs more than dots.', '名称不能只有句点。'],
   'vault.move': ['Move…', '移动…'],
   'vault.duplicate': ['Duplicate', '创建副本'],
   'vault.rename': ['Rename', '重命名'],

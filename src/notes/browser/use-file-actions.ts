@@ -54,6 +54,12 @@ export function useFileActions(host: FileActionsHost) {
     return false
   }
 
+  /** Hidden files are left out of the notes, so the dots before a name go: here nothing was left. */
+  function refuseEmpty(): false {
+    void tell(t('vault.new.only_dots'))
+    return false
+  }
+
   /** Some systems take two names that differ only in letter case for the same. */
   async function entryAt(path: string): Promise<VaultListEntry | undefined> {
     const siblings = await client.vaultList(vaultDirname(path), false)
@@ -63,18 +69,18 @@ export function useFileActions(host: FileActionsHost) {
   async function createFolder(typed: string): Promise<boolean> {
     const path = joinVaultPath(folder, withoutDots(typed))
     if (isBuiltinVaultRootPath(path)) return refuse(typed)
-    if (path === folder) return false
+    if (path === folder) return refuseEmpty()
     return attempt(() => client.vaultMkdir(path))
   }
 
   /** An existing note is never written over: it is opened, or the user has to find another name. */
   async function createNote(typed: string, opensExisting = false): Promise<boolean> {
     const name = withoutDots(typed)
-    const title = name.replace(/\.md$/, '')
-    if (!title) return false
+    const title = name.replace(/\.md$/i, '')
+    if (!title) return refuseEmpty()
     const path = joinVaultPath(folder, `${title}.md`)
     const isBuiltin = isBuiltinVaultRootPath(path) || isBuiltinVaultRootPath(name)
-    if (isBuiltin && !opensExisting) return refuse(name.replace(/\.md$/i, ''))
+    if (isBuiltin && !opensExisting) return refuse(title)
     return attempt(async () => {
       const existing = await entryAt(path)
       if (existing && !opensExisting) throw new Error(alreadyExists(vaultBasename(path)))
@@ -86,7 +92,7 @@ export function useFileActions(host: FileActionsHost) {
 
   async function rename(entry: VaultListEntry, typed: string): Promise<boolean> {
     const name = renamedEntryName(withoutDots(typed), entry.path, entry.isDirectory)
-    if (!name) return false
+    if (!name) return refuseEmpty()
     const path = joinVaultPath(vaultDirname(entry.path), name)
     if (path === entry.path) return true
     if (isBuiltinVaultRootPath(path)) return refuse(typed.trim())

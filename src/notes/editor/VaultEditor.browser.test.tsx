@@ -6,7 +6,7 @@ import { ClientProvider } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
 import { VaultEditor, type VaultEditorHandle } from './VaultEditor'
 
-const NOTES = ['Plan.md', 'a/Daily.md', 'b/Daily.md', 'Inbox/tasks.md']
+const NOTES = ['Plan.md', 'a/Daily.md', 'b/Daily.md', 'Inbox/tasks.md', 'C# [1].md']
 
 async function openEditor(content: string, more: Partial<ComponentProps<typeof VaultEditor>> = {}) {
   const onChange = vi.fn<(text: string) => void>()
@@ -38,6 +38,7 @@ test.each([
   ['[[Pl', 'Plan', '[[Plan]]'],
   ['[[task', 'tasks Inbox/tasks', '[[Inbox/tasks]]'],
   ['[[dai', 'Daily b/Daily', '[[b/Daily|Daily]]'],
+  ['[[C#', 'C# [1]', '[[C%23 %5B1%5D]]'],
   ['[[#Go', '#Goals H1', '[[#Goals]]'],
 ])('%j is completed with the brackets that are there already', async (keys, option, link) => {
   const { text, typed, editor, getByRole } = await openEditor('# Goals\n\n')
@@ -71,32 +72,41 @@ test('a text from elsewhere keeps the place, is not told as typed, and undo leav
   expect(typed()).toBe(`new\nnew\n${lines}\nnew`)
 })
 
+function pasteImage(target: Element, name: string, words = ''): void {
+  const clipboardData = new DataTransfer()
+  clipboardData.items.add(new File(['x'], name, { type: 'image/png' }))
+  if (words) clipboardData.setData('text/plain', words)
+  const how = { clipboardData, bubbles: true, cancelable: true }
+  target.dispatchEvent(new ClipboardEvent('paste', how))
+}
+
 test('a pasted picture is stored and shown, in a table too; one that comes with text is left out', async () => {
   const onPasteImage = vi.fn(async ({ name }: File) => (name === 'bad' ? null : `![[${name}]]`))
   const source = '| a |\n| --- |\n| 1 |\n\nend'
   const { text, typed, container } = await openEditor(source, { mode: 'live', onPasteImage })
-  const paste = (target: Element, name: string, words = '') => {
-    const clipboardData = new DataTransfer()
-    clipboardData.items.add(new File(['x'], name, { type: 'image/png' }))
-    if (words) clipboardData.setData('text/plain', words)
-    const how = { clipboardData, bubbles: true, cancelable: true }
-    target.dispatchEvent(new ClipboardEvent('paste', how))
-  }
   const cell = () => container.querySelector('td')
   await expect.poll(cell).not.toBeNull()
   await userEvent.click(cell()!)
   await userEvent.keyboard('{End}')
-  paste(cell()!, 'in.png')
+  pasteImage(cell()!, 'in.png')
   await expect.poll(typed).toContain('| 1![[in.png]] |')
 
   const editor = await text.element()
   await userEvent.click(container.querySelector('.cm-line:last-child')!)
   await userEvent.keyboard('{Control>}{End}{/Control}')
-  paste(editor, 'bad')
+  pasteImage(editor, 'bad')
   await expect.poll(typed).toMatch(/end$/)
-  paste(editor, 'sheet', ' of cells')
+  pasteImage(editor, 'sheet', ' of cells')
   await expect.poll(typed).toMatch(/end of cells$/)
   expect(onPasteImage.mock.calls.map(([file]) => file.name)).toEqual(['in.png', 'bad'])
+})
+
+test('a pasted picture that nobody can store is refused in words', async () => {
+  const alert = vi.spyOn(window, 'alert').mockReturnValue()
+  const { text, onChange } = await openEditor('')
+  pasteImage(await text.element(), 'a.png')
+  await expect.poll(() => alert.mock.calls).toEqual([['Pictures can’t be pasted into notes.']])
+  expect(onChange).not.toHaveBeenCalled()
 })
 
 test('undo, cursor and text stay when the note changes between live and source', async () => {

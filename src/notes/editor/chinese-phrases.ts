@@ -5,6 +5,7 @@ export const CHINESE_PHRASES: Record<string, string> = {
   'Several notes have this name': '有多篇同名的笔记',
   'Could not load note': '无法加载笔记',
   'Image not found: ': '找不到图片：',
+  'Pictures can’t be pasted into notes.': '笔记中不能粘贴图片。',
   'Loading…': '加载中…',
   '(empty)': '（空）',
 

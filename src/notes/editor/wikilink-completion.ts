@@ -7,6 +7,7 @@ import {
 } from '@codemirror/autocomplete'
 import type { Extension } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
+import { toWikilinkTarget } from '@/vault/files/note-links'
 import { vaultBasename } from '@/vault/files/vault-paths'
 import { listHeadings } from '@/vault/text/note-headings'
 
@@ -52,7 +53,8 @@ function noteOptions(paths: readonly string[]): Completion[] {
       const place = withoutEnding(path)
       const detail = named.length > 1 || path.includes('/') ? place : undefined
       // Of several notes of one name the link says which it means, and still shows the name.
-      const link = named.length > 1 ? `${place}|${label}` : place
+      const target = toWikilinkTarget(place)
+      const link = named.length > 1 ? `${target}|${label.replace(/[[\]|]/g, ' ')}` : target
       return { label, detail, type: 'text', apply: insertLink(link) }
     }),
   )

@@ -1,5 +1,6 @@
 import type { Extension } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
+import { tell } from '@/foundation/ask'
 import type { ImageUploader } from './live-state'
 
 const PLACEHOLDER = '![Uploading image...]()\n'
@@ -12,7 +13,8 @@ export const imagePaste = (storeImage: () => ImageUploader | undefined): Extensi
       if (!image) return false
       event.preventDefault()
       const store = storeImage()
-      if (store && image.file) void insertImage(view, image.file, store)
+      if (!store) refuseImage(view)
+      else if (image.file) void insertImage(view, image.file, store)
       return true
     },
   })
@@ -23,6 +25,10 @@ export function pastedImage(clipboard: DataTransfer | null): { file: File | null
   const item = [...clipboard.items].find(({ type }) => type.startsWith('image/'))
   return item ? { file: item.getAsFile() } : null
 }
+
+/** Else the user would look for it, or paste it again. */
+export const refuseImage = (view: EditorView): void =>
+  void tell(view.state.phrase('Pictures can’t be pasted into notes.'))
 
 async function insertImage(view: EditorView, file: File, store: ImageUploader): Promise<void> {
   const { head } = view.state.selection.main

@@ -2,6 +2,7 @@ import type { EditorState, Line, Range } from '@codemirror/state'
 import { Decoration, type DecorationSet, type WidgetType } from '@codemirror/view'
 import { formulasOf } from '@/foundation/markdown/formulas/text'
 import { matchesOutsideCode } from '@/foundation/markdown/outside-code'
+import { decoded } from '@/foundation/values/decoded'
 import { imagesOf } from './image-markdown'
 import { ImagePreviewWidget } from './image-widget'
 import {
@@ -141,7 +142,7 @@ function* linkPieces(state: EditorState, text: string, start: number): Generator
     const from = start + match.index
     const target = heading ? `${note}#${heading}` : note
     const notes = note ? linkedNotes(target) : null
-    const shown = display || [note, heading].filter(Boolean).join(' › ')
+    const shown = display || [decoded(note), heading].filter(Boolean).join(' › ')
     const widget =
       mark && notes
         ? new NoteEmbedWidget(display, target, notes)

@@ -1,5 +1,6 @@
 import { type EditorView, WidgetType } from '@codemirror/view'
 import { cutText } from '@/foundation/values/cut-text'
+import { decoded } from '@/foundation/values/decoded'
 import { vaultBasename } from '@/vault/files/vault-paths'
 import { parseFrontMatter } from '@/vault/text/front-matter'
 import { normalizeHeadingText, parseNoteTarget } from '@/vault/text/note-headings'
@@ -31,7 +32,11 @@ export class NoteEmbedWidget extends WidgetType {
   override toDOM(view: EditorView): HTMLElement {
     const { note, heading } = parseNoteTarget(this.target)
     const card = element('button', 'cm-note-embed')
-    const title = element('span', 'cm-note-embed-title', this.display || vaultBasename(note))
+    const title = element(
+      'span',
+      'cm-note-embed-title',
+      this.display || vaultBasename(decoded(note)),
+    )
     const say = (text: string) => {
       preview.textContent = view.state.phrase(text)
     }

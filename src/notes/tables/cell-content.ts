@@ -1,4 +1,5 @@
 import type { EditorView } from '@codemirror/view'
+import { decoded } from '@/foundation/values/decoded'
 import { parseWikilink } from '@/vault/text/wikilinks'
 import { imageWrapper, loadImage } from '../live/drawn-image'
 import { makeEditable } from '../live/editable-text'
@@ -32,8 +33,7 @@ function drawnPiece(match: RegExpExecArray): HTMLElement {
     return wrapper
   }
   if (wikilink !== undefined) {
-    const { display } = parseWikilink(wikilink)
-    const link = element('a', 'cm-live-table-wikilink', display ?? wikilink)
+    const link = element('a', 'cm-live-table-wikilink', shownFor(wikilink))
     link.dataset.target = wikilink
     return link
   }
@@ -44,6 +44,8 @@ function drawnPiece(match: RegExpExecArray): HTMLElement {
   }
   return document.createElement('br')
 }
+
+const shownFor = (wikilink: string) => parseWikilink(wikilink).display ?? decoded(wikilink)
 
 /** The markdown of a cell that may have been typed into. */
 export function tableCellFromDom(cell: HTMLElement): string {
@@ -63,9 +65,10 @@ function linkMarkdown({ textContent, dataset: { target = '' }, className }: HTML
   const text = textContent ?? ''
   if (!text) return ''
   if (className !== 'cm-live-table-wikilink') return `[${text}](${target})`
-  const { display } = parseWikilink(target)
-  if (display === undefined) return `[[${text}]]`
-  return text === display ? `[[${target}]]` : `[[${target.split('|')[0]}|${text}]]`
+  if (text === shownFor(target)) return `[[${target}]]`
+  return parseWikilink(target).display === undefined
+    ? `[[${text}]]`
+    : `[[${target.split('|')[0]}|${text}]]`
 }
 
 export function fillTableCell(cell: HTMLElement, text: string, view: EditorView): void {

@@ -1,4 +1,5 @@
 import type { EditorView } from '@codemirror/view'
+import { toWikilinkTarget } from '@/vault/files/note-links'
 import { vaultPathsFacet } from '../live/live-state'
 import { element } from '../live/text-widgets'
 import { commitCell } from './drawn-table'
@@ -33,7 +34,7 @@ export function offerLinks(cell: HTMLElement, view: EditorView): void {
 
   const start = range.startOffset - written.length
   const insert = (path: string) => {
-    const link = `[[${path}]]`
+    const link = `[[${toWikilinkTarget(path)}]]`
     text.replaceData(start, written.length, link)
     document.getSelection()?.collapse(text, start + link.length)
     closeLinkPopup()

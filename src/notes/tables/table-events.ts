@@ -2,7 +2,7 @@ import { redo, undo } from '@codemirror/commands'
 import type { EditorView } from '@codemirror/view'
 import { textChanges } from '@/vault/text/text-changes'
 import { wikilinkTarget } from '@/vault/text/wikilinks'
-import { pastedImage, uploadImage } from '../live/image-paste'
+import { pastedImage, refuseImage, uploadImage } from '../live/image-paste'
 import { imageUploaderFacet, wikilinkClickFacet } from '../live/live-state'
 import { announceContextMenu } from '../live/widget-events'
 import { VAULT_LONG_PRESS_MS } from '../long-press'
@@ -175,7 +175,8 @@ function paste(event: ClipboardEvent, cell: HTMLElement, view: EditorView): void
     commitCell(cell, view)
   }
   if (!image) insert(event.clipboardData?.getData('text/plain').replace(/\r\n?/g, '\n') ?? '')
-  else if (upload && image.file) {
+  else if (!upload) refuseImage(view)
+  else if (image.file) {
     insert(CELL_PLACEHOLDER)
     void uploadImage(view, image.file, upload, CELL_PLACEHOLDER)
   }

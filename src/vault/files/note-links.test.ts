@@ -94,3 +94,23 @@ it('renames a note in the links of others, each in its own manner', () => {
     count: 4,
   })
 })
+
+it('writes names whose signs have a meaning in links so that they lead there, and again away', () => {
+  const text = '[[Plan#Goals|ours]] [[a/Plan]]'
+  const names = { oldBaseLower: 'plan', oldPathLower: 'a/plan.md', oldPathNoExtLower: 'a/plan' }
+  const odd = { newBase: 'C# [1|2] 5%25', newPath: 'a/C# [1|2] 5%25.md', referrerDir: '' }
+  const { content } = rewriteWikilinksToRenamedNote(text, { ...names, ...odd })
+  const written = 'C%23 %5B1%7C2%5D 5%2525'
+  expect(content).toBe(`[[${written}#Goals|ours]] [[a/${written}]]`)
+  expect(linkTargetCandidates('a', written)).toContain('a/C# [1|2] 5%25.md')
+
+  const back = {
+    oldBaseLower: 'c# [1|2] 5%25',
+    oldPathLower: 'a/c# [1|2] 5%25.md',
+    oldPathNoExtLower: 'a/c# [1|2] 5%25',
+    newBase: 'Plan',
+    newPath: 'a/Plan.md',
+    referrerDir: '',
+  }
+  expect(rewriteWikilinksToRenamedNote(content, back).content).toBe(text)
+})

@@ -45,7 +45,7 @@ it.each([
   ['holiday.jpeg', 'photo.png', false, 'holiday.jpeg'],
   ['new', 'docs.old/readme', false, 'new'],
   [' v1.2 ', 'Note.md', false, 'v1.2.md'],
-  ['Note.md', 'Old.md', false, 'Note.md'],
+  ['Note.MD', 'Old.md', false, 'Note.md'],
   ['v1.2 final', 'plans.old', true, 'v1.2 final'],
 ])('typing %j for %s gives %s', (typed, oldPath, isFolder, name) => {
   expect(renamedEntryName(typed, oldPath, isFolder)).toBe(name)

@@ -58,7 +58,7 @@ export function vaultDisplayName(name: string, keep = false): string {
 export function renamedEntryName(typed: string, oldPath: string, isFolder: boolean): string {
   const name = typed.trim()
   if (!name || isFolder) return name
-  if (oldPath.endsWith('.md')) return name.endsWith('.md') ? name : `${name}.md`
+  if (oldPath.endsWith('.md')) return `${name.replace(/\.md$/i, '')}.md`
   if (/\.[A-Za-z0-9]+$/.test(name)) return name
   const oldName = vaultBasename(oldPath)
   return oldName.includes('.') ? name + oldName.slice(oldName.lastIndexOf('.')) : name
