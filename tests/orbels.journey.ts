@@ -1,4 +1,7 @@
 import type { Page } from '@playwright/test'
+import { createImConnectorsFacade } from '@/api/connectors/im-connectors'
+import { fetchAllCloudOrbels } from '@/api/orbels/cloud-orbels'
+import { signInTo } from '../server/test-server'
 import { button, expect, openModule, signIn, test, write } from './orbel-app'
 
 const PHOTO = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="300">
@@ -43,10 +46,15 @@ test('an orbel is made, given a photo for a face, and shows both at once', async
   await expect(choice(page, 'Crown')).toBeChecked()
   await choice(page, 'Picture').check()
   await button(page, 'Choose picture…').tap()
-  const chooser = page.waitForEvent('filechooser')
-  await button(page, 'Choose picture').tap()
-  const file = { name: 'sea.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(PHOTO) }
-  await (await chooser).setFiles(file)
+  const choose = async (content: string) => {
+    const chooser = page.waitForEvent('filechooser')
+    await button(page, 'Choose picture').tap()
+    const file = { name: 'sea.svg', mimeType: 'image/svg+xml', buffer: Buffer.from(content) }
+    await (await chooser).setFiles(file)
+  }
+  await choose('Dear diary')
+  await expect(page.getByRole('alert')).toContainText('Please use a JPEG')
+  await choose(PHOTO)
   await expect(page.getByText('Drag to position it')).toBeVisible()
   await button(page, 'Submit').tap()
   const face = details.getByRole('button', { name: 'Edit avatar' }).locator('img')
@@ -95,7 +103,7 @@ test('what an orbel remembers can be read, corrected and taken back', async ({ p
   await page.getByRole('button', { name: 'MEMORY.md' }).tap()
   await expect(page.getByText('Deletes "kindly", and thanks me for it.')).toBeVisible()
 
-  await tab(page, 'Memory cards').tap()
+  await tab(page, 'Cards').tap()
   const card = page.getByRole('listitem').filter({ hasText: 'Porto' })
   await card.getByRole('button', { name: 'More' }).tap()
   await card.getByRole('button', { name: 'Edit' }).tap()
@@ -192,7 +200,8 @@ test('Paperclip lets an orbel in and wakes it within the limits, until it leaves
   await expect(page.getByLabel('Paperclip address')).toBeVisible()
 })
 
-test('WeChat and Feishu are bound by those who own them', async ({ page }) => {
+test('WeChat and Feishu are bound by those who own them, and let go', async ({ page, server }) => {
+  page.on('dialog', (question) => question.accept())
   await signIn(page)
   const others = await askPaperclip(page)
   await page.bringToFront()
@@ -220,4 +229,31 @@ test('WeChat and Feishu are bound by those who own them', async ({ page }) => {
   await expect(button(page, 'Change owner')).toBeVisible({ timeout: 20_000 })
   await choice(page, 'WeChat').check()
   await expect(choice(page, 'Read and write')).toBeChecked()
+
+  // Another device of the user changes the one connection and ends the other.
+  const device = await signInTo(server, { deviceId: 'tablet' })
+  const messengers = createImConnectorsFacade(() => device)
+  const ada = (await fetchAllCloudOrbels(device)).find(({ name }) => name === 'Ada')!
+  await messengers.setCapabilities(ada.id, 'feishu', { vault: 'read' })
+  await messengers.disconnect(ada.id, 'wechat')
+  await choice(page, 'Off').check()
+  await expect(button(page, 'Connect WeChat')).toBeVisible()
+  await choice(page, 'Feishu').check()
+  await expect(choice(page, 'Read only')).toBeChecked()
+  await button(page, 'Disconnect').tap()
+  await expect(page.getByLabel('App Secret')).toBeVisible()
+  expect((await messengers.get(ada.id)).feishu.connector).toBeNull()
+})
+
+test('a tab that was left shows what is still being saved there', async ({ page, server }) => {
+  await signIn(page)
+  await openDetails(page, 'Ada')
+  await tab(page, 'Dreaming').tap()
+  const dreaming = setting(page, 'Nightly dreaming')
+  server.faults.add({ path: '/api/client/orbels/', method: 'PATCH', delayMs: 3000 })
+  await dreaming.tap()
+  await tab(page, 'Overview').tap()
+  await tab(page, 'Dreaming').tap()
+  // Asked once, before the answer of the server: that would bring the new value in any case.
+  expect(await dreaming.getAttribute('aria-checked')).toBe('false')
 })

@@ -37,6 +37,10 @@ export const failReadably =
     throw new Error(cloudOrbelErrorText(error, t, fallback))
   }
 
+/** Whether the server does not know what it was asked about. */
+export const isMissing = (error: unknown): boolean =>
+  error instanceof Error && 'status' in error && error.status === 404
+
 const INVALID_AVATAR_ID = /invalid avatarid|INVALID_AVATAR_ID/i
 
 /** Whether the server knows no avatar of the id that it was given. */

@@ -1,4 +1,5 @@
-import { asPlainObject, type JsonObject } from '@/foundation/values/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
+import type { Read } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import { answerOrThrow, type Method, requestCloud } from '../http/cloud-request'
 import { errorMessageOrNetworkError } from '../http/fetch-errors'
@@ -20,9 +21,14 @@ export async function requestConnector(
   return answerOrThrow(result, CloudOrbelApiError)
 }
 
-/** A record that the answer has to hold; it passes through as the server sends it. */
-export function requiredRecord<Data>(answer: JsonObject, member: string, what: string): Data {
-  const record = asPlainObject(answer[member])
-  if (record) return record as Data
+/** A record that the answer has to hold. */
+export function requiredRecord<Data>(
+  answer: JsonObject,
+  member: string,
+  read: Read<Data>,
+  what: string,
+): Data {
+  const record = read(answer[member])
+  if (record) return record
   throw new CloudOrbelApiError(`Invalid ${what} response.`, 0)
 }

@@ -24,6 +24,33 @@ test('an orbel without connectors has empty places for them', async () => {
   expect(await fetchOrbelLanes(TEST_AUTH, 'o1')).toEqual([])
 })
 
+test('what a server leaves empty or fills oddly counts as absent', async () => {
+  const connector = { status: 'active', capabilities: null, lastError: null, bindCode: {} }
+  const groups = [null, { chatId: 'g1', level: 'shout' }]
+  answerFetch(
+    [200, { wechat: { connector: 7 }, feishu: { enabled: true, connector, groups } }],
+    [
+      200,
+      {
+        connector: { id: 'c1', status: 'active', usage: null, allowedRequesterIds: null },
+        events: [{}, { id: 'e1', summary: null }],
+      },
+    ],
+  )
+  expect(await im.get('o1')).toEqual({
+    wechat: { enabled: false, connector: null },
+    feishu: {
+      enabled: true,
+      connector: { status: 'active', capabilities: { vault: 'off' }, ownerBound: false },
+      groups: [{ chatId: 'g1', enabled: false }],
+    },
+  })
+  expect(await fetchPaperclipConnector(TEST_AUTH, 'o1')).toEqual({
+    connector: { id: 'c1', status: 'active' },
+    events: [{ id: 'e1', createdAt: '', kind: '', summary: '' }],
+  })
+})
+
 test('each request goes to its own place under the orbel', async () => {
   const sent = answerFetch(
     [200, { login: { id: 'l1', status: 'wait' } }],

@@ -1,4 +1,12 @@
-import { asList, asPlainObject } from '@/foundation/values/json-values'
+import { asBoolean, asPlainObject, asText, oneOf } from '@/foundation/values/json-values'
+import {
+  listOf,
+  nonEmptyText,
+  orElse,
+  orNull,
+  type Read,
+  recordReader,
+} from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import { CloudOrbelApiError } from '../orbels/cloud-orbel-request'
 import { requestConnector, requiredRecord } from './connector-request'
@@ -72,6 +80,73 @@ export interface WechatLogin {
   error?: string
 }
 
+const readLevel: Read<ImReplyLevel> = (value) => oneOf(value, ['mention', 'addressed', 'proactive'])
+
+const readCapabilities = recordReader<ImCapabilities>(
+  { vault: orElse((value) => oneOf(value, ['off', 'read', 'write']), 'off') },
+  { groups: asBoolean, groupLevel: readLevel },
+)
+
+const REQUIRED = {
+  status: orElse(asText, ''),
+  capabilities: (value: unknown) => readCapabilities(asPlainObject(value) ?? {}),
+}
+const OPTIONAL = {
+  lastInboundAt: nonEmptyText,
+  lastOutboundAt: nonEmptyText,
+  lastError: nonEmptyText,
+  lastErrorAt: nonEmptyText,
+  sessionId: nonEmptyText,
+}
+
+/** The connector of each kind. */
+interface ImConnectorOf {
+  wechat: WechatConnector
+  feishu: FeishuConnector
+}
+
+const READERS: { [Kind in ImKind]: Read<ImConnectorOf[Kind]> } = {
+  wechat: recordReader<WechatConnector>(REQUIRED, {
+    ...OPTIONAL,
+    pausedUntil: nonEmptyText,
+    botHint: asText,
+  }),
+  feishu: recordReader<FeishuConnector>(
+    { ...REQUIRED, ownerBound: (value) => value === true },
+    {
+      ...OPTIONAL,
+      connectedAt: nonEmptyText,
+      bindCode: nonEmptyText,
+      bindCodeExpiresAt: nonEmptyText,
+      botName: asText,
+      appId: asText,
+    },
+  ),
+}
+
+const readGroups = listOf(
+  recordReader<FeishuGroup>(
+    { chatId: nonEmptyText, enabled: (value) => value === true },
+    {
+      name: asText,
+      level: orNull(readLevel),
+      sessionId: nonEmptyText,
+      lastMessageAt: nonEmptyText,
+    },
+  ),
+)
+
+const readLogin = recordReader<WechatLogin>(
+  {
+    id: nonEmptyText,
+    status: orElse(
+      (value) => oneOf(value, ['scanned', 'need_verify', 'confirmed', 'expired', 'failed']),
+      'wait',
+    ),
+  },
+  { qrSvg: nonEmptyText, error: nonEmptyText },
+)
+
 export function isTerminalWechatLoginStatus(status: string): boolean {
   return status === 'confirmed' || status === 'expired' || status === 'failed'
 }
@@ -90,7 +165,7 @@ export interface ImConnectorsFacade {
     orbelId: string,
     kind: Kind,
     capabilities: Partial<ImCapabilities>,
-  ): Promise<Kind extends 'wechat' ? WechatConnector : FeishuConnector>
+  ): Promise<ImConnectorOf[Kind]>
   updateFeishuGroup(
     orbelId: string,
     chatId: string,
@@ -111,19 +186,19 @@ export function createImConnectorsFacade(requireAuth: () => CloudAuth): ImConnec
       return {
         wechat: {
           enabled: Boolean(wechat?.enabled),
-          connector: (wechat?.connector ?? null) as WechatConnector | null,
+          connector: READERS.wechat(wechat?.connector) ?? null,
         },
         feishu: {
           enabled: Boolean(feishu?.enabled),
-          connector: (feishu?.connector ?? null) as FeishuConnector | null,
-          groups: asList(feishu?.groups) as FeishuGroup[],
+          connector: READERS.feishu(feishu?.connector) ?? null,
+          groups: readGroups(feishu?.groups) ?? [],
         },
       }
     },
 
     async startWechat(orbelId) {
       const answer = await requestConnector(requireAuth(), 'POST', orbelId, '/im/wechat/login', {})
-      return requiredRecord(answer, 'login', 'WeChat binding')
+      return requiredRecord(answer, 'login', readLogin, 'WeChat binding')
     },
 
     async pollWechat(orbelId, loginId) {
@@ -135,37 +210,38 @@ export function createImConnectorsFacade(requireAuth: () => CloudAuth): ImConnec
         undefined,
         LOGIN_TIME_LIMIT_MS,
       )
-      return requiredRecord(answer, 'login', 'WeChat binding')
+      return requiredRecord(answer, 'login', readLogin, 'WeChat binding')
     },
 
     async submitWechatCode(orbelId, loginId, code) {
       const path = loginPath(loginId)
       const answer = await requestConnector(requireAuth(), 'POST', orbelId, path, { code })
-      return requiredRecord(answer, 'login', 'WeChat binding')
+      return requiredRecord(answer, 'login', readLogin, 'WeChat binding')
     },
 
     async connectFeishu(orbelId, appId, appSecret) {
       const body = { appId, appSecret }
       const answer = await requestConnector(requireAuth(), 'POST', orbelId, '/im/feishu', body)
-      return requiredRecord(answer, 'connector', 'Feishu connect')
+      return requiredRecord(answer, 'connector', READERS.feishu, 'Feishu connect')
     },
 
     async renewFeishuBindCode(orbelId) {
       const path = '/im/feishu/bind-code'
       const answer = await requestConnector(requireAuth(), 'POST', orbelId, path, {})
-      return requiredRecord(answer, 'connector', 'Feishu bind code')
+      return requiredRecord(answer, 'connector', READERS.feishu, 'Feishu bind code')
     },
 
     async setCapabilities(orbelId, kind, capabilities) {
       const body = { capabilities }
       const answer = await requestConnector(requireAuth(), 'PATCH', orbelId, `/im/${kind}`, body)
-      return requiredRecord(answer, 'connector', 'IM capabilities')
+      return requiredRecord(answer, 'connector', READERS[kind], 'IM capabilities')
     },
 
     async updateFeishuGroup(orbelId, chatId, patch) {
       const path = `/im/feishu/groups/${encodeURIComponent(chatId)}`
-      const { groups } = await requestConnector(requireAuth(), 'PATCH', orbelId, path, patch)
-      if (Array.isArray(groups)) return groups
+      const answer = await requestConnector(requireAuth(), 'PATCH', orbelId, path, patch)
+      const groups = readGroups(answer.groups)
+      if (groups) return groups
       throw new CloudOrbelApiError('Invalid Feishu group response.', 0)
     },
 

@@ -1,4 +1,11 @@
-import { asList } from '@/foundation/values/json-values'
+import { asText } from '@/foundation/values/json-values'
+import {
+  listOf,
+  nonEmptyText,
+  orElse,
+  orNull,
+  recordReader,
+} from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import { requestConnector, requiredRecord } from './connector-request'
 
@@ -13,8 +20,14 @@ export interface OrbelLane {
   lastActivityAt?: string
 }
 
+const readLane = recordReader<OrbelLane>(
+  { id: nonEmptyText, kind: orElse(asText, ''), conversationKey: orElse(asText, '') },
+  { connectorId: asText, title: asText, modelId: orNull(asText), lastActivityAt: asText },
+)
+
 export async function fetchOrbelLanes(auth: CloudAuth, orbelId: string): Promise<OrbelLane[]> {
-  return asList((await requestConnector(auth, 'GET', orbelId, '/lanes')).lanes) as OrbelLane[]
+  const { lanes } = await requestConnector(auth, 'GET', orbelId, '/lanes')
+  return listOf(readLane)(lanes) ?? []
 }
 
 export async function patchOrbelLane(
@@ -25,5 +38,5 @@ export async function patchOrbelLane(
 ): Promise<OrbelLane> {
   const path = `/lanes/${encodeURIComponent(laneId)}`
   const answer = await requestConnector(auth, 'PATCH', orbelId, path, patch)
-  return requiredRecord(answer, 'lane', 'lane')
+  return requiredRecord(answer, 'lane', readLane, 'lane')
 }

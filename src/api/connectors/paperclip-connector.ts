@@ -1,4 +1,18 @@
-import { asList, asText, type JsonObject } from '@/foundation/values/json-values'
+import {
+  asBoolean,
+  asPlainObject,
+  asText,
+  finiteNumber,
+  type JsonObject,
+  oneOf,
+} from '@/foundation/values/json-values'
+import {
+  listOf,
+  nonEmptyText,
+  orElse,
+  orNull,
+  recordReader,
+} from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import type { Method } from '../http/cloud-request'
 import { CloudOrbelApiError } from '../orbels/cloud-orbel-request'
@@ -64,6 +78,63 @@ export interface PaperclipToken {
   inboundToken: string
 }
 
+const readConnector = recordReader<PaperclipConnector>(
+  { id: orElse(asText, ''), status: orElse(asText, '') },
+  {
+    baseUrl: asText,
+    origin: nonEmptyText,
+    originAllowed: asBoolean,
+    provision: recordReader<{ approvalUrl?: string }>({}, { approvalUrl: asText }),
+    join: recordReader<{ expiresAt?: string }>({}, { expiresAt: asText }),
+    companyId: asText,
+    companyName: asText,
+    agentId: asText,
+    agentName: asText,
+    apiKeyHint: asText,
+    inboundTokenHint: asText,
+    webhookUrl: asText,
+    tokenRotation: recordReader<{ previousExpiresAt?: string }>({}, { previousExpiresAt: asText }),
+    lastWakeAt: asText,
+    lastError: asText,
+    lastErrorAt: asText,
+    usage: recordReader<{ wakesToday: number; actionsToday: number }>(
+      { wakesToday: orElse(finiteNumber, 0), actionsToday: orElse(finiteNumber, 0) },
+      {},
+    ),
+    boundaries: listOf(
+      recordReader<NonNullable<PaperclipConnector['boundaries']>[number]>(
+        { key: nonEmptyText, kind: (value) => (value === 'fixed' ? value : 'configured') },
+        { params: asPlainObject },
+      ),
+    ),
+    enabled: asBoolean,
+    inboundEnabled: asBoolean,
+    outboundEnabled: asBoolean,
+    allowCreateIssues: asBoolean,
+    autoDisposition: (value) => oneOf(value, ['done', 'handback']),
+    dailyWakeLimit: finiteNumber,
+    perIssueDailyWakeLimit: finiteNumber,
+    dailyActionLimit: finiteNumber,
+    maxCommentChars: finiteNumber,
+    allowedRequesterIds: listOf(asText),
+    allowedTargetAgentIds: listOf(asText),
+    laneModelId: orNull(asText),
+    ownerNotifyMode: (value) => oneOf(value, ['decisions', 'always', 'never']),
+  },
+)
+
+const readEvents = listOf(
+  recordReader<PaperclipEvent>(
+    {
+      id: nonEmptyText,
+      createdAt: orElse(asText, ''),
+      kind: orElse(asText, ''),
+      summary: orElse(asText, ''),
+    },
+    {},
+  ),
+)
+
 function requestPaperclip(
   auth: CloudAuth,
   method: Method,
@@ -75,7 +146,7 @@ function requestPaperclip(
 }
 
 function readToken(answer: JsonObject, what: string): PaperclipToken {
-  const connector = requiredRecord<PaperclipConnector>(answer, 'connector', what)
+  const connector = requiredRecord(answer, 'connector', readConnector, what)
   const inboundToken = asText(answer.inboundToken)
   if (inboundToken !== undefined) return { connector, inboundToken }
   throw new CloudOrbelApiError(`Invalid ${what} response.`, 0)
@@ -86,10 +157,7 @@ export async function fetchPaperclipConnector(
   orbelId: string,
 ): Promise<{ connector: PaperclipConnector | null; events: PaperclipEvent[] }> {
   const { connector, events } = await requestPaperclip(auth, 'GET', orbelId)
-  return {
-    connector: (connector ?? null) as PaperclipConnector | null,
-    events: asList(events) as PaperclipEvent[],
-  }
+  return { connector: readConnector(connector) ?? null, events: readEvents(events) ?? [] }
 }
 
 export async function patchPaperclipSettings(
@@ -98,7 +166,7 @@ export async function patchPaperclipSettings(
   settings: Partial<PaperclipSettings>,
 ): Promise<PaperclipConnector> {
   const answer = await requestPaperclip(auth, 'PATCH', orbelId, '', settings)
-  return requiredRecord(answer, 'connector', 'Paperclip settings')
+  return requiredRecord(answer, 'connector', readConnector, 'Paperclip settings')
 }
 
 export async function removePaperclipConnector(auth: CloudAuth, orbelId: string): Promise<void> {
@@ -112,7 +180,7 @@ export async function postPaperclipProvision(
   body: { baseUrl: string },
 ): Promise<PaperclipConnector> {
   const answer = await requestPaperclip(auth, 'POST', orbelId, '/provision', body)
-  return requiredRecord(answer, 'connector', 'Paperclip provision')
+  return requiredRecord(answer, 'connector', readConnector, 'Paperclip provision')
 }
 
 export interface PaperclipProvision {
@@ -120,15 +188,16 @@ export interface PaperclipProvision {
   companies: { id: string; name: string }[]
 }
 
+const readCompanies = listOf(
+  recordReader<{ id: string; name: string }>({ id: nonEmptyText, name: orElse(asText, '') }, {}),
+)
+
 export async function fetchPaperclipProvision(
   auth: CloudAuth,
   orbelId: string,
 ): Promise<PaperclipProvision> {
   const { status, companies } = await requestPaperclip(auth, 'GET', orbelId, '/provision')
-  return {
-    status: asText(status) ?? '',
-    companies: asList(companies) as PaperclipProvision['companies'],
-  }
+  return { status: asText(status) ?? '', companies: readCompanies(companies) ?? [] }
 }
 
 /** After the approval: makes the agent in the chosen company. */
@@ -138,7 +207,7 @@ export async function putPaperclipProvision(
   body: { companyId: string; agentName: string },
 ): Promise<PaperclipConnector> {
   const answer = await requestPaperclip(auth, 'PUT', orbelId, '/provision', body)
-  return requiredRecord(answer, 'connector', 'Paperclip provision')
+  return requiredRecord(answer, 'connector', readConnector, 'Paperclip provision')
 }
 
 export async function removePaperclipProvision(auth: CloudAuth, orbelId: string): Promise<void> {
@@ -170,7 +239,7 @@ export async function postPaperclipJoin(
   body: { inviteUrl: string },
 ): Promise<PaperclipConnector> {
   const answer = await requestPaperclip(auth, 'POST', orbelId, '/join', body)
-  return requiredRecord(answer, 'connector', 'Paperclip join')
+  return requiredRecord(answer, 'connector', readConnector, 'Paperclip join')
 }
 
 export async function fetchPaperclipJoin(
@@ -178,10 +247,7 @@ export async function fetchPaperclipJoin(
   orbelId: string,
 ): Promise<{ status: string; connector: PaperclipConnector | null }> {
   const { status, connector } = await requestPaperclip(auth, 'GET', orbelId, '/join')
-  return {
-    status: asText(status) || 'none',
-    connector: (connector ?? null) as PaperclipConnector | null,
-  }
+  return { status: asText(status) || 'none', connector: readConnector(connector) ?? null }
 }
 
 export async function removePaperclipJoin(auth: CloudAuth, orbelId: string): Promise<void> {
@@ -193,5 +259,5 @@ export async function postPaperclipTest(
   orbelId: string,
 ): Promise<PaperclipConnector> {
   const answer = await requestPaperclip(auth, 'POST', orbelId, '/test', {})
-  return requiredRecord(answer, 'connector', 'Paperclip test')
+  return requiredRecord(answer, 'connector', readConnector, 'Paperclip test')
 }

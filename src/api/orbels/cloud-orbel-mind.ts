@@ -1,4 +1,12 @@
-import { asList, asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
+import {
+  asBoolean,
+  asPlainObject,
+  asText,
+  finiteNumber,
+  type JsonObject,
+  oneOf,
+} from '@/foundation/values/json-values'
+import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
 import { type CloudOrbelRecord, readCloudOrbel } from './cloud-orbel-records'
 import { orbelsPath, requestOrbels } from './cloud-orbel-request'
@@ -13,15 +21,27 @@ export interface CloudOrbelMemoryFile {
   merged?: boolean
 }
 
-/** What an orbel remembers, as the server sends it. */
 export interface CloudOrbelMemory {
   orbelId: string
   activity?: CloudOrbelRecord['memoryActivity']
-  lastNapAt?: string | null
-  lastDreamingAt?: string | null
-  lastDreamingSuccessDay?: string | null
+  lastNapAt?: string
+  lastDreamingAt?: string
+  lastDreamingSuccessDay?: string
   files: CloudOrbelMemoryFile[]
 }
+
+const readFiles = listOf(
+  recordReader<CloudOrbelMemoryFile>(
+    {
+      relativePath: nonEmptyText,
+      // A kind of file that this app does not know yet can be read all the same.
+      group: orElse((value) => oneOf(value, ['memory', 'journal', 'side']), 'scratch'),
+      size: orElse(finiteNumber, 0),
+      mtimeMs: orElse(finiteNumber, Number.NaN),
+    },
+    { merged: asBoolean },
+  ),
+)
 
 export interface CloudOrbelDetails {
   orbel: CloudOrbelRecord
@@ -68,9 +88,12 @@ export async function fetchCloudOrbelMemory(
 
 function readMemory(answer: JsonObject, orbelId: string): CloudOrbelMemory {
   return {
-    ...answer,
     orbelId: asText(answer.orbelId) ?? orbelId,
-    files: asList(answer.files) as CloudOrbelMemoryFile[],
+    activity: oneOf(answer.activity, ['nap', 'dreaming']) ?? null,
+    lastNapAt: asText(answer.lastNapAt),
+    lastDreamingAt: asText(answer.lastDreamingAt),
+    lastDreamingSuccessDay: asText(answer.lastDreamingSuccessDay),
+    files: readFiles(answer.files) ?? [],
   }
 }
 

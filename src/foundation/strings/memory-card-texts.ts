@@ -28,7 +28,7 @@ export const MEMORY_CARD_TEXTS = {
   'memory_cards.save': ['Save', '保存'],
   'memory_cards.cancel': ['Cancel', '取消'],
   'memory_cards.delete': ['Delete', '删除'],
-  'memory_cards.delete_confirm': ['Tap again to delete', '再点一次删除'],
+  'memory_cards.delete_confirm': ['Tap again', '再点一次删除'],
   'memory_cards.history': ['History', '历史'],
   'memory_cards.history_empty': ['No changes yet.', '没有修改记录。'],
   'memory_cards.make_private': ['Make private', '设为私有'],
@@ -81,6 +81,7 @@ export const MEMORY_CARD_TEXTS = {
   'memory_cards.action.tidy_update': ['Merged while tidying', '整理时合并'],
   'memory_cards.action.tidy_retract': ['Retracted while tidying', '整理时撤回'],
 
+  'memory_cards.chip.title': ['Memory changed', '记忆有改动'],
   'memory_cards.chip.view': ['View', '查看'],
   'memory_cards.chip.hide': ['Hide', '收起'],
   'memory_cards.chip.view_empty': ['No memory changes in this turn.', '这一轮没有记忆改动。'],

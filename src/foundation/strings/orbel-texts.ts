@@ -199,7 +199,7 @@ export const ORBEL_TEXTS = {
   'orbels.details.soul_empty': ['No soul text yet.', '还没有灵魂描述。'],
   'orbels.details.tab.overview': ['Overview', '概览'],
   'orbels.details.tab.memory': ['Memory', '记忆'],
-  'orbels.details.tab.cards': ['Memory cards', '记忆卡片'],
+  'orbels.details.tab.cards': ['Cards', '记忆卡片'],
   'orbels.details.tab.dreaming': ['Dreaming', '做梦'],
   'orbels.details.tab.connectors': ['Connectors', '连接'],
   'orbels.details.tab.clones': ['Clones', '分身'],

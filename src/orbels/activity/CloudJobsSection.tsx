@@ -1,10 +1,9 @@
-import { useState } from 'react'
 import type { CloudJob } from '@/api/chat/cloud-chat-records'
 import { ask } from '@/foundation/ask'
-import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { FoldingSection } from '@/foundation/widgets/FoldingSection'
 import { failReadably } from '../cloud-orbel-error-text'
+import { useRowActions } from '../use-row-actions'
 import { RestingJobRow, RunningJobRow } from './CloudJobRow'
 import { jobDisplayName } from './job-texts'
 import './activity.css'
@@ -30,13 +29,7 @@ export function CloudJobsSection({
   onControl,
 }: CloudJobsSectionProps) {
   const { t } = useI18n()
-  const [busyId, setBusyId] = useState<string | null>(null)
-  const action = useAction(async (jobId: string, act: () => Promise<unknown>) => {
-    setBusyId(jobId)
-    await act()
-      .catch(failReadably(t, 'cloud_jobs.action_failed'))
-      .finally(() => setBusyId(null))
-  })
+  const actions = useRowActions()
   if (running.length + recent.length === 0) return null
 
   const button = (
@@ -54,10 +47,12 @@ export function CloudJobsSection({
         title={t(
           isReviewAnswer ? `cloud_jobs.action.review_${key}.hint` : `cloud_jobs.action.${key}.hint`,
         )}
-        disabled={busyId === id}
-        onClick={() => void action.run(id, act)}
+        disabled={actions.isBusy(id)}
+        onClick={() =>
+          void actions.run(id, () => act().catch(failReadably(t, 'cloud_jobs.action_failed')))
+        }
       >
-        {busyId === id && key === 'resume' ? '…' : t(`cloud_jobs.action.${key}`)}
+        {actions.isBusy(id) && key === 'resume' ? '…' : t(`cloud_jobs.action.${key}`)}
       </button>
     )
   }
@@ -104,9 +99,9 @@ export function CloudJobsSection({
           )
         })}
       </ul>
-      {action.error && (
+      {actions.error && (
         <p role="alert" className="m-field-hint is-error m-job-error">
-          {action.error}
+          {actions.error}
         </p>
       )}
     </FoldingSection>

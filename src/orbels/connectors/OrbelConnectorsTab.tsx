@@ -5,7 +5,7 @@ import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
-import { failReadably } from '../cloud-orbel-error-text'
+import { failReadably, isMissing } from '../cloud-orbel-error-text'
 import { LoadFailure } from '../LoadFailure'
 import { useRefresh } from '../use-refresh'
 import { feishuDot, wechatDot } from './connector-dots'
@@ -19,9 +19,6 @@ const NO_MESSENGERS: ImConnectorsState = {
   wechat: { enabled: false, connector: null },
   feishu: { enabled: false, connector: null, groups: [] },
 }
-
-const isMissing = (error: unknown) =>
-  error instanceof Error && 'status' in error && error.status === 404
 
 type Channel = 'wechat' | 'feishu' | 'paperclip'
 

@@ -1,8 +1,10 @@
-import { useState } from 'react'
-import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
-import { isCloudButlerSummary } from '@/api/orbels/cloud-orbel-records'
+import { Activity, useState } from 'react'
+import type { CloudOrbelDetails } from '@/api/orbels/cloud-orbel-mind'
+import { type CloudOrbelRecord, isCloudButlerSummary } from '@/api/orbels/cloud-orbel-records'
+import { useClient } from '@/client/ClientProvider'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useStore } from '@/foundation/state/store'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose, IconPencil, IconRefresh } from '@/foundation/widgets/icons'
@@ -31,12 +33,49 @@ interface OrbelDetailsDialogProps {
 /** Who an orbel is, what it remembers, when it dreams and where else it can be reached. */
 export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDetailsDialogProps) {
   const { t } = useI18n()
+  const client = useClient()
   const details = useOrbelDetails(orbelId)
   const { data, status, error } = details
   const [tab, setTab] = useState<(typeof TABS)[number]>('overview')
   const [refreshes, setRefreshes] = useState(0)
   const [isEditingAvatar, setIsEditingAvatar] = useState(false)
   const activity = data?.memory.activity
+  // The lists know its name and face already.
+  const listed = useStore(client.orbelRoster, ({ orbels, butler }) =>
+    [...orbels, butler?.orbel].find((known) => known?.id === orbelId),
+  )
+  const orbel = data?.orbel ?? listed
+
+  const panelOf = (id: (typeof TABS)[number], loaded: CloudOrbelDetails) => {
+    switch (id) {
+      case 'overview':
+        return <OverviewTab details={loaded} onOpenSession={onOpenSession} />
+      case 'memory':
+        return <MemoryFilesTab orbelId={orbelId} files={loaded.memory.files} />
+      case 'cards':
+        return (
+          <MemoryCardsPanel
+            orbelId={orbelId}
+            refreshes={refreshes}
+            sharing={{
+              peerSharingMode: loaded.orbel.peerSharingMode ?? 'shared',
+              contributeShared: loaded.orbel.contributeShared ?? true,
+            }}
+            onSharingChange={details.takeRecord}
+          />
+        )
+      case 'dreaming':
+        return <DreamingTab details={details} loaded={loaded} />
+      case 'connectors':
+        return (
+          <OrbelConnectorsTab
+            orbel={loaded.orbel}
+            refreshes={refreshes}
+            onOpenSession={onOpenSession}
+          />
+        )
+    }
+  }
 
   return (
     <ModalDialog
@@ -45,8 +84,8 @@ export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDet
       ignoreBackdrop
       onClose={onClose}
       titleStart={
-        data ? (
-          <Face orbel={data.orbel} onEdit={() => setIsEditingAvatar(true)} />
+        orbel ? (
+          <Face orbel={orbel} onEdit={data && (() => setIsEditingAvatar(true))} />
         ) : (
           <span className="m-orbel-face is-unknown" />
         )
@@ -54,7 +93,7 @@ export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDet
       title={
         <>
           <span className="m-orbel-eyebrow">{t('orbels.cloud.details.eyebrow')}</span>
-          {data?.orbel.name ?? t('orbels.details.title')}
+          {orbel?.name ?? t('orbels.details.title')}
         </>
       }
       titleEnd={
@@ -80,45 +119,28 @@ export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDet
         tab={tab}
         onChange={setTab}
       />
-      {/* Each tab scrolls by itself, from its top. */}
-      <div
-        key={tab}
-        role="tabpanel"
-        aria-label={t(`orbels.details.tab.${tab}`)}
-        className="m-orbel-tab"
-      >
-        {activity && <Banner>{t(`orbels.details.merging_${activity}`)}</Banner>}
-        {data && error && <Banner tone="danger">{error}</Banner>}
-        {status === 'unknown' && <Placeholder>{t('orbels.details.loading')}</Placeholder>}
-        {status === 'failed' && (
-          <LoadFailure
-            error={error ?? ''}
-            retrying={details.loading}
-            onRetry={() => void details.reload()}
-          />
-        )}
-        {data && tab === 'overview' && <OverviewTab details={data} onOpenSession={onOpenSession} />}
-        {data && tab === 'memory' && <MemoryFilesTab orbelId={orbelId} files={data.memory.files} />}
-        {data && tab === 'cards' && (
-          <MemoryCardsPanel
-            orbelId={orbelId}
-            refreshes={refreshes}
-            sharing={{
-              peerSharingMode: data.orbel.peerSharingMode ?? 'shared',
-              contributeShared: data.orbel.contributeShared ?? true,
-            }}
-            onSharingChange={details.takeRecord}
-          />
-        )}
-        {data && tab === 'dreaming' && <DreamingTab details={details} loaded={data} />}
-        {data && tab === 'connectors' && (
-          <OrbelConnectorsTab
-            orbel={data.orbel}
-            refreshes={refreshes}
-            onOpenSession={onOpenSession}
-          />
-        )}
-      </div>
+      {/* A tab that was left keeps what is being saved, typed or scanned in it. */}
+      {TABS.map((id) => (
+        <Activity key={id} mode={id === tab ? 'visible' : 'hidden'}>
+          <div role="tabpanel" aria-label={t(`orbels.details.tab.${id}`)} className="m-orbel-tab">
+            {id === tab && (
+              <>
+                {activity && <Banner>{t(`orbels.details.merging_${activity}`)}</Banner>}
+                {data && error && <Banner tone="danger">{error}</Banner>}
+                {status === 'unknown' && <Placeholder>{t('orbels.details.loading')}</Placeholder>}
+                {status === 'failed' && (
+                  <LoadFailure
+                    error={error ?? ''}
+                    retrying={details.loading}
+                    onRetry={() => void details.reload()}
+                  />
+                )}
+              </>
+            )}
+            {data && panelOf(id, data)}
+          </div>
+        </Activity>
+      ))}
       {data && isEditingAvatar && (
         <OrbelAvatarEditDialog
           orbel={data.orbel}
@@ -131,10 +153,10 @@ export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDet
 }
 
 /** The butler keeps the face that the service gave it. */
-function Face({ orbel, onEdit }: { orbel: CloudOrbelRecord; onEdit: () => void }) {
+function Face({ orbel, onEdit }: { orbel: CloudOrbelRecord; onEdit?: () => void }) {
   const { t } = useI18n()
   const avatar = <OrbelAvatar orbel={orbel} size={40} />
-  if (isCloudButlerSummary(orbel)) return avatar
+  if (isCloudButlerSummary(orbel) || !onEdit) return <span className="m-orbel-face">{avatar}</span>
   return (
     <button
       type="button"

@@ -88,6 +88,15 @@ function AddCard({ onAdded }: { onAdded: (item: MemoryCardItem) => void }) {
         if (text.trim()) void adding.run()
       }}
     >
+      <input
+        className="m-input"
+        maxLength={MAX_CARD_LENGTH}
+        aria-label={t('memory_cards.about_me.placeholder')}
+        placeholder={t('memory_cards.about_me.placeholder')}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+        {...keyboardFocusProps()}
+      />
       <select
         className="m-input"
         aria-label={t('memory_cards.about_me.add')}
@@ -101,15 +110,6 @@ function AddCard({ onAdded }: { onAdded: (item: MemoryCardItem) => void }) {
           </option>
         ))}
       </select>
-      <input
-        className="m-input"
-        maxLength={MAX_CARD_LENGTH}
-        aria-label={t('memory_cards.about_me.placeholder')}
-        placeholder={t('memory_cards.about_me.placeholder')}
-        value={text}
-        onChange={({ target }) => setText(target.value)}
-        {...keyboardFocusProps()}
-      />
       <button type="submit" className="m-button is-primary" disabled={adding.busy || !text.trim()}>
         {t('memory_cards.about_me.add')}
       </button>

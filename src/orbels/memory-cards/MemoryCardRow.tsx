@@ -41,13 +41,11 @@ export function MemoryCardRow({ item, allowVisibility, onChanged, onRemoved }: M
     if (!content || content === item.content || (await change({ content }))) setDraft(null)
   }
 
-  const remove = () => {
-    if (!isArmed) return setIsArmed(true)
+  const remove = () =>
     void action.run(async () => {
       await client.deleteMemoryCardItem(item.id)
       onRemoved(item.id)
     })
-  }
 
   const mayChangeVisibility =
     allowVisibility && item.block === 'peer' && !item.sensitive && item.origin !== 'inferred'
@@ -124,14 +122,29 @@ export function MemoryCardRow({ item, allowVisibility, onChanged, onRemoved }: M
               {t('memory_cards.history')}
             </button>
           )}
-          <button
-            {...button}
-            className={`m-button is-small is-danger ${isArmed ? '' : 'is-quiet'}`}
-            onClick={remove}
-            onBlur={() => setIsArmed(false)}
-          >
-            {t(isArmed ? 'memory_cards.delete_confirm' : 'memory_cards.delete')}
-          </button>
+          {/* Two buttons: the second half of a double tap must not confirm what the first one asked. */}
+          {isArmed ? (
+            <button
+              {...button}
+              key="confirm"
+              className="m-button is-small is-danger"
+              // biome-ignore lint/a11y/noAutofocus: it takes the place of the one just pressed
+              autoFocus
+              onClick={remove}
+              onBlur={() => setIsArmed(false)}
+            >
+              {t('memory_cards.delete_confirm')}
+            </button>
+          ) : (
+            <button
+              {...button}
+              key="delete"
+              className="m-button is-small is-danger is-quiet"
+              onClick={() => setIsArmed(true)}
+            >
+              {t('memory_cards.delete')}
+            </button>
+          )}
         </div>
       )}
       {action.error && (

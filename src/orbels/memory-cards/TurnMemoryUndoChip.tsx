@@ -70,7 +70,8 @@ export function TurnMemoryUndoChip({ sessionId, messageId }: TurnMemoryUndoChipP
   }
   return (
     <div className="m-memory-chip">
-      <IconBrain size={16} />
+      <IconBrain size={18} />
+      <span className="m-memory-chip-title">{t('memory_cards.chip.title')}</span>
       <button
         type="button"
         className="m-button is-small is-quiet"

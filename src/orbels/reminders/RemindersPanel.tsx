@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { isFinishedOnceTimer, type TimerListEntry } from '@/api/orbels/cloud-timers'
 import { useClient } from '@/client/ClientProvider'
-import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
 import { usePolling } from '@/foundation/async/use-polling'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -11,6 +10,7 @@ import { IconBell } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { failReadably } from '../cloud-orbel-error-text'
 import { AvatarMarkById } from '../faces/avatar/OrbelAvatarMark'
+import { useRowActions } from '../use-row-actions'
 import { describeTimerSchedule } from './timer-schedule-text'
 import './reminders.css'
 
@@ -31,39 +31,36 @@ export function RemindersPanel({ onOpenChat }: RemindersPanelProps) {
   )
   usePolling(reload, REFRESH_MS)
   const [armed, setArmed] = useState<string | null>(null)
-  const [busyKey, setBusyKey] = useState<string | null>(null)
+  const actions = useRowActions()
 
-  const action = useAction(async (timer: TimerListEntry, change: () => Promise<unknown>) => {
-    setBusyKey(keyOf(timer))
-    try {
+  const run = (timer: TimerListEntry, change: () => Promise<unknown>) =>
+    actions.run(keyOf(timer), async () => {
       await change().catch(failReadably(t))
       await reload()
-    } finally {
-      setBusyKey(null)
-      setArmed(null)
-    }
-  })
+    })
 
   /** Shows the change at once: an older list that is still on its way must not undo it. */
   const show = (timer: TimerListEntry, changed: TimerListEntry[]) =>
     update((all) => all.flatMap((known) => (keyOf(known) === keyOf(timer) ? changed : [known])))
 
   const toggle = (timer: TimerListEntry) =>
-    action.run(timer, async () => {
+    run(timer, async () => {
       const changed = await client.setCloudTimerEnabled(timer.orbel.id, timer.id, !timer.enabled)
       show(timer, [{ ...changed, orbel: timer.orbel }])
     })
-  const remove = (timer: TimerListEntry) =>
-    action.run(timer, async () => {
+  const remove = (timer: TimerListEntry) => {
+    setArmed(null)
+    void run(timer, async () => {
       await client.deleteCloudTimer(timer.orbel.id, timer.id)
       show(timer, [])
     })
+  }
   const retry = () => {
-    action.reset()
+    actions.reset()
     void reload()
   }
 
-  const detail = action.error ?? error
+  const detail = actions.error ?? error
   return (
     <>
       {detail && (
@@ -88,12 +85,12 @@ export function RemindersPanel({ onOpenChat }: RemindersPanelProps) {
             <Reminder
               key={keyOf(timer)}
               timer={timer}
-              busy={busyKey === keyOf(timer)}
+              busy={actions.isBusy(keyOf(timer))}
               armed={armed === keyOf(timer)}
               onArm={(isArmed) => setArmed(isArmed ? keyOf(timer) : null)}
               onOpenChat={() => onOpenChat(timer)}
               onToggle={() => void toggle(timer)}
-              onRemove={() => void remove(timer)}
+              onRemove={() => remove(timer)}
             />
           ))}
         </ul>
@@ -142,10 +139,6 @@ function Reminder({ timer, busy, armed, onArm, ...actions }: ReminderProps) {
         <p>{when.filter(Boolean).join(' · ')}</p>
         {!orbel.timersEnabled && <p>{t('reminders.orbel_timers_off')}</p>}
         <div className="m-reminder-actions">
-          <button {...button('open_chat')} onClick={actions.onOpenChat} />
-          {!isFinished && (
-            <button {...button(enabled ? 'pause' : 'resume')} onClick={actions.onToggle} />
-          )}
           {armed ? (
             <>
               <button
@@ -156,7 +149,13 @@ function Reminder({ timer, busy, armed, onArm, ...actions }: ReminderProps) {
               <button {...button('cancel')} onClick={() => onArm(false)} />
             </>
           ) : (
-            <button {...button('delete')} onClick={() => onArm(true)} />
+            <>
+              <button {...button('open_chat')} onClick={actions.onOpenChat} />
+              {!isFinished && (
+                <button {...button(enabled ? 'pause' : 'resume')} onClick={actions.onToggle} />
+              )}
+              <button {...button('delete')} onClick={() => onArm(true)} />
+            </>
           )}
         </div>
       </div>

@@ -39,8 +39,12 @@ export function FeishuConnectorPanel({
   const { t } = useI18n()
   const { imConnectors } = useClient()
   const [isEditing, setIsEditing] = useState(false)
+  const refresh = () => void reload()
   const action = useAction((act: () => Promise<unknown>) =>
-    act().catch(failReadably(t, 'im.feishu.err_generic')),
+    act().catch((error) => {
+      refresh()
+      return failReadably(t, 'im.feishu.err_generic')(error)
+    }),
   )
   const isActive = connector?.status === 'active'
   const isComplete = Boolean(connector?.ownerBound && connector.connectedAt)
@@ -95,12 +99,14 @@ export function FeishuConnectorPanel({
             orbelId={orbel.id}
             kind="feishu"
             connector={connector}
+            onRefused={refresh}
             onChange={(changed) => onChange({ connector: changed })}
           />
           {connector.capabilities.groups && (
             <FeishuGroupsList
               orbel={orbel}
               groups={groups}
+              onRefused={refresh}
               onChange={(changed) => onChange({ groups: changed })}
               onOpenSession={onOpenSession}
             />

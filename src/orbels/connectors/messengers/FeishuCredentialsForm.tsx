@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { FeishuConnector } from '@/api/connectors/im-connectors'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { TextField } from '@/foundation/widgets/TextField'
+import { scrollIntoView } from '../scroll-into-view'
 
 interface FeishuCredentialsFormProps {
   connector: FeishuConnector | null
@@ -28,6 +29,7 @@ export function FeishuCredentialsForm({
   }
   return (
     <form
+      ref={onCancel && scrollIntoView}
       className="m-connector-card"
       onSubmit={(event) => {
         event.preventDefault()

@@ -13,6 +13,7 @@ interface FeishuGroupsListProps {
   orbel: { id: string; name: string }
   groups: FeishuGroup[]
   onChange: (groups: FeishuGroup[]) => void
+  onRefused: () => void
   onOpenSession: (sessionId: string) => void
 }
 
@@ -33,7 +34,7 @@ interface GroupRowProps extends Omit<FeishuGroupsListProps, 'groups'> {
   group: FeishuGroup
 }
 
-function GroupRow({ orbel, group, onChange, onOpenSession }: GroupRowProps) {
+function GroupRow({ orbel, group, onChange, onRefused, onOpenSession }: GroupRowProps) {
   const { t } = useI18n()
   const client = useClient()
   const format = useTimeFormat()
@@ -42,9 +43,10 @@ function GroupRow({ orbel, group, onChange, onOpenSession }: GroupRowProps) {
   const [nameId] = useState(`group-${chatId}`)
   const { shown, error, change } = useSavedChanges(group, async (patch: Partial<FeishuGroup>) =>
     onChange(
-      await client.imConnectors
-        .updateFeishuGroup(orbel.id, chatId, patch)
-        .catch(failReadably(t, 'im.feishu.err_generic')),
+      await client.imConnectors.updateFeishuGroup(orbel.id, chatId, patch).catch((error) => {
+        onRefused()
+        return failReadably(t, 'im.feishu.err_generic')(error)
+      }),
     ),
   )
 

@@ -24,6 +24,8 @@ interface ImCapabilitiesEditorProps<Connector> {
   kind: ImKind
   connector: Connector
   onChange: (connector: Connector) => void
+  /** The connection may have been changed or ended on another device. */
+  onRefused: () => void
 }
 
 /** What an orbel may do while it speaks through a messenger. */
@@ -32,6 +34,7 @@ export function ImCapabilitiesEditor<Connector extends WechatConnector | FeishuC
   kind,
   connector,
   onChange,
+  onRefused,
 }: ImCapabilitiesEditorProps<Connector>) {
   const { t } = useI18n()
   const client = useClient()
@@ -40,7 +43,10 @@ export function ImCapabilitiesEditor<Connector extends WechatConnector | FeishuC
     async (capabilities: Partial<ImCapabilities>) => {
       const changed = await client.imConnectors
         .setCapabilities(orbelId, kind, capabilities)
-        .catch(failReadably(t, 'im.caps.err_save'))
+        .catch((error) => {
+          onRefused()
+          return failReadably(t, 'im.caps.err_save')(error)
+        })
       onChange(changed as Connector)
     },
   )

@@ -34,8 +34,12 @@ export function WechatConnectorPanel({
   const { t } = useI18n()
   const client = useClient()
   const sign = useWechatLogin(orbel.id, () => void reload())
+  const refresh = () => void reload()
   const action = useAction((act: () => Promise<unknown>) =>
-    act().catch(failReadably(t, 'im.wechat.err_generic')),
+    act().catch((error) => {
+      refresh()
+      return failReadably(t, 'im.wechat.err_generic')(error)
+    }),
   )
 
   const unbind = async () => {
@@ -73,6 +77,7 @@ export function WechatConnectorPanel({
             orbelId={orbel.id}
             kind="wechat"
             connector={connector}
+            onRefused={refresh}
             onChange={onChange}
           />
         </>

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { WechatLogin } from '@/api/connectors/im-connectors'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { keyboardFocusProps } from '@/foundation/layout/keyboard-focus'
+import { scrollIntoView } from '../scroll-into-view'
 
 const STATUS_KEYS = {
   wait: 'im.wechat.status_wait',
@@ -27,7 +28,7 @@ export function WechatSignIn({ login, busy, onSubmit, onRetry, onCancel }: Wecha
   const { status, qrSvg, error } = login
   const isOver = status === 'expired' || status === 'failed'
   return (
-    <section className="m-wechat-sign-in">
+    <section ref={scrollIntoView} className="m-wechat-sign-in">
       {qrSvg && (
         <img
           className={isOver ? 'is-over' : undefined}

@@ -3,6 +3,7 @@ import { isTerminalWechatLoginStatus, type WechatLogin } from '@/api/connectors/
 import { useClient } from '@/client/ClientProvider'
 import { errorText } from '@/foundation/async/error-text'
 import { usePolling } from '@/foundation/async/use-polling'
+import { isMissing } from '@/orbels/cloud-orbel-error-text'
 
 /** Between two questions; the server holds each until there is news. */
 const POLL_GAP_MS = 1000
@@ -34,6 +35,8 @@ export function useWechatLogin(orbelId: string, onBound: () => void) {
         take(next)
       } catch (error) {
         if (signal.aborted) return
+        // The server has begun anew: nobody can scan this code any more.
+        if (isMissing(error)) return setLogin({ ...login, status: 'expired' })
         setHasFailed(true)
         setPollError(errorText(error))
       }

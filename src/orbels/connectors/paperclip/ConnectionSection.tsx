@@ -27,12 +27,19 @@ export function ConnectionSection({
   const [newToken, setNewToken] = useState<string | null>(null)
   const { originAllowed, origin, baseUrl = '', lastError, lastErrorAt, webhookUrl = '' } = connector
 
-  const test = async () => {
+  const test = () => {
     setIsTested(false)
-    const works = await run(async () => onChange(await client.testPaperclipConnector(orbel.id)))
-    setIsTested(works)
-    // The server has noted what went wrong.
-    if (!works) await reload()
+    return run(async () => {
+      try {
+        onChange(await client.testPaperclipConnector(orbel.id))
+        setIsTested(true)
+      } catch (error) {
+        const { connector: seen } = await client.getPaperclipConnector(orbel.id)
+        // What the server has noted of it stands with the connection and need not be said twice.
+        if (!seen?.lastError || seen.lastErrorAt === lastErrorAt) throw error
+        onChange(seen)
+      }
+    })
   }
   const renewToken = async () => {
     if (!(await ask(t('paperclip.token.rotate_confirm')))) return

@@ -45,13 +45,17 @@ export function PaperclipConnectorPanel({ orbel, loaded }: PaperclipConnectorPan
     return <LoadFailure error={loaded.error} retrying={loading} onRetry={() => void reload()} />
   }
 
-  const run: PaperclipWork['run'] = (act) => inTurn(() => action.run(act))
+  const run: PaperclipWork['run'] = async (act) => {
+    const isDone = await inTurn(() => action.run(act))
+    // What was refused may have been changed on another device.
+    if (!isDone) void reload()
+    return isDone
+  }
   const work: PaperclipWork = { orbel, busy: action.busy, run, reload }
   const { connector, events } = data
   const remove = async () => {
     if (!(await ask(t('paperclip.remove_confirm')))) return
-    await run(() => client.deletePaperclipConnector(orbel.id))
-    await reload()
+    if (await run(() => client.deletePaperclipConnector(orbel.id))) await reload()
   }
   if (issued) {
     return (

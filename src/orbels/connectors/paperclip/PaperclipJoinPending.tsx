@@ -38,7 +38,7 @@ export function PaperclipJoinPending({ work, connector }: PaperclipJoinPendingPr
         <p>{t(`paperclip.join.${refusal}`)}</p>
         <div className="m-orbel-buttons">
           <button type="button" className="m-button" onClick={() => void reloadPanel()}>
-            {t('paperclip.manual.done')}
+            {t('common.close')}
           </button>
         </div>
       </section>
@@ -46,8 +46,7 @@ export function PaperclipJoinPending({ work, connector }: PaperclipJoinPendingPr
   }
   const cancel = async () => {
     if (!(await ask(t('paperclip.join.cancel_confirm')))) return
-    await run(() => client.cancelPaperclipJoin(orbel.id))
-    await reloadPanel()
+    if (await run(() => client.cancelPaperclipJoin(orbel.id))) await reloadPanel()
   }
   const { companyName, companyId = '', agentName: name = '', join, lastError } = connector
   return (

@@ -31,8 +31,7 @@ export function PaperclipProvisionPending({ work, connector }: PaperclipProvisio
   useReloadWhen(data !== undefined && !companies && data.status !== 'pending', reloadPanel)
 
   const cancel = async () => {
-    await run(() => client.cancelPaperclipProvision(orbel.id))
-    await reloadPanel()
+    if (await run(() => client.cancelPaperclipProvision(orbel.id))) await reloadPanel()
   }
   return (
     <section className="m-connector-card">

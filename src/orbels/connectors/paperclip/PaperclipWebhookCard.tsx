@@ -1,6 +1,7 @@
 import { useCopying } from '@/foundation/async/use-copying'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconCheck, IconCopy } from '@/foundation/widgets/icons'
+import { scrollIntoView } from '../scroll-into-view'
 
 interface PaperclipWebhookCardProps {
   message: string
@@ -31,7 +32,7 @@ export function PaperclipWebhookCard({
   )
   const { isCopied, copy } = useCopying(configuration)
   return (
-    <section className="m-connector-card">
+    <section ref={scrollIntoView} className="m-connector-card">
       <p>{message}</p>
       <pre className="m-paperclip-code">{configuration}</pre>
       <PaperclipTokenHowTo />

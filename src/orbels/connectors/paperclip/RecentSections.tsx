@@ -22,7 +22,7 @@ export function BoundariesSection({ connector }: { connector: PaperclipConnector
               <span className={`m-tag ${kind === 'fixed' ? '' : 'is-accent'}`}>
                 {t(`paperclip.boundary.kind_${kind}`)}
               </span>
-              {isTextKey(textKey) ? t(textKey, Object.fromEntries(variables)) : key}
+              <span>{isTextKey(textKey) ? t(textKey, Object.fromEntries(variables)) : key}</span>
             </li>
           )
         })}

@@ -5,7 +5,7 @@ import type { Action } from '@/foundation/async/use-action'
 export interface PaperclipWork {
   orbel: { id: string; name: string }
   busy: boolean
-  /** Resolves to whether it succeeded; if not, the panel says why. */
+  /** Resolves to whether it succeeded; if not, the panel says why and looks how things are now. */
   run: Action<[act: () => Promise<unknown>]>['run']
   /** Shows the connection as it is now. An error of `run` stays. */
   reload: () => Promise<void>

@@ -16,7 +16,9 @@ export async function cropAvatarToJpeg(picture: HTMLImageElement, crop: Crop): P
   context.fillStyle = '#fff'
   context.fillRect(0, 0, AVATAR_PX, AVATAR_PX)
   context.imageSmoothingQuality = 'high'
-  context.drawImage(picture, left, top, side, side, 0, 0, AVATAR_PX, AVATAR_PX)
+  // Whole, and most of it beyond the edge: of an SVG without a size, browsers cut out the wrong part.
+  const scale = AVATAR_PX / side
+  context.drawImage(picture, -left * scale, -top * scale, size.width * scale, size.height * scale)
   const jpeg = await new Promise<Blob | null>((resolve) =>
     canvas.toBlob(resolve, 'image/jpeg', JPEG_QUALITY),
   )
