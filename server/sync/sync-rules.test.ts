@@ -19,6 +19,7 @@ beforeEach(() => {
     read: (versionId: string) => contents.get(versionId),
     write: (versionId: string, content: Uint8Array<ArrayBuffer>) =>
       void contents.set(versionId, content),
+    remove: (versionId: string) => void contents.delete(versionId),
   }
   const world = {
     now: () => now,
@@ -27,7 +28,7 @@ beforeEach(() => {
     maxFileBytes: 50,
     transferOf: (versionId: string) => ({ url: `http://server/${versionId}` }),
   }
-  vault = new Vault(new VaultRecord(new MemoryRows(), 'vault'), store, world)
+  vault = new Vault(new VaultRecord(new MemoryRows(), 'vault', () => now), store, world)
 })
 
 const ask = (op: SyncOp, fields: object): AnySyncReply =>
@@ -120,6 +121,23 @@ it('deletes only the version that the client knows, and never complains of a mis
   expect(remove(second)).toMatchObject({ status: 200, syncSeq: 3 })
   expect(ask('begin_download', { versionId: first })).toMatchObject({ status: 200, size: 3 })
   expect(ask('begin_download', { versionId: 'gone' })).toMatchObject({ status: 404 })
+})
+
+it('keeps the text of each note, and those before it only while somebody may need them', () => {
+  const kept = upload('kept.md', 'kept')
+  const [first, gone] = [upload('a.md', 'one'), upload('gone.md', 'gone')]
+  const { versionId: unfinished = '' } = begin('b.md', 'half')
+  const second = upload('a.md', 'two', first)
+  ask('delete', { path: 'gone.md', baseVersionId: gone })
+  const readable = () =>
+    [kept, second, first, gone].filter(
+      (versionId) => ask('begin_download', { versionId }).status === 200 && vault.read(versionId),
+    )
+  expect(readable()).toEqual([kept, second, first, gone])
+  now += 2 * 60 * 60 * 1000
+  begin('c.md', 'later')
+  expect(readable()).toEqual([kept, second])
+  expect(vault.receive(unfinished, new TextEncoder().encode('half'))).toBeUndefined()
 })
 
 it('lists each path once, with its latest change, deletions included', () => {

@@ -106,6 +106,7 @@ function beginUpload(vault: VaultRecord, request: JsonObject, world: SyncWorld):
     expiresAt: world.now() + UPLOAD_LIFETIME_MS,
     ...(conflict && { conflictWith: path }),
   })
+  vault.letPass({ path: target, versionId })
   const { url, ...transfer } = world.transferOf(versionId, asText(request.dataProtocol))
   return {
     status: conflict ? 409 : 200,

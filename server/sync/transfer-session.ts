@@ -19,7 +19,7 @@ type Admit = (accessToken: string) => { vault: Vault; codec: SyncFrameCodec }
 
 /** One encrypted transfer: the client says who it is and which version it sends or wants. */
 export class TransferSession {
-  private upload: { versionId: string; chunks: Bytes[] } | undefined
+  private upload: { versionId: string; chunks: Bytes[]; size: number } | undefined
   private admitted: ReturnType<Admit> | undefined
   private queue: Promise<void> = Promise.resolve()
 
@@ -46,7 +46,7 @@ export class TransferSession {
       return
     }
     this.link.send(JSON.stringify({ op: 'auth_ok' }))
-    if (op === 'auth_put') this.upload = { versionId: String(versionId), chunks: [] }
+    if (op === 'auth_put') this.upload = { versionId: String(versionId), chunks: [], size: 0 }
     else await this.sendContent(String(versionId), this.admitted)
   }
 
@@ -64,7 +64,11 @@ export class TransferSession {
     if (!this.upload || !this.admitted) throw new Error('Nobody asked to send')
     const { payloadType, payload } = await this.admitted.codec.unpack(frame)
     const { versionId, chunks } = this.upload
-    if (payloadType === SyncPayloadType.ProxyUploadChunk) chunks.push(payload)
+    if (payloadType === SyncPayloadType.ProxyUploadChunk) {
+      chunks.push(payload)
+      this.upload.size += payload.length
+      if (this.upload.size > this.admitted.vault.maxFileBytes) throw new Error('Too large')
+    }
     if (payloadType !== SyncPayloadType.ProxyUploadCommit) return
     const content = new Uint8Array(Buffer.concat(chunks))
     if (!this.admitted.vault.receive(versionId, content)) throw new Error('Nobody announced this')

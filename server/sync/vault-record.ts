@@ -26,6 +26,18 @@ export interface StoredContent {
   size: number
 }
 
+/** A version that no path may have any more once its time is over. */
+interface PassingVersion {
+  path: string
+  versionId: string
+  until: number
+}
+
+/** As long as a device may still be sending or fetching it. */
+const PASSING_MS = 60 * 60 * 1000
+/** Whoever waits for an answer must not wait for the clearing up of a long day. */
+const DROPPED_AT_ONCE = 50
+
 interface VaultTotals {
   /** Counts the changes; every row holds the number of its last one. */
   seq: number
@@ -43,6 +55,8 @@ export class VaultRecord {
   readonly contents: Shelf<StoredContent>
   /** By note and content: the path of the conflict copy that holds it. */
   readonly conflictCopies: Shelf<string>
+  /** In the order of their ends. */
+  private readonly passing: Shelf<PassingVersion>
   /** By the number of their last change, which is how devices ask for them. */
   private readonly feed: Shelf<VaultRow>
   private readonly numbers: Shelf<number>
@@ -51,11 +65,13 @@ export class VaultRecord {
   constructor(
     private readonly rows: Rows,
     folder: string,
+    private readonly now: () => number = Date.now,
   ) {
     const shelf = <Row>(name: string) => new Shelf<Row>(rows, `${folder}/${name}/`)
     this.uploads = shelf('uploads')
     this.contents = shelf('contents')
     this.conflictCopies = shelf('conflict-copies')
+    this.passing = shelf('passing')
     this.feed = shelf('feed')
     this.numbers = shelf('numbers')
     this.totalsName = `${folder}/totals`
@@ -90,7 +106,10 @@ export class VaultRecord {
   placeRow(row: VaultRow): void {
     const old = this.rowAt(row.path)
     const { fileCount, usedBytes } = this.totals
-    if (old) this.feed.remove(inOrder(old.syncSeq))
+    if (old) {
+      this.feed.remove(inOrder(old.syncSeq))
+      this.letPass(old)
+    }
     this.feed.put(inOrder(row.syncSeq), row)
     this.numbers.put(row.path, row.syncSeq)
     this.rows.put(this.totalsName, {
@@ -98,6 +117,31 @@ export class VaultRecord {
       fileCount: fileCount + countOf(row) - countOf(old),
       usedBytes: usedBytes + bytesOf(row) - bytesOf(old),
     } satisfies VaultTotals)
+  }
+
+  /** An announced version, or one that was replaced or deleted, is kept for a while at most. */
+  letPass({ path, versionId }: Omit<PassingVersion, 'until'>): void {
+    const version = { path, versionId, until: this.now() + PASSING_MS }
+    this.passing.put(keyOfPassing(version), version)
+  }
+
+  /** Forgets some versions that no path has any more; gives them, so that their contents can go. */
+  dropPassed(): string[] {
+    const passed: PassingVersion[] = []
+    for (const version of this.passing.from('')) {
+      if (version.until > this.now() || passed.length >= DROPPED_AT_ONCE) break
+      passed.push(version)
+    }
+    for (const version of passed) this.passing.remove(keyOfPassing(version))
+    const dropped = passed.filter(({ path, versionId }) => {
+      const row = this.rowAt(path)
+      return row?.versionId !== versionId || row.deleted
+    })
+    for (const { versionId } of dropped) {
+      this.uploads.remove(versionId)
+      this.contents.remove(versionId)
+    }
+    return dropped.map(({ versionId }) => versionId)
   }
 
   /** Does all that `change` asks for, or nothing of it. */
@@ -108,6 +152,7 @@ export class VaultRecord {
 
 const countOf = (row: VaultRow | undefined) => (row && !row.deleted ? 1 : 0)
 const bytesOf = (row: VaultRow | undefined) => (row && !row.deleted ? row.size : 0)
+const keyOfPassing = ({ until, versionId }: PassingVersion) => `${inOrder(until)}/${versionId}`
 const inOrder = (number: number) => String(number).padStart(12, '0')
 
 /** Rows of one kind. */

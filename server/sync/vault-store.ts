@@ -15,6 +15,7 @@ export function openVaultStore(
     contents: {
       read: (versionId) => state.readFile(fileOf(versionId)),
       write: (versionId, content) => state.writeFile(fileOf(versionId), content),
+      remove: (versionId) => state.remove(fileOf(versionId)),
     },
   }
 }

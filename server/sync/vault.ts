@@ -13,6 +13,7 @@ type Bytes = Uint8Array<ArrayBuffer>
 export interface ContentStore {
   read(versionId: string): Bytes | undefined
   write(versionId: string, content: Bytes): void
+  remove(versionId: string): void
 }
 
 /** The notes of one account with all that clients can ask of them. */
@@ -30,9 +31,17 @@ export class Vault {
 
   /** What it confirms is on the disk; what can't be written there makes it fail. */
   answer(request: JsonObject): SyncReply {
-    return this.faults.apply(request.op, () =>
+    const reply = this.faults.apply(request.op, () =>
       this.record.atomically(() => answerSyncRequest(this.record, request, this.world)),
     )
+    if (request.op === 'begin_upload') this.clearUp()
+    return reply
+  }
+
+  /** Every edit leaves a whole text behind. */
+  private clearUp(): void {
+    const dropped = this.record.atomically(() => this.record.dropPassed())
+    for (const versionId of dropped) this.contents.remove(versionId)
   }
 
   async answerFrame(codec: SyncFrameCodec, frame: Bytes): Promise<Bytes> {
@@ -40,9 +49,13 @@ export class Vault {
     return codec.pack(this.answer(request), SyncPayloadType.ControlResponse, requestId)
   }
 
+  get maxFileBytes(): number {
+    return this.world.maxFileBytes
+  }
+
   /** Stores the content of an announced version; gives its MD5, or nothing for any other. */
   receive(versionId: string, content: Bytes): string | undefined {
-    if (!this.record.uploads.get(versionId)) return undefined
+    if (!this.record.uploads.get(versionId) || content.length > this.maxFileBytes) return undefined
     this.contents.write(versionId, content)
     const hash = createHash('sha256').update(content).digest('hex')
     this.record.contents.put(versionId, { hash, size: content.length })

@@ -27,7 +27,7 @@ interface Answer {
 export class SimulatedNetwork {
   weather: Weather = FINE_WEATHER
   private readonly rows = new MemoryRows()
-  readonly record = new VaultRecord(this.rows, 'vault')
+  readonly record: VaultRecord
   /** The notes that devices have asked to send or fetch, the latest last. */
   readonly pathsInTransfer: string[] = []
   /** What the server is to answer instead of the truth. */
@@ -42,6 +42,7 @@ export class SimulatedNetwork {
     private readonly time: VirtualTime,
     private readonly random: SeededRandom,
   ) {
+    this.record = new VaultRecord(this.rows, 'vault', time.now)
     this.codec = new SyncFrameCodec(TOKEN, {
       keyLabel: 'orbel-sync-key',
       compression: 'zlib',
@@ -50,6 +51,7 @@ export class SimulatedNetwork {
     const contents = {
       read: (versionId: string) => this.contents.get(versionId),
       write: (versionId: string, content: Bytes) => void this.contents.set(versionId, content),
+      remove: (versionId: string) => void this.contents.delete(versionId),
     }
     const world = {
       origin: 'first run',
