@@ -1,3 +1,4 @@
+import { addToNote, openRow } from './notes-app'
 import { button, expect, openModule, signIn, test } from './orbel-app'
 
 test('a note that an agent in the cloud wrote is found once the notes are synced', async ({
@@ -32,4 +33,20 @@ test('the title of a chat leads to the others', async ({ page }) => {
   await page.getByRole('dialog').getByText('Three days in Lisbon').tap()
   await expect(page.getByRole('heading', { level: 1 })).toContainText('Three days in Lisbon')
   await expect(page.getByRole('article').last()).toContainText('Swap Saturday and Sunday')
+})
+
+test('a part of the app that could not be loaded comes with the next try', async ({ page }) => {
+  await signIn(page)
+  await page.route('**/assets/VaultEditor*', (route) => route.abort())
+  await openModule(page, 'Notes')
+  await button(page, 'New note').tap()
+  await page.getByPlaceholder('Note name').fill('Trees')
+  await button(page, 'Create').tap()
+  await expect(page.getByText("couldn't be loaded")).toBeVisible()
+  await page.unroute('**/assets/VaultEditor*')
+  await button(page, 'Try again').tap()
+  await openModule(page, 'Notes')
+  await openRow(page, 'Trees')
+  await button(page, 'Edit').tap()
+  await addToNote(page, 'Apple')
 })

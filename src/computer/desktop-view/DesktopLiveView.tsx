@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import { useStore } from '@/foundation/state/store'
 import { IconExpand, IconKeyboard, IconPointer } from '@/foundation/widgets/icons'
 import { Spinner } from '@/foundation/widgets/Spinner'
@@ -160,7 +161,7 @@ function PhaseNotice({ view: { phase, detail, stream } }: { view: LiveViewState 
     <div className={`m-live-notice ${phase === 'error' ? 'is-error' : ''}`} role="status">
       {phase !== 'error' && <Spinner />}
       <span>{t(VIEW_PHASE_LABELS[phase])}</span>
-      {detail && <small>{detail}</small>}
+      {detail && <small>{failureText(t, detail)}</small>}
       {stream?.lastError && <small className="is-warning">{stream.lastError}</small>}
     </div>
   )

@@ -188,6 +188,7 @@ export const MOBILE_TEXTS = {
   ],
   'mobile.screen_failed': ['This screen stopped working.', '这个页面出了问题。'],
   'mobile.not_loaded': ["Orbel couldn't be loaded", 'Orbel 加载失败'],
+  'mobile.part_not_loaded': ["This part of Orbel couldn't be loaded.", '这部分加载失败。'],
   'mobile.not_loaded.retry': ['Try again', '重试'],
   'mobile.screen_failed.retry': ['Open it again', '重新打开'],
 } satisfies TextTable

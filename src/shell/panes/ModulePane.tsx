@@ -1,4 +1,5 @@
 import { Component, type ReactNode, useEffect, useRef } from 'react'
+import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { ActivePaneContext } from '@/foundation/layout/back-handlers'
 import { IconWarning } from '@/foundation/widgets/icons'
@@ -27,29 +28,41 @@ export function ModulePane({ active, children }: { active: boolean; children: Re
   )
 }
 
-/** Keeps a fault in one screen from taking the whole app away. */
-export class FailedScreenGuard extends Component<{ children: ReactNode }, { failed: boolean }> {
-  override state = { failed: false }
+/** As the browsers put it. */
+const MISSING_PART = /dynamically imported module|importing a module script|preload css/i
 
-  static getDerivedStateFromError() {
-    return { failed: true }
+type Fault = 'broken' | 'not-loaded'
+
+/** Keeps a fault in one screen from taking the whole app away. */
+export class FailedScreenGuard extends Component<{ children: ReactNode }, { fault: Fault | null }> {
+  override state = { fault: null }
+
+  static getDerivedStateFromError(error: unknown): { fault: Fault } {
+    return { fault: MISSING_PART.test(errorText(error)) ? 'not-loaded' : 'broken' }
   }
 
   override render() {
-    if (!this.state.failed) return this.props.children
-    return <FailedScreen onRetry={() => this.setState({ failed: false })} />
+    const { fault } = this.state
+    if (!fault) return this.props.children
+    return <FailedScreen fault={fault} onRetry={() => this.setState({ fault: null })} />
   }
 }
 
-function FailedScreen({ onRetry }: { onRetry: () => void }) {
+function FailedScreen({ fault, onRetry }: { fault: Fault; onRetry: () => void }) {
   const { t } = useI18n()
+  const isMissing = fault === 'not-loaded'
   return (
     <Placeholder
       icon={<IconWarning />}
-      title={t('mobile.screen_failed')}
+      title={t(isMissing ? 'mobile.part_not_loaded' : 'mobile.screen_failed')}
       action={
-        <button type="button" className="m-button" onClick={onRetry}>
-          {t('mobile.screen_failed.retry')}
+        <button
+          type="button"
+          className="m-button"
+          // Browsers don't ask again for a file that once failed, and a newer release has others.
+          onClick={isMissing ? () => location.reload() : onRetry}
+        >
+          {t(isMissing ? 'mobile.not_loaded.retry' : 'mobile.screen_failed.retry')}
         </button>
       }
     />
