@@ -97,7 +97,7 @@ const unpackToMemory: Deed = async ({ page, server }) => {
   const { accessToken } = await signInTo(server)
   const settings = { keyLabel: 'orbel-sync-key', compression: 'zlib', crypto: nodeFrameCrypto() }
   const codec = new SyncFrameCodec(accessToken, settings as never)
-  const frame = await codec.pack(new Uint8Array(40 * 1024 ** 2), 1, 1)
+  const frame = await codec.pack(new Uint8Array(33 * 1024 ** 2), 1, 1)
   return page.evaluate(
     async ([token, bytes]) => {
       const headers = { authorization: `Bearer ${token}` }

@@ -38,7 +38,7 @@ export function registerSignIn(core: ServerCore, codes: SmsCodes): void {
     const waitMs = pauses.begin(name)
     if (waitMs > 0) {
       const seconds = Math.ceil(waitMs / 1000)
-      const english = `Too many attempts. Try again in ${seconds} seconds.`
+      const english = `Too many attempts. Try again in ${seconds === 1 ? 'a second' : `${seconds} seconds`}.`
       const text = inUserLanguage(c, english, `尝试次数过多，请在 ${seconds} 秒后重试`)
       throw new ApiError(429, text, 'LOGIN_RATE_LIMITED')
     }

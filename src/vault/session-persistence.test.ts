@@ -93,6 +93,15 @@ describe('loading', () => {
 })
 
 describe('writing', () => {
+  it('asks for a lasting place with the first chat', async () => {
+    files.keep = vi.fn()
+    await sessions.setProfile('u1')
+    await persist('[]')
+    expect(files.keep).not.toHaveBeenCalled()
+    await persist(list(chat('a')))
+    expect(files.keep).toHaveBeenCalled()
+  })
+
   it('empties the list only when told that the user deleted the last chat', async () => {
     await sessions.setProfile('u1')
     await persist('[]')

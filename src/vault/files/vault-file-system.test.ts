@@ -48,6 +48,14 @@ describe('the root', () => {
   })
 })
 
+it('asks for a lasting place once the user writes, not for what the server has too', async () => {
+  files.keep = vi.fn()
+  await vault.writeFile('a.md', new Uint8Array(1))
+  expect(files.keep).not.toHaveBeenCalled()
+  await vault.writeFileText('a.md', 'Text')
+  expect(files.keep).toHaveBeenCalled()
+})
+
 describe('listing', () => {
   it('puts a folder before its content and leaves hidden and unfinished files out', async () => {
     for (const path of ['b/c/d.md', 'a.md', '.git/x', 'x.md.sync-tmp', 'y.sync-upload-tmp']) {
