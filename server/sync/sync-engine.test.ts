@@ -242,6 +242,31 @@ it.each([
   expect(onServer()).toEqual({ 'a.md': 'A' })
 })
 
+it('is in no conflict with its own text that the server has taken late', async () => {
+  const { vault } = world.network
+  const { answer } = vault
+  let takeLate = () => {}
+  vault.answer = (request) => {
+    if (request.op === 'commit') {
+      vault.answer = (next) => {
+        if (next.op === 'begin_upload') takeLate()
+        return answer(next)
+      }
+      takeLate = () => {
+        takeLate = () => {}
+        answer(request)
+      }
+      throw new Error('On its way')
+    }
+    return answer(request)
+  }
+  const phone = await world.startDevice('phone', { notes: { 'a.md': 'A' } })
+  await world.time.run(SECOND)
+  await act(phone.sync.vaultFS.writeFileText('a.md', 'A, newer'), 2 * MINUTE)
+  expect(onServer()).toEqual({ 'a.md': 'A, newer' })
+  expect(await notesOf(phone)).toEqual(onServer())
+})
+
 it('keeps the notes of a renamed folder on the server until they are there again', async () => {
   const notes = { 'old/a.md': 'A', 'old/b.md': 'B' }
   const phone = await world.startDevice('phone', { notes })
