@@ -56,8 +56,9 @@ export const PACK_TEXTS = {
     '仅登录后的云端聊天支持批注。',
   ],
   'pack.handoff_draft': [
-    'I left {count} comment(s) on “{title}” (in {path}). Please read them and revise accordingly.',
+    'I left {count} comments on “{title}” (in {path}). Please read them and revise accordingly.',
     '我在「{title}」里留了 {count} 条批注（见 {path}），请阅读并据此修改。',
+    'I left a comment on “{title}” (in {path}). Please read it and revise accordingly.',
   ],
   'pack.review_badge': ['Awaiting your review', '等你确认'],
   'pack.review_waiting': [

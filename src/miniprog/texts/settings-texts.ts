@@ -154,7 +154,7 @@ export const SETTINGS_TEXTS = {
   'settings.miniprog.last_run': ['Last backup {time}', '上次备份 {time}'],
   'settings.miniprog.never_run': ['Never backed up yet', '还没有备份过'],
   'settings.miniprog.next_run': ['next {time}', '下次 {time}'],
-  'settings.miniprog.backup_count': ['{count} backup(s)', '{count} 份备份'],
+  'settings.miniprog.backup_count': ['Backups: {count}', '{count} 份备份'],
   'settings.miniprog.backup_now': ['Back up all now', '立即全部备份'],
   'settings.miniprog.backup_done': [
     'Backed up {done} app(s); {skipped} unchanged.',
