@@ -2,7 +2,7 @@ import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import type { ToolOutcome } from '@/engine/turn/turn-host'
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
-import type { Chat } from '../chats/chat-record'
+import type { Chat } from '../chats/record'
 import type { Turn } from './turn'
 
 export interface ToolContext {

@@ -1,15 +1,15 @@
 import { randomUUID } from 'node:crypto'
-import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
+import type { CloudAgentActivity, CloudJob } from '@/api/chat/cloud-chat-records'
+import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import { stripThinking } from '@/engine/reply/thinking-text'
 import type { Account } from '../account/accounts'
-import type { BackgroundTask, Chat } from '../chats/chat-record'
+import type { BackgroundTask, Chat } from '../chats/record'
 import { ApiError } from '../core/api-error'
 import { requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { type AgentTool, toolsFor } from './agent-tool'
-import { runAgent } from './run-agent'
+import { MAX_ROUNDS, runAgent } from './run-agent'
 import { systemPrompt } from './system-prompt'
-import { TaskProgress } from './task-progress'
 
 const MAX_RECENT = 10
 const RUNNING = ['queued', 'running']
@@ -207,3 +207,30 @@ export class BackgroundTasks {
 }
 
 const now = () => new Date().toISOString()
+
+const PACK_INDEX = '/_index.md'
+
+/** Nobody reads a background task while it runs: only its step and its files count. */
+class TaskProgress {
+  rounds = 0
+  /** The folders of files that the user is to look through. */
+  readonly packs: string[] = []
+
+  constructor(private readonly task: CloudJob) {}
+
+  readonly follow = (event: TurnEventFields): void => {
+    if (event.type === 'response-started') {
+      this.rounds += 1
+      this.show('thinking')
+    } else if (event.type === 'delta') this.show('writing')
+    else if (event.type === 'tool-start') this.show(event.tool.toolName)
+    else if (event.type === 'artifact-upsert') {
+      const { path } = event.artifact
+      if (path.endsWith(PACK_INDEX)) this.packs.push(path.slice(0, -PACK_INDEX.length))
+    }
+  }
+
+  private show(step: string): void {
+    this.task.progress = { round: this.rounds, maxRounds: MAX_ROUNDS, step }
+  }
+}

@@ -11,19 +11,27 @@ const MAX_LETTERS = 120_000
 interface Transcript {
   accountId: string
   messages: ChatMessage[]
+  /** Messages that get replies of their own later. */
+  unanswered?: string[]
 }
 
 /** The chat as the model reads it, up to the reply that is being written. */
 export function modelHistory(
   chat: Transcript,
-  reply: { id: string },
+  reply: Pick<ChatMessage, 'id' | 'replyToMessageIds'>,
   media: MediaStore,
 ): ModelMessage[] {
+  const { unanswered = [] } = chat
+  const { replyToMessageIds: answered = [] } = reply
   const before = chat.messages.slice(
     0,
     chat.messages.findIndex(({ id }) => id === reply.id),
   )
-  const spoken = formatReplayMessages(before).map((message) => withQuote(chat, message))
+  // Models look for what to answer at the end, and later messages may have been answered already.
+  const spoken = formatReplayMessages([
+    ...before.filter(({ id }) => !unanswered.includes(id) && !answered.includes(id)),
+    ...before.filter(({ id }) => answered.includes(id)),
+  ]).map((message) => withQuote(chat, message))
   const messages = applyImageReplayStrategy(newest(spoken)).map((message) => ({
     ...message,
     images: message.images?.map((image) => {

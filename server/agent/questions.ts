@@ -9,8 +9,8 @@ import type {
   AskUserRequest,
   ChatInteraction,
 } from '@/foundation/records/chat-records'
-import type { Chat, StoredMessage } from '../chats/chat-record'
-import type { ChatStore } from '../chats/chat-store'
+import type { Chat, StoredMessage } from '../chats/record'
+import type { ChatStore } from '../chats/store'
 import type { AgentTool, ToolAnswer } from './agent-tool'
 import type { Turn } from './turn'
 

@@ -1,4 +1,4 @@
-import type { Chat } from '../chats/chat-record'
+import type { Chat } from '../chats/record'
 import type { AgentKit } from './agent-tool'
 
 const RESPONSE_MODES: Record<string, string> = {

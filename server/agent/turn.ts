@@ -7,8 +7,8 @@ import {
 } from '@/api/turn-events/turn-events'
 import { writeReplies } from '@/engine/reply/reply-writing'
 import type { AskUserRequest } from '@/foundation/records/chat-records'
-import type { Chat, StoredMessage } from '../chats/chat-record'
-import type { ChatStore } from '../chats/chat-store'
+import type { Chat, StoredMessage } from '../chats/record'
+import type { ChatStore } from '../chats/store'
 
 type TurnEvent = EngineTurnEvent & { seq: number }
 

@@ -1,15 +1,13 @@
 import { endRunningTools } from '@/engine/reply/tool-execution-list'
 import { BackgroundTasks } from '../agent/background-tasks'
-import { timeTool } from '../agent/time-tool'
-import { workspaceTools } from '../agent/workspace-tools'
+import { timeTool, workspaceTools } from '../agent/chat-tools'
 import type { ServerCore } from '../core/server-core'
 import { registerFiles } from './file-routes'
 import { registerFreeChat } from './free-chat-routes'
 import { registerInteractions } from './interaction-routes'
 import { registerNotifySocket } from './notify-socket'
 import { registerSessions } from './session-routes'
-import { registerTasks } from './task-routes'
-import { registerTurns } from './turn-routes'
+import { registerTasks, registerTurns } from './turn-routes'
 
 /** Cloud chats: their transcripts, replies, questions, files and background tasks. */
 export function registerChats(core: ServerCore): void {

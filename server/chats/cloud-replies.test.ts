@@ -15,7 +15,7 @@ import {
 } from '@/api/chat/cloud-turns'
 import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/turn-events/stream'
 import { signInTo, startTestServer } from '../test-server'
-import { converse, followTurn, say } from './chat-test-device'
+import { converse, followTurn, say } from './test-device'
 
 const server = await startTestServer()
 const device = await signInTo(server)

@@ -17,7 +17,7 @@ import { ChatNotifyClient } from '@/api/chat/notify-client'
 import type { ChatNotifySessionUpdate } from '@/api/chat/notify-messages'
 import type { OrbelServer } from '../orbel-server'
 import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
-import { converse, followTurn, say } from './chat-test-device'
+import { converse, followTurn, say } from './test-device'
 
 const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-chats-'))
 let server: OrbelServer

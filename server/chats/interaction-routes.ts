@@ -7,7 +7,7 @@ import type { Account } from '../account/accounts'
 import { ApiError } from '../core/api-error'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
-import type { Chat, StoredMessage } from './chat-record'
+import type { Chat, StoredMessage } from './record'
 
 const isText = (value: unknown): value is string => typeof value === 'string'
 

@@ -3,7 +3,7 @@ import type { MessageImage } from '@/foundation/records/chat-records'
 import { asList, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import type { MediaStore } from '../core/media-store'
-import { type Chat, chatRef } from './chat-record'
+import { type Chat, chatRef } from './record'
 
 /** The app learns this number from the account's global settings. */
 export const MAX_IMAGES = 6

@@ -2,7 +2,7 @@ import type { WebSocket } from 'ws'
 import { isRecord } from '@/foundation/values/json-values'
 import type { Login } from '../account/accounts'
 import type { ServerCore } from '../core/server-core'
-import type { ChatNotice } from './chat-store'
+import type { ChatNotice } from './store'
 
 const REPLACED = 4000
 const SIGNED_OUT = 4001

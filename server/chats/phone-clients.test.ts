@@ -11,7 +11,7 @@ import { installNativeJsonTransport } from '@/api/http/native-transport'
 import { type Host, setHost } from '@/platform/host'
 import { stubNativeHttp } from '@/platform/native-http.stub'
 import { signInTo, startTestServer } from '../test-server'
-import { converse, followTurn, say } from './chat-test-device'
+import { converse, followTurn, say } from './test-device'
 
 const server = await startTestServer()
 const phone = await signInTo(server)

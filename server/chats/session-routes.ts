@@ -11,8 +11,8 @@ import {
   pageBefore,
   statusOf,
   summaryOf,
-} from './chat-answers'
-import type { Chat } from './chat-record'
+} from './answers'
+import type { Chat } from './record'
 
 /** Chats as records: list, transcript, preferences, read marks, deletion. */
 export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void {

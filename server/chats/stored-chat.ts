@@ -1,6 +1,6 @@
 import type { Rows } from '../core/rows'
 import type { StateFolder } from '../core/state-folder'
-import type { Chat, StoredMessage } from './chat-record'
+import type { Chat, StoredMessage } from './record'
 
 type ChatRow = Omit<Chat, 'messages'>
 

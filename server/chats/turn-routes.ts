@@ -1,10 +1,13 @@
 import { streamSSE } from 'hono/streaming'
+import { titleInAnswer } from '@/engine/reply/plain-line'
 import { nonEmptyTrimmed, oneOf } from '@/foundation/values/json-values'
+import type { BackgroundTasks } from '../agent/background-tasks'
 import { ApiError } from '../core/api-error'
-import { readBody } from '../core/request-body'
+import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
-import { nameChat } from './chat-title'
+import { collectCompletion } from '../model/collected-completion'
 import { keepImages } from './message-images'
+import type { Chat, StoredMessage } from './record'
 
 const KEEP_ALIVE_MS = 15_000
 
@@ -75,4 +78,50 @@ export function registerTurns(core: ServerCore): void {
     await turns.end(turn.chat, 'stopped')
     return c.json({ turnId: turn.id })
   })
+}
+
+/** Pausing, ending and resuming the background tasks of a chat. */
+export function registerTasks({ signedIn, chats }: ServerCore, tasks: BackgroundTasks): void {
+  signedIn.post('/api/chat/sessions/:id/subagent-jobs/:jobId/control', async (c) => {
+    const { account } = c.var
+    const chat = chats.get(account.id, c.req.param('id'))
+    const action = requiredText(await readBody(c), 'action')
+    return c.json(tasks.control(account, chat, c.req.param('jobId'), action))
+  })
+
+  signedIn.post('/api/chat/sessions/:id/subagent-jobs/:jobId/resume', async (c) => {
+    const { account } = c.var
+    const chat = chats.get(account.id, c.req.param('id'))
+    const note = nonEmptyTrimmed((await readBody(c)).note)
+    return c.json(tasks.resume(account, chat, c.req.param('jobId'), note))
+  })
+}
+
+const UNNAMED = ['', 'New Chat', 'New chat', '新对话', '新会话']
+const MAX_LETTERS = 48
+const PROMPT =
+  "Summarize the user's intent into a short and concise chat title. Output ONLY the title, no quotes or prefix."
+
+/** Names a new chat after its first message: at once, and better when the model has thought. */
+async function nameChat(core: ServerCore, chat: Chat, message: StoredMessage): Promise<void> {
+  const { chats, model } = core
+  if (!UNNAMED.includes(chat.title.trim())) return
+  const text = message.content || message.images?.[0]?.fileName || 'Image'
+  const first = text.slice(0, MAX_LETTERS).trim()
+  chat.title = first
+  chats.save(chat)
+  try {
+    const messages = [
+      { role: 'system' as const, content: PROMPT },
+      { role: 'user' as const, content: text },
+    ]
+    const { choices } = await collectCompletion(await model.complete({ messages, max_tokens: 256 }))
+    const title = titleInAnswer(choices[0].message.content)
+    if (!title || chat.title !== first) return
+    chat.title = title.slice(0, MAX_LETTERS)
+    chats.save(chat)
+    chats.announce({ chat, reason: 'renamed' })
+  } catch {
+    // The first words of the message serve as well.
+  }
 }

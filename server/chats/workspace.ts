@@ -7,8 +7,8 @@ import {
   WORKSPACE_ROOT,
 } from '@/vault/workspace/workspace-paths'
 import type { MediaStore } from '../core/media-store'
-import { type Chat, chatRef } from './chat-record'
-import type { ChatStore } from './chat-store'
+import { type Chat, chatRef } from './record'
+import type { ChatStore } from './store'
 
 function filePath(path: string): string {
   const full = normalizeWorkspacePath(path)

@@ -1,6 +1,6 @@
 import type { Account } from '../account/accounts'
 import type { AgentTool, ToolAnswer } from '../agent/agent-tool'
-import type { ChatStore } from '../chats/chat-store'
+import type { ChatStore } from '../chats/store'
 import { requiredText } from '../core/request-body'
 import { calculate } from './calculator'
 

@@ -1,8 +1,9 @@
+import type { Context } from 'hono'
 import { type AvatarState, createEmptyAvatarState } from '@/api/media/avatar-state'
 import type { Account } from '../account/accounts'
 import { ApiError } from '../core/api-error'
+import type { MediaFile } from '../core/media-store'
 import type { ServerCore } from '../core/server-core'
-import { fileAnswer } from './file-answer'
 import { MEDIA_PATH, MediaLinks } from './media-links'
 import { replacePicture } from './pictures'
 
@@ -43,4 +44,30 @@ export function registerMedia(core: ServerCore): void {
     const lasting = 'private, max-age=31536000, immutable'
     return fileAnswer(c, file, mayChange(c.req.query('ref') ?? '') ? 'no-store' : lasting)
   })
+}
+
+/** Sends a file, or the part of it that a player asks for. */
+function fileAnswer(c: Context, { bytes, mimeType }: MediaFile, cacheControl: string) {
+  const headers = {
+    'Content-Type': mimeType,
+    'Cache-Control': cacheControl,
+    'Accept-Ranges': 'bytes',
+    // Files come from users and agents: opened by themselves they must not act as this site.
+    'Content-Security-Policy': 'sandbox',
+    'X-Content-Type-Options': 'nosniff',
+  }
+  const range = readRange(c.req.header('range'), bytes.length)
+  if (!range) return c.body(bytes, 200, headers)
+  const { start, end } = range
+  const place = { 'Content-Range': `bytes ${start}-${end}/${bytes.length}` }
+  return c.body(bytes.slice(start, end + 1), 206, { ...headers, ...place })
+}
+
+/** "bytes=100-", "bytes=100-199" or "bytes=-100"; anything else gets the whole file. */
+function readRange(header: string | undefined, size: number) {
+  const [, from = '', to = ''] = header?.match(/^bytes=(\d*)-(\d*)$/) ?? []
+  if (!from && !to) return undefined
+  const start = from ? Number(from) : Math.max(0, size - Number(to))
+  const end = from && to ? Math.min(Number(to), size - 1) : size - 1
+  return start <= end ? { start, end } : undefined
 }

@@ -4,7 +4,7 @@ import { isMediaRefUncacheable } from '@/api/media/media-url-cache'
 import { fetchOwnAvatar, postOwnAvatar } from '@/api/media/own-avatar'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
-import { converse } from '../chats/chat-test-device'
+import { converse } from '../chats/test-device'
 import { signInTo, startTestServer } from '../test-server'
 
 const server = await startTestServer()

@@ -18,7 +18,7 @@ import {
   removeCloudOrbelNap,
 } from '@/api/orbels/cloud-orbel-mind'
 import { patchCloudOrbel, postCloudOrbel } from '@/api/orbels/cloud-orbels'
-import { followTurn } from '../chats/chat-test-device'
+import { followTurn } from '../chats/test-device'
 import { signInTo, startTestServer } from '../test-server'
 
 const server = await startTestServer()

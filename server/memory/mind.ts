@@ -6,7 +6,7 @@ import type {
 import { normalizeOrbelMemorySettings } from '@/foundation/records/client-settings'
 import { localTimeZone, zonedIsoTime } from '@/foundation/time/zoned-time'
 import type { Account } from '../account/accounts'
-import type { ChatNotice } from '../chats/chat-store'
+import type { ChatNotice } from '../chats/store'
 import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
 import { orbelRecordName } from '../orbels/orbel-records'

@@ -6,7 +6,7 @@ import {
 } from '@/api/orbels/cloud-orbel-records'
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
-import type { Chat } from '../chats/chat-record'
+import type { Chat } from '../chats/record'
 import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
 import type { StateRecord } from '../core/state-folder'

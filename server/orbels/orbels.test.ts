@@ -19,7 +19,7 @@ import {
   postCloudOrbelArchive,
   removeCloudOrbel,
 } from '@/api/orbels/cloud-orbels'
-import { followTurn } from '../chats/chat-test-device'
+import { followTurn } from '../chats/test-device'
 import { signInTo, startTestServer } from '../test-server'
 
 const server = await startTestServer()

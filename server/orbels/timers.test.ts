@@ -2,9 +2,13 @@ import { afterAll, expect, test } from 'vitest'
 import { getCloudSession } from '@/api/chat/cloud-sessions'
 import { submitCloudTurn } from '@/api/chat/cloud-turns'
 import { fetchAllCloudOrbels } from '@/api/orbels/cloud-orbels'
-import type { TimerSchedule } from '@/api/orbels/cloud-timers'
-import { fetchCloudTimers, patchCloudTimer, removeCloudTimer } from '@/api/orbels/cloud-timers'
-import { followTurn } from '../chats/chat-test-device'
+import {
+  fetchCloudTimers,
+  patchCloudTimer,
+  removeCloudTimer,
+  type TimerSchedule,
+} from '@/api/orbels/cloud-timers'
+import { followTurn } from '../chats/test-device'
 import { signInTo, startTestServer } from '../test-server'
 import { nextRunOf } from './timer-schedule'
 

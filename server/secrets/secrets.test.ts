@@ -7,7 +7,7 @@ import {
 } from '@/api/secrets/cloud-secrets'
 import { postSecretImport, submitSecretRequest } from '@/api/secrets/secret-answers'
 import { normalizeChatInteractions } from '@/foundation/records/chat-interactions'
-import { converse } from '../chats/chat-test-device'
+import { converse } from '../chats/test-device'
 import { signInTo, startTestServer } from '../test-server'
 
 const server = await startTestServer()

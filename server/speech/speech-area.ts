@@ -3,8 +3,7 @@ import type { AsrQuota } from '@/api/speech-credentials'
 import type { Account } from '../account/accounts'
 import { inUserLanguage } from '../core/language'
 import type { ServerCore } from '../core/server-core'
-import { recognise } from './recogniser'
-import { SPOKEN, SPOKEN_ZH } from './spoken-texts'
+import { recognise, SPOKEN, SPOKEN_ZH } from './recogniser'
 
 const DICTATIONS_PER_MONTH = 300
 const CREDENTIAL_MS = 60_000

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { ChatStore } from '../../server/chats/chat-store'
+import { ChatStore } from '../../server/chats/store'
 import { MediaStore } from '../../server/core/media-store'
 import { StateFolder } from '../../server/core/state-folder'
 import { Vault } from '../../server/sync/vault'

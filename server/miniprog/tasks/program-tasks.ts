@@ -5,7 +5,7 @@ import type { MiniprogCallResult, MiniprogTaskRun } from '@/miniprog/service/rec
 import { isTaskOver } from '@/miniprog/tasks/task-order'
 import type { Account } from '../../account/accounts'
 import type { Turn } from '../../agent/turn'
-import type { Chat } from '../../chats/chat-record'
+import type { Chat } from '../../chats/record'
 import { ApiError } from '../../core/api-error'
 import type { ServerCore } from '../../core/server-core'
 import { type ProgramCall, textParam } from '../calls/program-call'

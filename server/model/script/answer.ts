@@ -2,8 +2,7 @@ import { miniprogram, openingHours } from './play-miniprog'
 import { notesWish } from './play-notes'
 import { goOn } from './play-texts'
 import { PLAYS } from './plays'
-import type { Scene } from './scene'
-import type { Step } from './steps'
+import type { Scene, Step } from './scene'
 
 const COMMAND = /^\/play\b\s*(\S*)/i
 

@@ -1,5 +1,4 @@
-import type { Scene } from './scene'
-import type { Step } from './steps'
+import type { Scene, Step } from './scene'
 
 /** What agents can show that have a computer: the user's own, or the one in the cloud. */
 

@@ -1,5 +1,4 @@
-import type { Scene } from './scene'
-import type { Step } from './steps'
+import type { Scene, Step } from './scene'
 
 const onlyInOrbelChats = (zh: boolean): Step[] => [
   { say: zh ? '只有奥贝的对话才有这个。' : 'Only the chats of Orbels have this.' },

@@ -1,7 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { findPlaces } from '../../miniprog/calls/known-places'
-import type { Scene } from './scene'
-import type { Step } from './steps'
+import type { Scene, Step } from './scene'
 
 const FOLDER = 'miniprog/countdown'
 

@@ -1,6 +1,5 @@
 import { REPORT, REPORT_ZH } from './play-tools'
-import type { Scene } from './scene'
-import type { Step } from './steps'
+import type { Scene, Step } from './scene'
 
 /** In the cloud the server adds the note; the agent of a phone asks its user first. */
 const writeNote = (scene: Scene, path: string, content: string): Step =>

@@ -1,5 +1,4 @@
-import type { Scene } from './scene'
-import type { Step } from './steps'
+import type { Scene, Step } from './scene'
 
 /** An input box for a key; `/play secret file` offers to take the key from a file. */
 export function secret(scene: Scene): Step[] {

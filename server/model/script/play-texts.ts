@@ -1,5 +1,4 @@
-import type { Scene } from './scene'
-import type { Step } from './steps'
+import type { Scene, Step } from './scene'
 
 const MARKDOWN = `## A weekend in the hills
 

@@ -5,8 +5,7 @@ import { note } from './play-notes'
 import { secret } from './play-secrets'
 import { cut, long, markdown, math, preview, think } from './play-texts'
 import { artifact, ask, job, pack, tools } from './play-tools'
-import type { Scene } from './scene'
-import type { Step } from './steps'
+import type { Scene, Step } from './scene'
 
 interface Play {
   about: [english: string, chinese: string]

@@ -1,9 +1,20 @@
+import type { JsonObject } from '@/foundation/values/json-values'
 import {
   type CompletionOptions,
   type CompletionRequest,
   type ModelMessage,
   textOf,
 } from '../completion'
+
+/** One thing that a scripted answer does. */
+export type Step =
+  | { think: string }
+  | { say: string }
+  /** The answer ends here; the next one has the result. */
+  | { call: string; with: JsonObject }
+  | { fail: string; status: number; code?: string }
+  /** The model ran into its length limit. */
+  | { cutOff: true }
 
 /** What a scripted answer knows of the conversation it is in. */
 export interface Scene {

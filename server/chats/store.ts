@@ -4,7 +4,7 @@ import { Listeners } from '@/foundation/state/listeners'
 import { ApiError } from '../core/api-error'
 import type { MediaStore } from '../core/media-store'
 import type { StateFolder } from '../core/state-folder'
-import { type Chat, chatRef, type StoredMessage } from './chat-record'
+import { type Chat, chatRef, type StoredMessage } from './record'
 import { readChats, StoredChat } from './stored-chat'
 
 /** Told to the account's other devices over the chat-notify socket. */

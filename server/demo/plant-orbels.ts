@@ -1,7 +1,7 @@
 import type { Account } from '../account/accounts'
 import type { ServerCore } from '../core/server-core'
 import { OrbelStore } from '../orbels/orbel-store'
-import { plantDemoMemory } from './plant-demo-memory'
+import { plantDemoMemory } from './plant-memory'
 
 interface DemoOrbel {
   name: string

@@ -11,7 +11,7 @@ import type {
 } from '@/api/chat/cloud-chat-records'
 import type { ReceivedMessage } from '@/foundation/records/message-reader'
 import type { Turn } from '../agent/turn'
-import type { Chat, StoredMessage } from './chat-record'
+import type { Chat, StoredMessage } from './record'
 
 const DEFAULT_ROWS = 50
 const MAX_ROWS = 200

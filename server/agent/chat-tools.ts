@@ -1,3 +1,8 @@
+import {
+  TIME_NOW_TOOL_DESCRIPTION,
+  TIME_NOW_TOOL_NAME,
+  timeNowResult,
+} from '@/foundation/models/time-for-model'
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { Workspace } from '../chats/workspace'
 import { requiredText } from '../core/request-body'
@@ -56,4 +61,11 @@ export function workspaceTools(workspace: Workspace): AgentTool[] {
       },
     },
   ]
+}
+
+export const timeTool: AgentTool = {
+  name: TIME_NOW_TOOL_NAME,
+  description: TIME_NOW_TOOL_DESCRIPTION,
+  parameters: { type: 'object', properties: {} },
+  run: (_, { account }) => timeNowResult(new Date(), account.timezone),
 }

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import type { ChatMessage } from '@/foundation/records/chat-records'
+import type { MediaStore } from '../core/media-store'
+import { modelHistory } from './model-history'
+
+const said = (id: string, role: ChatMessage['role'], extra: Partial<ChatMessage> = {}) => ({
+  ...{ id, role, content: id, createdAt: '2026-01-01T00:00:00Z' },
+  ...extra,
+})
+
+test('of several messages written during a reply, the model answers the one whose turn it is', () => {
+  const messages = [
+    said('first', 'user'),
+    said('reply to first', 'assistant'),
+    said('second', 'user'),
+    said('third', 'user'),
+    said('reply to second', 'assistant', { replyToMessageIds: ['second'] }),
+  ]
+  const read = (chat: { messages: ChatMessage[]; unanswered: string[] }, reply: ChatMessage) =>
+    modelHistory({ accountId: 'a', ...chat }, reply, {} as MediaStore).map(
+      ({ content }) => String(content).split('\n')[0],
+    )
+
+  const [, , , , second] = messages as [
+    ChatMessage,
+    ChatMessage,
+    ChatMessage,
+    ChatMessage,
+    ChatMessage,
+  ]
+  expect(read({ messages, unanswered: ['third'] }, second).at(-1)).toBe('second')
+  const third = said('reply to third', 'assistant', { replyToMessageIds: ['third'] })
+  expect(read({ messages: [...messages, third], unanswered: [] }, third).slice(-3)).toEqual([
+    'second',
+    'reply to second',
+    'third',
+  ])
+})
