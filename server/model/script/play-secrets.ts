@@ -6,7 +6,7 @@ export function secret(scene: Scene): Step[] {
   if (!scene.has('secret.request')) {
     const text = zh
       ? '安全输入框只有云端对话才有。'
-      : 'Secure input boxes exist in cloud chats only.'
+      : 'Secure input boxes need a cloud chat, with an orbel that may ask for keys.'
     return [{ say: text }]
   }
   const about = {

@@ -142,7 +142,11 @@ export function job(scene: Scene): Step[] {
   const zh = scene.isChinese
   if (!scene.has('task.start')) {
     return [
-      { say: zh ? '后台任务只有云端对话才有。' : 'Background tasks exist in cloud chats only.' },
+      {
+        say: zh
+          ? '后台任务需要云端对话，并且奥贝要有这项能力。'
+          : 'Background tasks need a cloud chat, with an orbel that may start them.',
+      },
     ]
   }
   if (scene.round === 0) {
