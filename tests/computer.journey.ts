@@ -55,6 +55,12 @@ test('the agent on a computer asks before it acts, and shows what it wrote', asy
   await expect(file).toContainText('Bring the umbrella.')
   await page.goBack()
   await expect(file).toBeHidden()
+
+  // Phones throw away the page of an app that waits, and load it again.
+  await page.reload()
+  await expect(page.getByRole('button', { name: /^\d+ files$/ })).toBeVisible()
+  await page.goBack()
+  await expect(page.getByRole('button', { name: 'Ideas for Saturday' })).toBeVisible()
 })
 
 test.describe('while an agent writes', () => {

@@ -11,6 +11,7 @@ import { LoadingPage } from './catalog/LoadingPage'
 import { ComputerConversation } from './conversation/ComputerConversation'
 import { type ComputerChat, createComputerChat } from './screen/computer-chat'
 import { HarnessPasswordSheet } from './screen/HarnessPasswordSheet'
+import { keepLeftOpen, placeOf, readLeftOpen } from './screen/left-open'
 import { type ComputerUiState, computerUiState } from './screen/ui-state'
 
 interface ComputerChatScreenProps {
@@ -43,6 +44,7 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
     () => (active ? chat.connect({ webUrl, accessToken, deviceId }) : undefined),
     [chat, active, webUrl, accessToken, deviceId],
   )
+  useReturnAfterReload(chat, accountLabel)
   useUiReports(chat, props.onUiState)
   useChanges(backSignal, chat.leave)
   useChanges(bindHostRequest?.token, () => {
@@ -68,6 +70,21 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
       <HarnessPasswordSheet passwords={chat.passwords} />
     </>
   )
+}
+
+function useReturnAfterReload(chat: ComputerChat, account: string): void {
+  const [left] = useState(readLeftOpen)
+  useEffect(() => {
+    const { store } = chat.core
+    if (left?.account === account) void chat.resume(left)
+    const keep = () => keepLeftOpen(placeOf(store.get(), account))
+    keep()
+    const stop = store.subscribe(keep)
+    return () => {
+      stop()
+      keepLeftOpen(null)
+    }
+  }, [chat, left, account])
 }
 
 /** Tells the shell what changes, and nothing twice. */

@@ -20,6 +20,7 @@ import {
   pauseLink,
 } from './computer-core'
 import { followLink } from './follow-link'
+import type { LeftOpen } from './left-open'
 import { createPasswordQuestion } from './password-question'
 
 /** As of now: who signed in, and the words of the language that the app speaks. */
@@ -108,6 +109,22 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
       return bindHost(core, hostId)
     },
     open: (sessionId: string, title: string) => openComputerSession(core, sessionId, title),
+    /** Goes on where the user was before the page was loaded again, as soon as there is a way. */
+    async resume({ hostId, sessionId, title = '' }: LeftOpen): Promise<void> {
+      if (!hostId) return
+      if (sessionId) store.set({ openTitle: title })
+      const isAwaited = () => store.get().openTitle === title && !store.get().openSessionId
+      const stop = link.subscribe({
+        catalog() {
+          stop()
+          if (sessionId && isAwaited()) void openComputerSession(core, sessionId, title)
+        },
+      })
+      const error = await link.bind(hostId).catch((failure) => failure)
+      if (!(error instanceof HarnessRequestError)) return
+      stop()
+      if (isAwaited()) store.set({ openTitle: null })
+    },
     create: () =>
       createComputerSession(core, { modelId: core.composer.get().modelId, title: t()('chat.new') }),
     leave: () => leaveSession(core),

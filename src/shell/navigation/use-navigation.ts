@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 import { ASK_BUTLER_EVENT, REQUEST_OPEN_MINIPROG_EVENT } from '@/api/miniprog/app-links'
 import type { ChatRequest } from '@/chat/state/local-chat-screen-props'
 import { useClient } from '@/client/ClientProvider'
+import { readLeftOpen } from '@/computer/screen/left-open'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import type { ShortcutTarget } from '@/platform/host'
 import { type Go, type Navigation, navigate, START } from './navigation'
@@ -9,7 +10,10 @@ import { type Go, type Navigation, navigate, START } from './navigation'
 /** Where the user is, and the ways to move. */
 export function useNavigation() {
   const client = useClient()
-  const [at, setAt] = useState(START)
+  const [at, setAt] = useState<Navigation>(() => ({
+    ...START,
+    ...(readLeftOpen() && { chatSource: 'computer' }),
+  }))
 
   const go = useCallback<Go>((step) => setAt((before) => navigate(before, step)), [])
 
