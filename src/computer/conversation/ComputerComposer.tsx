@@ -147,5 +147,10 @@ function ModelLabel({ chat: { core } }: { chat: ComputerChat }) {
   const { modelId, effort } = useStore(core.composer, (state) => state)
   const model = catalog && currentModel(catalog, modelId)
   const name = model?.name || model?.modelId || COMPUTER_TEXTS.model
-  return effort ? `${name} · ${effort}` : name
+  return (
+    <span className="m-computer-model">
+      <span>{name}</span>
+      {effort && <span> · {effort}</span>}
+    </span>
+  )
 }

@@ -1,4 +1,4 @@
-import type { RefObject } from 'react'
+import { Fragment, type RefObject } from 'react'
 import { useStore } from '@/foundation/state/store'
 import { IconCheck } from '@/foundation/widgets/icons'
 import { ModelPickerPopover } from '@/talk/composer/ModelPickerPopover'
@@ -29,34 +29,35 @@ export function HostModelPicker({ chat: { core }, anchorRef }: HostModelPickerPr
     >
       {models.length === 0 && <p className="m-picker-title">{COMPUTER_TEXTS.noModels}</p>}
       {models.map((model) => (
-        <Option
-          key={model.id}
-          isChosen={model === chosen}
-          name={model.name || model.modelId || model.id}
-          detail={model.multiplier === undefined ? undefined : `${model.multiplier}x`}
-          onPick={() =>
-            composer.set({
-              ...close,
-              modelId: model.id,
-              effort: model.defaultReasoningEffort ?? '',
-            })
-          }
-        />
+        <Fragment key={model.id}>
+          <Option
+            isChosen={model === chosen}
+            name={model.name || model.modelId || model.id}
+            detail={model.multiplier === undefined ? undefined : `${model.multiplier}x`}
+            onPick={() =>
+              composer.set({
+                ...close,
+                modelId: model.id,
+                effort: model.defaultReasoningEffort ?? '',
+              })
+            }
+          />
+          {model === chosen && efforts.length > 0 && (
+            <fieldset className="m-picker-efforts">
+              <legend>{COMPUTER_TEXTS.reasoningEffort}</legend>
+              {efforts.map((option) => (
+                <Option
+                  key={option}
+                  isChosen={option === effort}
+                  name={option}
+                  detail={option === effort ? COMPUTER_TEXTS.current : undefined}
+                  onPick={() => composer.set({ ...close, effort: option })}
+                />
+              ))}
+            </fieldset>
+          )}
+        </Fragment>
       ))}
-      {efforts.length > 0 && (
-        <fieldset className="m-picker-efforts">
-          <legend>{COMPUTER_TEXTS.reasoningEffort}</legend>
-          {efforts.map((option) => (
-            <Option
-              key={option}
-              isChosen={option === effort}
-              name={option}
-              detail={option === effort ? COMPUTER_TEXTS.current : undefined}
-              onPick={() => composer.set({ ...close, effort: option })}
-            />
-          ))}
-        </fieldset>
-      )}
     </ModelPickerPopover>
   )
 }
