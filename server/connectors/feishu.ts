@@ -6,6 +6,8 @@ import type { ChannelStore, Outlet } from './channels'
 const BIND_CODE_MS = 10 * 60_000
 const CONNECT_MS = 3000
 
+const NO_DIGITS = { bindCode: undefined, bindCodeExpiresAt: undefined }
+
 /** Connects orbels to bots in Feishu, whose owner and groups a person plays. */
 export class FeishuBots {
   constructor(
@@ -38,6 +40,15 @@ export class FeishuBots {
     return connector
   }
 
+  /** As it is now: digits that nobody has sent in time are worth nothing. */
+  connectorOf({ channels: { feishu }, save }: Outlet): FeishuConnector | null {
+    if (feishu?.bindCodeExpiresAt && Date.parse(feishu.bindCodeExpiresAt) < Date.now()) {
+      Object.assign(feishu, NO_DIGITS)
+      save()
+    }
+    return feishu
+  }
+
   /** Whoever sends these digits next owns the bot. */
   renewBindCode(outlet: Outlet): FeishuConnector {
     const { feishu } = outlet.channels
@@ -59,17 +70,13 @@ export class FeishuBots {
 
   /** What people in Feishu do. */
   play(outlet: Outlet, act: string, text: string): void {
-    const { feishu } = outlet.channels
+    const feishu = this.connectorOf(outlet)
     if (!feishu) return
     if (act === 'lapse') feishu.status = 'expired'
     if (act === 'group' && text) this.speakInGroup(outlet, text)
     if (act === 'write' && text) {
       if (text === feishu.bindCode) {
-        Object.assign(feishu, {
-          ownerBound: true,
-          bindCode: undefined,
-          bindCodeExpiresAt: undefined,
-        })
+        Object.assign(feishu, NO_DIGITS, { ownerBound: true })
       } else if (feishu.ownerBound) this.write(outlet, feishu, text)
     }
     outlet.save()

@@ -30,10 +30,11 @@ export function registerMessengers(
   feishu: FeishuBots,
 ): void {
   signedIn.get(BASE, (c) => {
-    const state = channels.of(c.var.account, c.req.param('id')).channels
+    const outlet = channels.of(c.var.account, c.req.param('id'))
+    const { wechat: connector, groups } = outlet.channels
     return c.json({
-      wechat: { enabled: true, connector: state.wechat },
-      feishu: { enabled: true, connector: state.feishu, groups: state.groups },
+      wechat: { enabled: true, connector },
+      feishu: { enabled: true, connector: feishu.connectorOf(outlet), groups },
     })
   })
 

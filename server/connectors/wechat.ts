@@ -1,6 +1,6 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import encodeQR from 'qr'
-import type { WechatLogin } from '@/api/connectors/im-connectors'
+import { isTerminalWechatLoginStatus, type WechatLogin } from '@/api/connectors/im-connectors'
 import { ApiError } from '../core/api-error'
 import type { ChannelStore, Outlet } from './channels'
 
@@ -37,10 +37,10 @@ export class WechatBinding {
     return answerOf(attempt)
   }
 
-  /** Answers when there is news, at the latest after a while. */
+  /** Answers when there is news, at the latest after a while. An end is told again: its answer may be lost. */
   async poll({ orbel }: Outlet, id: string): Promise<WechatLogin> {
     const attempt = this.find(orbel.id, id)
-    if (attempt.told === attempt.status) {
+    if (attempt.told === attempt.status && !isOver(attempt)) {
       await new Promise<void>((resolve) => {
         const timer = setTimeout(resolve, HOLD_MS).unref()
         attempt.news.add(() => {
@@ -64,8 +64,7 @@ export class WechatBinding {
   /** The newest attempt of an orbel that is still open. */
   openAttempt(orbelId: string): Attempt | undefined {
     return [...this.attempts.values()].findLast(
-      (attempt) =>
-        attempt.orbelId === orbelId && !['confirmed', 'expired', 'failed'].includes(attempt.status),
+      (attempt) => attempt.orbelId === orbelId && !isOver(attempt),
     )
   }
 
@@ -121,7 +120,7 @@ export class WechatBinding {
   }
 
   private move(attempt: Attempt, status: WechatLogin['status']): void {
-    if (['confirmed', 'expired', 'failed'].includes(attempt.status)) return
+    if (isOver(attempt)) return
     attempt.status = status
     for (const tell of attempt.news) tell()
   }
@@ -132,6 +131,8 @@ export class WechatBinding {
     throw new ApiError(404, 'That QR code is no longer known', 'LOGIN_NOT_FOUND')
   }
 }
+
+const isOver = ({ status }: Attempt) => isTerminalWechatLoginStatus(status)
 
 function answerOf(attempt: Attempt): WechatLogin {
   attempt.told = attempt.status

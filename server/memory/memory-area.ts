@@ -21,9 +21,9 @@ export function registerMemory(core: ServerCore): void {
   toolRules.push((toolName, chat) => !toolName.startsWith('memory.') || chat.orbelId !== undefined)
 
   for (const account of accounts.all()) minds.endActivities(account)
-  setInterval(() => {
+  state.repeat(LOOK_MS, () => {
     for (const account of accounts.all()) {
-      for (const orbel of orbels.all(account)) minds.dreamIfDue(account, orbel)
+      for (const orbel of orbels.active(account)) minds.dreamIfDue(account, orbel)
     }
-  }, LOOK_MS).unref()
+  })
 }

@@ -112,6 +112,8 @@ export class Minds {
   }
 
   private finish(account: Account, orbel: StoredOrbel, kind: RunKind): void {
+    // It may have been deleted in its sleep.
+    if (!this.orbels.all(account).includes(orbel)) return
     const { value: mind } = this.recordOf(account, orbel)
     const unmerged = mind.files.filter(isUnmerged)
     const earlier = mind.files.find(({ relativePath }) => relativePath === MAIN_FILE)?.content

@@ -1,8 +1,7 @@
 import type { CloudOrbelCatalog } from '@/api/orbels/cloud-orbel-catalog'
 import { BUILTIN_PORTRAITS } from '@/orbels/faces/avatar/avatar-presets'
 import { isFigureId } from '@/orbels/faces/figure/figure-parts'
-import { SOUL_TEMPLATES } from '@/orbels/persona/soul-templates'
-import { STYLE_DIMENSIONS } from '@/orbels/persona/style-dimensions'
+import { SOUL_TEMPLATES, STYLE_DIMENSIONS } from '@/orbels/persona'
 import { CATALOG_SKILLS } from './skills'
 
 export const MAX_ORBELS = 20

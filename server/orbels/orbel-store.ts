@@ -46,6 +46,11 @@ export class OrbelStore {
     return orbels
   }
 
+  /** Without those in the archive, which rest. */
+  active(account: Account): StoredOrbel[] {
+    return this.all(account).filter(({ status }) => status === 'active')
+  }
+
   /** Whose chat it is. */
   of({ accountId, orbelId }: Chat): StoredOrbel | undefined {
     return this.recordOf(accountId).value.find(({ id }) => id === orbelId)
@@ -73,9 +78,7 @@ export class OrbelStore {
   }
 
   create(account: Account, soul: string, fields: JsonObject): StoredOrbel {
-    const own = this.all(account).filter(
-      ({ kind, status }) => kind === 'user' && status === 'active',
-    )
+    const own = this.active(account).filter(({ kind }) => kind === 'user')
     if (fields.kind !== 'butler' && own.length >= MAX_ORBELS) {
       throw new ApiError(409, `You can have ${MAX_ORBELS} Orbels`, 'ORBEL_LIMIT')
     }

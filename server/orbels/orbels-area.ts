@@ -32,9 +32,9 @@ export function registerOrbels(core: ServerCore): void {
   core.toolRules.push(
     (toolName, chat) => toolName !== timers.tool.name || orbels.of(chat)?.timersEnabled === true,
   )
-  setInterval(() => {
+  core.state.repeat(LOOK_MS, () => {
     for (const account of core.accounts.all()) {
-      for (const orbel of orbels.all(account)) timers.runDue(account, orbel)
+      for (const orbel of orbels.active(account)) timers.runDue(account, orbel)
     }
-  }, LOOK_MS).unref()
+  })
 }

@@ -80,7 +80,7 @@ test('an orbel can do what its skills allow', async () => {
     const { turnId } = await submitCloudTurn(phone, homeSessionId, text)
     return (await followTurn(phone, turnId)).at(-1)!.content
   }
-  expect(await answerTo('/play job')).toContain('Background tasks exist in')
+  expect(await answerTo('/play job')).toContain('Background tasks need')
   await patchCloudOrbel(phone, orbel.id, { skillIds: ['tasks'] })
   expect(await answerTo('/play job')).toContain('The task runs in the background')
 })

@@ -22,7 +22,7 @@ export class Timers {
   ) {}
 
   list(account: Account): TimerListEntry[] {
-    return this.orbels.all(account).flatMap((orbel) => {
+    return this.orbels.active(account).flatMap((orbel) => {
       const { id, name, avatarId, homeSessionId, timersEnabled } = orbel
       const owner = { id, name, avatarId, homeSessionId, timersEnabled }
       return this.recordOf(account, orbel).value.map((timer) => ({ ...timer, orbel: owner }))

@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react'
-import type { ConnectorDot } from './connector-dots'
+
+/** Beside the name of a connection: whether it works or waits for the user; nothing without one. */
+export type ConnectorDot = 'connected' | 'attention' | null
 
 interface ConnectorStateProps {
   dot: ConnectorDot

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { Activity, useState } from 'react'
 import type { ImConnectorsState } from '@/api/connectors/im-connectors'
 import { useClient } from '@/client/ClientProvider'
 import { useLoad } from '@/foundation/async/use-load'
@@ -8,7 +8,7 @@ import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { failReadably, isMissing } from '../cloud-orbel-error-text'
 import { LoadFailure } from '../LoadFailure'
 import { useRefresh } from '../use-refresh'
-import { feishuDot, wechatDot } from './connector-dots'
+import type { ConnectorDot } from './ConnectorState'
 import { FeishuConnectorPanel } from './messengers/FeishuConnectorPanel'
 import { WechatConnectorPanel } from './messengers/WechatConnectorPanel'
 import { PaperclipConnectorPanel } from './paperclip/PaperclipConnectorPanel'
@@ -63,8 +63,17 @@ export function OrbelConnectorsTab({ orbel, refreshes, onOpenSession }: OrbelCon
 
   const { wechat, feishu } = messengers.data
   const entries = [
-    (wechat.enabled || wechat.connector) && entry('wechat', t('im.wechat.nav'), wechatDot(wechat)),
-    (feishu.enabled || feishu.connector) && entry('feishu', t('im.feishu.nav'), feishuDot(feishu)),
+    (wechat.enabled || wechat.connector) &&
+      entry('wechat', t('im.wechat.nav'), dotOf(wechat.connector)),
+    (feishu.enabled || feishu.connector) &&
+      entry(
+        'feishu',
+        t('im.feishu.nav'),
+        dotOf(
+          feishu.connector,
+          Boolean(feishu.connector?.ownerBound && feishu.connector.connectedAt),
+        ),
+      ),
     entry('paperclip', t('paperclip.nav'), paperclip.data?.connector ? 'connected' : null),
   ].filter((one) => one !== null)
   const shown = entries.find(({ value }) => value === picked) ?? entries[0]
@@ -74,6 +83,30 @@ export function OrbelConnectorsTab({ orbel, refreshes, onOpenSession }: OrbelCon
     void (channel === 'paperclip' ? paperclip : messengers).reload()
   }
   const shared = { orbel, onOpenSession, reload: messengers.reload, loadError: messengers.error }
+
+  const panelOf = (channel: Channel) => {
+    if (channel === 'paperclip') return <PaperclipConnectorPanel orbel={orbel} loaded={paperclip} />
+    if (channel === 'feishu') {
+      return (
+        <FeishuConnectorPanel
+          {...shared}
+          state={feishu}
+          onChange={(changes) =>
+            messengers.update((all) => ({ ...all, feishu: { ...all.feishu, ...changes } }))
+          }
+        />
+      )
+    }
+    return (
+      <WechatConnectorPanel
+        {...shared}
+        state={wechat}
+        onChange={(connector) =>
+          messengers.update((all) => ({ ...all, wechat: { ...all.wechat, connector } }))
+        }
+      />
+    )
+  }
 
   return (
     <>
@@ -85,31 +118,22 @@ export function OrbelConnectorsTab({ orbel, refreshes, onOpenSession }: OrbelCon
           onChange={show}
         />
       )}
-      {shown?.value === 'wechat' && (
-        <WechatConnectorPanel
-          {...shared}
-          state={wechat}
-          onChange={(connector) =>
-            messengers.update((all) => ({ ...all, wechat: { ...all.wechat, connector } }))
-          }
-        />
-      )}
-      {shown?.value === 'feishu' && (
-        <FeishuConnectorPanel
-          {...shared}
-          state={feishu}
-          onChange={(changes) =>
-            messengers.update((all) => ({ ...all, feishu: { ...all.feishu, ...changes } }))
-          }
-        />
-      )}
-      {shown?.value === 'paperclip' && <PaperclipConnectorPanel orbel={orbel} loaded={paperclip} />}
+      {entries.map(({ value }) => (
+        <Activity key={value} mode={value === shown?.value ? 'visible' : 'hidden'}>
+          {panelOf(value)}
+        </Activity>
+      ))}
     </>
   )
 }
 
-const entry = (value: Channel, label: string, dot: ReturnType<typeof wechatDot>) => ({
+const entry = (value: Channel, label: string, dot: ConnectorDot) => ({
   value,
   label,
   icon: dot && <span className={`m-connector-dot is-${dot}`} />,
 })
+
+function dotOf(connector: { status: string } | null, isFullyConnected = true): ConnectorDot {
+  if (!connector) return null
+  return connector.status === 'active' && isFullyConnected ? 'connected' : 'attention'
+}

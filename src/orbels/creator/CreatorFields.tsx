@@ -1,11 +1,11 @@
 import { type ReactNode, type RefObject, useId } from 'react'
-import type { CloudOrbelCatalog } from '@/api/orbels/cloud-orbel-catalog'
+import type { CatalogStyleDimension, CloudOrbelCatalog } from '@/api/orbels/cloud-orbel-catalog'
+import type { StyleTrait } from '@/api/orbels/cloud-orbel-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { keyboardFocusProps } from '@/foundation/layout/keyboard-focus'
 import { TextField } from '@/foundation/widgets/TextField'
 import { AvatarChoice } from './AvatarChoice'
-import { type CreatorForm, toggled } from './creator-form'
-import { StyleSliders } from './StyleSliders'
+import { type CreatorForm, toggled, withTrait } from './creator-form'
 
 const NAME_LENGTH = 48
 
@@ -142,5 +142,36 @@ function Part({ title, hint, children }: { title: string; hint?: string; childre
       {hint && <p className="m-field-hint">{hint}</p>}
       {children}
     </section>
+  )
+}
+
+interface StyleSlidersProps {
+  dimensions: CatalogStyleDimension[]
+  traits: StyleTrait[]
+  onChange: (traits: StyleTrait[]) => void
+}
+
+function StyleSliders({ dimensions, traits, onChange }: StyleSlidersProps) {
+  const language = useI18n().locale.resolved
+  return (
+    <ul className="m-creator-style">
+      {dimensions.map(({ id, left, right }) => (
+        <li key={id}>
+          <span>{left[language]}</span>
+          <input
+            type="range"
+            min={0}
+            max={100}
+            step={5}
+            aria-label={`${left[language]} / ${right[language]}`}
+            value={traits.find(({ dimensionId }) => dimensionId === id)?.value ?? 50}
+            onChange={({ target }) =>
+              onChange(withTrait(traits, { dimensionId: id, value: Number(target.value) }))
+            }
+          />
+          <span>{right[language]}</span>
+        </li>
+      ))}
+    </ul>
   )
 }

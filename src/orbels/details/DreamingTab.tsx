@@ -1,15 +1,16 @@
 import { useEffect, useRef, useState } from 'react'
-import type { CloudOrbelDetails } from '@/api/orbels/cloud-orbel-mind'
+import type { CloudOrbelDetails, MemoryRunStart } from '@/api/orbels/cloud-orbel-mind'
 import { useClient } from '@/client/ClientProvider'
 import { useSavedChanges } from '@/foundation/async/use-saved-changes'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { Translate } from '@/foundation/i18n/translate'
 import { normalizeOrbelMemorySettings } from '@/foundation/records/client-settings'
+import type { TextKey } from '@/foundation/strings'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { Banner } from '@/foundation/widgets/Banner'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import { failReadably } from '../cloud-orbel-error-text'
-import { memoryActionResultText } from './memory-action-text'
 import { TimeOfDayField } from './TimeOfDayField'
 import type { OrbelDetails } from './use-orbel-details'
 
@@ -137,4 +138,23 @@ export function DreamingTab({ details, loaded: { orbel, memory } }: DreamingTabP
       </section>
     </>
   )
+}
+
+const REFUSALS: Record<string, TextKey> = {
+  'nothing-to-merge': 'orbels.details.actions.nothing',
+  busy: 'orbels.details.actions.busy',
+  'below-threshold': 'orbels.details.actions.below_threshold',
+  disabled: 'orbels.details.actions.disabled',
+  'outside-window': 'orbels.details.actions.outside_window',
+  'session-busy': 'orbels.details.actions.session_busy',
+}
+
+/** What became of the wish that an orbel tidies its memory now. */
+function memoryActionResultText(
+  t: Translate,
+  run: 'nap' | 'dreaming',
+  { started, reason = '' }: MemoryRunStart,
+): string {
+  if (started) return t(`orbels.details.actions.${run}_started`)
+  return t(REFUSALS[reason] ?? 'orbels.details.actions.failed')
 }

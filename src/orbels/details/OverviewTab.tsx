@@ -9,7 +9,7 @@ import { IconChevronRight } from '@/foundation/widgets/icons'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import { failReadably } from '../cloud-orbel-error-text'
-import { STYLE_DIMENSIONS } from '../persona/style-dimensions'
+import { STYLE_DIMENSIONS } from '../persona'
 import { ButlerObserveSettings } from './ButlerObserveSettings'
 
 interface OverviewTabProps {

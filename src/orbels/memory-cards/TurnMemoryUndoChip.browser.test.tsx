@@ -32,7 +32,7 @@ async function undo(events: MemoryCardEvent[], answers: Record<string, boolean> 
 
 test('of three changes only the one that still stands is taken back', async () => {
   const { asked, undone } = await undo([event('1', false), event('2', true), event('3', false)])
-  expect(asked).toContain('1 change(s) will be undone, including “Fact 2”.')
+  expect(asked).toContain('1 change will be undone, including “Fact 2”.')
   await expect.element(page.getByText('Memory changes undone.')).toBeVisible()
   expect(undone).toEqual(['2'])
 })
@@ -45,6 +45,6 @@ test('the newest change goes first, and one success is enough', async () => {
 
 test('a reply that changed nothing says so', async () => {
   const { asked } = await undo([])
-  expect(asked).toContain('1 change(s) will be undone.')
+  expect(asked).toContain('1 change will be undone.')
   await expect.element(page.getByText('There was nothing to undo.')).toBeVisible()
 })

@@ -113,16 +113,20 @@ export function FeishuConnectorPanel({
           )}
         </>
       )}
-      {connector && !needsForm && (
+      {connector && !isEditing && (
         <div className="m-orbel-buttons">
-          {(connector.ownerBound || !connector.bindCode) && (
-            <button {...button} onClick={() => void renewDigits()}>
-              {t(connector.ownerBound ? 'im.feishu.change_owner' : 'im.feishu.new_bind_code')}
-            </button>
+          {!needsForm && (
+            <>
+              {(connector.ownerBound || !connector.bindCode) && (
+                <button {...button} onClick={() => void renewDigits()}>
+                  {t(connector.ownerBound ? 'im.feishu.change_owner' : 'im.feishu.new_bind_code')}
+                </button>
+              )}
+              <button {...button} onClick={() => setIsEditing(true)}>
+                {t('im.feishu.edit_credentials')}
+              </button>
+            </>
           )}
-          <button {...button} onClick={() => setIsEditing(true)}>
-            {t('im.feishu.edit_credentials')}
-          </button>
           <button {...button} className="m-button is-quiet is-danger" onClick={() => void unbind()}>
             {t('im.feishu.unbind')}
           </button>

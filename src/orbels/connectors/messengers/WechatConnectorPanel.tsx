@@ -139,7 +139,7 @@ function WechatState({ connector, title, onOpenSession }: WechatStateProps) {
       <ConnectorState
         dot={isExpired || pausedUntil ? 'attention' : 'connected'}
         title={state}
-        about={t('im.wechat.bot', { hint: botHint ?? '' })}
+        about={botHint && t('im.wechat.bot', { hint: botHint })}
       >
         <p>{t('im.wechat.activity', times)}</p>
       </ConnectorState>

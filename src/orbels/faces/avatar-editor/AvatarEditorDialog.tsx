@@ -7,15 +7,12 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconImage } from '@/foundation/widgets/icons'
 import { failReadably } from '@/orbels/cloud-orbel-error-text'
-import {
-  type AvatarEditorTarget,
-  onAvatarEditorRequest,
-} from '@/orbels/faces/avatar-editor/avatar-editor-requests'
-import { CropStage } from '@/orbels/faces/avatar-editor/CropStage'
-import { cropAvatarToJpeg } from '@/orbels/faces/avatar-editor/crop-avatar'
-import { WHOLE_PICTURE } from '@/orbels/faces/avatar-editor/crop-geometry'
-import { useChosenPicture } from '@/orbels/faces/avatar-editor/use-chosen-picture'
-import '@/orbels/faces/avatar-editor/avatar-editor.css'
+import { type AvatarEditorTarget, onAvatarEditorRequest } from './avatar-editor-requests'
+import { CropStage } from './CropStage'
+import { cropAvatarToJpeg } from './crop-avatar'
+import { WHOLE_PICTURE } from './crop-geometry'
+import { useChosenPicture } from './use-chosen-picture'
+import './avatar-editor.css'
 
 const PICTURE_TYPES = 'image/jpeg,image/png,image/webp,image/*'
 

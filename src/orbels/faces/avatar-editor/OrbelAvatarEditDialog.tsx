@@ -9,11 +9,11 @@ import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { cloudOrbelErrorText, isRefusedAvatarId } from '@/orbels/cloud-orbel-error-text'
-import { OrbelAvatar } from '@/orbels/faces/avatar/OrbelAvatar'
-import { openCloudOrbelAvatarEditor } from '@/orbels/faces/avatar-editor/avatar-editor-requests'
-import { formatFigureId, parseFigureId, randomFigure } from '@/orbels/faces/figure/figure-parts'
-import { OrbelFigureEditor } from '@/orbels/faces/figure-editor/OrbelFigureEditor'
-import '@/orbels/faces/avatar-editor/avatar-editor.css'
+import { OrbelAvatar } from '../avatar/OrbelAvatar'
+import { formatFigureId, parseFigureId, randomFigure } from '../figure/figure-parts'
+import { OrbelFigureEditor } from '../figure-editor/OrbelFigureEditor'
+import { openCloudOrbelAvatarEditor } from './avatar-editor-requests'
+import './avatar-editor.css'
 
 interface OrbelAvatarEditDialogProps {
   orbel: CloudOrbelRecord

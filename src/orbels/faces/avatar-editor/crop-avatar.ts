@@ -1,4 +1,4 @@
-import { type Crop, croppedSquare } from '@/orbels/faces/avatar-editor/crop-geometry'
+import { type Crop, croppedSquare } from './crop-geometry'
 
 const AVATAR_PX = 128
 const JPEG_QUALITY = 0.92

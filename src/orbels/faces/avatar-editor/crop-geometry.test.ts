@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { croppedSquare, fittingCrop, zoomedCrop } from '@/orbels/faces/avatar-editor/crop-geometry'
+import { croppedSquare, fittingCrop, zoomedCrop } from './crop-geometry'
 
 const wide = { width: 3000, height: 1000 }
 const far = { x: 9999, y: -9999 }

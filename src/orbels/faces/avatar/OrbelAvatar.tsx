@@ -2,10 +2,10 @@ import { type AvatarState, createEmptyAvatarState } from '@/api/media/avatar-sta
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import { resolveCloudOrbelAvatarDisplay } from '@/api/orbels/orbel-avatar-display'
 import { useAvatarUrl } from '@/client/use-avatar-url'
-import { resolveAvatarPreset } from '@/orbels/faces/avatar/avatar-presets'
-import { OrbelAvatarMark } from '@/orbels/faces/avatar/OrbelAvatarMark'
-import { type FigurePresence, RESTING_PRESENCE } from '@/orbels/faces/figure/figure-mood'
-import { isFigureId } from '@/orbels/faces/figure/figure-parts'
+import { type FigurePresence, RESTING_PRESENCE } from '../figure/figure-mood'
+import { isFigureId } from '../figure/figure-parts'
+import { resolveAvatarPreset } from './avatar-presets'
+import { OrbelAvatarMark } from './OrbelAvatarMark'
 
 /** What the avatar of an orbel is made of: an orbel's record, or as much of one as is known. */
 export type OrbelAvatarSource = Pick<CloudOrbelRecord, 'avatarId'> &

@@ -1,11 +1,11 @@
 import { type CSSProperties, useState } from 'react'
-import { type AvatarPreset, resolveAvatarPreset } from '@/orbels/faces/avatar/avatar-presets'
-import { portraitImageUrl } from '@/orbels/faces/avatar/portrait-pictures'
-import type { FigureMood, FigurePresence } from '@/orbels/faces/figure/figure-mood'
-import { parseFigureId } from '@/orbels/faces/figure/figure-parts'
-import { OrbelFigure } from '@/orbels/faces/figure/OrbelFigure'
-import { QuestionMarkScene } from '@/orbels/faces/figure/QuestionMarkScene'
-import '@/orbels/faces/avatar/avatar.css'
+import type { FigureMood, FigurePresence } from '../figure/figure-mood'
+import { parseFigureId } from '../figure/figure-parts'
+import { OrbelFigure } from '../figure/OrbelFigure'
+import { QuestionMarkScene } from '../figure/QuestionMarkScene'
+import { type AvatarPreset, resolveAvatarPreset } from './avatar-presets'
+import { portraitImageUrl } from './portrait-pictures'
+import './avatar.css'
 
 interface OrbelAvatarMarkProps {
   avatar: AvatarPreset

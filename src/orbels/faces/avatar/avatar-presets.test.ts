@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { resolveAvatarPreset } from '@/orbels/faces/avatar/avatar-presets'
+import { resolveAvatarPreset } from './avatar-presets'
 
 test.each([
   [' Butler ', 'butler', '#8AC8FF'],

@@ -1,5 +1,5 @@
 import type { LocalizedText } from '@/api/orbels/cloud-orbel-catalog'
-import { figureColorHex, formatFigureId, parseFigureId } from '@/orbels/faces/figure/figure-parts'
+import { figureColorHex, formatFigureId, parseFigureId } from '../figure/figure-parts'
 
 /** What an avatar id stands for. */
 export interface AvatarPreset {

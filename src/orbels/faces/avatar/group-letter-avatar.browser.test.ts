@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { groupLetterAvatarSvg } from '@/orbels/faces/avatar/group-letter-avatar'
+import { groupLetterAvatarSvg } from './group-letter-avatar'
 
 const draw = (names: (string | null)[]) => {
   const picture = new DOMParser().parseFromString(groupLetterAvatarSvg(names), 'image/svg+xml')

@@ -1,4 +1,4 @@
-import { BUILTIN_PORTRAITS } from '@/orbels/faces/avatar/avatar-presets'
+import { BUILTIN_PORTRAITS } from './avatar-presets'
 
 const MAX_TILES = 4
 const GROUP = '群'

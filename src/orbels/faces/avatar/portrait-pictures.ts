@@ -1,10 +1,10 @@
-import { resolveAvatarPreset } from '@/orbels/faces/avatar/avatar-presets'
-import jun from '@/orbels/faces/avatar/portraits/jun.svg'
-import kai from '@/orbels/faces/avatar/portraits/kai.svg'
-import mira from '@/orbels/faces/avatar/portraits/mira.svg'
-import nova from '@/orbels/faces/avatar/portraits/nova.svg'
-import reed from '@/orbels/faces/avatar/portraits/reed.svg'
-import sola from '@/orbels/faces/avatar/portraits/sola.svg'
+import { resolveAvatarPreset } from './avatar-presets'
+import jun from './portraits/jun.svg'
+import kai from './portraits/kai.svg'
+import mira from './portraits/mira.svg'
+import nova from './portraits/nova.svg'
+import reed from './portraits/reed.svg'
+import sola from './portraits/sola.svg'
 
 const PICTURES: Record<string, string> = { jun, kai, mira, nova, reed, sola }
 

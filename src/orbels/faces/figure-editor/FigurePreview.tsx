@@ -1,8 +1,8 @@
 import { type PointerEvent, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { FIGURE_REST_YAW } from '@/orbels/faces/figure/figure-outline'
-import type { FigureParts } from '@/orbels/faces/figure/figure-parts'
-import { OrbelFigure } from '@/orbels/faces/figure/OrbelFigure'
+import { FIGURE_REST_YAW } from '../figure/figure-outline'
+import type { FigureParts } from '../figure/figure-parts'
+import { OrbelFigure } from '../figure/OrbelFigure'
 
 const MAX_YAW = 35
 

@@ -1,20 +1,16 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { FIGURE_MOOD_LABELS, FIGURE_MOODS } from '@/orbels/faces/figure/figure-mood'
+import { FIGURE_MOOD_LABELS, FIGURE_MOODS } from '../figure/figure-mood'
 import {
   FIGURE_COLORS,
   FIGURE_PART_LABELS,
   type FigureParts,
   type FigureShape,
-} from '@/orbels/faces/figure/figure-parts'
-import { OrbelFigure } from '@/orbels/faces/figure/OrbelFigure'
-import {
-  COLOR_ROW_MAX,
-  FIGURE_EDITOR_ROWS,
-  PART_ROW_MAX,
-} from '@/orbels/faces/figure-editor/editor-rows'
-import { FigureOptionRow } from '@/orbels/faces/figure-editor/FigureOptionRow'
-import { FigurePreview } from '@/orbels/faces/figure-editor/FigurePreview'
-import '@/orbels/faces/figure-editor/figure-editor.css'
+} from '../figure/figure-parts'
+import { OrbelFigure } from '../figure/OrbelFigure'
+import { FigurePreview } from './FigurePreview'
+import './figure-editor.css'
+import { type CSSProperties, type ReactNode, useId } from 'react'
+import type { TextKey } from '@/foundation/strings'
 
 interface OrbelFigureEditorProps {
   figure: FigureParts
@@ -83,3 +79,56 @@ export function OrbelFigureEditor({ figure, onChange, onShuffle }: OrbelFigureEd
     </div>
   )
 }
+
+interface FigureOptionRowProps {
+  label: string
+  options: { value: string; name: string; face: ReactNode }[]
+  value: string
+  maxColumns: number
+  onChange: (value: string) => void
+}
+
+/** One part of a figure: a single choice out of a few drawings. */
+function FigureOptionRow({ label, options, value, maxColumns, onChange }: FigureOptionRowProps) {
+  const id = useId()
+  const columns = { '--m-columns': balancedColumns(options.length, maxColumns) } as CSSProperties
+  return (
+    <div role="radiogroup" aria-labelledby={id} className="m-figure-part">
+      <p id={id} className="m-field-label">
+        {label}
+      </p>
+      <div className="m-figure-options" style={columns}>
+        {options.map((option) => (
+          <label key={option.value} className="m-figure-option" title={option.name}>
+            <input
+              type="radio"
+              name={id}
+              aria-label={option.name}
+              checked={option.value === value}
+              onChange={() => onChange(option.value)}
+            />
+            {option.face}
+          </label>
+        ))}
+      </div>
+    </div>
+  )
+}
+
+type LabelledPart = keyof typeof FIGURE_PART_LABELS
+
+/** The parts that are chosen by their drawing; the colours stand above them. */
+const FIGURE_EDITOR_ROWS: readonly { part: LabelledPart; label: TextKey }[] = [
+  { part: 'shape', label: 'orbels.figure.part.shape' },
+  { part: 'split', label: 'orbels.figure.part.split' },
+  { part: 'eyes', label: 'orbels.figure.part.eyes' },
+  { part: 'mouth', label: 'orbels.figure.part.mouth' },
+  { part: 'accessory', label: 'orbels.figure.part.accessory' },
+]
+
+const COLOR_ROW_MAX = 8
+const PART_ROW_MAX = 5
+
+/** As few rows as hold at most `max` options each, with the options spread evenly over them. */
+const balancedColumns = (count: number, max: number): number =>
+  Math.ceil(count / Math.ceil(count / max))

@@ -1,12 +1,7 @@
 import { memo, useId } from 'react'
-import { figureAccessory, type PlacedPiece } from '@/orbels/faces/figure/figure-accessories'
-import {
-  BROW_WIDTH,
-  figureBrowsForMood,
-  figureEyesForMood,
-  figureMouth,
-} from '@/orbels/faces/figure/figure-face'
-import type { FigureMood, FigurePresence } from '@/orbels/faces/figure/figure-mood'
+import { figureAccessory, type PlacedPiece } from './figure-accessories'
+import { BROW_WIDTH, figureBrowsForMood, figureEyesForMood, figureMouth } from './figure-face'
+import type { FigureMood, FigurePresence } from './figure-mood'
 import {
   FIGURE_FACE_DEPTH,
   FIGURE_REST_YAW,
@@ -14,11 +9,11 @@ import {
   figureLayerTransform,
   figureSidePath,
   figureSplitOverlay,
-} from '@/orbels/faces/figure/figure-outline'
-import type { FigureParts } from '@/orbels/faces/figure/figure-parts'
-import { FIGURE_INK, figureTones } from '@/orbels/faces/figure/figure-tones'
-import { QuestionMarkScene } from '@/orbels/faces/figure/QuestionMarkScene'
-import '@/orbels/faces/figure/figure.css'
+} from './figure-outline'
+import type { FigureParts } from './figure-parts'
+import { FIGURE_INK, figureTones } from './figure-tones'
+import { QuestionMarkScene } from './QuestionMarkScene'
+import './figure.css'
 
 interface FigureLook {
   size?: number

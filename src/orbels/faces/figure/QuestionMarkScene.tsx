@@ -1,5 +1,5 @@
 import { type CSSProperties, useState } from 'react'
-import { FIGURE_INK } from '@/orbels/faces/figure/figure-tones'
+import { FIGURE_INK } from './figure-tones'
 
 /** A question mark that falls beside the figure's head again and again. */
 export function QuestionMarkScene() {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { figureAccessory } from '@/orbels/faces/figure/figure-accessories'
+import { figureAccessory } from './figure-accessories'
 
 test.each([
   [1, []],

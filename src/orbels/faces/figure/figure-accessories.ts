@@ -1,6 +1,6 @@
-import { FIGURE_SHAPE_GEOMETRY, figureTurn, type Point } from '@/orbels/faces/figure/figure-outline'
-import type { FigureAccessory, FigureShape } from '@/orbels/faces/figure/figure-parts'
-import { FIGURE_INK } from '@/orbels/faces/figure/figure-tones'
+import { FIGURE_SHAPE_GEOMETRY, figureTurn, type Point } from './figure-outline'
+import type { FigureAccessory, FigureShape } from './figure-parts'
+import { FIGURE_INK } from './figure-tones'
 
 interface Piece {
   d: string

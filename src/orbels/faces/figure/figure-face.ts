@@ -1,6 +1,6 @@
-import type { FigureMood } from '@/orbels/faces/figure/figure-mood'
-import type { Point } from '@/orbels/faces/figure/figure-outline'
-import type { FigureEyes, FigureMouth } from '@/orbels/faces/figure/figure-parts'
+import type { FigureMood } from './figure-mood'
+import type { Point } from './figure-outline'
+import type { FigureEyes, FigureMouth } from './figure-parts'
 
 /*
  * Eyes are written about their own centre, mouth and brows about the point midway between the

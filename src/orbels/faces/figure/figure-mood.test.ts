@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { presenceFromChatState } from '@/orbels/faces/figure/figure-mood'
+import { presenceFromChatState } from './figure-mood'
 
 test.each([
   [{}, 'idle'],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { figureLayerTransform, figureSidePath } from '@/orbels/faces/figure/figure-outline'
+import { figureLayerTransform, figureSidePath } from './figure-outline'
 
 test('a figure turns no further than its face can be seen', () => {
   expect(figureSidePath('leaf', 90)).toBe(figureSidePath('leaf', 60))

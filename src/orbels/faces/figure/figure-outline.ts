@@ -1,4 +1,4 @@
-import type { FigureShape, FigureSplit } from '@/orbels/faces/figure/figure-parts'
+import type { FigureShape, FigureSplit } from './figure-parts'
 
 /*
  * A figure lies in a box of 64 by 64 units. It is a flat outline, stacked into a thick token that

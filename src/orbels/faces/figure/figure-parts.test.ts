@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatFigureId, parseFigureId, randomFigure } from '@/orbels/faces/figure/figure-parts'
+import { formatFigureId, parseFigureId, randomFigure } from './figure-parts'
 
 test('reads a figure id in any letter case and with blanks around it', () => {
   const figure = parseFigureId(' Fig1-Leaf-ROSE-diag-tall-smile-Crown ')

@@ -1,4 +1,4 @@
-import { figureColorHex } from '@/orbels/faces/figure/figure-parts'
+import { figureColorHex } from './figure-parts'
 
 export const FIGURE_INK = '#1b1d22'
 

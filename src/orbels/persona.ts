@@ -1,4 +1,4 @@
-import type { CatalogSoulTemplate } from '@/api/orbels/cloud-orbel-catalog'
+import type { CatalogSoulTemplate, CatalogStyleDimension } from '@/api/orbels/cloud-orbel-catalog'
 
 /** Texts to begin the soul of a new orbel with: how it is, what comes first, what it never does. */
 export const SOUL_TEMPLATES: CatalogSoulTemplate[] = [
@@ -42,4 +42,18 @@ export const SOUL_TEMPLATES: CatalogSoulTemplate[] = [
       zh: '你是一位充满灵感的创意伙伴。给出生动的选项和意想不到的角度。先打开思路，再帮着收拢。让用户自己的声音更鲜明，而不是取而代之。',
     },
   },
+]
+
+/** Between which poles an orbel's style lies. */
+export const STYLE_DIMENSIONS: CatalogStyleDimension[] = [
+  {
+    id: 'verbosity',
+    left: { en: 'Terse', zh: '惜字如金' },
+    right: { en: 'Talkative', zh: '话唠' },
+  },
+  { id: 'energy', left: { en: 'Calm', zh: '沉稳' }, right: { en: 'Lively', zh: '活泼' } },
+  { id: 'directness', left: { en: 'Diplomatic', zh: '委婉' }, right: { en: 'Direct', zh: '直接' } },
+  { id: 'humor', left: { en: 'Serious', zh: '严肃' }, right: { en: 'Humorous', zh: '幽默' } },
+  { id: 'warmth', left: { en: 'Sharp', zh: '犀利' }, right: { en: 'Gentle', zh: '温柔' } },
+  { id: 'formality', left: { en: 'Casual', zh: '随意' }, right: { en: 'Formal', zh: '正式' } },
 ]
