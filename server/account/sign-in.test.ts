@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import { isRecord } from '@/foundation/values/json-values'
 import { signInTo, startTestServer } from '../test-server'
@@ -64,6 +67,22 @@ test('a new phone account signs in with a code; each code opens once and not for
   const login = { phone, code: await printed(/\d{6}$/, ask('login')) }
   expect(await post('/api/client/login/sms', login)).toMatchObject({ user: { username: 'mei' } })
   expect(await post('/api/client/login/sms', login)).toMatchObject({ status: 400 })
+})
+
+test('a code opens no account that only has the number as its name', async () => {
+  const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-old-names-'))
+  const phone = '13912345679'
+  const stranger = { id: 's', username: phone, passwordHash: '', mode: 'proxy', credits: {} }
+  writeFileSync(join(stateFolder, 'accounts.json'), JSON.stringify([stranger]))
+  const older = await startTestServer({ stateFolder })
+  const answer = await fetch(`${older.url}/api/auth/sms/send`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ phone, purpose: 'login' }),
+  })
+  expect(await answer.json()).toMatchObject({ code: 'PHONE_NOT_REGISTERED' })
+  await older.stop()
+  rmSync(stateFolder, { recursive: true })
 })
 
 test('an e-mail account opens with its link', async () => {
