@@ -1,9 +1,10 @@
 import { readLocalJson, removeLocal, writeLocal } from '@/foundation/state/local-store'
-import { asText } from '@/foundation/values/json-values'
+import { asText, parseJson } from '@/foundation/values/json-values'
 import { listOf, nonEmptyText, recordReader } from '@/foundation/values/record-reader'
+import { deleteDataFile, readDataTextFile, writeDataTextFile } from '@/vault/files/data-text-files'
 
 /** What was typed into a note and isn't in its file yet. */
-interface LastWords {
+interface UnsavedText {
   path: string
   /** The text on which the typed one builds. */
   base: string
@@ -11,21 +12,85 @@ interface LastWords {
 }
 
 const readAll = listOf(
-  recordReader<LastWords>({ path: nonEmptyText, base: asText, text: asText }, {}),
+  recordReader<UnsavedText>({ path: nonEmptyText, base: asText, text: asText }, {}),
 )
 
 /** Each account's words come back into its own vault only. */
 const keyOf = (vaultRoot: string) => `orbel.mobile.notes.lastWords__${vaultRoot}`
+const fileOf = (vaultRoot: string) => `${vaultRoot}-last-words.json`
+
+/** A key must cost nothing that can be felt, so the words of a long note are kept less often. */
+const CHARS_PER_MS = 2_000
+const SHORTEST_PAUSE_MS = 50
 
 /**
- * A page that is reloaded or closed doesn't live to see its files written. Local storage takes a text
- * at once: there the last words wait for the next start.
+ * Keeps what was typed until it is in its note, for the next start: the app may be killed at any
+ * moment, and the note is written only when the user pauses.
  */
-export function keepLastWords(vaultRoot: string, words: readonly LastWords[]): void {
-  const kept = words.map(({ path, base, text }) => ({ path, base, text }))
-  if (kept.length > 0) writeLocal(keyOf(vaultRoot), JSON.stringify(kept))
-  else removeLocal(keyOf(vaultRoot))
-}
+export class LastWords {
+  /** The vault whose words have changed since they were kept. */
+  private outdated: string | null = null
+  private isWriting = false
+  /** The vaults with words in their file. */
+  private readonly filled = new Set<string>()
+  private ends = 0
 
-export const keptLastWords = (vaultRoot: string): LastWords[] =>
-  readAll(readLocalJson(keyOf(vaultRoot))) ?? []
+  constructor(private readonly unsavedIn: (vaultRoot: string) => readonly UnsavedText[]) {}
+
+  /** To be called after each change of what is unsaved. */
+  keep(vaultRoot: string): void {
+    this.outdated = vaultRoot
+    if (!this.isWriting) void this.writeOn()
+  }
+
+  /**
+   * A page that is reloaded or closed doesn't live to see a file written, but local storage takes a
+   * text at once. From a killed app it would be gone.
+   */
+  keepAtOnce(vaultRoot: string): void {
+    this.ends++
+    const texts = this.textsOf(vaultRoot)
+    if (texts) writeLocal(keyOf(vaultRoot), texts)
+    else removeLocal(keyOf(vaultRoot))
+  }
+
+  /** What the last start of the app has left. */
+  async read(vaultRoot: string): Promise<UnsavedText[]> {
+    const atEnd = readLocalJson(keyOf(vaultRoot))
+    const inFile = await readDataTextFile(fileOf(vaultRoot))
+    if (inFile) this.filled.add(vaultRoot)
+    return readAll(atEnd ?? parseJson(inFile ?? '')) ?? []
+  }
+
+  private textsOf(vaultRoot: string): string {
+    const texts = this.unsavedIn(vaultRoot).map(({ path, base, text }) => ({ path, base, text }))
+    return texts.length > 0 ? JSON.stringify(texts) : ''
+  }
+
+  private async writeOn(): Promise<void> {
+    this.isWriting = true
+    while (this.outdated !== null) {
+      const vaultRoot = this.outdated
+      this.outdated = null
+      const texts = this.textsOf(vaultRoot)
+      await this.write(vaultRoot, texts).catch((error) =>
+        console.warn('[vault] the last words are not kept:', error),
+      )
+      const pause = Math.max(SHORTEST_PAUSE_MS, texts.length / CHARS_PER_MS)
+      await new Promise((resolve) => setTimeout(resolve, pause))
+    }
+    this.isWriting = false
+  }
+
+  private async write(vaultRoot: string, texts: string): Promise<void> {
+    const { ends } = this
+    if (texts) {
+      this.filled.add(vaultRoot)
+      await writeDataTextFile(fileOf(vaultRoot), texts)
+    } else if (this.filled.delete(vaultRoot)) {
+      await deleteDataFile(fileOf(vaultRoot))
+    }
+    // What the page has put there meanwhile is newer.
+    if (ends === this.ends) removeLocal(keyOf(vaultRoot))
+  }
+}

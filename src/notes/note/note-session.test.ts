@@ -107,12 +107,19 @@ test('keeps words that could not be written, and shows them when their note open
   expect(session.get()).toMatchObject({ path: 'b.md', isSaved: true })
 })
 
-test('the last words outlive an app that ends before they are written, and come back once', async () => {
-  const { client, session, write, vaultFS, files } = await openNote({ 'a.md': 'one\n\ntwo' })
-  write.mockReturnValue(new Promise(() => {}))
-  session.typed('one\n\ntwo, three')
-  session.putAway()
-  write.mockRestore()
+test.each([
+  ['is closed', (session: NoteSession) => session.putAway()],
+  // No event tells of it, and the last key was a moment ago.
+  ['is killed', () => vi.advanceTimersByTimeAsync(100)],
+])('the last words outlive an app that %s, and come back once', async (_how, end) => {
+  const { client, vaultFS, files } = await openNote({ 'a.md': 'one\n\ntwo' })
+  const ended = new NoteSession({ ...client, vaultWrite: () => new Promise(() => {}) }, vi.fn())
+  await ended.open('a.md')
+  for (const text of ['one\n\ntwo, ', 'one\n\ntwo, three']) {
+    ended.typed(text)
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  await end(ended)
   await vaultFS.writeFileText('a.md', 'one, from afar\n\ntwo')
 
   const next = new NoteSession(client, vi.fn())
@@ -120,6 +127,7 @@ test('the last words outlive an app that ends before they are written, and come 
   expect(next.get()?.text).toBe('one, from afar\n\ntwo, three')
   next.typed('all new')
   await next.saveNow()
+  await nextPause()
   await new NoteSession(client, vi.fn()).open('a.md')
   expect(await files()).toEqual({ 'a.md': 'all new' })
 })

@@ -3,7 +3,7 @@ import { hasSameFields } from '@/foundation/values/same-fields'
 import { isSyncConflictPath } from '@/vault/cycle/path-rules'
 import { builtinVaultFolderOf } from '@/vault/files/builtin-vault-folders'
 import type { FileChange } from '@/vault/files/file-changes'
-import { keepLastWords, keptLastWords } from './last-words'
+import { LastWords } from './last-words'
 import { type NoteClient, NoteDraft } from './note-draft'
 
 export type NoteMode = 'preview' | 'edit'
@@ -34,8 +34,11 @@ export class NoteSession {
   /** Closed notes whose last words could not be written yet. */
   private readonly unwritten = new Set<NoteDraft>()
   private openings = 0
-  /** The vault whose last words are back in their notes. */
-  private completedVault: string | null = null
+  /** The vault whose last words come back, or are back in their notes. */
+  private completed: { vaultRoot: string; done: Promise<void> } | undefined
+  private readonly lastWords = new LastWords((vaultRoot) =>
+    this.drafts().filter((draft) => !draft.isSaved && draft.vaultRoot === vaultRoot),
+  )
   private readonly listeners = new Listeners()
 
   constructor(
@@ -49,7 +52,7 @@ export class NoteSession {
   /** Saves the note that is open, then opens this one. Fails, and keeps the old one, if it can't be read. */
   async open(path: string, mode: NoteMode = 'preview'): Promise<void> {
     const opening = ++this.openings
-    this.bringBackLastWords()
+    await this.bringBackLastWords()
     await this.saveNow()
     const { content, isReadOnly } = await this.read(path)
     if (opening !== this.openings) return
@@ -82,16 +85,23 @@ export class NoteSession {
 
   /** The app is put away, and may not come back. */
   putAway(): void {
-    this.keepUnsaved()
+    this.lastWords.keepAtOnce(this.vaultRoot())
     void this.saveNow()
   }
 
   /** Writes what was typed when the app ended, and was not in its file yet. */
-  bringBackLastWords(): void {
+  bringBackLastWords(): Promise<void> {
     const vaultRoot = this.vaultRoot()
-    if (this.completedVault === vaultRoot) return
-    this.completedVault = vaultRoot
-    for (const { path, base, text } of keptLastWords(vaultRoot)) {
+    if (this.completed?.vaultRoot !== vaultRoot) {
+      this.completed = { vaultRoot, done: this.readLastWords(vaultRoot) }
+    }
+    return this.completed.done
+  }
+
+  private async readLastWords(vaultRoot: string): Promise<void> {
+    const kept = await this.lastWords.read(vaultRoot)
+    if (vaultRoot !== this.vaultRoot()) return
+    for (const { path, base, text } of kept) {
       const draft = this.draftOf(path, base)
       this.unwritten.add(draft)
       draft.typed(text)
@@ -145,12 +155,6 @@ export class NoteSession {
     return this.client.syncManager.vaultFS.getRootDir()
   }
 
-  private keepUnsaved(): void {
-    const vaultRoot = this.vaultRoot()
-    const isUnsaved = (draft: NoteDraft) => !draft.isSaved && draft.vaultRoot === vaultRoot
-    keepLastWords(vaultRoot, this.drafts().filter(isUnsaved))
-  }
-
   private drafts(): NoteDraft[] {
     return [...new Set([...this.unwritten, ...(this.draft ? [this.draft] : [])])]
   }
@@ -190,8 +194,8 @@ export class NoteSession {
   }
 
   private onDraftChange(draft: NoteDraft): void {
-    // Kept any longer, they would come back over what is typed later.
-    if (draft.isSaved) this.keepUnsaved()
+    // Saved ones are kept no longer: they would come back over what is typed later.
+    if (draft.vaultRoot === this.vaultRoot()) this.lastWords.keep(draft.vaultRoot)
     if (draft !== this.draft) return
     const { note } = this
     if (note?.isSaved !== draft.isSaved || draft.isSaved) this.tell()
