@@ -119,8 +119,9 @@ export const SETTINGS_TEXTS = {
     '服务器上仍有内容时，重新下载本机大小为 0 的文件。仅用于调试或恢复。',
   ],
   'settings.vault.force_restore_detected': [
-    'Detected {count} empty local file(s). Re-download from the server if content is missing.',
+    'Detected {count} empty local files. Re-download from the server if content is missing.',
     '发现 {count} 个本地空文件。如果内容丢失，可从服务器重新下载。',
+    'Detected {count} empty local file. Re-download from the server if content is missing.',
   ],
   'settings.vault.force_restore_running': ['Restoring…', '恢复中…'],
   'settings.vault.force_restore_done': [

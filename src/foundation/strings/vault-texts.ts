@@ -72,8 +72,9 @@ export const VAULT_TEXTS = {
   ],
   'vault.image_not_found': ["This image can't be found in your Notes.", '在笔记里找不到这张图片。'],
   'vault.image_other_refs': [
-    'Also used in {count} other note(s).',
+    'Also used in {count} other notes.',
     '还有 {count} 篇笔记用到了它。',
+    'Also used in {count} other note.',
   ],
   'vault.image_rename.title': ['Rename image', '重命名图片'],
   'vault.image_rename.body': ['Enter a new file name for the image.', '输入图片的新文件名。'],
@@ -85,8 +86,9 @@ export const VAULT_TEXTS = {
   ],
   'vault.image_link_confirm.title': ['Other notes use this image', '其他笔记也用到了这张图片'],
   'vault.image_link_confirm.body': [
-    '{count} other note(s) link to this image:',
+    '{count} other notes show this image:',
     '有 {count} 篇其他笔记引用了这张图片：',
+    '{count} other note shows this image:',
   ],
   'vault.image_link_confirm.rename_hint': [
     'Update the links in these notes too, or only in this note?',
@@ -184,8 +186,9 @@ export const VAULT_TEXTS = {
   'vault.sync_conflict.promote_failed': ["Couldn't use this version.", '无法使用这个版本。'],
   'vault.remote_missing': ['Missing on server', '服务器上缺失'],
   'vault.remote_missing.count': [
-    '{count} file(s) missing on the server',
+    '{count} files missing on the server',
     '{count} 个文件在服务器上缺失',
+    '{count} file missing on the server',
   ],
   'vault.oversized_not_synced': ['Too large to sync', '文件过大，未同步'],
   'vault.reupload_local': ['Upload local version', '上传本地版本'],
@@ -200,7 +203,11 @@ export const VAULT_TEXTS = {
     "We found a Notes folder from before an upgrade. You can move it into this account's Notes; if sync is on, it will be merged with your cloud Notes.",
     '发现一个升级前留下的笔记文件夹。可以把它移入当前账号的笔记；开启同步时，会与云端笔记合并。',
   ],
-  'vault.claim.count': ['The old Notes hold {count} item(s).', '旧笔记里有 {count} 项内容。'],
+  'vault.claim.count': [
+    'The old Notes hold {count} items.',
+    '旧笔记里有 {count} 项内容。',
+    'The old Notes hold {count} item.',
+  ],
   'vault.claim.accept': ['Move them here', '移入当前账号'],
   'vault.claim.skip': ['Skip and start empty', '跳过，从空白开始'],
   'vault.claim.working': ['Moving…', '正在移动…'],

@@ -13,7 +13,7 @@ test.each([
   [{ state: 'error', lastError: 'No answer.' }, 'error', 'Sync failed', 'No answer.…'],
   [{ state: 'error' }, 'error', 'Sync failed', 'Tap to open settings'],
   [{ state: 'idle', ...at }, 'ok', 'Synced 09:05', undefined],
-  [{ state: 'idle', ...at, missing: 2 }, 'ok', 'Synced 09:05', '2 file(s) missing on the server'],
+  [{ state: 'idle', ...at, missing: 2 }, 'ok', 'Synced 09:05', '2 files missing on the server'],
   [{ state: 'idle' }, 'idle', 'Sync is on', 'Changes sync automatically'],
 ] as const)('%j shows as %s', (facts, tone, label, hint) => {
   const {
