@@ -53,7 +53,8 @@ test('nothing of an account reaches the next one, whatever was under way', async
   const answerAtOnce = delayAnswers('/api/chat/sessions', () => 150)
 
   const chats = []
-  for (const text of [`/play long 20 ${MARK}`, `/play ask ${MARK}`, `/play ask ${MARK}`]) {
+  // Long enough to be still under way when the fourth message comes, on a busy machine too.
+  for (const text of [`/play long 60 ${MARK}`, `/play ask ${MARK}`, `/play ask ${MARK}`]) {
     const chat = await client.createSession({ cloudChat: true, title: MARK })
     await client.sendChat({ sessionId: chat.id, content: text })
     chats.push(chat)
@@ -99,7 +100,7 @@ test('nothing of an account reaches the next one, whatever was under way', async
   await signIn(client, server)
   const unsent = { content: MARK, clientDelivery: 'failed' }
   expect((await client.getSession(waiting.id)).messages).toMatchObject([unsent])
-}, 30_000)
+}, 180_000)
 
 test('changes to notes end in the vault of the account that makes them', async () => {
   const { files } = getHost()

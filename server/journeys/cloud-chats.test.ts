@@ -262,7 +262,7 @@ test('a reply stopped without a connection ends on the server as soon as that an
   await expect.poll(() => held()[1]?.turnOutcome).toBe('stopped')
   expect(told('done')).toEqual([])
   restoreWaits()
-}, 20_000)
+})
 
 test.each([
   { responseMode: 'high-responsiveness' },

@@ -168,4 +168,4 @@ it('delivers each event once and in order, wherever text, frames and connections
     }
     expect(received, `seed ${seed}`).toEqual(turn)
   }
-}, 20_000)
+})
