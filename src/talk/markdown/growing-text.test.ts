@@ -24,9 +24,9 @@ test.each([
 })
 
 test('strange texts do not hold up the screen', () => {
-  const start = performance.now()
+  const start = process.cpuUsage()
   for (const sign of ['*', '[', '`', '|', '- ', '\n', '[a](', '**a ']) {
     growingMarkdown(`${sign.repeat(60_000 / sign.length)}a`)
   }
-  expect(performance.now() - start).toBeLessThan(2000)
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(2000)
 })
