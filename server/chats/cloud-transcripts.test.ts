@@ -17,6 +17,7 @@ import { ChatNotifyClient } from '@/api/chat/notify-client'
 import type { ChatNotifySessionUpdate } from '@/api/chat/notify-messages'
 import type { OrbelServer } from '../orbel-server'
 import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
+import { StoredChat } from './stored-chat'
 import { converse, followTurn, say } from './test-device'
 
 const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-chats-'))
@@ -42,6 +43,23 @@ test('a device catches up with only what changed since it last looked', async ()
   await postSessionRewind(device, chatId, question!.id)
   const { delta } = await loadCloudTranscript(device, chatId, reacted.cursor)
   expect(delta).toEqual({ upserts: [], deletes: [{ id: question?.id }, { id: answer?.id }] })
+})
+
+test('what a full disk refused is there once when it is sent again', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { chatId } = await converse(device, 'Hello')
+  const listed = async () => (await listCloudSessions(device)).sessions.length
+  const before = await listed()
+  const write = vi.spyOn(StoredChat.prototype, 'write').mockImplementation(() => {
+    throw new Error('no space left')
+  })
+  await expect(createCloudSession(device)).rejects.toThrow('could not save')
+  await expect(submitCloudTurn(device, chatId, 'Once')).rejects.toThrow('could not save')
+  write.mockRestore()
+  await submitCloudTurn(device, chatId, 'Once')
+  const { messages } = await getCloudSession(device, chatId)
+  expect(messages.filter(({ content }) => content === 'Once')).toHaveLength(1)
+  expect(await listed()).toBe(before)
 })
 
 test('long chats come in pages that join without a gap', async () => {

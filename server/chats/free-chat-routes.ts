@@ -18,15 +18,17 @@ export function registerFreeChat({ signedIn, chats, turns, media }: ServerCore):
     const images = keepImages(chat, body.images, media)
     if (!content && images.length === 0) throw new ApiError(400, 'A message is required.')
     chat.freeChat = true
-    const message = chats.add(chat, {
-      role: 'user',
-      content,
-      origin: 'free-chat-insert',
-      quoteMessageId: nonEmptyTrimmed(body.quoteMessageId),
-      ...(images.length > 0 && { images }),
+    const message = chats.changeNow(chat, () => {
+      const inserted = chats.add(chat, {
+        role: 'user',
+        content,
+        origin: 'free-chat-insert',
+        quoteMessageId: nonEmptyTrimmed(body.quoteMessageId),
+        ...(images.length > 0 && { images }),
+      })
+      chat.unanswered.push(inserted.id)
+      return inserted
     })
-    chat.unanswered.push(message.id)
-    chats.save(chat)
     turns.answerNext(account, chat)
     return c.json({ userMessageId: message.id })
   })

@@ -42,7 +42,7 @@ export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void
 
   signedIn.post('/api/chat/sessions', async (c) => {
     const title = nonEmptyTrimmed((await readBody(c)).title) ?? 'New Chat'
-    return c.json(summaryOf(chats.create(c.var.account.id, { title: title.slice(0, 200) })))
+    return c.json(summaryOf(chats.createNow(c.var.account.id, { title: title.slice(0, 200) })))
   })
 
   signedIn.get('/api/chat/sessions/:id', (c) => {

@@ -79,6 +79,37 @@ export class ChatStore {
     return chat
   }
 
+  /** A chat that a device asks for. One that can't be written is gone again: it will be asked for again. */
+  createNow(accountId: string, fields: Partial<Chat> & Pick<Chat, 'title'>): Chat {
+    const chat = this.create(accountId, fields)
+    const chats = this.chatsOf(accountId)
+    const stored = chats.get(chat.id)
+    try {
+      if (stored) this.state.writes.writeNow(stored)
+    } catch (error) {
+      if (stored) this.state.writes.drop(stored)
+      chats.delete(chat.id)
+      this.listings.delete(accountId)
+      throw error
+    }
+    return chat
+  }
+
+  /** Changes a chat and writes it. What can't be written is taken back: it will be sent again. */
+  changeNow<Result>(chat: Chat, change: () => Result): Result {
+    const { messages, removed, unanswered } = chat
+    const before = { messages: [...messages], removed: [...removed], unanswered: [...unanswered] }
+    const result = change()
+    const stored = this.chatsOf(chat.accountId).get(chat.id)
+    try {
+      if (stored) this.state.writes.writeNow(stored)
+    } catch (error) {
+      Object.assign(chat, before)
+      throw error
+    }
+    return result
+  }
+
   add(chat: Chat, message: NewMessage): StoredMessage {
     const now = new Date().toISOString()
     const stored: StoredMessage = {

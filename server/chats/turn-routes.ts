@@ -32,15 +32,17 @@ export function registerTurns(core: ServerCore): void {
     turns.checkLimit(account)
     const images = keepImages(chat, body.images, media)
     if (!content && images.length === 0) throw new ApiError(400, 'A message is required.')
-    if (rewindTo) chats.rewind(chat, rewindTo)
 
     const modelId = nonEmptyTrimmed(body.modelId)
     chat.modelId = !modelId || modelId === 'auto' ? 'auto' : `online:${modelId}`
-    const message = chats.add(chat, {
-      role: 'user',
-      content,
-      quoteMessageId: nonEmptyTrimmed(body.quoteMessageId),
-      ...(images.length > 0 && { images }),
+    const message = chats.changeNow(chat, () => {
+      if (rewindTo) chats.rewind(chat, rewindTo)
+      return chats.add(chat, {
+        role: 'user',
+        content,
+        quoteMessageId: nonEmptyTrimmed(body.quoteMessageId),
+        ...(images.length > 0 && { images }),
+      })
     })
     chat.lastReadOrdinal = message.ordinal
     void nameChat(core, chat, message)

@@ -35,8 +35,13 @@ export class PendingWrites {
   async during(request: () => Promise<void>): Promise<void> {
     const changed = new Set<Writer>()
     await this.changedBy.run(changed, request)
+    this.writeNow(...changed)
+  }
+
+  /** Fails when something of it can't be written. */
+  writeNow(...writers: Writer[]): void {
     try {
-      this.write([...changed].filter((writer) => this.waiting.has(writer)))
+      this.write(writers.filter((writer) => this.waiting.has(writer)))
     } catch {
       throw new ApiError(503, 'The server could not save that; its console says why.', 'NOT_SAVED')
     }
