@@ -19,6 +19,7 @@ import { type MarkdownRules, PiecewiseMarkdown } from '@/foundation/markdown/Pie
 import { toMarkdown } from '@/foundation/markdown/to-markdown'
 import { WebPicture } from '@/foundation/markdown/WebPicture'
 import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
+import { decoded } from '@/foundation/values/decoded'
 import { isDeliveryHref } from '@/vault/workspace/delivery-links'
 import { DeliveryImage } from '../delivery/DeliveryImage'
 import { DeliveryLink } from '../delivery/DeliveryLink'
@@ -77,6 +78,16 @@ export const ChatMarkdown = memo(function ChatMarkdown({
   )
 })
 
+/** Agents on this device are told to link the notes they write as [Title](vault/path/to/note.md). */
+const NOTE_LINK = /^\/?(?:vault\/(.+\.md)|(notes\/.+\.md))$/i
+
+/** The note that a relative address names; null for any other address. */
+function linkedNoteOf(href: string | undefined): string | null {
+  const [, inVault, inNotes] = NOTE_LINK.exec(href ?? '') ?? []
+  const path = inVault ?? inNotes
+  return path ? decoded(path) : null
+}
+
 const isAppLink = (url: string) =>
   parseMiniprogDeepLink(url) !== undefined || parseButlerAskLink(url) !== undefined
 
@@ -94,7 +105,7 @@ function ChatLink(props: ElementProps<'a'>) {
     )
   }
 
-  const target = wikilinkTargetOf(href)
+  const target = wikilinkTargetOf(href) ?? linkedNoteOf(href)
   if (target !== null) {
     return (
       <WikilinkButton target={target} onOpen={onWikilinkClick}>
