@@ -1,4 +1,4 @@
-import { test as base, expect, type Page } from '@playwright/test'
+import { test as base, expect, type Locator, type Page } from '@playwright/test'
 import type { OrbelServer } from '../server/orbel-server'
 import { DEMO_PASSWORD, startTestServer } from '../server/test-server'
 
@@ -56,3 +56,27 @@ export async function write(page: Page, text: string): Promise<void> {
 /** Goes to one of the modules at the foot of the screen. */
 export const openModule = (page: Page, name: 'Chat' | 'Notes' | 'Mini programs' | 'Settings') =>
   page.getByRole('navigation').getByRole('button', { name }).tap()
+
+/** Whether a tap would meet it: nothing covers it. */
+const isAtHand = (target: Locator) =>
+  target.evaluateAll(([element]) => {
+    if (!element) return false
+    const { left, top, width, height } = element.getBoundingClientRect()
+    return element.contains(document.elementFromPoint(left + width / 2, top + height / 2))
+  })
+
+/** By the foot of the screen, or by Back from wherever that is covered. */
+export async function goHome(page: Page): Promise<void> {
+  const chat = page.getByRole('navigation').getByRole('button', { name: 'Chat' })
+  await page.context().setOffline(false)
+  await expect(async () => {
+    if (!page.url().startsWith('http')) await page.goto('/')
+    await expect(page.getByRole('button').first()).toBeVisible()
+    if (await page.getByRole('radio', { name: 'Password' }).isVisible()) await signIn(page)
+    if (!(await isAtHand(chat))) await page.goBack()
+    await chat.tap({ timeout: 5000 })
+    await page.getByRole('tab', { name: 'This device' }).tap({ timeout: 5000 })
+    await expect(button(page, 'New chat').first()).toBeVisible()
+    expect(await isAtHand(chat)).toBe(true)
+  }).toPass({ timeout: 90_000 })
+}
