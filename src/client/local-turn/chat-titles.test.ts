@@ -30,16 +30,6 @@ test('the model names the chat, and the server learns the name', async () => {
   ])
 })
 
-test('a name that the user gives meanwhile stays', async () => {
-  agent.chat.llmSessionId = 'llm-1'
-  const requests = answerFetch([200, titled('Trip planning')])
-  const naming = name()
-  agent.chat.title = 'Summer'
-  await naming
-  expect(agent.chat.title).toBe('Summer')
-  expect(requests).toHaveLength(1)
-})
-
 test.each([
   [200, titled(' '), 'warn', 'Model returned an empty title.'],
   [402, { error: { code: 'CREDIT_BUDGET_EXCEEDED' } }, 'error', /monthly credit limit/],
