@@ -21,7 +21,8 @@ export function HostPickerPage({ chat, accountLabel }: HostPickerPageProps) {
   const { t } = useI18n()
   const { store } = chat.core
   const hosts = useStore(store, (state) => state.hosts)
-  const linkStatus = useStore(store, (state) => state.linkStatus)
+  const knowsHosts = useStore(store, (state) => state.knowsHosts)
+  const chosenHostId = useStore(store, (state) => state.chosenHostId)
   const errorText = useStore(store, (state) => state.errorText)
 
   if (hosts.length > 0) {
@@ -36,7 +37,7 @@ export function HostPickerPage({ chat, accountLabel }: HostPickerPageProps) {
           {hosts.map(({ deviceId, deviceName, usedSlots, access }) => (
             <Row
               key={deviceId}
-              icon={<ComputerMark />}
+              icon={deviceId === chosenHostId ? <Spinner /> : <ComputerMark />}
               title={deviceName}
               detail={t('chat.source.host_preview')}
               value={t(usedSlots > 0 ? 'chat.source.busy' : 'chat.source.online')}
@@ -52,7 +53,8 @@ export function HostPickerPage({ chat, accountLabel }: HostPickerPageProps) {
       </div>
     )
   }
-  if (linkStatus === 'connecting' && !errorText) {
+  // Also between two tries: the page must not change with each of them.
+  if (!knowsHosts && !errorText) {
     return (
       <Placeholder
         icon={<Spinner />}

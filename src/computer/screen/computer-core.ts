@@ -15,6 +15,10 @@ import type { ReplyFailure } from '../session/reply-state'
 
 export interface ComputerState {
   hosts: HarnessHost[]
+  /** The relay has told which computers are there, since the link came up. */
+  knowsHosts: boolean
+  /** The user has chosen it, and waits. */
+  chosenHostId: string | null
   /** Of the computer that was bound last; it stays through every loss of the line. */
   catalog: HarnessCatalog | null
   linkStatus: LinkStatus
@@ -76,6 +80,8 @@ const NO_SESSION = {
 export const createComputerStore = (): ComputerStore =>
   createStore<ComputerState>({
     hosts: [],
+    knowsHosts: false,
+    chosenHostId: null,
     catalog: null,
     linkStatus: 'offline',
     isLinkLost: false,

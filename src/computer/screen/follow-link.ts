@@ -15,7 +15,8 @@ export function followLink(
   { onPasswordSettled, onAbandoned }: LinkFollowing,
 ): () => void {
   return link.subscribe({
-    presence: (hosts) => store.set({ hosts, ...(hosts.length > 0 && { errorText: null }) }),
+    presence: (hosts) =>
+      store.set({ hosts, knowsHosts: true, ...(hosts.length > 0 && { errorText: null }) }),
     catalog: (catalog) =>
       store.set({
         catalog,
@@ -30,7 +31,7 @@ export function followLink(
     passwordSettled: onPasswordSettled,
     status(linkStatus) {
       const before = store.get()
-      store.set({ linkStatus })
+      store.set({ linkStatus, ...(linkStatus !== 'online' && { knowsHosts: false }) })
       if (linkStatus === 'online') {
         store.set({ isLinkLost: false })
         if (before.catalog && !before.isHostOffline) store.set({ losses: 0, isAbandoned: false })

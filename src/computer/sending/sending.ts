@@ -162,7 +162,10 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     } else {
       releaseImages(takeFromOutbox(core, intentId)?.pickedImages ?? [])
       forgetReturned(intentId)
-      store.set({ errorText: null })
+      store.set(({ openSessionId, wasStopped }) => ({
+        errorText: null,
+        wasStopped: wasStopped && openSessionId !== sessionId,
+      }))
       if (status === 'accepted') {
         changeView(core, sessionId, (view) => insertAcceptedTurn(view, result, input))
       }

@@ -10,7 +10,7 @@ type SessionCore = Pick<ComputerCore, 'store' | 'link' | 'composer'>
 export async function bindHost(core: SessionCore, hostId: string): Promise<void> {
   const { store, link } = core
   leaveSession(core)
-  store.set({ errorText: null })
+  store.set({ errorText: null, chosenHostId: hostId })
   try {
     const catalog = await link.bind(hostId)
     store.set({ catalog })
@@ -18,6 +18,7 @@ export async function bindHost(core: SessionCore, hostId: string): Promise<void>
     const isCancelled = error instanceof HarnessRequestError && error.code === 'password_cancelled'
     if (!isCancelled) store.set({ errorText: errorText(error) })
   }
+  store.set(({ chosenHostId }) => (chosenHostId === hostId ? { chosenHostId: null } : {}))
 }
 
 export async function openComputerSession(
