@@ -21,6 +21,12 @@ async function start(modelPace = 0) {
   phone = new ComputerPhone(client)
 }
 
+/** What the user has written in a task, as the computer has it. */
+async function askedIn(sessionId: string): Promise<string[]> {
+  const { messages } = await phone.record(sessionId)
+  return messages.filter(({ role }) => role === 'user').map(({ content }) => content)
+}
+
 afterEach(async () => {
   phone.end()
   await server.stop()
@@ -95,9 +101,33 @@ test('messages written during a reply go out in their order, each once', async (
   await phone.chat.sending.sendDraft()
 
   await phone.untilIdle()
-  const { messages } = await phone.record('empty')
-  const asked = messages.filter(({ role }) => role === 'user').map(({ content }) => content)
-  expect(asked).toEqual(['/play think', first!.content, 'Second, better'])
+  expect(await askedIn('empty')).toEqual(['/play think', first!.content, 'Second, better'])
+})
+
+test('a message that was taken back before the computer had answered never goes out', async () => {
+  await start(1)
+  await phone.openTask('empty')
+  await phone.send('/play think')
+  await phone.atDesk({ do: 'delay', type: 'turn.submit', delayMs: 300 })
+  const answered = phone.send('Never mind')
+  phone.chat.sending.cancelQueued(phone.state.outbox.at(-1)!)
+  await answered
+  // It would go out first.
+  await phone.send('And then?')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['/play think', 'And then?'])
+})
+
+test('a task opens with the model that it was last written with', async () => {
+  await start()
+  const { composer } = phone.chat.core
+  await phone.openTask('empty')
+  composer.set({ modelId: 'studio-small', effort: '' })
+  await phone.send('Hello')
+  await phone.untilIdle()
+  composer.set({ modelId: 'studio-large' })
+  await phone.chat.open('empty', '')
+  expect(composer.get().modelId).toBe('studio-small')
 })
 
 test('a text that the computer holds back is not lost', async () => {
@@ -159,6 +189,15 @@ test('a second phone shows the question while the reply to it is written', async
     await phone.send('/play ask')
     await other.until(({ question }) => question)
     expect(other.state.view?.messages.map(({ role }) => role)).toEqual(['user', 'assistant'])
+
+    // The slower of two answers is no failure.
+    await phone.until(({ question }) => question)
+    const respond = vi.spyOn(other.chat.core.link, 'respondPrompt')
+    phone.chat.prompts.answerQuestion(null)
+    other.chat.prompts.answerQuestion(null)
+    await Promise.allSettled(respond.mock.results.map(({ value }) => value))
+    await other.untilIdle()
+    expect(other.state).toMatchObject({ errorText: null, question: null })
   } finally {
     other.end()
   }
