@@ -86,6 +86,7 @@ const failure = ({ fail, status, code }: Extract<Step, { fail: string }>) =>
   new ModelError(fail, status, code)
 
 const TITLE_LENGTH = 24
+const WHOLE_WORDS = /^.{12,24}(?=\s)/
 
 /** The app also asks models for chat titles and summaries; these can be made without understanding. */
 function answerSideTask(request: CompletionRequest): string | undefined {
@@ -94,7 +95,8 @@ function answerSideTask(request: CompletionRequest): string | undefined {
   const { text } = readScene(request)
   if (task.includes('chat title')) {
     const line = text.split('\n')[0]?.trim() ?? ''
-    return line.length > TITLE_LENGTH ? `${line.slice(0, TITLE_LENGTH).trim()}…` : line
+    if (line.length <= TITLE_LENGTH) return line
+    return `${WHOLE_WORDS.exec(line)?.[0] ?? line.slice(0, TITLE_LENGTH)}…`
   }
   if (task.startsWith('Summarize the earlier part')) {
     return text.replace(/\s+/g, ' ').slice(0, 1200)
