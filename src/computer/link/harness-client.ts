@@ -1,7 +1,7 @@
 import type { HarnessFrame } from '@/api/harness-frames'
 import { harnessBackoffMs, makeHarnessFrame } from '@/api/harness-frames'
 import type { CloudAuth } from '@/api/http/client-headers'
-import { asText, isRecord } from '@/foundation/values/json-values'
+import { asText, isRecord, type JsonObject } from '@/foundation/values/json-values'
 import { applyCatalogPatch } from './catalog-changes'
 import {
   expectWorkspaceFile,
@@ -26,7 +26,13 @@ import type {
   HarnessWorkspaceFile,
   LinkStatus,
 } from './harness-records'
-import { readCatalog, readSessionView } from './host-answers'
+import {
+  readCatalog,
+  readHosts,
+  readPermission,
+  readSessionView,
+  readTurnEvent,
+} from './host-answers'
 import { bindWithProof } from './host-binding'
 import type { RequestOptions } from './pending-requests'
 import { QueuedTurns } from './queued-turns'
@@ -154,7 +160,9 @@ export class HarnessClient {
       return this.ask<HarnessSessionView>('session.open', asked)
     })
     const { id } = created.session ?? {}
-    return id ? this.openSession(id).catch(() => created) : readSessionView(created)
+    return id
+      ? this.openSession(id).catch(() => readSessionView(created))
+      : readSessionView(created)
   }
 
   closeSession(sessionId: string): void {
@@ -333,10 +341,9 @@ export class HarnessClient {
   }
 
   private takeBinding(payload: unknown, hostId: string): HarnessCatalog {
-    const { deviceId = hostId, catalog } = payload as {
-      deviceId?: string
-      catalog: HarnessCatalog
-    }
+    const told = isRecord(payload) ? payload : {}
+    const deviceId = asText(told.deviceId) ?? hostId
+    const catalog = (isRecord(told.catalog) ? told.catalog : {}) as unknown as HarnessCatalog
     this.boundDeviceId = deviceId
     this.failedBinds = 0
     this.announcedOffline.delete(hostId)
@@ -371,7 +378,7 @@ export class HarnessClient {
     if (!isRecord(payload)) return
     switch (type) {
       case 'presence.snapshot':
-        this.receiveHosts((payload.hosts as HarnessHost[] | undefined) ?? [])
+        this.receiveHosts(readHosts(payload.hosts))
         break
       case 'presence.update':
         this.receiveHost(payload)
@@ -393,15 +400,17 @@ export class HarnessClient {
         if (isRecord(payload.session)) this.deliver('session', readSessionView(payload))
         break
       case 'turn.event': {
-        if (!isRecord(payload.event)) break
-        const told = payload as unknown as HarnessTurnEvent
+        const told = readTurnEvent(payload)
+        if (!told) break
         this.deliver('turn', told)
         if (told.event.type === 'done' || told.event.type === 'error') this.queue.retry()
         break
       }
-      case 'prompt.permission':
-        if (!isRecord(payload.request)) break
-        this.deliver('permission', payload as unknown as HarnessPermissionPrompt)
+      case 'prompt.permission': {
+        const request = readPermission(payload.request)
+        const [sessionId = '', turnId = ''] = [asText(payload.sessionId), asText(payload.turnId)]
+        if (request) this.deliver('permission', { sessionId, turnId, request })
+      }
     }
   }
 
@@ -414,8 +423,9 @@ export class HarnessClient {
     this.rebindPreferred()
   }
 
-  private receiveHost(update: { deviceId?: string; online?: boolean; host?: HarnessHost }): void {
-    const { deviceId, online, host } = update
+  private receiveHost({ online, ...update }: JsonObject): void {
+    const deviceId = asText(update.deviceId)
+    const [host] = readHosts([update.host])
     const others = (id?: string) => this.hosts.filter((known) => known.deviceId !== id)
     if (online === false && deviceId) {
       const watched = [this.boundDeviceId, this.preferredHostId, this.catalog?.hostDeviceId]

@@ -2,15 +2,33 @@ import { expect, it } from 'vitest'
 import { readCatalog, readSessionView } from './host-answers'
 
 it('what is odd in the answer of a computer is passed over, and the rest is shown', () => {
-  const good = { id: 'a1', role: 'assistant', content: 'Good' }
+  const good = { id: 'a1', role: 'assistant', content: 'Good', createdAt: '2026-01-01T00:00:00Z' }
   const view = readSessionView({
     session: { id: 's' },
-    messages: [null, { role: 'user' }, { id: 'x', role: 'tool' }, { id: 'u1', role: 'user' }, good],
+    messages: [
+      null,
+      { role: 'user' },
+      { id: 'x', role: 'tool' },
+      { id: 'u1', role: 'user', images: 'none', toolExecutions: [null, { summary: 'Read' }] },
+      good,
+    ],
+    activeTurn: { turnId: 't', pendingAskUser: { id: 'q' }, pendingPermission: { id: 'p' } },
     artifacts: [{ path: 'a.md' }, { path: 7 }, 'b.md'],
   })
-  expect(view.messages).toEqual([{ id: 'u1', role: 'user', content: '' }, good])
+  expect(view.messages).toEqual([
+    {
+      id: 'u1',
+      role: 'user',
+      content: '',
+      createdAt: '',
+      toolExecutions: [{ id: '', toolName: '', status: 'success', summary: 'Read' }],
+    },
+    good,
+  ])
   expect(view.artifacts).toEqual([{ path: 'a.md' }])
-  expect(view).toMatchObject({ session: { occupancy: { state: 'idle' } }, activeTurn: null })
+  expect(view.session.occupancy).toEqual({ state: 'idle' })
+  expect(view.activeTurn).not.toHaveProperty('pendingAskUser')
+  expect(view.activeTurn?.pendingPermission).toMatchObject({ operation: '', path: '' })
   expect(readSessionView({ session: { id: 's' } }).messages).toEqual([])
   expect(() => readSessionView({ messages: [] })).toThrow('电脑没有完成')
 

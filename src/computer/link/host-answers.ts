@@ -1,10 +1,25 @@
-import { asList, asText, isRecord, oneOf } from '@/foundation/values/json-values'
+import { readAskQuestions } from '@/foundation/records/ask-user-questions'
+import {
+  asBoolean,
+  asList,
+  asText,
+  finiteNumber,
+  isRecord,
+  oneOf,
+} from '@/foundation/values/json-values'
+import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
 import { LINK_TEXTS } from './harness-errors'
 import type {
+  HarnessActiveTurn,
+  HarnessAskRequest,
   HarnessCatalog,
+  HarnessHost,
   HarnessMessage,
+  HarnessPermissionRequest,
   HarnessSessionSummary,
   HarnessSessionView,
+  HarnessToolExecution,
+  HarnessTurnEvent,
 } from './harness-records'
 
 /**
@@ -15,7 +30,10 @@ import type {
 const recordsWithId = <Entry extends { id: string }>(told: unknown): Entry[] =>
   asList(told).filter((entry): entry is Entry => isRecord(entry) && Boolean(asText(entry.id)))
 
-const listOrNone = <Entry>(told: Entry[] | undefined) => (Array.isArray(told) ? told : undefined)
+export const readHosts = (told: unknown): HarnessHost[] =>
+  asList(told).filter(
+    (host): host is HarnessHost => isRecord(host) && Boolean(asText(host.deviceId)),
+  )
 
 const readSummary = (summary: HarnessSessionSummary): HarnessSessionSummary =>
   isRecord(summary.occupancy) ? summary : { ...summary, occupancy: { state: 'idle' } }
@@ -31,17 +49,78 @@ export function readCatalog(told: HarnessCatalog): HarnessCatalog {
   }
 }
 
-const readMessage = (message: HarnessMessage): HarnessMessage => {
-  const { content, images, toolExecutions } = message
-  const isRight = typeof content === 'string' && !images && !toolExecutions
-  if (isRight) return message
-  return {
-    ...message,
-    content: asText(content) ?? '',
-    images: listOrNone(images),
-    toolExecutions: listOrNone(toolExecutions),
-  }
-}
+const text = orElse(asText, '')
+
+const readTool = recordReader<HarnessToolExecution>(
+  {
+    id: text,
+    toolName: text,
+    status: orElse((value) => oneOf(value, ['running', 'success', 'error']), 'success'),
+  },
+  { summary: asText, error: asText },
+)
+
+const readOutcome = (value: unknown) =>
+  oneOf(value, ['complete', 'interrupted', 'stopped', 'error'])
+
+const readMessage = recordReader<HarnessMessage>(
+  {
+    id: nonEmptyText,
+    role: (value) => oneOf(value, ['user', 'assistant']),
+    content: text,
+    createdAt: text,
+  },
+  {
+    finishTime: asText,
+    modelId: asText,
+    consumedCredits: finiteNumber,
+    images: listOf(
+      recordReader(
+        { id: text, ref: nonEmptyText, mimeType: text },
+        { fileName: asText, bytes: finiteNumber, caption: asText },
+      ),
+    ),
+    toolExecutions: listOf(readTool),
+    turnOutcome: readOutcome,
+    streamError: asText,
+    speakerOrbelId: asText,
+  },
+)
+
+const readQuestion = recordReader<HarnessAskRequest>(
+  { id: nonEmptyText, questions: readAskQuestions },
+  {},
+)
+
+export const readPermission = recordReader<HarnessPermissionRequest>(
+  { id: nonEmptyText, operation: text, path: text, description: text },
+  {
+    workspaceId: asText,
+    isWithinWorkspace: asBoolean,
+    network: recordReader({}, { host: asText, port: finiteNumber }),
+    exec: recordReader(
+      {},
+      {
+        tool: asText,
+        command: asText,
+        suggestedPrefix: asText,
+        reason: asText,
+        justification: asText,
+      },
+    ),
+  },
+)
+
+const readActiveTurn = recordReader<HarnessActiveTurn>(
+  {
+    turnId: text,
+    streamId: text,
+    assistantMessageId: text,
+    lastEventSeq: orElse(finiteNumber, 0),
+    status: text,
+  },
+  { userMessageId: asText, pendingAskUser: readQuestion, pendingPermission: readPermission },
+)
 
 const isArtifact = (file: unknown): file is HarnessSessionView['artifacts'][number] =>
   isRecord(file) && Boolean(asText(file.path))
@@ -52,10 +131,27 @@ export function readSessionView(told: unknown): HarnessSessionView {
   return {
     ...view,
     session: readSummary(view.session),
-    messages: recordsWithId<HarnessMessage>(view.messages)
-      .filter(({ role }) => oneOf(role, ['user', 'assistant']))
-      .map(readMessage),
+    messages: listOf(readMessage)(view.messages) ?? [],
     artifacts: asList(view.artifacts).filter(isArtifact),
-    activeTurn: isRecord(view.activeTurn) ? view.activeTurn : null,
+    activeTurn: readActiveTurn(view.activeTurn) ?? null,
   }
 }
+
+export const readTurnEvent = recordReader<HarnessTurnEvent>(
+  {
+    sessionId: nonEmptyText,
+    event: recordReader<HarnessTurnEvent['event']>(
+      { type: nonEmptyText },
+      {
+        messageId: asText,
+        seq: finiteNumber,
+        delta: asText,
+        tool: readTool,
+        request: readQuestion,
+        turnOutcome: readOutcome,
+        error: asText,
+      },
+    ),
+  },
+  {},
+)

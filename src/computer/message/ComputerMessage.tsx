@@ -1,7 +1,7 @@
-import { memo, type ReactNode } from 'react'
+import { memo, type ReactNode, useEffect, useState } from 'react'
 import { replyBodyText } from '@/engine/reply/thinking-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import type { ChatMessage } from '@/foundation/records/chat-records'
+import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconPencil } from '@/foundation/widgets/icons'
 import { AvatarMarkById } from '@/orbels/faces/avatar/OrbelAvatarMark'
@@ -11,11 +11,11 @@ import '@/talk/message/message.css'
 import { ToolExecutionBlock } from '@/talk/tools/ToolExecutionBlock'
 import { COMPUTER_TEXTS } from '../computer-texts'
 import { ArtifactFold } from '../files/ArtifactFold'
+import { cachedSentImage, loadSentImage } from '../files/sent-images'
 import type { HarnessMirrorItem } from '../files/workspace-mirror'
 import type { HarnessMessage, HarnessModel, HarnessOrbel } from '../link/harness-records'
 import { isModel } from '../sending/composer-state'
 import { isHarnessErrorCode } from '../session/failure-texts'
-import { useSentImages } from './use-sent-images'
 
 interface ComputerMessageProps {
   message: HarnessMessage
@@ -121,4 +121,31 @@ function Facts({ message, models, speaker, showSpeakerName }: ComputerMessagePro
       {origin ? ` · ${time}` : time}
     </>
   )
+}
+
+type SentImages = NonNullable<HarnessMessage['images']>
+
+/** What this phone has sent comes from its own files; the server is asked only for the rest. */
+const displayed = (images: SentImages): MessageImage[] =>
+  images.map(({ ref, ...image }) => {
+    const url = cachedSentImage(ref)
+    return { ...image, base64: '', ...(url ? { url } : { ref }) }
+  })
+
+/** The images of a message as they can be shown; undefined until that is known. */
+function useSentImages(images?: SentImages): MessageImage[] | undefined {
+  const isKnown = !images || images.every(({ ref }) => cachedSentImage(ref))
+  const [loaded, setLoaded] = useState<SentImages | undefined>(undefined)
+  useEffect(() => {
+    if (isKnown || !images) return
+    let isLeft = false
+    void Promise.all(images.map(({ ref }) => loadSentImage(ref))).then(() => {
+      if (!isLeft) setLoaded(images)
+    })
+    return () => {
+      isLeft = true
+    }
+  }, [images, isKnown])
+  if (!images?.length || !(isKnown || loaded === images)) return undefined
+  return displayed(images)
 }
