@@ -31,8 +31,8 @@ export class LastWords {
   /** The vault whose words have changed since they were kept. */
   private outdated: string | null = null
   private isWriting = false
-  /** The vaults with words in their file. */
-  private readonly filled = new Set<string>()
+  /** The vaults of which words are kept. */
+  private readonly holding = new Set<string>()
   private ends = 0
 
   constructor(private readonly unsavedIn: (vaultRoot: string) => readonly UnsavedText[]) {}
@@ -58,7 +58,7 @@ export class LastWords {
   async read(vaultRoot: string): Promise<UnsavedText[]> {
     const atEnd = readLocalJson(keyOf(vaultRoot))
     const inFile = await readDataTextFile(fileOf(vaultRoot))
-    if (inFile) this.filled.add(vaultRoot)
+    if (inFile || atEnd) this.holding.add(vaultRoot)
     return readAll(atEnd ?? parseJson(inFile ?? '')) ?? []
   }
 
@@ -85,11 +85,11 @@ export class LastWords {
   private async write(vaultRoot: string, texts: string): Promise<void> {
     const { ends } = this
     if (texts) {
-      this.filled.add(vaultRoot)
+      this.holding.add(vaultRoot)
       await writeDataTextFile(fileOf(vaultRoot), texts)
-    } else if (this.filled.delete(vaultRoot)) {
+    } else if (this.holding.delete(vaultRoot)) {
       await deleteDataFile(fileOf(vaultRoot))
-    }
+    } else return
     // What the page has put there meanwhile is newer.
     if (ends === this.ends) removeLocal(keyOf(vaultRoot))
   }
