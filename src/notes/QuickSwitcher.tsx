@@ -40,7 +40,7 @@ function Palette({
   const [query, setQuery] = useState('')
   const [selected, setSelected] = useState(0)
   const found = useMemo(() => findNotes(query, notes), [query, notes])
-  const name = query.trim()
+  const name = query.trim().replace(/\.md$/i, '')
   const isNew = !found.some(({ basename }) => basename.toLowerCase() === name.toLowerCase())
   const creates = onCreate !== undefined && name !== '' && isNew
   const count = found.length + (creates ? 1 : 0)
@@ -74,7 +74,8 @@ function Palette({
     'aria-selected': index === selected,
     tabIndex: -1,
     className: `command-palette-item${index === selected ? ' selected' : ''}`,
-    onPointerEnter: () => setSelected(index),
+    // Not when the list appears where the pointer rests.
+    onPointerMove: () => setSelected(index),
     onClick: (event: { metaKey: boolean; ctrlKey: boolean }) =>
       choose(index, event.metaKey || event.ctrlKey),
   })

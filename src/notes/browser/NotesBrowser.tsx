@@ -46,9 +46,6 @@ export function NotesBrowser({
     const listed = entries?.find((entry) => entry.path === path)
     void screen.openEntry(listed ?? { path, name: vaultBasename(path), size: 0 })
   }
-  const syncBar = (
-    <SyncBar {...sync} missingCount={missingCount} onOpenSyncSettings={onOpenSyncSettings} />
-  )
   return (
     <div className="m-vault-browser" inert={screen.isCovered}>
       <header className="m-vault-header">
@@ -57,8 +54,7 @@ export function NotesBrowser({
             <IconChevronLeft size={22} />
           </IconButton>
         )}
-        {/* At the root, where the bar above has the title already, there is room for it here. */}
-        {folder ? <h2 className="m-vault-title">{vaultBasename(folder)}</h2> : syncBar}
+        {folder && <h2 className="m-vault-title">{vaultBasename(folder)}</h2>}
         <IconButton label={t('vault.search')} aria-pressed={search.isOpen} onClick={search.toggle}>
           <IconSearch />
         </IconButton>
@@ -79,7 +75,7 @@ export function NotesBrowser({
         </IconButton>
       </header>
       {search.isOpen && <VaultSearchForm search={search} />}
-      {folder && syncBar}
+      <SyncBar {...sync} missingCount={missingCount} onOpenSyncSettings={onOpenSyncSettings} />
       {sync.syncOn && <VaultSyncNotices status={sync.status} onOpen={openConflict} />}
       {folder && <Breadcrumbs folder={folder} onOpen={listing.setFolder} />}
       {newEntry && (

@@ -31,7 +31,6 @@ import { liveTables } from '../tables/live-tables'
 import { caretInSight } from './caret-in-sight'
 import { CHINESE_PHRASES } from './chinese-phrases'
 import { darkStyle, editorTheme } from './editor-theme'
-import { insertTableOnRequest } from './insert-table'
 import { hostChange } from './scroll-anchor'
 import { syntaxInSight } from './syntax-in-sight'
 import { wikilinkCompletion } from './wikilink-completion'
@@ -163,3 +162,24 @@ export function createEditor(
 /** Also for what the host answers otherwise than before. */
 export const showMode = (view: EditorView, mode: EditorMode, host: HostReference) =>
   view.dispatch({ effects: livePart.reconfigure(liveExtensions(mode, host)) })
+
+const TABLE = `
+| Column 1 | Column 2 |
+| -------- | -------- |
+|          |          |
+`
+
+/** Any part of the app may ask for a table where the cursor is. Returns the way to stop listening. */
+function insertTableOnRequest(view: EditorView): () => void {
+  const insert = () => {
+    const { head } = view.state.selection.main
+    view.dispatch({
+      changes: { from: head, insert: TABLE },
+      selection: { anchor: head + TABLE.length },
+      userEvent: 'input',
+    })
+    view.focus()
+  }
+  document.addEventListener('orbel:insert-table', insert)
+  return () => document.removeEventListener('orbel:insert-table', insert)
+}

@@ -59,8 +59,8 @@ export function MarkdownNotePreview({
 
 function NoteLink(props: ElementProps<'a'>) {
   const { onWikilinkClick, isLinkMissing } = useContext(NoteHostContext)
-  const target = wikilinkTargetOf(props.href)
-  if (target === null) return <PlainLink {...props} />
+  const target = wikilinkTargetOf(props.href) ?? (onWikilinkClick && fileNamedBy(props.href))
+  if (!target) return <PlainLink {...props} />
   if (isLinkMissing?.(target)) return <span className="m-missing-link">{props.children}</span>
   return (
     <WikilinkButton target={target} onOpen={onWikilinkClick}>
@@ -68,6 +68,9 @@ function NoteLink(props: ElementProps<'a'>) {
     </WikilinkButton>
   )
 }
+
+/** Markdown's own links lead to other notes too, by their paths. */
+const fileNamedBy = (href = '') => (href.startsWith('#') || URL.canParse(href) ? '' : href)
 
 /** The renderer encodes the names of files. */
 function asWritten(address: string): string {

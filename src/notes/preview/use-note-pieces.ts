@@ -1,8 +1,25 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { replaceOutsideCode } from '@/foundation/markdown/outside-code'
 import { splitMarkdown } from '@/foundation/markdown/pieces'
+import { toMarkdown } from '@/foundation/markdown/to-markdown'
+import { headingLinksToMarkdown } from '@/foundation/markdown/wikilink-text'
+import { hasVaultImageExtension } from '@/vault/files/vault-file-kind'
 import { parseFrontMatter } from '@/vault/text/front-matter'
-import { noteToMarkdown } from './note-markdown'
 import { cutIntoSections } from './note-sections'
+
+const PICTURE = /(!\[[^\]\n]*\])\(([^()<>\n"]+)\)/g
+
+/** Names of files have blanks, at which the address of a picture would end. */
+const keepBlanksInPictures = (text: string) =>
+  replaceOutsideCode(text, PICTURE, ([written, start = '', address = '']) => {
+    const name = address.trim()
+    if (!name.includes(' ') || !hasVaultImageExtension(name)) return written
+    return `${start}(${name.replaceAll(' ', '%20')})`
+  })
+
+/** What a note has of its own, as markdown that any renderer reads. */
+const noteToMarkdown = (text: string): string =>
+  toMarkdown(keepBlanksInPictures(headingLinksToMarkdown(text)))
 
 /** Without the lines at its top that are for programs. What can't be read as such is text. */
 function bodyOf(content: string): string {

@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest'
 import { parseCalloutLine } from './callouts'
-import {
-  isInlineImageSource,
-  parseWikilink,
-  resolveWikilinkPath,
-  wikilinkExists,
-  wikilinkTarget,
-} from './wikilinks'
+import { isInlineImageSource, parseWikilink, wikilinkTarget } from './wikilinks'
 
 test.each([
   ['> [!NOTE]', { type: 'note', title: 'Note', fold: '' }],
@@ -27,18 +21,4 @@ test('reads the pieces of a wikilink', () => {
   expect(parseWikilink('#b|')).toEqual({ note: '', heading: 'b' })
   expect([wikilinkTarget('a#b|c'), wikilinkTarget('a#|c')]).toEqual(['a#b', 'a'])
   expect([isInlineImageSource('x/a.PNG'), isInlineImageSource('a.svg')]).toEqual([true, false])
-})
-
-const NOTES = ['projects/plan.md', 'journal/daily.md', 'archive/Daily.md', 'folder/note.md']
-
-test.each([
-  ['Projects/Plan.MD#Goals|the plan', 'projects/plan.md', true],
-  ['elsewhere/plan', 'projects/plan.md', true],
-  ['Daily', null, true],
-  ['folder\\note', 'folder/note.md', false],
-  ['pla', null, false],
-  ['#Goals', null, false],
-])('[[%s]] leads to %j and exists: %s', (text, path, exists) => {
-  expect(resolveWikilinkPath(NOTES, text)).toBe(path)
-  expect(wikilinkExists(NOTES, wikilinkTarget(text))).toBe(exists)
 })

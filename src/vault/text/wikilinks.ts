@@ -1,5 +1,3 @@
-import { vaultBasename } from '../files/vault-paths'
-
 interface WikilinkTarget {
   /** Empty for a link within the same note. */
   note: string
@@ -27,34 +25,4 @@ export function parseWikilink(text: string): WikilinkTarget {
 export function wikilinkTarget(text: string): string {
   const { note, heading } = parseWikilink(text)
   return heading ? `${note}#${heading}` : note
-}
-
-const withEnding = (note: string) => (/\.md$/i.test(note) ? note : `${note}.md`)
-
-/** The note that a wikilink names; null when there is none, or several of its name. */
-export function resolveWikilinkPath(paths: readonly string[], text: string): string | null {
-  const note = parseWikilink(text).note.replaceAll('\\', '/').toLowerCase()
-  if (!note) return null
-  const file = withEnding(note)
-  const exact = paths.find((path) => [file, note].includes(path.toLowerCase()))
-  if (exact !== undefined) return exact
-
-  const name = vaultBasename(file)
-  const [found, ...others] = paths.filter(
-    (path) => withEnding(vaultBasename(path).toLowerCase()) === name,
-  )
-  return found !== undefined && others.length === 0 ? found : null
-}
-
-/** Whether any note has the name, also when several do and the link can't tell which it means. */
-export function wikilinkExists(paths: readonly string[], target: string): boolean {
-  const name = (target.split('#')[0] ?? '').trim().toLowerCase()
-  if (!name) return false
-  const file = withEnding(name)
-  return paths.some((path) => {
-    const known = path.toLowerCase()
-    return (
-      [file, name].includes(known) || [vaultBasename(file), name].includes(vaultBasename(known))
-    )
-  })
 }
