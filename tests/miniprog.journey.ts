@@ -145,9 +145,8 @@ test('a package is imported, replaced, backed up, restored and deleted', async (
   await openModule(page, 'Mini programs')
   const choose = async (version: string) => {
     const files = smallProgram('Greeter', { version })
-    const buffer = Buffer.from(
-      packageOf({ ...files, 'pages/main.html': `<h1>Hello ${version}</h1>` }),
-    )
+    const content = `<h1>Hello ${version}</h1><a href="https://site.example/">Our site</a>`
+    const buffer = Buffer.from(packageOf({ ...files, 'pages/main.html': content }))
     const chooser = page.waitForEvent('filechooser')
     await button(page, 'New or import').tap()
     await page.getByRole('menuitem', { name: /Import/ }).tap()
@@ -164,6 +163,8 @@ test('a package is imported, replaced, backed up, restored and deleted', async (
   await expect(page.getByText('“Greeter” is now v1.1.0.')).toBeVisible()
 
   const greeter = await openProgram(page, 'Greeter')
+  await greeter.getByRole('link', { name: 'Our site' }).tap()
+  await expect(page.getByText(/open no web pages: https:\/\/site\.example/)).toBeVisible()
   await expect(greeter.getByText('Hello 1.1.0')).toBeVisible()
   await tab(page, 'Settings').tap()
   await page.getByText('before upgrade', { exact: false }).waitFor()

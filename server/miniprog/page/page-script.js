@@ -53,6 +53,16 @@
   delete Document.parseHTMLUnsafe
 
   const t = (english, chinese) => (env.locale === 'en' ? english : chinese)
+
+  // Nothing from elsewhere may take the page's place: a link would leave the user with an error.
+  addEventListener('click', (event) => {
+    const link = event.target.closest?.('a[href]')
+    if (!link || event.defaultPrevented || link.getAttribute('href').startsWith('#')) return
+    event.preventDefault()
+    const text = t('Mini programs open no web pages: ', '小程序不能打开网页：')
+    void call('ui.toast', { text: text + link.href })
+  })
+
   window.orbel = Object.freeze({
     env: Object.freeze(env),
     call,
