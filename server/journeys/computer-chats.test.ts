@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { MobileClient } from '@/client/mobile-client'
 import { clearHarnessAccessKeys } from '@/computer/link/access-keys'
+import { whatIsOpen } from '@/computer/screen/left-open'
 import type { OrbelServer } from '../orbel-server'
 import { signIn, startTestClient } from '../test-client'
 import { DEMO_PASSWORD, startTestServer } from '../test-server'
@@ -178,6 +179,23 @@ test('what happened while the user looked at something else is there on return',
   phone.takeUp()
   await phone.untilIdle()
   expect(phone.state.view?.messages).toEqual(written)
+})
+
+test('what waits for a computer outlives the page that it was written on', async () => {
+  await start(1)
+  await phone.openTask('empty')
+  await phone.send('/play think')
+  await phone.send('And then?')
+  phone.chat.core.composer.set({ draft: 'Half a sen' })
+  const left = whatIsOpen(phone.chat.core, 'demo')
+  phone.end()
+
+  phone = new ComputerPhone(client)
+  await phone.chat.resume(JSON.parse(JSON.stringify(left)))
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['/play think', 'And then?'])
+  expect(phone.state.view?.messages).toHaveLength(4)
+  expect(phone.chat.core.composer.get().draft).toBe('Half a sen')
 })
 
 test('a second phone shows the question while the reply to it is written', async () => {

@@ -11,7 +11,7 @@ import { LoadingPage } from './catalog/LoadingPage'
 import { ComputerConversation } from './conversation/ComputerConversation'
 import { type ComputerChat, createComputerChat } from './screen/computer-chat'
 import { HarnessPasswordSheet } from './screen/HarnessPasswordSheet'
-import { keepLeftOpen, placeOf, readLeftOpen } from './screen/left-open'
+import { keepLeftOpen, readLeftOpen, whatIsOpen } from './screen/left-open'
 import { type ComputerUiState, computerUiState } from './screen/ui-state'
 
 interface ComputerChatScreenProps {
@@ -44,7 +44,7 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
     () => (active ? chat.connect({ webUrl, accessToken, deviceId }) : undefined),
     [chat, active, webUrl, accessToken, deviceId],
   )
-  useReturnAfterReload(chat, accountLabel)
+  useReturn(chat, accountLabel)
   useUiReports(chat, props.onUiState)
   useChanges(backSignal, chat.leave)
   useChanges(bindHostRequest?.token, () => {
@@ -72,19 +72,21 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
   )
 }
 
-function useReturnAfterReload(chat: ComputerChat, account: string): void {
+function useReturn(chat: ComputerChat, account: string): void {
+  const client = useClient()
   const [left] = useState(readLeftOpen)
   useEffect(() => {
-    const { store } = chat.core
+    const { core } = chat
     if (left?.account === account) void chat.resume(left)
-    const keep = () => keepLeftOpen(placeOf(store.get(), account))
+    const keep = () => keepLeftOpen(whatIsOpen(core, account))
     keep()
-    const stop = store.subscribe(keep)
+    const stops = [core.store.subscribe(keep), core.composer.subscribe(keep)]
     return () => {
-      stop()
-      keepLeftOpen(null)
+      for (const stop of stops) stop()
+      const isSignedIn = Boolean(client.getAuthStateSync().accessToken)
+      keepLeftOpen(isSignedIn ? { ...whatIsOpen(core, account), isOpen: false } : null)
     }
-  }, [chat, left, account])
+  }, [chat, client, left, account])
 }
 
 /** Tells the shell what changes, and nothing twice. */

@@ -192,6 +192,13 @@ export class HarnessClient {
     return result
   }
 
+  /** Submits a turn once that computer is bound. */
+  queueIntent(input: HarnessSubmitInput & { intentId: string }, hostId: string): void {
+    const { intentId, sessionId, expectedRevision: revision } = input
+    this.queue.note(input, { status: 'pending', intentId, sessionId, revision }, hostId)
+    this.queue.retry()
+  }
+
   dropIntent(intentId: string): void {
     this.queue.drop(intentId)
   }

@@ -110,8 +110,10 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
     },
     open: (sessionId: string, title: string) => openComputerSession(core, sessionId, title),
     /** Goes on where the user was before the page was loaded again, as soon as there is a way. */
-    async resume({ hostId, sessionId, title = '' }: LeftOpen): Promise<void> {
-      if (!hostId) return
+    async resume({ isOpen, hostId, sessionId, title = '', draft, outbox }: LeftOpen) {
+      core.composer.set({ draft })
+      sending.queueAgain(outbox)
+      if (!isOpen || !hostId) return
       if (sessionId) store.set({ openTitle: title })
       const isAwaited = () => store.get().openTitle === title && !store.get().openSessionId
       const stop = link.subscribe({

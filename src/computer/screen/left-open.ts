@@ -1,23 +1,31 @@
-import { asText, isRecord, parseJson } from '@/foundation/values/json-values'
-import type { ComputerState } from './computer-core'
+import { asList, asText, isRecord, parseJson } from '@/foundation/values/json-values'
+import type { OutgoingTurn } from '../sending/outbox'
+import type { ComputerCore } from './computer-core'
 
 /**
- * Where the user is among the computers' chats. Phones throw away the page of an app that waits, and
- * load it again: then the user goes on there. What was closed on purpose leaves nothing.
+ * What the user had before them among the computers' chats. Phones throw away the page of an app that
+ * waits, and load it again: then the user goes on there. What the computer has not taken yet also
+ * outlives a look at the chats on this device.
  */
 export interface LeftOpen {
   /** Another account has other computers. */
   account: string
+  /** The user did not leave it. */
+  isOpen: boolean
   hostId?: string
   sessionId?: string
   title?: string
+  draft: string
+  outbox: OutgoingTurn[]
 }
 
 const KEY = 'orbel.mobile.computer.leftOpen'
 
-export function keepLeftOpen(place: LeftOpen | null): void {
+export function keepLeftOpen(left: LeftOpen | null): void {
   try {
-    if (place) sessionStorage.setItem(KEY, JSON.stringify(place))
+    const text = left && JSON.stringify(left)
+    if (text === sessionStorage.getItem(KEY)) return
+    if (text) sessionStorage.setItem(KEY, text)
     else sessionStorage.removeItem(KEY)
   } catch {
     // Then the user starts at the list of chats.
@@ -28,24 +36,33 @@ export function readLeftOpen(): LeftOpen | null {
   try {
     const told = parseJson(sessionStorage.getItem(KEY) ?? '')
     if (!isRecord(told)) return null
-    const { account, hostId, sessionId, title } = told
     return {
-      account: asText(account) ?? '',
-      hostId: asText(hostId),
-      sessionId: asText(sessionId),
-      title: asText(title),
+      account: asText(told.account) ?? '',
+      isOpen: told.isOpen === true,
+      hostId: asText(told.hostId),
+      sessionId: asText(told.sessionId),
+      title: asText(told.title),
+      draft: asText(told.draft) ?? '',
+      outbox: asList(told.outbox) as OutgoingTurn[],
     }
   } catch {
     return null
   }
 }
 
-export const placeOf = (
-  { catalog, openSessionId, openTitle, view }: ComputerState,
+export function whatIsOpen(
+  { store, composer }: Pick<ComputerCore, 'store' | 'composer'>,
   account: string,
-): LeftOpen => ({
-  account,
-  hostId: catalog?.hostDeviceId,
-  sessionId: openSessionId ?? undefined,
-  title: view?.session.title || (openTitle ?? undefined),
-})
+): LeftOpen {
+  const { catalog, openSessionId, openTitle, view, outbox } = store.get()
+  return {
+    account,
+    isOpen: true,
+    hostId: catalog?.hostDeviceId,
+    sessionId: openSessionId ?? undefined,
+    title: view?.session.title || (openTitle ?? undefined),
+    draft: composer.get().draft,
+    // The server has the images; their previews end with the page.
+    outbox: outbox.map((turn) => ({ ...turn, pickedImages: [] })),
+  }
+}

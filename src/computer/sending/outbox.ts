@@ -19,6 +19,7 @@ export interface PickedImage {
 /** What the user has sent and the computer has not taken yet. */
 export interface OutgoingTurn extends HarnessSubmitInput {
   intentId: string
+  hostDeviceId: string
   /** As they were picked. */
   pickedImages: PickedImage[]
   /** Why it waits; absent while it is on its way. */

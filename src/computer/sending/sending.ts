@@ -56,6 +56,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     const images = pickedImages.flatMap(({ uploaded }) => uploaded ?? [])
     const outgoing: OutgoingTurn = {
       intentId: intentIdFor(composer.get(), { sessionId, content, pickedImages }),
+      hostDeviceId: catalog.hostDeviceId,
       sessionId,
       expectedRevision: view.revision,
       content,
@@ -91,7 +92,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
    * same id, of which a computer takes only one, until there is an answer or the user takes it back.
    */
   async function deliver({ intentId, ...turn }: OutgoingTurn): Promise<void> {
-    const { pickedImages, note, isUnsure, ...input } = turn
+    const { pickedImages, note, isUnsure, hostDeviceId, ...input } = turn
     while (findInOutbox(core, intentId)) {
       try {
         await link.submit({ ...input, intentId })
@@ -188,6 +189,14 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       return submitComputerTurn({ content, pickedImages })
     },
 
+    /** As soon as their computers are there. */
+    queueAgain(turns: OutgoingTurn[]) {
+      for (const turn of turns) {
+        const { pickedImages, note, isUnsure, hostDeviceId, ...input } = turn
+        putIntoOutbox(core, note ? turn : { ...turn, isUnsure: true })
+        link.queueIntent(input, hostDeviceId)
+      }
+    },
     cancelQueued({ intentId, pickedImages }: OutgoingTurn) {
       releaseImages(pickedImages)
       link.dropIntent(intentId)

@@ -12,7 +12,7 @@ export function useNavigation() {
   const client = useClient()
   const [at, setAt] = useState<Navigation>(() => ({
     ...START,
-    ...(readLeftOpen() && { chatSource: 'computer' }),
+    ...(readLeftOpen()?.isOpen && { chatSource: 'computer' }),
   }))
 
   const go = useCallback<Go>((step) => setAt((before) => navigate(before, step)), [])
