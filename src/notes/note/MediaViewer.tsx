@@ -52,7 +52,7 @@ function MediaBody({
     }
     if (category === 'audio') {
       return (
-        <div className="m-media-card">
+        <div className="m-vault-media-card">
           <IconFile kind="audio" size={48} />
           <p className="m-media-name">{name}</p>
           {/* biome-ignore lint/a11y/useMediaCaption: the user's own recording has none */}
@@ -70,7 +70,7 @@ function MediaBody({
   }
   const failure = category === 'pdf' ? 'mobile.vault.pdf_failed' : 'vault.media_playback_failed'
   return (
-    <div className="m-media-card">
+    <div className="m-vault-media-card">
       <IconFile kind={category} size={48} />
       <p className="m-media-name">{name}</p>
       <p>{t(failed ? failure : 'vault.unsupported_preview')}</p>

@@ -1,4 +1,4 @@
-import { createContext, useContext, useMemo } from 'react'
+import { createContext, type ReactNode, useContext, useMemo } from 'react'
 import { defaultUrlTransform } from 'react-markdown'
 import {
   type ElementProps,
@@ -58,13 +58,18 @@ export function MarkdownNotePreview({
 }
 
 function NoteLink(props: ElementProps<'a'>) {
-  const { onWikilinkClick, isLinkMissing } = useContext(NoteHostContext)
+  const { onWikilinkClick } = useContext(NoteHostContext)
   const target = wikilinkTargetOf(props.href) ?? (onWikilinkClick && fileNamedBy(props.href))
   if (!target) return <PlainLink {...props} />
-  if (isLinkMissing?.(target)) return <span className="m-missing-link">{props.children}</span>
+  return <NamedNote target={target}>{props.children}</NamedNote>
+}
+
+function NamedNote({ target, children }: { target: string; children: ReactNode }) {
+  const { onWikilinkClick, isLinkMissing } = useContext(NoteHostContext)
+  if (isLinkMissing?.(target)) return <span className="m-missing-link">{children}</span>
   return (
     <WikilinkButton target={target} onOpen={onWikilinkClick}>
-      {props.children}
+      {children}
     </WikilinkButton>
   )
 }
@@ -85,8 +90,7 @@ function asWritten(address: string): string {
 const isMedia = (path: string) => ['image', 'video', 'audio'].includes(vaultFileKind(path))
 
 function NotePicture({ src: written, alt }: ElementProps<'img'>) {
-  const { mediaResolver, isStrangers, onImageLongPress, onWikilinkClick } =
-    useContext(NoteHostContext)
+  const { mediaResolver, isStrangers, onImageLongPress } = useContext(NoteHostContext)
   const src = typeof written === 'string' ? asWritten(written) : ''
   const embedded = wikilinkTargetOf(src)
   const isInVault = embedded !== null || !/^(https?:\/\/|data:)/.test(src)
@@ -95,11 +99,7 @@ function NotePicture({ src: written, alt }: ElementProps<'img'>) {
     if (!mediaResolver) return <em className="m-note-media-text">{alt || src}</em>
     // A note or a PDF is no picture: it is opened.
     if (embedded !== null && !isMedia(embedded)) {
-      return (
-        <WikilinkButton target={embedded} onOpen={onWikilinkClick}>
-          {alt || embedded}
-        </WikilinkButton>
-      )
+      return <NamedNote target={embedded}>{alt || embedded}</NamedNote>
     }
     return (
       <ResolvedMediaElement
