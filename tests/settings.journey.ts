@@ -86,9 +86,15 @@ test('an account can be given up, and kept after all', async ({ page }) => {
   await button(page, 'Agree and confirm cancellation').tap()
   await expect(page.getByRole('heading', { name: 'Deletion pending' })).toBeVisible()
 
+  // It must not look withdrawn while the server can't be asked.
+  const request = '**/api/account/deletion-request'
+  await page.route(request, (route) => route.abort())
   await page.reload()
   await openModule(page, 'Settings')
   await button(page, 'Delete Account').tap()
+  await expect(button(page, 'Retry')).toBeVisible()
+  await page.unroute(request)
+  await button(page, 'Retry').tap()
   await button(page, 'Cancel deletion request').tap()
   await button(page, 'Delete Account').tap()
   await expect(button(page, 'Apply to Delete')).toBeVisible()

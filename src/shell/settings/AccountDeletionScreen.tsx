@@ -8,6 +8,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import { useRetryOnline } from '@/foundation/network/network-return'
 import { IconFile } from '@/foundation/widgets/icons'
+import { Placeholder } from '@/foundation/widgets/Placeholder'
 import type { SettingsScreenId } from './settings-screens'
 
 export interface AccountDeletionProps {
@@ -17,9 +18,11 @@ export interface AccountDeletionProps {
 }
 
 export function AccountDeletionScreen({ deletion, onScreenChange }: AccountDeletionProps) {
-  const isUnknown = deletion.status === 'failed'
-  useRetryOnline(isUnknown, deletion.reload)
-  if (isUnknown) return <NetworkError onRetry={() => void deletion.reload()} />
+  const { t } = useI18n()
+  const hasFailed = deletion.status === 'failed'
+  useRetryOnline(hasFailed, deletion.reload)
+  if (hasFailed) return <NetworkError onRetry={() => void deletion.reload()} />
+  if (deletion.status === 'unknown') return <Placeholder>{t('orbels.details.loading')}</Placeholder>
   return deletion.data ? (
     <PendingDeletion
       request={deletion.data}
