@@ -86,7 +86,7 @@ const failure = ({ fail, status, code }: Extract<Step, { fail: string }>) =>
   new ModelError(fail, status, code)
 
 const TITLE_LENGTH = 24
-const WHOLE_WORDS = /^.{12,24}(?=\s)/
+const WHOLE_WORDS = /^.{16,24}(?=\s)/
 
 /** The app also asks models for chat titles and summaries; these can be made without understanding. */
 function answerSideTask(request: CompletionRequest): string | undefined {
