@@ -1,6 +1,6 @@
 import type { EditorView } from '@codemirror/view'
+import { element } from './elements'
 import { imageResolverFacet } from './live-state'
-import { element } from './text-widgets'
 
 /**
  * A picture of the note with its markdown as a label, which the style shows while the picture is

@@ -1,6 +1,6 @@
 import { type EditorView, WidgetType } from '@codemirror/view'
 import { imageWrapper, isImageMissing, loadImage } from './drawn-image'
-import { makeEditable } from './editable-text'
+import { makeEditable } from './elements'
 import { imageMarkdownAt } from './image-markdown'
 import type { ImageResolver } from './live-state'
 import { announceContextMenu } from './widget-events'

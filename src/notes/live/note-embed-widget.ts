@@ -4,8 +4,8 @@ import { decoded } from '@/foundation/values/decoded'
 import { vaultBasename } from '@/vault/files/vault-paths'
 import { parseFrontMatter } from '@/vault/text/front-matter'
 import { normalizeHeadingText, parseNoteTarget } from '@/vault/text/note-headings'
+import { element } from './elements'
 import { noteReaderFacet } from './live-state'
-import { element } from './text-widgets'
 import { opensWikilink } from './widget-events'
 
 const PREVIEW_LINES = 5

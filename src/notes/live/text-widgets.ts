@@ -1,15 +1,9 @@
 import { type EditorView, WidgetType } from '@codemirror/view'
 import { type CalloutFold, calloutIcon } from '@/vault/text/callouts'
+import { element } from './elements'
 import { toggleCalloutFold } from './live-state'
 import { typeset } from './typeset'
 import { opensWikilink } from './widget-events'
-
-export function element(tag: string, className: string, text = ''): HTMLElement {
-  const made = document.createElement(tag)
-  made.className = className
-  made.textContent = text
-  return made
-}
 
 export class CalloutTitleWidget extends WidgetType {
   constructor(

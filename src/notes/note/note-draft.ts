@@ -1,6 +1,6 @@
 import type { MobileClient } from '@/client/mobile-client'
 import { SYNC_CONFLICT_MARKER } from '@/vault/cycle/path-rules'
-import { mergeTexts } from './text-merge'
+import { mergeTexts } from '@/vault/text/text-changes'
 
 export type NoteClient = Pick<MobileClient, 'vaultRead' | 'vaultWrite' | 'syncManager'>
 

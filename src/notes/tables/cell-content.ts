@@ -2,8 +2,7 @@ import type { EditorView } from '@codemirror/view'
 import { decoded } from '@/foundation/values/decoded'
 import { parseWikilink } from '@/vault/text/wikilinks'
 import { imageWrapper, loadImage } from '../live/drawn-image'
-import { makeEditable } from '../live/editable-text'
-import { element } from '../live/text-widgets'
+import { element, makeEditable } from '../live/elements'
 
 /** Pictures, links and line breaks; everything else in a cell is text as it stands. */
 const PIECES = /!\[\[(.+?)\]\]|!\[(.*?)\]\((.+?)\)|\[\[(.+?)\]\]|\[(.*?)\]\((.+?)\)|<br\s*\/?>/gi

@@ -1,7 +1,7 @@
 import type { EditorView } from '@codemirror/view'
 import { toWikilinkTarget } from '@/vault/files/note-links'
+import { element } from '../live/elements'
 import { vaultPathsFacet } from '../live/live-state'
-import { element } from '../live/text-widgets'
 import { commitCell } from './drawn-table'
 
 const MAX_LINKS = 10

@@ -1,5 +1,5 @@
 import { type EditorView, WidgetType } from '@codemirror/view'
-import { element } from '../live/text-widgets'
+import { element } from '../live/elements'
 import { drawTable } from './drawn-table'
 import { listenToTable } from './table-events'
 import { closeTableMenu } from './table-menu'

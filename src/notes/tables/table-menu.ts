@@ -1,6 +1,6 @@
 import type { EditorView } from '@codemirror/view'
 import { pushOverlayBackHandler } from '@/foundation/layout/back-handlers'
-import { element } from '../live/text-widgets'
+import { element } from '../live/elements'
 import { editTable, goOnAt, placeOf, tableOf } from './drawn-table'
 import { deleteColumn, deleteRow, deleteTable, insertColumn, insertRow } from './table-edits'
 import './table-menu.css'
