@@ -146,15 +146,28 @@ test('a reminder rests, goes on and goes; a failure is told and changes nothing'
   await expect(reminder).toHaveCount(0)
 })
 
-test('a switch whose change is refused returns, and says why', async ({ page, server }) => {
+test('a switch shows its new value until the answer, and returns when refused', async ({
+  page,
+}) => {
+  let refuse = () => {}
+  const refusal = new Promise<void>((resolve) => {
+    refuse = resolve
+  })
   await signIn(page)
   await openDetails(page, 'Ada')
   await tab(page, 'Dreaming').tap()
+  await page.route('**/api/client/orbels/*', async (route) => {
+    if (route.request().method() !== 'PATCH') return route.fallback()
+    await refusal
+    await route.fulfill({ status: 500, json: { error: 'No dreams today' } })
+  })
   const dreaming = setting(page, 'Nightly dreaming')
-  const refusal = { status: 500, body: { error: 'No dreams today' } }
-  server.faults.add({ path: '/api/client/orbels/', method: 'PATCH', delayMs: 1500, ...refusal })
   await dreaming.tap()
   await expect(dreaming).not.toBeChecked()
+  await tab(page, 'Overview').tap()
+  await tab(page, 'Dreaming').tap()
+  await expect(dreaming).not.toBeChecked()
+  refuse()
   await expect(page.getByRole('alert')).toContainText('No dreams today')
   await expect(dreaming).toBeChecked()
 })
@@ -236,24 +249,12 @@ test('WeChat and Feishu are bound by those who own them, and let go', async ({ p
   const ada = (await fetchAllCloudOrbels(device)).find(({ name }) => name === 'Ada')!
   await messengers.setCapabilities(ada.id, 'feishu', { vault: 'read' })
   await messengers.disconnect(ada.id, 'wechat')
-  await choice(page, 'Off').check()
+  // No check that it is chosen: the refusal may take it back at once.
+  await choice(page, 'Off').tap()
   await expect(button(page, 'Connect WeChat')).toBeVisible()
   await choice(page, 'Feishu').check()
   await expect(choice(page, 'Read only')).toBeChecked()
   await button(page, 'Disconnect').tap()
   await expect(page.getByLabel('App Secret')).toBeVisible()
   expect((await messengers.get(ada.id)).feishu.connector).toBeNull()
-})
-
-test('a tab that was left shows what is still being saved there', async ({ page, server }) => {
-  await signIn(page)
-  await openDetails(page, 'Ada')
-  await tab(page, 'Dreaming').tap()
-  const dreaming = setting(page, 'Nightly dreaming')
-  server.faults.add({ path: '/api/client/orbels/', method: 'PATCH', delayMs: 3000 })
-  await dreaming.tap()
-  await tab(page, 'Overview').tap()
-  await tab(page, 'Dreaming').tap()
-  // Asked once, before the answer of the server: that would bring the new value in any case.
-  expect(await dreaming.getAttribute('aria-checked')).toBe('false')
 })

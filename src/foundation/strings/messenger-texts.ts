@@ -50,8 +50,8 @@ export const MESSENGER_TEXTS = {
   ],
   'im.wechat.bot': ['Bot: {hint}', '机器人：{hint}'],
   'im.wechat.activity': [
-    'Last received {inbound} · last sent {outbound}',
-    '最近收到 {inbound} · 最近发出 {outbound}',
+    'Last received {inbound}\nLast sent {outbound}',
+    '最近收到 {inbound}\n最近发出 {outbound}',
   ],
   'im.wechat.last_error': ['Last error: {error} {time}', '最近的错误：{error} {time}'],
   'im.wechat.open_lane': ['Open the WeChat chat', '查看微信里的对话'],
@@ -103,8 +103,8 @@ export const MESSENGER_TEXTS = {
   'im.feishu.new_bind_code': ['Get new digits', '获取新数字'],
   'im.feishu.change_owner': ['Change owner', '更换主人'],
   'im.feishu.activity': [
-    'Last received {inbound} · last sent {outbound}',
-    '最近收到 {inbound} · 最近发出 {outbound}',
+    'Last received {inbound}\nLast sent {outbound}',
+    '最近收到 {inbound}\n最近发出 {outbound}',
   ],
   'im.feishu.last_error': ['Last error: {error} {time}', '最近的错误：{error} {time}'],
   'im.feishu.open_lane': ['Open the Feishu chat', '查看飞书里的对话'],

@@ -6,12 +6,15 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { imChannelLabel } from '@/foundation/i18n/im-channel'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { Banner } from '@/foundation/widgets/Banner'
-import { failReadably } from '@/orbels/cloud-orbel-error-text'
+import { cloudOrbelErrorText, failReadably } from '@/orbels/cloud-orbel-error-text'
 import { ConnectorState } from '../ConnectorState'
 import { ImCapabilitiesEditor } from './ImCapabilitiesEditor'
 import { LaneSessionLink } from './LaneSessionLink'
 import { useWechatLogin } from './use-wechat-login'
 import { WechatSignIn } from './WechatSignIn'
+
+/** Said as it is: the connection works, only WeChat has no news. */
+const POLL_TIMED_OUT = 'Network error: request timed out.'
 
 interface WechatConnectorPanelProps {
   orbel: { id: string; name: string }
@@ -49,7 +52,11 @@ export function WechatConnectorPanel({
       onChange(null)
     })
   }
-  const error = action.error ?? sign.pollError ?? loadError
+  const pollError =
+    sign.pollError === null || sign.pollError === POLL_TIMED_OUT
+      ? sign.pollError
+      : cloudOrbelErrorText(sign.pollError, t, 'im.wechat.err_generic')
+  const error = action.error ?? pollError ?? loadError
 
   return (
     <>

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import type { WechatLogin } from '@/api/connectors/im-connectors'
+import { CloudOrbelApiError } from '@/api/orbels/cloud-orbel-request'
 import { ClientProvider } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
 import { useWechatLogin } from './use-wechat-login'
@@ -60,5 +61,14 @@ test('after the user has cancelled, nothing is asked and no late answer counts',
   await act(async () => polls[0]!.resolve(login('scanned')))
   await pass(60_000)
   expect(result.current.login).toBeNull()
+  expect(polls).toHaveLength(1)
+})
+
+test('a code that the server no longer knows has expired', async () => {
+  const { result, act, polls, pass } = await signIn()
+  await pass(1000)
+  await act(async () => polls[0]!.reject(new CloudOrbelApiError('Unknown login', 404)))
+  await pass(60_000)
+  expect(result.current).toMatchObject({ login: { status: 'expired' }, pollError: null })
   expect(polls).toHaveLength(1)
 })

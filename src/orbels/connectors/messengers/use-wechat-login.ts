@@ -36,9 +36,10 @@ export function useWechatLogin(orbelId: string, onBound: () => void) {
       } catch (error) {
         if (signal.aborted) return
         // The server has begun anew: nobody can scan this code any more.
-        if (isMissing(error)) return setLogin({ ...login, status: 'expired' })
+        const isUnknown = isMissing(error)
+        if (isUnknown) setLogin({ ...login, status: 'expired' })
         setHasFailed(true)
-        setPollError(errorText(error))
+        setPollError(isUnknown ? null : errorText(error))
       }
     },
     isWaiting ? (hasFailed ? RETRY_MS : POLL_GAP_MS) : null,
