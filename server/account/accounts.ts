@@ -122,7 +122,13 @@ export class Accounts {
       createdAt: new Date().toISOString(),
     }
     this.accounts.value.push(account)
-    this.accounts.save()
+    try {
+      this.accounts.saveNow()
+    } catch (error) {
+      // Else the next try would find the name taken.
+      this.accounts.value.pop()
+      throw error
+    }
     return account
   }
 

@@ -3,6 +3,8 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import { isRecord } from '@/foundation/values/json-values'
+import { ApiError } from '../core/api-error'
+import { PendingWrites } from '../core/pending-writes'
 import { signInTo, startTestServer } from '../test-server'
 
 const server = await startTestServer()
@@ -83,6 +85,16 @@ test('a code opens no account that only has the number as its name', async () =>
   expect(await answer.json()).toMatchObject({ code: 'PHONE_NOT_REGISTERED' })
   await older.stop()
   rmSync(stateFolder, { recursive: true })
+})
+
+test('an account that a full disk refused can be made later', async () => {
+  const account = { username: 'eve', email: 'eve@example.com', password: 'long enough' }
+  vi.spyOn(console, 'log').mockReturnValue()
+  vi.spyOn(PendingWrites.prototype, 'writeNow').mockImplementationOnce(() => {
+    throw new ApiError(503, 'The disk is full')
+  })
+  expect(await post('/api/auth/register', account)).toMatchObject({ status: 503 })
+  expect(await post('/api/auth/register', account)).toMatchObject({ status: 200 })
 })
 
 test('an e-mail account opens with its link', async () => {

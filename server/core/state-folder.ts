@@ -20,6 +20,8 @@ export class BrokenStateError extends Error {}
 export interface StateRecord<T> {
   readonly value: T
   save(): void
+  /** Fails when it can't be written, so that the change can be taken back. */
+  saveNow(): void
 }
 
 /**
@@ -129,6 +131,10 @@ export class StateFolder {
       write: () => this.replace(this.pathOf(`${name}.json`), JSON.stringify(value)),
       save: () => {
         if (!this.isClosed && this.records.get(name) === record) this.writes.add(record)
+      },
+      saveNow: () => {
+        record.save()
+        this.writes.writeNow(record)
       },
     }
     this.records.set(name, record)
