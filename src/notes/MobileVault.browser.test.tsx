@@ -165,6 +165,20 @@ test('Back closes the search, then the sheet above it, then goes up', async () =
   expect(runBackHandlers()).toBe(false)
 })
 
+test('Back leads from a note to the results that it was found among', async () => {
+  await openNotes({ 'a.md': 'a boat', 'b.md': 'two boats' })
+  await button('Search notes').click()
+  await page.getByPlaceholder('Search notes').fill('boat')
+  await userEvent.keyboard('{Enter}')
+  await row('a.md').click()
+  await expect.element(title('a')).toBeVisible()
+  runBackHandlers()
+  await expect.element(title('a')).not.toBeInTheDocument()
+  await expect.element(row('b.md')).toBeVisible()
+  runBackHandlers()
+  await expect.element(row('Inbox')).toBeVisible()
+})
+
 test('links lead to notes, headings and files; one that fits several lets the user choose', async () => {
   const filler = 'A line of text.\n\n'.repeat(3000)
   await openNotes({

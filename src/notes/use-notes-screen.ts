@@ -121,6 +121,7 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     newEntry: { isOpen: actions.newEntry !== null, close: () => actions.setNewEntry(null) },
     media: { isOpen: media.media !== null, close: mediaLayer.requestClose },
     note: { isOpen: note !== null, close: closeNote },
+    isCovering: !isSplit,
     folder,
     goUp: listing.goUp,
   })

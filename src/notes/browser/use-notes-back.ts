@@ -19,6 +19,8 @@ interface NotesBack {
   newEntry: Layer
   media: Layer
   note: Layer
+  /** Media and notes lie over the list, not beside it. */
+  isCovering: boolean
   folder: string
   goUp: () => void
 }
@@ -30,11 +32,14 @@ export function useNotesBack({
   newEntry,
   media,
   note,
+  isCovering,
   folder,
   goUp,
 }: NotesBack): boolean {
   const depth = folder ? folder.split('/').length : 0
-  const layers = [search, newEntry, media, note].filter((layer) => layer.isOpen)
+  // What is seen goes first: a note that a search has found leads back to what else it found.
+  const order = isCovering ? [media, note, search, newEntry] : [search, newEntry, media, note]
+  const layers = order.filter((layer) => layer.isOpen)
   const first = layers[0]?.close ?? (depth > 0 ? goUp : undefined)
   useBackHandler(first, layers.length + depth)
 
