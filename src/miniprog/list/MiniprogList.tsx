@@ -144,7 +144,21 @@ export function MiniprogList({
           )}
           {!apps && !error && <SkeletonCards />}
           {apps?.length === 0 && (
-            <Placeholder icon={<IconGrid size={26} />}>{t('miniprog.empty')}</Placeholder>
+            <Placeholder
+              icon={<IconGrid size={26} />}
+              action={
+                <button
+                  type="button"
+                  className="m-button is-primary"
+                  disabled={isCreating}
+                  onClick={() => void create()}
+                >
+                  {t('miniprog.create')}
+                </button>
+              }
+            >
+              {t('miniprog.empty')}
+            </Placeholder>
           )}
           {apps && apps.length > 0 && (
             <ul className="m-program-grid">
