@@ -1,6 +1,6 @@
 import { useCallback, useEffect } from 'react'
 import { allowsChatModelSelection } from '@/api/orbels/cloud-orbel-records'
-import { useClient } from '@/client/ClientProvider'
+import { useAccount, useClient } from '@/client/ClientProvider'
 import type { KnownOrbels } from '@/client/orbels/orbel-roster'
 import { useBackHandler } from '@/foundation/layout/back-handlers'
 import { networkStatus } from '@/foundation/network/network-status'
@@ -74,7 +74,10 @@ function useChatScreen(
   const panel = useSidePanel(core, shell)
 
   const composer = useComposer(core.client, useModelChat(core, orbels))
-  useKeptDraft(composer.store, shell.user)
+  useKeptDraft(
+    composer.store,
+    useAccount((account) => account.user),
+  )
   useComposerSeed(shell, composer)
   useUnsentWords(core, composer)
   const gate = useSendGate(core, composer, confirmSecretPaste)

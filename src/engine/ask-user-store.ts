@@ -4,10 +4,16 @@ import type {
   AskUserResponse,
 } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
+import { createStore, type StoreView } from '@/foundation/state/store'
 
 interface LocalRequest {
   request: AskUserRequest
   resolve: (response: AskUserResponse) => void
+}
+
+export interface PendingQuestions {
+  /** Each once, as it came first, however often the server tells of it. */
+  requests: AskUserRequest[]
 }
 
 interface CloudRequest {
@@ -24,6 +30,10 @@ export class AskUserStore {
   readonly #cloud = new Map<string, CloudRequest>()
   readonly #requestListeners = new Listeners<AskUserRequest>()
   readonly #clearedListeners = new Listeners<string>()
+  readonly #pending = createStore<PendingQuestions>({ requests: [] })
+
+  /** For screens. */
+  readonly pending: StoreView<PendingQuestions> = this.#pending
 
   readonly onRequest = this.#requestListeners.add
   /** Hears the ids of cloud requests that need no answer any more. */
@@ -38,6 +48,7 @@ export class AskUserStore {
     const promise = new Promise<AskUserResponse>((resolve) => {
       this.#local.set(request.id, { request, resolve })
     })
+    this.#follow()
     this.#announce(request)
     return { request, promise }
   }
@@ -45,6 +56,7 @@ export class AskUserStore {
   respond(response: AskUserResponse): void {
     const waiting = this.#local.get(response.requestId)
     this.#local.delete(response.requestId)
+    this.#follow()
     waiting?.resolve(response)
   }
 
@@ -59,11 +71,13 @@ export class AskUserStore {
   adoptCloudRequest(request: AskUserRequest, turnId: string): void {
     if (!turnId.trim() || !request.id || !request.questions?.length) return
     this.#cloud.set(request.id, { request, turnId })
+    this.#follow()
     this.#announce(request)
   }
 
   clearCloudRequest(requestId: string): void {
     if (!this.#cloud.delete(requestId)) return
+    this.#follow()
     this.#clearedListeners.notifyEach(requestId, logListenerFailure)
   }
 
@@ -82,6 +96,15 @@ export class AskUserStore {
   getSummary(): { pendingRequests: AskUserRequest[] } {
     const pending = [...this.#local.values(), ...this.#cloud.values()]
     return { pendingRequests: pending.map(({ request }) => request) }
+  }
+
+  #follow(): void {
+    const { requests: before } = this.#pending.get()
+    const now = this.getSummary().pendingRequests
+    const isSame = now.length === before.length && now.every(({ id }, n) => id === before[n]?.id)
+    if (isSame) return
+    const known = new Map(before.map((request) => [request.id, request]))
+    this.#pending.set({ requests: now.map((request) => known.get(request.id) ?? request) })
   }
 
   #announce(request: AskUserRequest): void {

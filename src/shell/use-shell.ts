@@ -9,7 +9,7 @@ import { oneOf } from '@/foundation/values/json-values'
 import { useMiniprogShortcuts } from './bars/use-miniprog-shortcuts'
 import { useSideRail } from './bars/use-side-rail'
 import { watchWebViewLife } from './diagnostics/web-view-life'
-import { useAskUserRequests } from './dialogs/use-ask-user-requests'
+import { useNewQuestions } from './dialogs/use-new-questions'
 import { useShareFork } from './dialogs/use-share-fork'
 import { useAppLifecycle } from './entry/use-app-lifecycle'
 import { useIncomingLinks } from './entry/use-incoming-links'
@@ -33,7 +33,7 @@ export function useShell() {
   const keyboard = useKeyboardInset()
   const { hasSideRail, moduleBack, sideRailBack } = useSideRail()
   const showChats = useCallback(() => go({ module: 'chat' }), [go])
-  const questions = useAskUserRequests(showChats)
+  useNewQuestions(showChats)
   const shareFork = useShareFork({
     onArrived: showChats,
     onForked: navigation.openConversation,
@@ -59,7 +59,6 @@ export function useShell() {
     account.setExpired(false)
     // What the account leaves behind must not show to the next one.
     go(START)
-    questions.forgetAll()
     computer.forget()
   })
 
@@ -71,7 +70,6 @@ export function useShell() {
     keyboard,
     hasSideRail,
     sideRailBack,
-    questions,
     shareFork,
     split,
     splitSide,

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useAccountAuth } from '@/client/ClientProvider'
 import {
   DesktopViewerDialog,
   type DesktopViewing,
@@ -23,6 +24,7 @@ export function ConversationView({ screen }: { screen: ChatScreen }) {
   const selectedId = useStore(core.store, (state) => state.selectedId)
   const files = useFileOpening(core)
   const orbelId = useStore(core.store, (state) => ownOrbelId(shownChat(state), screen.orbels))
+  const auth = useAccountAuth()
   const [desktop, setDesktop] = useState<DesktopViewing | null>(null)
   const actions = useMessageActions(core, {
     openArtifact: (...file) => void files.openArtifact(...file),
@@ -61,7 +63,7 @@ export function ConversationView({ screen }: { screen: ChatScreen }) {
       <FileLayers files={files} />
       {desktop && (
         <DesktopViewerDialog
-          auth={screen.shell.desktopViewAuth}
+          auth={auth}
           orbelId={orbelId}
           {...desktop}
           onClose={() => setDesktop(null)}

@@ -61,7 +61,6 @@ export function useChatHome(core: ChatScreenCore): ChatHome {
 function startNewChat({ client, store, props, select, setInChat }: ChatScreenCore): void {
   select(null)
   props().setShowSessions(false)
-  props().onShow({ title: null })
   if (client.canUseCloudChat() && client.shouldSuggestCloudChat()) {
     store.set({ preferCloud: true, suggestsCloud: true })
   }
@@ -100,7 +99,7 @@ function useOrbelCreator(core: ChatScreenCore): OrbelCreator {
     async finish(sessionId) {
       setIsOpen(false)
       const chat = await client.getSession(sessionId).catch(() => null)
-      if (chat) showSession(core, chat)
+      if (chat) showSession(core, chat.id)
     },
   }
 }

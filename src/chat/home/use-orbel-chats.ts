@@ -38,8 +38,6 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
   const actions = useMemo(() => {
     const { client } = core
 
-    const show = (chat: Pick<SessionDetail, 'id' | 'title'>) => showSession(core, chat)
-
     let newestRequest = 0
 
     /** Nothing when the user has gone elsewhere, or wants another one, while it was on its way. */
@@ -71,7 +69,7 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
       }
       if (!chat) return undefined
       void markSessionRead(core, chat.id)
-      return show({ id: chat.id, title: name })
+      return showSession(core, chat.id)
     }
 
     async function openPeer(orbelId: string, homeSessionId?: string): Promise<void> {
@@ -82,7 +80,7 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
         const chat =
           client.peekCloudOrbelHomeSync(homeId, options) ??
           (await stillWanted(() => client.openCloudOrbelHome(homeId, options)))
-        if (chat) show(chat)
+        if (chat) showSession(core, chat.id)
         return
       }
       const orbel = known ?? (orbelId ? (await client.getCloudOrbelDetails(orbelId)).orbel : null)
@@ -106,8 +104,8 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
 
       async enableCloudButler() {
         try {
-          const { butler, session } = await client.ensureCloudButler()
-          return show({ id: session.id, title: butler.orbel.name })
+          const { session } = await client.ensureCloudButler()
+          return showSession(core, session.id)
         } catch (error) {
           await tell(cloudOrbelErrorText(error, latest.current.t))
           return undefined

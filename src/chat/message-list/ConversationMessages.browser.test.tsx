@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
+import { SIGNED_OUT, type UserRecord } from '@/client/account/auth-records'
 import { ClientProvider } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
@@ -21,15 +22,16 @@ async function showChat(messages?: ChatMessage[], state: Partial<ChatScreenState
   const members: Partial<MobileClient> = {
     canUseCloudChat: () => true,
     setPreferCloudChat: vi.fn(),
+    getAuthStateSync: () => ({ ...SIGNED_OUT, user: { username: 'Mia' } as UserRecord }),
+    onAuthStateChanged: () => () => undefined,
     getEnvConfig: async () => ({ isDev: false, currentEnvironment: 'prod', environments: {} }),
   }
-  const { core, client, shell } = testScreen(messages ? [chatOf('c', messages)] : [], members)
+  const { core, client } = testScreen(messages ? [chatOf('c', messages)] : [], members)
   core.store.set(state)
   const composer = { store: createStore({ draft: 'An old draft' }), openEdit: vi.fn(), models: [] }
   const screen = {
     core,
     composer: composer as unknown as ChatScreen['composer'],
-    shell: { ...shell, user: { username: 'Mia' } },
     orbels: { orbels: [], butler: null },
     home: {},
     editing: {},

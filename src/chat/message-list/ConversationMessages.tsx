@@ -3,6 +3,7 @@ import { resolveCloudActivityChip } from '@/api/chat/cloud-activity-chip'
 import type { SessionDetail } from '@/client/chats/session-records'
 import { DesktopHandoffCard } from '@/computer/desktop-view/DesktopHandoffCard'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { AskUserAnswer } from '@/foundation/records/chat-records'
 import { useStore } from '@/foundation/state/store'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import { OrbelAvatar } from '@/orbels/faces/avatar/OrbelAvatar'
@@ -12,6 +13,7 @@ import type { MessageActions } from '@/talk/message/message-actions'
 import { MessageList } from '@/talk/message-list/MessageList'
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel } from '../state/chat-orbel'
+import { usePendingQuestion } from '../turns/pending-question'
 import { continuableReply } from '../turns/use-reply-control'
 import { DiagnosticsLine } from './DiagnosticsLine'
 import { EmptyGreeting } from './EmptyGreeting'
@@ -101,12 +103,12 @@ function OlderMessagesButton({ sessionId, screen: { core, loadOlderPage } }: Par
 /** Says that the agent works on, though no reply is being written. */
 function AgentStatus({ chat, screen }: { chat: SessionDetail; screen: ChatScreen }) {
   const { t } = useI18n()
-  const { core, orbels, shell } = screen
+  const { core, orbels } = screen
   const streaming = useStore(core.store, (state) => chat.id in state.streamingBySession)
   const status = resolveCloudActivityChip({
     activity: chat.cloudAgentActivity,
     streaming,
-    pendingAskUser: shell.pendingAskUser.some(({ sessionId }) => sessionId === chat.id),
+    pendingAskUser: usePendingQuestion(chat.id) !== undefined,
   })
   if (status.kind === 'hidden') return null
   const orbel = displayOrbel(chat, orbels)
@@ -135,22 +137,25 @@ function AgentStatus({ chat, screen }: { chat: SessionDetail; screen: ChatScreen
 /** What the agent waits for; shown at once, wherever the user reads. */
 function PendingQuestion({
   sessionId,
-  screen: { core, shell },
+  screen: { core },
   onOpenDesktop,
 }: PartProps & Pick<ConversationMessagesProps, 'onOpenDesktop'>) {
-  const { pendingAskUser, onRespondAskUser } = shell
-  const request = pendingAskUser.find((question) => question.sessionId === sessionId)
+  const request = usePendingQuestion(sessionId)
   const requestId = request?.id
   useEffect(() => {
     if (requestId) core.bottomRequests.notify()
   }, [core, requestId])
   if (!request) return null
+  const respond = (answers: AskUserAnswer[], cancelled = false) =>
+    core.client
+      .respondToAskUser({ requestId: request.id, answers, cancelled })
+      .catch((error) => console.error('Failed to respond to ask.user', error))
   if (request.handoff) {
     return (
       <DesktopHandoffCard
         request={request}
         handoff={request.handoff}
-        onSubmit={(answers) => onRespondAskUser(request.id, answers)}
+        onSubmit={respond}
         onOpenDesktop={onOpenDesktop}
       />
     )
@@ -158,8 +163,8 @@ function PendingQuestion({
   return (
     <AskUserCard
       request={request}
-      onSubmit={(answers) => void onRespondAskUser(request.id, answers)}
-      onCancel={() => void onRespondAskUser(request.id, [], true)}
+      onSubmit={(answers) => void respond(answers)}
+      onCancel={() => void respond([], true)}
     />
   )
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useAccount } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
 import { BrandMark } from '@/foundation/widgets/BrandMark'
@@ -15,7 +16,8 @@ function partOfDay(hour: number) {
 /** What a chat without messages begins with. */
 export function EmptyGreeting({ screen }: { screen: ChatScreen }) {
   const { t } = useI18n()
-  const { core, composer, shell } = screen
+  const { core, composer } = screen
+  const username = useAccount((account) => account.user?.username ?? '')
   const { client, store } = core
   const prefersCloud = useStore(store, (state) => state.preferCloud)
   const isNewChat = useStore(store, (state) => state.selectedId === null)
@@ -25,7 +27,7 @@ export function EmptyGreeting({ screen }: { screen: ChatScreen }) {
     <div className="m-greeting">
       <BrandMark className="m-greeting-mark" />
       <h2 className="m-greeting-title">
-        {t(`mobile.greeting.${partOfDay(hour)}`, { name: shell.user?.username ?? '' })}
+        {t(`mobile.greeting.${partOfDay(hour)}`, { name: username })}
       </h2>
       <p className="m-greeting-question">{t('chat.empty_greeting')}</p>
       <div className="m-greeting-chips">

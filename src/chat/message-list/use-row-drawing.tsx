@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { useAccount } from '@/client/ClientProvider'
 import type { SessionDetail } from '@/client/chats/session-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
@@ -137,11 +138,9 @@ const Speaker = ({ name, children }: { name: string; children: ReactNode }) => (
 )
 
 /** Made once, not for each row. */
-function useMessageAvatars(
-  chat: SessionDetail | null,
-  { orbels, shell: { user, userAvatar } }: ChatScreen,
-) {
-  const username = user?.username
+function useMessageAvatars(chat: SessionDetail | null, { orbels }: ChatScreen) {
+  const username = useAccount((account) => account.user?.username)
+  const userAvatar = useAccount((account) => account.avatar ?? null)
   const isCloud = chat?.cloudChat === true
   const orbel = displayOrbel(chat, orbels)
   const own = useMemo(

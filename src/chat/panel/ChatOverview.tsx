@@ -9,6 +9,7 @@ import { type FigurePresence, presenceFromChatState } from '@/orbels/faces/figur
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel, knownOrbel, orbelIdOfChat, ownOrbelId } from '../state/chat-orbel'
 import { shownChat } from '../state/chat-screen-state'
+import { usePendingQuestion } from '../turns/pending-question'
 
 interface ChatOverviewProps {
   screen: ChatScreen
@@ -57,7 +58,7 @@ export function ChatOverview({ screen, chat, fileCount }: ChatOverviewProps) {
 
 /** What the face of the open chat's orbel tells. */
 function useChatPresence(
-  { core, shell }: ChatScreen,
+  { core }: ChatScreen,
   orbel: CloudOrbelRecord | undefined,
 ): FigurePresence {
   const replyId = useStore(core.store, (state) => state.streamingBySession[state.selectedId ?? ''])
@@ -73,7 +74,7 @@ function useChatPresence(
   return presenceFromChatState({
     streaming: replyId !== undefined,
     toolsRunning,
-    awaitingUser: shell.pendingAskUser.some(({ sessionId }) => sessionId === selectedId),
+    awaitingUser: usePendingQuestion(selectedId) !== undefined,
     resting: Boolean(orbel?.memoryActivity),
   })
 }

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { useAccountAuth } from '@/client/ClientProvider'
 import type { SessionDetail } from '@/client/chats/session-records'
 import { ScreenPanelSection } from '@/computer/desktop-view/ScreenPanelSection'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -81,16 +82,17 @@ interface ChatDesktopProps extends Pick<PanelOpeners, 'isDesktopOpen' | 'onOpenD
 }
 
 function ChatDesktop({
-  screen: { shell, panel, orbels },
+  screen: { panel, orbels },
   chat,
   isDesktopOpen,
   onOpenDesktop,
 }: ChatDesktopProps) {
+  const auth = useAccountAuth()
   const orbelId = ownOrbelId(chat, orbels)
   if (!orbelId) return null
   return (
     <ScreenPanelSection
-      auth={shell.desktopViewAuth}
+      auth={auth}
       orbelId={orbelId}
       onExpand={onOpenDesktop}
       paused={!panel.isOpen}

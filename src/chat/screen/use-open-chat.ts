@@ -22,8 +22,7 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
     store.set({ continueStarting: false, edit: null })
     if (openId) showStored(core, openId)
     else store.set({ openChat: null, load: { status: 'idle' } })
-    if (!selectedId) core.props().onShow({ title: null })
-  }, [core, openId, selectedId, store])
+  }, [core, openId, store])
 
   useEffect(() => {
     if (!openId) return

@@ -160,12 +160,14 @@ test('a chat that is still replying takes no message, and the user keeps what wa
 })
 
 test('a reply that only waits for an answer is told to do without, and the message follows it', async () => {
-  const { send, core, client, running, shell, state } = await setUp({
-    chats: [chatOf('c1', [], { cloudChat: true })],
-    members: { deferCloudAskUser: async () => void setTimeout(() => running.delete('c1'), 50) },
-  })
   const question = { id: 'q', sessionId: 'c1', deferrable: true } as AskUserRequest
-  shell.pendingAskUser = [question]
+  const { send, core, client, running, state } = await setUp({
+    chats: [chatOf('c1', [], { cloudChat: true })],
+    members: {
+      pendingQuestions: createStore({ requests: [question] }),
+      deferCloudAskUser: async () => void setTimeout(() => running.delete('c1'), 50),
+    },
+  })
   // An edit of the chat removed it after it was chosen.
   core.store.set({ quote: { sessionId: 'c1', messageId: 'removed' } })
   running.add('c1')

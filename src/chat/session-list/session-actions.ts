@@ -1,8 +1,7 @@
-import type { SessionMarks, SessionSummary } from '@/client/chats/session-records'
+import type { SessionSummary } from '@/client/chats/session-records'
 import { ask, tell } from '@/foundation/ask'
 import type { Translate } from '@/foundation/i18n/translate'
 import { failureText } from '@/foundation/network/failure-text'
-import { ownTitle } from '@/foundation/records/own-title'
 import { startChatOpenMetric } from '../open-timing/chat-open-metrics'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 
@@ -29,7 +28,7 @@ export function sessionActions(core: ChatScreenCore, t: Translate): SessionActio
   return {
     open(session, entry) {
       startChatOpenMetric(entry, session.id)
-      showSession(core, session)
+      showSession(core, session.id)
       if (session.cloudChat) void markSessionRead(core, session.id)
     },
 
@@ -50,14 +49,10 @@ export function sessionActions(core: ChatScreenCore, t: Translate): SessionActio
 }
 
 /** Opens a chat over whatever is on screen. Returns its id. */
-export function showSession(
-  { select, setInChat, props }: ChatScreenCore,
-  { id, title }: Pick<SessionMarks, 'id' | 'title'>,
-): string {
+export function showSession({ select, setInChat, props }: ChatScreenCore, id: string): string {
   select(id)
   setInChat(true)
   props().setShowSessions(false)
-  props().onShow({ title: ownTitle(title) ?? null })
   return id
 }
 

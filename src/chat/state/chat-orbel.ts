@@ -7,7 +7,10 @@ const orbelsOf = ({ orbels, butler }: KnownOrbels): CloudOrbelRecord[] =>
   butler ? [{ ...butler.orbel, homeSessionId: butler.homeSessionId }, ...orbels] : orbels
 
 /** Whose chat a cloud chat is; none for plain ones. */
-export function orbelIdOfChat(chat: SessionDetail | null, known: KnownOrbels): string | null {
+export function orbelIdOfChat(
+  chat: Pick<SessionDetail, 'cloudChat' | 'orbelId' | 'serverSessionId'> | null | undefined,
+  known: KnownOrbels,
+): string | null {
   if (!chat?.cloudChat) return null
   const { orbelId, serverSessionId } = chat
   const atHome = orbelsOf(known).find(({ homeSessionId }) => homeSessionId === serverSessionId)

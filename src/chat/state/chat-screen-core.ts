@@ -3,7 +3,6 @@ import { useClient } from '@/client/ClientProvider'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { MobileClient } from '@/client/mobile-client'
 import { useLatest } from '@/foundation/async/use-latest'
-import { ownTitle } from '@/foundation/records/own-title'
 import { Listeners } from '@/foundation/state/listeners'
 import { type Store, useOwnStore } from '@/foundation/state/store'
 import { type ChatScreenState, holdsHistory } from './chat-screen-state'
@@ -103,7 +102,6 @@ export function createChatScreenCore(
       if (!isViewingSession(detail.id) || isBehind(detail)) return
       // Its messages may come before all that belongs to them has been loaded.
       store.set({ openChat: detail, ...(holdsHistory(detail) && { load: { status: 'idle' } }) })
-      shell().onShow({ title: ownTitle(detail.title) ?? null })
     },
 
     showOpenChat() {

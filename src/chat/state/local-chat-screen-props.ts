@@ -1,13 +1,7 @@
-import type { CloudAuth } from '@/api/http/client-headers'
-import type { AvatarState } from '@/api/media/avatar-state'
-import type { UserRecord } from '@/client/account/auth-records'
 import type { SplitSide } from '@/foundation/layout/split-layout'
-import type { AskUserAnswer, AskUserRequest } from '@/foundation/records/chat-records'
 
 /** What the shell tells the chat screen, and hears from it. */
 export interface LocalChatScreenProps {
-  user: UserRecord | null
-  userAvatar: AvatarState | null
   /** The drawer with the chats over a conversation. */
   showSessions: boolean
   setShowSessions: (open: boolean) => void
@@ -17,8 +11,6 @@ export interface LocalChatScreenProps {
   beside: { side: SplitSide; setSide: (side: SplitSide) => void } | null
   selectedId: string | null
   setSelectedId: (sessionId: string | null) => void
-  /** For the title bar, whenever one of it changes. */
-  onShow: (chat: { title?: string | null; orbelId?: string | null; isCloud?: boolean }) => void
   onOpenVaultFile: (path: string) => void
   /** Whether a conversation covers the chat home. */
   inChat: boolean
@@ -26,17 +18,9 @@ export interface LocalChatScreenProps {
   /** Switch between home and conversation without animation. */
   stackInstant: boolean
   onOpenFullSessionList?: () => void
-  pendingAskUser: AskUserRequest[]
-  onRespondAskUser: (
-    requestId: string,
-    answers: AskUserAnswer[],
-    cancelled?: boolean,
-  ) => Promise<void>
   /** What other parts of the app have asked for. */
   requests: readonly ChatRequest[]
   onRequestTaken: (request: ChatRequest) => void
-  /** For watching the desktop of an orbel; null when signed out. */
-  desktopViewAuth: CloudAuth | null
   onOpenOrbelDetails: (orbelId: string) => void
 }
 

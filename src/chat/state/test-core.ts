@@ -2,6 +2,7 @@ import { vi } from 'vitest'
 import type { ListedSessions } from '@/client/chat-actions/session-list'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { MobileClient } from '@/client/mobile-client'
+import type { PendingQuestions } from '@/engine/ask-user-store'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { Listeners } from '@/foundation/state/listeners'
@@ -30,6 +31,7 @@ export function testScreen(chats: SessionDetail[], members: Partial<MobileClient
   const client = {
     chatSettings: createStore(normalizeChatSettings()),
     sessionList: createStore<ListedSessions>({ activeChatSessionIds: [] }),
+    pendingQuestions: createStore<PendingQuestions>({ requests: [] }),
     onChatStream: stream.add,
     onSessionUpdated: updates.add,
     isSessionTurnActive: (id: string) => running.has(id),
@@ -44,8 +46,6 @@ export function testScreen(chats: SessionDetail[], members: Partial<MobileClient
   const shell = {
     setSelectedId: vi.fn(),
     setInChat: vi.fn(),
-    onShow: vi.fn(),
-    pendingAskUser: [],
   } as Partial<LocalChatScreenProps> as LocalChatScreenProps
 
   const store = createStore<ChatScreenState>({

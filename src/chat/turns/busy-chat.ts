@@ -16,7 +16,8 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 function waitsForDeferrableAnswer(core: ChatScreenCore, sessionId: string): boolean {
   const isDeferrable = (question: { deferrable?: boolean }) => question.deferrable
   const chat = shownChat(core.store.get())
-  const asked = core.props().pendingAskUser.filter((request) => request.sessionId === sessionId)
+  const { requests } = core.client.pendingQuestions.get()
+  const asked = requests.filter((request) => request.sessionId === sessionId)
   const atMessages = chat?.id === sessionId ? chat.messages : []
   return (
     asked.some(isDeferrable) ||

@@ -1,5 +1,5 @@
 import { postCloudAskUserAnswer } from '@/api/chat/cloud-turns'
-import type { AskUserStore } from '@/engine/ask-user-store'
+import type { AskUserStore, PendingQuestions } from '@/engine/ask-user-store'
 import type {
   PermissionDecision,
   PermissionRequest,
@@ -9,6 +9,7 @@ import type {
 } from '@/engine/permission-store'
 import type { AskUserRequest, AskUserResponse } from '@/foundation/records/chat-records'
 import type { Unsubscribe } from '@/foundation/state/listeners'
+import type { StoreView } from '@/foundation/state/store'
 import type { Account } from '../account/account'
 
 export interface PermissionSummary {
@@ -18,6 +19,8 @@ export interface PermissionSummary {
 
 /** What agents ask the user while their turns wait. */
 export interface AgentQuestionMembers {
+  /** Over all chats. */
+  pendingQuestions: StoreView<PendingQuestions>
   getAskUserSummary(): Promise<{ pendingRequests: AskUserRequest[] }>
   respondToAskUser(response: AskUserResponse): Promise<void>
   onAskUserRequest(listener: (request: AskUserRequest) => void): Unsubscribe
@@ -40,6 +43,7 @@ export function agentQuestionMembers(
   permissionStore: PermissionStore,
 ): AgentQuestionMembers {
   return {
+    pendingQuestions: askUserStore.pending,
     getAskUserSummary: async () => askUserStore.getSummary(),
 
     async respondToAskUser(response) {

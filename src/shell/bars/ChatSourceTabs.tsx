@@ -44,9 +44,11 @@ export function ChatSourceTabs({ source, computer }: ChatSourceTabsProps) {
           onClick={choose(computer.switchToComputer)}
         >
           {isComputer && <ComputerMark tone={linkTone} />}
-          {isConnecting
-            ? t('chat.source.connecting')
-            : (isComputer && hostName) || t('chat.source.computer')}
+          <span>
+            {isConnecting
+              ? t('chat.source.connecting')
+              : (isComputer && hostName) || t('chat.source.computer')}
+          </span>
         </button>
       </div>
 

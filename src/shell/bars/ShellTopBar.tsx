@@ -1,6 +1,11 @@
 import type { ReactNode } from 'react'
+import { orbelIdOfChat } from '@/chat/state/chat-orbel'
 import type { AuthState } from '@/client/account/auth-records'
+import { useClient } from '@/client/ClientProvider'
+import type { SessionSummary } from '@/client/chats/session-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { ownTitle } from '@/foundation/records/own-title'
+import { useStore } from '@/foundation/state/store'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import {
   IconChevronDown,
@@ -19,7 +24,7 @@ import type { Shell } from '../use-shell'
 import { ChatSourceTabs } from './ChatSourceTabs'
 import './bars.css'
 
-function useTitle(at: Navigation, computer: ComputerSource): string {
+function useTitle(at: Navigation, computer: ComputerSource, chat?: SessionSummary): string {
   const { t } = useI18n()
   if (at.module === 'vault') return t('nav.vault')
   if (at.module === 'miniprog') return t('nav.miniprog')
@@ -27,7 +32,14 @@ function useTitle(at: Navigation, computer: ComputerSource): string {
   if (at.chatSource === 'computer') {
     return computer.ui.inChat ? computer.ui.title || t('chat.new') : t('nav.chat')
   }
-  return at.inConversation ? at.chatTitle || t('chat.new') : t('nav.chat')
+  return at.inConversation ? ownTitle(chat?.title) || t('chat.new') : t('nav.chat')
+}
+
+/** The phone's own chat that is open; none while it is new. */
+function useOpenChat({ inConversation, selectedSessionId }: Navigation) {
+  const client = useClient()
+  const openId = inConversation ? selectedSessionId : null
+  return useStore(client.sessionList, ({ sessions }) => sessions?.find(({ id }) => id === openId))
 }
 
 export function ShellTopBar({ shell }: { shell: Shell }) {
@@ -36,7 +48,8 @@ export function ShellTopBar({ shell }: { shell: Shell }) {
   const { at, go, switchModule } = navigation
   const isChat = at.module === 'chat'
   const inLocalChat = isChat && at.chatSource === 'local' && at.inConversation
-  const { chatOrbelId } = at
+  const chat = useOpenChat(at)
+  const chatOrbelId = useStore(useClient().orbelRoster, (known) => orbelIdOfChat(chat, known))
 
   const { leaveSettingsScreen, leaveChat } = shell
   const chatBack =
@@ -64,9 +77,9 @@ export function ShellTopBar({ shell }: { shell: Shell }) {
 
   return (
     <TopBar
-      title={useTitle(at, computer)}
+      title={useTitle(at, computer, chat)}
       isInChat={leaveChat !== undefined}
-      isCloudSession={inLocalChat && at.isCloudSession}
+      isCloudSession={inLocalChat && chat?.cloudChat === true}
       titleAction={titleAction()}
       back={back}
       account={

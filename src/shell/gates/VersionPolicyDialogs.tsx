@@ -1,6 +1,6 @@
-import { type ReactNode, useState, useSyncExternalStore } from 'react'
+import { type ReactNode, useState } from 'react'
 import type { VersionPolicy } from '@/api/account/update-policy'
-import { useClient } from '@/client/ClientProvider'
+import { useAccount } from '@/client/ClientProvider'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useTurnToAsk } from '@/foundation/dialogs/use-turn-to-ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -54,11 +54,7 @@ export function VersionBlockedDialog({ policy, error, onClose }: VersionBlockedD
 /** Tells once after each sign-in that the server recommends a newer version. */
 export function VersionPolicyNotice() {
   const { t } = useI18n()
-  const client = useClient()
-  const policy = useSyncExternalStore(
-    client.onAuthStateChanged,
-    () => client.getAuthStateSync().versionPolicy,
-  )
+  const policy = useAccount((account) => account.versionPolicy)
   const [dismissed, setDismissed] = useState(false)
   const isDue = policy?.level === 'recommended' && !dismissed
   const mayAsk = useTurnToAsk(isDue)

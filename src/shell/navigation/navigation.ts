@@ -17,10 +17,6 @@ export interface Navigation {
   showSessions: boolean
   showChatPanel: boolean
   selectedSessionId: string | null
-  chatTitle: string | null
-  /** The orbel whose chat is open. */
-  chatOrbelId: string | null
-  isCloudSession: boolean
   orbelDetailsId: string | null
   /** A note to open; another `ts` opens the same one again. */
   vaultTarget: { path: string; ts: number } | null
@@ -42,9 +38,6 @@ export const START: Navigation = {
   showSessions: false,
   showChatPanel: false,
   selectedSessionId: null,
-  chatTitle: null,
-  chatOrbelId: null,
-  isCloudSession: false,
   orbelDetailsId: null,
   vaultTarget: null,
   chatRequests: [],

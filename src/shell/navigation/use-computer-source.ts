@@ -44,10 +44,7 @@ export function useComputerSource(go: Go) {
       clearHarnessAccessKeys()
     }, []),
 
-    switchToComputer: useCallback(
-      () => go({ chatSource: 'computer', chatOrbelId: null, orbelDetailsId: null }),
-      [go],
-    ),
+    switchToComputer: useCallback(() => go({ chatSource: 'computer', orbelDetailsId: null }), [go]),
 
     back: useCallback(() => {
       setBackSignal((signal) => signal + 1)

@@ -1,35 +1,20 @@
-import { useMemo } from 'react'
-import { currentDeviceId } from '@/api/account/device-identity'
-import type { CloudAuth } from '@/api/http/client-headers'
 import { LocalChatScreen } from '@/chat/LocalChatScreen'
-import { useClient } from '@/client/ClientProvider'
+import { useAccountAuth } from '@/client/ClientProvider'
 import { ComputerChatScreen } from '@/computer/ComputerChatScreen'
 import type { Shell } from '../use-shell'
 
 /** The chats of the chosen source. Changing it replaces one screen by the other. */
 export function ChatPane({ shell }: { shell: Shell }) {
-  const client = useClient()
-  const { account, navigation, computer, questions, split, splitSide } = shell
+  const { account, navigation, computer, split, splitSide } = shell
   const { at, go } = navigation
   const { auth } = account
 
-  // The computer's chats need only a sign-in, not an account with cloud chats.
-  const deviceAuth = useMemo<CloudAuth | null>(
-    () =>
-      auth.accessToken
-        ? {
-            webUrl: auth.webUrl || client.getServerUrl(),
-            accessToken: auth.accessToken,
-            deviceId: currentDeviceId(),
-          }
-        : null,
-    [auth.accessToken, auth.webUrl, client],
-  )
+  const accountAuth = useAccountAuth()
 
-  if (at.chatSource === 'computer' && deviceAuth) {
+  if (at.chatSource === 'computer' && accountAuth) {
     return (
       <ComputerChatScreen
-        auth={deviceAuth}
+        auth={accountAuth}
         accountLabel={auth.user?.username ?? ''}
         accountAvatar={auth.avatar ?? null}
         active={at.module === 'chat'}
@@ -44,8 +29,6 @@ export function ChatPane({ shell }: { shell: Shell }) {
 
   return (
     <LocalChatScreen
-      user={auth.user}
-      userAvatar={auth.avatar ?? null}
       showSessions={at.showSessions}
       setShowSessions={(showSessions) => go({ showSessions })}
       showChatPanel={at.showChatPanel}
@@ -53,23 +36,13 @@ export function ChatPane({ shell }: { shell: Shell }) {
       beside={split ? splitSide : null}
       selectedId={at.selectedSessionId}
       setSelectedId={(selectedSessionId) => go({ selectedSessionId })}
-      onShow={({ title, orbelId, isCloud }) =>
-        go({
-          ...(title !== undefined && { chatTitle: title }),
-          ...(orbelId !== undefined && { chatOrbelId: orbelId }),
-          ...(isCloud !== undefined && { isCloudSession: isCloud }),
-        })
-      }
       onOpenVaultFile={(path) => go({ vaultTarget: { path, ts: Date.now() }, module: 'vault' })}
       inChat={at.inConversation}
       setInChat={(inConversation) => go({ inConversation })}
       stackInstant={shell.stackInstant}
       onOpenFullSessionList={shell.openFullSessionList}
-      pendingAskUser={questions.pending}
-      onRespondAskUser={questions.respond}
       requests={at.chatRequests}
       onRequestTaken={navigation.forgetRequest}
-      desktopViewAuth={deviceAuth}
       onOpenOrbelDetails={(orbelDetailsId) => go({ showChatPanel: false, orbelDetailsId })}
     />
   )
