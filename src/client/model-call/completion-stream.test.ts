@@ -54,6 +54,19 @@ test('a reply that ended in its reasoning goes on there', async () => {
   expect(reply.content).toBe('<think>Some and more')
 })
 
+test.each(['', '<think>Begun before: '])(
+  'what a model only thinks is no order, after "%s"',
+  async (before) => {
+    const thought =
+      'It says ```md:a.md\nMine\n``` and <orbel-tool name="file.write">{}</orbel-tool>'
+    const { round } = await write(
+      [line({ reasoning: thought }), line({ content: 'No.' }, 'stop')],
+      before,
+    )
+    expect(round.calls(false)).toEqual({ nativeCalls: [], markerCalls: [], answerText: 'No.' })
+  },
+)
+
 test.each([
   ['length', true],
   ['max_tokens', true],
