@@ -1,5 +1,6 @@
-import { useDeferredValue, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { splitThinking } from '@/engine/reply/thinking-text'
+import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { PlainText } from '@/foundation/markdown/PlainText'
 import type { ChatMessage } from '@/foundation/records/chat-records'
@@ -87,9 +88,22 @@ function ReplyBody({
   )
 }
 
-/** A slow phone leaves out steps in between, and stays quick to the touch. */
 const LiveMarkdown = ({ text, isGrowing }: { text: string; isGrowing: boolean }) => (
   <div className={isGrowing ? 'm-message-growing' : undefined}>
-    <ChatMarkdown content={useDeferredValue(text)} isGrowing={isGrowing} />
+    <ChatMarkdown content={useInSteps(text, isGrowing)} isGrowing={isGrowing} />
   </div>
 )
+
+/** Formatting costs more than a word that arrives is worth; so often, it still seems to flow. */
+const STEP_MS = 80
+
+function useInSteps(text: string, isGrowing: boolean): string {
+  const [shown, setShown] = useState(text)
+  const latest = useLatest(text)
+  useEffect(() => {
+    if (!isGrowing) return
+    const timer = setInterval(() => setShown(latest.current), STEP_MS)
+    return () => clearInterval(timer)
+  }, [isGrowing, latest])
+  return isGrowing ? shown : text
+}
