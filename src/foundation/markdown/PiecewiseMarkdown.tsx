@@ -65,6 +65,7 @@ export function MarkdownPieces({ pieces, rules, className, isRead = false }: Mar
           text={piece}
           rules={rules}
           isRead={isRead}
+          isWhole={pieces.length === 1}
           listStart={listStarts[index]}
           isListCut={listStarts[index + 1] !== undefined}
         />
@@ -80,6 +81,8 @@ interface MarkdownPieceProps {
   text: string
   rules: MarkdownRules
   isRead: boolean
+  /** It is all of a short text, which is drawn quicker than it is shown as written first. */
+  isWhole: boolean
   /** The number with which a list goes on that the piece before began. */
   listStart: number | undefined
   /** The next piece goes on with the list at the end of this one. */
@@ -90,15 +93,24 @@ const MarkdownPiece = memo(function MarkdownPiece({
   text,
   rules,
   isRead,
+  isWhole,
   listStart,
   isListCut,
 }: MarkdownPieceProps) {
   const piece = useRef<HTMLDivElement>(null)
-  const [drawn, setDrawn] = useState<ReactNode>(null)
+  const [drawn, setDrawn] = useState<ReactNode>(() => {
+    const waits = isRead || !isWhole || (rules.math && !loadedMath() && hasFormula(text))
+    return waits ? null : drawMarkdown(text, rules, listStart)
+  })
+  const isFirst = useRef(drawn !== null)
 
   useLayoutEffect(() => {
     const element = piece.current
     if (!element) return
+    if (isFirst.current) {
+      isFirst.current = false
+      return
+    }
     const owner = new AbortController()
     const waitForTurn = () => {
       if (owner.signal.aborted) return

@@ -209,10 +209,7 @@ export const IconPin = icon(
 )
 
 export const IconCopy = icon(
-  <>
-    <rect x="8.5" y="8.5" width="12" height="12" rx="2" />
-    <path d="M5.5 15.5a2 2 0 0 1-2-2v-8a2 2 0 0 1 2-2h8a2 2 0 0 1 2 2" />
-  </>,
+  <path d="M10.5 8.5h8a2 2 0 0 1 2 2v8a2 2 0 0 1-2 2h-8a2 2 0 0 1-2-2v-8a2 2 0 0 1 2-2ZM5.5 15.5a2 2 0 0 1-2-2v-8a2 2 0 0 1 2-2h8a2 2 0 0 1 2 2" />,
   { size: 15 },
 )
 

@@ -50,7 +50,12 @@ const distanceToEnd = () => list().scrollHeight - list().scrollTop - list().clie
 
 /** As a user does: the list hears of it with the next frame. */
 async function scrollTo(top: number): Promise<void> {
+  const heard = new Promise((resolve) => {
+    list().addEventListener('scroll', resolve, { once: true })
+  })
+  const before = list().scrollTop
   list().scrollTop = top
+  if (list().scrollTop !== before) await heard
   await settled()
 }
 const scrollAboveEnd = (distance: number) =>
@@ -285,4 +290,15 @@ test('near the oldest message, the server is asked for older ones; those that co
   await screen.rerender(<List {...props} messages={messages(0, 120)} />)
   list().scrollTop -= 300
   await expect.poll(() => rows()[0]?.dataset.messageId).not.toBe('m100')
+})
+
+test('who flicks to the oldest message gets older ones without another movement', async () => {
+  let asked = 0
+  const props = { sessionId, messages: messages(0, 60), loadOlder: () => asked++ }
+  await render(<List {...props} />)
+  while (rows()[0]?.dataset.messageId !== 'm0') {
+    list().scrollTop = 0
+    await new Promise(requestAnimationFrame)
+  }
+  await expect.poll(() => asked).toBeGreaterThan(0)
 })

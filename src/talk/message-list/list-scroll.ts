@@ -1,4 +1,5 @@
 import { isTextEntryElement } from '@/foundation/layout/keyboard-focus'
+import { noteScroll } from './fast-scroll'
 import { anchorAt, movedSince, type ReadingAnchor } from './reading-anchor'
 
 /** So near to the end, the list follows what is written. */
@@ -156,6 +157,7 @@ export class ListScroll {
     if (scrollTop === this.#top) return
     // A list that became shorter is moved up by the browser, and stands at its very end then.
     const up = scrollTop < this.#top - 2 && this.#distanceToEnd > 1
+    noteScroll(scrollTop - this.#top)
     this.#top = scrollTop
     this.#seenToEnd = this.#distanceToEnd
     this.#anchor = anchorAt(this.list, this.rows)

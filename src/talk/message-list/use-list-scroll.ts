@@ -60,9 +60,11 @@ export function useListScroll(
       if (up) loadNearOlder()
       drawNearRows()
     }
-    const drawNearRows = () => {
-      if (list.current && rows.current) latest.current.drawn.follow(list.current, rows.current)
-    }
+    // At once, so that a quick flick shows no gap and the rows are measured a single time.
+    const drawNearRows = () =>
+      flushSync(() => {
+        if (list.current && rows.current) latest.current.drawn.follow(list.current, rows.current)
+      })
 
     const stop = listScroll.start()
     const forgetBottom = bottomRequests.add(() => {
@@ -111,11 +113,11 @@ export function useListScroll(
     if (isUsedUp) listScroll.reserve(drawn.estimate().before, { keepsPlace: true })
   })
 
-  // Who waits at the top for older messages scrolls no more when they have come, and may want the next.
-  const oldestId = scrolled.messages[0]?.id
+  // Who waits at the top for older messages scrolls no more when they are drawn, and may want the next.
+  const oldestDrawnId = drawn.hasOlder ? undefined : scrolled.messages[0]?.id
   useEffect(() => {
-    if (oldestId && scroll.current?.isAtEnd === false) loadNearOlder()
-  }, [oldestId, loadNearOlder])
+    if (oldestDrawnId && scroll.current?.isAtEnd === false) loadNearOlder()
+  }, [oldestDrawnId, loadNearOlder])
 
   // What is near but not yet drawn follows a few rows at a time, so that no frame waits for it.
   useEffect(() => {

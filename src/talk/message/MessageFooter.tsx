@@ -7,6 +7,7 @@ import type { ModelEntry } from '@/foundation/models/model-entries'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconCheck, IconCopy, IconPencil } from '@/foundation/widgets/icons'
+import { useCalmList } from '../message-list/fast-scroll'
 import type { MessageActions } from './message-actions'
 import { QuoteIcon } from './QuoteIcon'
 import { ReactionPicker } from './Reactions'
@@ -33,6 +34,7 @@ export function MessageFooter({
 }: MessageFooterProps) {
   const { t } = useI18n()
   const isUser = msg.role === 'user'
+  const isCalm = useCalmList()
   return (
     <footer className="m-message-footer">
       <span className="m-message-facts">
@@ -43,26 +45,30 @@ export function MessageFooter({
           <span className="m-stop-mark" />
         </MessageAction>
       )}
-      <CopyAction text={msg.content} />
-      {canReact && !isStreaming && (
+      {isCalm && (
         <>
-          <MessageAction label={t('chat.quote.action')} onPress={() => actions.quote(msg)}>
-            <QuoteIcon />
-          </MessageAction>
-          <ReactionPicker
-            className="m-message-action"
-            iconSize={16}
-            onPick={(emoji) => actions.react(msg, emoji, true)}
-          />
+          <CopyAction text={msg.content} />
+          {canReact && !isStreaming && (
+            <>
+              <MessageAction label={t('chat.quote.action')} onPress={() => actions.quote(msg)}>
+                <QuoteIcon />
+              </MessageAction>
+              <ReactionPicker
+                className="m-message-action"
+                iconSize={16}
+                onPick={(emoji) => actions.react(msg, emoji, true)}
+              />
+            </>
+          )}
+          {isUser && canEdit && (
+            <MessageAction
+              label={t('chat.message.edit_regenerate')}
+              onPress={() => actions.startEdit(msg)}
+            >
+              <IconPencil />
+            </MessageAction>
+          )}
         </>
-      )}
-      {isUser && canEdit && (
-        <MessageAction
-          label={t('chat.message.edit_regenerate')}
-          onPress={() => actions.startEdit(msg)}
-        >
-          <IconPencil />
-        </MessageAction>
       )}
     </footer>
   )

@@ -106,7 +106,6 @@ export function ReactionPicker({ onPick, className, iconSize = 14 }: ReactionPic
 
 const SmileyIcon = ({ size }: { size: number }) => (
   <svg aria-hidden="true" {...iconSvgProps(size, { strokeWidth: 1.8 })}>
-    <circle cx="12" cy="12" r="9" />
-    <path d="M8.25 14.25a4.75 4.75 0 0 0 7.5 0M9 9.5h.01M15 9.5h.01" />
+    <path d="M12 3a9 9 0 1 0 0 18 9 9 0 0 0 0-18ZM8.25 14.25a4.75 4.75 0 0 0 7.5 0M9 9.5h.01M15 9.5h.01" />
   </svg>
 )

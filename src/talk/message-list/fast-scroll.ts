@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react'
+
+/** In a frame: a screen passes in a quarter of a second then. */
+const FAST_PX = 60
+const CALM_AFTER_MS = 100
+
+const waiting = new Set<() => void>()
+let fastAt = Number.NEGATIVE_INFINITY
+let timer = 0
+
+const isCalm = () => performance.now() - fastAt >= CALM_AFTER_MS
+
+/** To be told by a list with each of its scroll events. */
+export function noteScroll(distance: number): void {
+  if (Math.abs(distance) < FAST_PX) return
+  fastAt = performance.now()
+  clearTimeout(timer)
+  timer = window.setTimeout(() => {
+    for (const draw of waiting) draw()
+  }, CALM_AFTER_MS)
+}
+
+/**
+ * False in a row that flies by, until the list has slowed down. What can be pressed in it may wait for
+ * that: it takes the browser almost as long as the text.
+ */
+export function useCalmList(): boolean {
+  const [isDrawn, setIsDrawn] = useState(isCalm)
+  useEffect(() => {
+    if (isDrawn) return
+    const draw = () => setIsDrawn(true)
+    waiting.add(draw)
+    // It may have slowed down while the row was being drawn.
+    if (isCalm()) draw()
+    return () => {
+      waiting.delete(draw)
+    }
+  }, [isDrawn])
+  return isDrawn
+}
