@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react'
+import { type CSSProperties, useEffect } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { SideRailBackContext } from '@/foundation/layout/side-rail-back'
 import { Toast } from '@/foundation/widgets/Toast'
@@ -11,7 +11,7 @@ import { ShellDialogs } from './dialogs/ShellDialogs'
 import { OfflineBanner } from './gates/OfflineBanner'
 import { CreditGrantPrompter } from './grants/CreditGrantPrompter'
 import { ChatPane } from './panes/ChatPane'
-import { MiniprogPane } from './panes/MiniprogPane'
+import { loadLateScreens, MiniprogPane } from './panes/late-screens'
 import { ModulePane } from './panes/ModulePane'
 import { MobileSettings } from './settings/MobileSettings'
 import type { Shell } from './use-shell'
@@ -23,6 +23,7 @@ export default function SignedInShell({ shell }: { shell: Shell }) {
   const { at, go, switchModule } = navigation
   const { auth } = account
   const ignoreStrayTap = useStrayTapGuard()
+  useEffect(loadLateScreens, [])
 
   const states = [
     shell.hidesBottomBar && 'hide-bottom-nav',

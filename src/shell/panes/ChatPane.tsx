@@ -1,7 +1,7 @@
 import { LocalChatScreen } from '@/chat/LocalChatScreen'
 import { useAccountAuth } from '@/client/ClientProvider'
-import { ComputerChatScreen } from '@/computer/ComputerChatScreen'
 import type { Shell } from '../use-shell'
+import { ComputerChatScreen } from './late-screens'
 
 /** The chats of the chosen source. Changing it replaces one screen by the other. */
 export function ChatPane({ shell }: { shell: Shell }) {
