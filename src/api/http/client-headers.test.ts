@@ -3,7 +3,11 @@ import { cloudAuthHeaders, cloudJsonHeaders, withClientHeaders } from './client-
 
 const auth = { webUrl: 'https://a.example', accessToken: 'token', deviceId: 'phone-1' }
 
+let now = 0
+/** The zone is asked for once in a minute. */
 function liveIn(timeZone: string | undefined) {
+  now += 60_000
+  vi.spyOn(performance, 'now').mockReturnValue(now)
   const resolved = { timeZone } as Intl.ResolvedDateTimeFormatOptions
   vi.spyOn(Intl.DateTimeFormat.prototype, 'resolvedOptions').mockReturnValue(resolved)
 }

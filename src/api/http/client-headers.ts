@@ -8,13 +8,21 @@ export interface CloudAuth {
 /** The server reads only "UTC" and names such as "Asia/Shanghai" or "Etc/GMT+8". */
 const TIMEZONE = /^(?:UTC|[A-Za-z][\w+-]*(?:\/[\w+-]+)+)$/
 
+/** Asking takes the browser milliseconds, and each request needs it; but users travel. */
+const KNOWN_FOR_MS = 60_000
+let known: { timezone?: string; until: number } = { until: 0 }
+
 function detectTimezone(): string | undefined {
+  const now = performance.now()
+  if (now < known.until) return known.timezone
+  known = { until: now + KNOWN_FOR_MS }
   try {
     const { timeZone } = new Intl.DateTimeFormat().resolvedOptions()
-    return TIMEZONE.test(timeZone) ? timeZone : undefined
+    if (TIMEZONE.test(timeZone)) known.timezone = timeZone
   } catch {
-    return undefined
+    // The server takes its own then.
   }
+  return known.timezone
 }
 
 export function withTimezoneHeader(headers: PlainHeaders): PlainHeaders {
