@@ -36,6 +36,9 @@ export function DreamingTab({ details, loaded: { orbel, memory } }: DreamingTabP
     if (result) outcome.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
   }, [result, memory.activity])
 
+  // Whoever comes back to the tab has read it.
+  useEffect(() => () => setResult(''), [])
+
   const settings = useSavedChanges(orbel, details.save)
   const { shown } = settings
   const busy = settings.busy || details.busy

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import type { ImConnectorsState, WechatConnector } from '@/api/connectors/im-connectors'
 import { useClient } from '@/client/ClientProvider'
 import { ask } from '@/foundation/ask'
@@ -58,6 +59,18 @@ export function WechatConnectorPanel({
       : cloudOrbelErrorText(sign.pollError, t, 'im.wechat.err_generic')
   const error = action.error ?? pollError ?? loadError
 
+  const isExpired = connector?.status === 'expired'
+  const bindButton = enabled && !sign.login && (
+    <button
+      type="button"
+      className={`m-button ${connector && !isExpired ? '' : 'is-primary'} ${isExpired ? 'is-small' : ''}`}
+      disabled={action.busy}
+      onClick={() => void action.run(sign.start)}
+    >
+      {t(connector ? 'im.wechat.rebind' : 'im.wechat.bind')}
+    </button>
+  )
+
   return (
     <>
       <p className="m-connector-intro">{t('im.wechat.intro', { name: orbel.name })}</p>
@@ -78,6 +91,7 @@ export function WechatConnectorPanel({
           <WechatState
             connector={connector}
             title={`${orbel.name} · ${imChannelLabel('wechat', t)}`}
+            rebind={isExpired && bindButton}
             onOpenSession={onOpenSession}
           />
           <ImCapabilitiesEditor
@@ -91,16 +105,7 @@ export function WechatConnectorPanel({
       )}
       {!sign.login && (
         <div className="m-orbel-buttons">
-          {enabled && (
-            <button
-              type="button"
-              className={`m-button ${connector?.status === 'active' ? '' : 'is-primary'}`}
-              disabled={action.busy}
-              onClick={() => void action.run(sign.start)}
-            >
-              {t(connector ? 'im.wechat.rebind' : 'im.wechat.bind')}
-            </button>
-          )}
+          {!isExpired && bindButton}
           {connector && (
             <button
               type="button"
@@ -123,10 +128,12 @@ export function WechatConnectorPanel({
 interface WechatStateProps {
   connector: WechatConnector
   title: string
+  /** Beside the word that the sign-in has lapsed. */
+  rebind: ReactNode
   onOpenSession: (sessionId: string) => void
 }
 
-function WechatState({ connector, title, onOpenSession }: WechatStateProps) {
+function WechatState({ connector, title, rebind, onOpenSession }: WechatStateProps) {
   const { t } = useI18n()
   const format = useTimeFormat()
   const { status, pausedUntil, botHint, lastError, lastErrorAt, sessionId } = connector
@@ -150,7 +157,11 @@ function WechatState({ connector, title, onOpenSession }: WechatStateProps) {
       >
         <p>{t('im.wechat.activity', times)}</p>
       </ConnectorState>
-      {isExpired && <Banner tone="warning">{t('im.wechat.expired_notice')}</Banner>}
+      {isExpired && (
+        <Banner tone="warning" action={rebind}>
+          {t('im.wechat.expired_notice')}
+        </Banner>
+      )}
       {lastError && (
         <Banner tone="warning">
           {t('im.wechat.last_error', { time: errorAt, error: lastError })}
