@@ -1,8 +1,5 @@
-import { useRef } from 'react'
-import { createPortal } from 'react-dom'
 import type { SessionSummary } from '@/client/chats/session-records'
-import { useClosingAnimation } from '@/foundation/dialogs/closing-animation'
-import { useModalLayer } from '@/foundation/dialogs/modal-layer'
+import { PopoverLayer } from '@/foundation/dialogs/PopoverLayer'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { ownTitle } from '@/foundation/records/own-title'
 import { useStore } from '@/foundation/state/store'
@@ -22,18 +19,18 @@ export function SessionsDrawer({ screen }: { screen: ChatScreen }) {
   const { tasks = [], archived, showArchived, startNewChat } = home
   const close = () => shell.setShowSessions(false)
 
-  const layer = useRef<HTMLDivElement>(null)
-  useModalLayer(layer, 'viewer', close)
-  useClosingAnimation(layer)
-
   const openHome = () => {
     close()
     panel.close()
     core.setInChat(false)
   }
-  return createPortal(
-    <div ref={layer} className="m-drawer-layer">
-      <button type="button" className="m-scrim" tabIndex={-1} aria-hidden="true" onClick={close} />
+  return (
+    <PopoverLayer
+      level="viewer"
+      className="m-drawer-layer"
+      backdropClassName="m-scrim"
+      onClose={close}
+    >
       <div
         role="dialog"
         aria-modal="true"
@@ -64,8 +61,7 @@ export function SessionsDrawer({ screen }: { screen: ChatScreen }) {
         </header>
         <DrawerList key={String(archived)} screen={screen} tasks={tasks} />
       </div>
-    </div>,
-    document.body,
+    </PopoverLayer>
   )
 }
 

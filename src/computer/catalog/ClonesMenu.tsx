@@ -1,7 +1,4 @@
-import { useRef } from 'react'
-import { createPortal } from 'react-dom'
-import { useClosingAnimation } from '@/foundation/dialogs/closing-animation'
-import { useModalLayer } from '@/foundation/dialogs/modal-layer'
+import { PopoverLayer } from '@/foundation/dialogs/PopoverLayer'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { HarnessOrbel } from '../link/harness-records'
 import type { OrbelClone } from './catalog-lists'
@@ -17,19 +14,13 @@ interface ClonesMenuProps {
 /** The orbel itself, or one of its clones? */
 export function ClonesMenu({ orbel, clones, anchor, onOpen, onClose }: ClonesMenuProps) {
   const { t } = useI18n()
-  const layer = useRef<HTMLDivElement>(null)
-  useModalLayer(layer, 'dialog', onClose)
-  useClosingAnimation(layer)
   const size = { width: window.innerWidth, height: window.innerHeight }
-  return createPortal(
-    <div ref={layer} className="m-clones-layer">
-      <button
-        type="button"
-        className="m-clones-backdrop"
-        tabIndex={-1}
-        aria-hidden="true"
-        onClick={onClose}
-      />
+  return (
+    <PopoverLayer
+      className="m-clones-layer"
+      backdropClassName="m-clones-backdrop"
+      onClose={onClose}
+    >
       <div
         role="dialog"
         aria-modal="true"
@@ -53,8 +44,7 @@ export function ClonesMenu({ orbel, clones, anchor, onOpen, onClose }: ClonesMen
           />
         ))}
       </div>
-    </div>,
-    document.body,
+    </PopoverLayer>
   )
 }
 

@@ -1,7 +1,5 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
-import { createPortal } from 'react-dom'
-import { useClosingAnimation } from '../dialogs/closing-animation'
-import { useModalLayer } from '../dialogs/modal-layer'
+import { PopoverLayer } from '../dialogs/PopoverLayer'
 import { IconButton } from './IconButton'
 import './menu-button.css'
 
@@ -68,10 +66,7 @@ interface MenuProps {
 }
 
 function Menu({ label, place, items, onClose }: MenuProps) {
-  const layer = useRef<HTMLDivElement>(null)
   const menu = useRef<HTMLDivElement>(null)
-  useModalLayer(layer, 'viewer', onClose)
-  useClosingAnimation(layer)
   useLayoutEffect(() => menu.current?.focus({ preventScroll: true }), [])
 
   const moveFocus = (step: number) => {
@@ -81,15 +76,13 @@ function Menu({ label, place, items, onClose }: MenuProps) {
     if (next instanceof HTMLElement) next.focus()
   }
 
-  return createPortal(
-    <div ref={layer} className="m-menu-layer">
-      <button
-        type="button"
-        className="m-menu-backdrop"
-        tabIndex={-1}
-        aria-hidden="true"
-        onClick={onClose}
-      />
+  return (
+    <PopoverLayer
+      level="viewer"
+      className="m-menu-layer"
+      backdropClassName="m-menu-backdrop"
+      onClose={onClose}
+    >
       <div
         ref={menu}
         role="menu"
@@ -121,7 +114,6 @@ function Menu({ label, place, items, onClose }: MenuProps) {
           </button>
         ))}
       </div>
-    </div>,
-    document.body,
+    </PopoverLayer>
   )
 }

@@ -1,7 +1,5 @@
-import { type ReactNode, type RefObject, useId, useLayoutEffect, useRef, useState } from 'react'
-import { createPortal } from 'react-dom'
-import { useClosingAnimation } from '@/foundation/dialogs/closing-animation'
-import { useModalLayer } from '@/foundation/dialogs/modal-layer'
+import { type ReactNode, type RefObject, useId, useLayoutEffect, useState } from 'react'
+import { PopoverLayer } from '@/foundation/dialogs/PopoverLayer'
 import { type PickerPlacement, pickerPlacement } from './picker-placement'
 
 interface ModelPickerPopoverProps {
@@ -20,20 +18,14 @@ export function ModelPickerPopover({
   children,
 }: ModelPickerPopoverProps) {
   const titleId = useId()
-  const layer = useRef<HTMLDivElement>(null)
-  useModalLayer(layer, 'dialog', onClose)
-  useClosingAnimation(layer)
   const placement = usePlacement(anchorRef)
 
-  return createPortal(
-    <div ref={layer} className="m-picker-layer">
-      <button
-        type="button"
-        className="m-picker-backdrop"
-        tabIndex={-1}
-        aria-hidden="true"
-        onClick={onClose}
-      />
+  return (
+    <PopoverLayer
+      className="m-picker-layer"
+      backdropClassName="m-picker-backdrop"
+      onClose={onClose}
+    >
       <div
         role="dialog"
         aria-modal="true"
@@ -48,8 +40,7 @@ export function ModelPickerPopover({
         </h2>
         {children}
       </div>
-    </div>,
-    document.body,
+    </PopoverLayer>
   )
 }
 
