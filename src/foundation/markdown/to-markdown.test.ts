@@ -7,7 +7,7 @@ const LINK = 'http://orbel-wikilink'
 
 test.each([
   ['[[Plans#Budget|the budget]]', `[the budget](${LINK}/Plans)`],
-  ['[[C%23 %5B1%5D]]', `[C# \\[1\\]](${LINK}/C%2523%20%255B1%255D)`],
+  ['[[C%23 %5B1%5D]]', `[C# &#91;1&#93;](${LINK}/C%2523%20%255B1%255D)`],
   ['[[ a b ]] and [[x|]]', `[a b](${LINK}/a%20b) and [x](${LINK}/x)`],
   ['![[img (1).png|300]]', `![img (1).png|300](${LINK}/img%20%281%29.png%7C300)`],
   ['|[[a\\|b]]|', `|[b](${LINK}/a)|`],

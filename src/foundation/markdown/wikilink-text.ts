@@ -20,8 +20,9 @@ export function wikilinksToMarkdownLinks(text: string): string {
   )
 }
 
-/** Signs that would end the link are encoded in its target. */
-const nameOf = (target: string) => decoded(target.trim()).replace(/[[\]]/g, '\\$&')
+/** A backslash before a bracket would begin a formula. */
+const nameOf = (target: string) =>
+  decoded(target.trim()).replaceAll('[', '&#91;').replaceAll(']', '&#93;')
 
 const HEADING_LINK = /\[\[#([^[\]|#\n]+)(?:\\?\|([^[\]\n]*))?\]\]/g
 
