@@ -3,6 +3,7 @@ import type { SyncManager } from '@/vault/sync/manager'
 import type { OrbelServer } from '../server/orbel-server'
 import { act, backToList, makeNote, openSyncedNotes, startOtherDevice } from './notes-app'
 import { button, expect, openModule, test } from './orbel-app'
+import { randomNumbers } from './random-numbers'
 
 /** `NOTES_SEED=7 npx playwright test notes-storm` goes another way; a failure names its seed. */
 const SEED = Number(process.env.NOTES_SEED ?? 1)
@@ -10,15 +11,6 @@ const STEPS = Number(process.env.NOTES_STEPS ?? 20)
 
 const FOLDER = 'Storm'
 const QUIET_BYTES = '\uFEFFOnly read.\r\n\r\n\r\n  Two  blanks \t\r\nno end'
-
-/** Numbers from 0 to below the limit, the same ones for the same seed. */
-function randomNumbers(seed: number): (limit: number) => number {
-  let state = seed
-  return (limit) => {
-    state = (state * 1_103_515_245 + 12_345) % 2_147_483_648
-    return Math.floor((state / 2_147_483_648) * limit)
-  }
-}
 
 test('no word is lost, whatever is done to the notes on two devices at once', async ({
   page,

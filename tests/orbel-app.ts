@@ -76,7 +76,9 @@ export async function goHome(page: Page): Promise<void> {
     if (!(await isAtHand(chat))) await page.goBack()
     await chat.tap({ timeout: 5000 })
     await page.getByRole('tab', { name: 'This device' }).tap({ timeout: 5000 })
-    await expect(button(page, 'New chat').first()).toBeVisible()
+    const archive = page.getByRole('button', { name: 'Archived', pressed: true })
+    if (await archive.isVisible()) await archive.tap({ timeout: 5000 })
+    await expect(button(page, 'New chat').first()).toBeVisible({ timeout: 5000 })
     expect(await isAtHand(chat)).toBe(true)
   }).toPass({ timeout: 90_000 })
 }

@@ -60,11 +60,11 @@ test('names, titles and texts of others are words on every screen, and fetch not
   await button(page, 'Chat details').tap()
   await button(page, 'Orbel details').tap()
   const details = page.getByRole('dialog')
+  await expect(details).toContainText(TRAP)
   for (const tab of await details.getByRole('tab').all()) {
     await tab.tap()
     await expect(tab).toHaveAttribute('aria-selected', 'true')
   }
-  await expect(details).toContainText(TRAP)
   await goHome(page)
 
   await page.getByRole('tab', { name: 'Computer' }).tap()

@@ -25,6 +25,10 @@ export class Faults {
     this.waiting.push({ times: 1, ...fault })
   }
 
+  clear(): void {
+    this.waiting.length = 0
+  }
+
   readonly middleware: MiddlewareHandler<{ Bindings: HttpBindings }> = async (c, next) => {
     const fault = this.take(c.req.method, c.req.path)
     if (!fault) return next()
