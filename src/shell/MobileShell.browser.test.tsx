@@ -15,6 +15,9 @@ import { type PlatformName, replacePlatform } from '@/platform/platform-name'
 import { withoutPhone } from '@/platform/without-phone'
 import { PrivacyConsentGate } from './gates/PrivacyConsentGate'
 import { MobileShell } from './MobileShell'
+// The shell loads them when they are needed, which takes a busy machine longer than a test may.
+import './SignedInShell'
+import './panes/late-screens'
 
 vi.mock('@/miniprog/MiniprogPage', () => ({
   MiniprogPage: ({ openPkg }: { openPkg: string | null }) => <p>Open: {openPkg ?? 'none'}</p>,

@@ -4,8 +4,6 @@ import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { ChatMarkdown } from './ChatMarkdown'
 
-const SOON = { timeout: 15_000 }
-
 /** Draws a text as a message and gives the block that holds it. */
 async function draw(content: string, props = {}): Promise<HTMLElement> {
   const { container } = await render(
@@ -14,7 +12,7 @@ async function draw(content: string, props = {}): Promise<HTMLElement> {
     </I18nProvider>,
   )
   const block = container.querySelector<HTMLElement>('.m-chat-markdown')!
-  await expect.poll(() => block.querySelectorAll('.is-waiting').length, SOON).toBe(0)
+  await expect.poll(() => block.querySelectorAll('.is-waiting').length).toBe(0)
   return block
 }
 
@@ -52,7 +50,7 @@ test.each([
 
 test('formulas are typeset, and a broken one is shown in place', async () => {
   const block = await draw('$x^2$ and $\\frac{1}{$ and\n\n$$ y $$\n\nthe end')
-  await expect.poll(() => block.querySelectorAll('.katex').length, SOON).toBe(2)
+  await expect.poll(() => block.querySelectorAll('.katex').length).toBe(2)
   expect(block.querySelector('.katex-display')).not.toBeNull()
   expect(block.querySelector('.katex-error')?.textContent).toContain('\\frac{1}{')
   expect(block.textContent).toContain('the end')
@@ -64,7 +62,7 @@ test.each([
 ])('no line begins with the full stop behind %s', async (_what, name, selector) => {
   const lines = Array.from({ length: 24 }, (_, count) => `${'字'.repeat(count)}${name}。`)
   const block = await draw(lines.join('\n\n'))
-  await expect.poll(() => block.querySelectorAll(selector).length, SOON).toBe(lines.length)
+  await expect.poll(() => block.querySelectorAll(selector).length).toBe(lines.length)
   const beginsLine = [...block.querySelectorAll('p')].map((paragraph) => {
     const mark = document.createRange()
     mark.selectNodeContents(paragraph.lastChild!)
@@ -130,7 +128,7 @@ test('a long text shows what is in sight at once, and all of it soon', async () 
   const atFirst = chapters(await firstFrameOf(<ChatMarkdown content={content} />))
   expect(atFirst[0]?.textContent).toBe('Chapter 0')
   expect(atFirst.length).toBeLessThan(80)
-  await expect.poll(() => chapters(document).length, SOON).toBe(80)
+  await expect.poll(() => chapters(document).length).toBe(80)
 })
 
 test('a text in a bubble is drawn before the first frame', async () => {
