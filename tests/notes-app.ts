@@ -8,8 +8,16 @@ import { button, expect, openModule, signIn } from './orbel-app'
 export const row = (page: Page, name: string) =>
   page.locator('.m-vault-file-item', { hasText: name })
 
-export const openRow = (page: Page, name: string) =>
-  row(page, name).getByRole('button', { name }).tap()
+/**
+ * What opens next may stand where the last tap was, and the app ignores the second half of a double
+ * tap: whoever looks at the list first is slower than that.
+ */
+export const lookAtList = (page: Page) => page.waitForTimeout(500)
+
+export async function openRow(page: Page, name: string): Promise<void> {
+  await lookAtList(page)
+  await row(page, name).getByRole('button', { name }).tap()
+}
 
 /** From what is open back to the list. */
 export const backToList = (page: Page) =>
@@ -22,8 +30,7 @@ export const backToList = (page: Page) =>
 export async function act(page: Page, name: string, action: string): Promise<void> {
   await row(page, name).getByRole('button', { name: 'More' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: action }).tap()
-  // What opens next stands in the same place, and the app ignores the second half of a double tap.
-  await page.waitForTimeout(500)
+  await lookAtList(page)
 }
 
 export async function makeNote(page: Page, name: string): Promise<void> {

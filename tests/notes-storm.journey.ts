@@ -1,7 +1,14 @@
 import type { Locator, Page } from '@playwright/test'
 import type { SyncManager } from '@/vault/sync/manager'
 import type { OrbelServer } from '../server/orbel-server'
-import { act, backToList, makeNote, openSyncedNotes, startOtherDevice } from './notes-app'
+import {
+  act,
+  backToList,
+  lookAtList,
+  makeNote,
+  openSyncedNotes,
+  startOtherDevice,
+} from './notes-app'
 import { button, expect, openModule, test } from './orbel-app'
 import { randomNumbers } from './random-numbers'
 
@@ -103,6 +110,7 @@ class Storm {
     act: (row: Locator) => Promise<void>,
   ): Promise<void> {
     const choice = this.random(100)
+    await lookAtList(this.page)
     await expect(async () => {
       const names = (await rowNames(this.page).allTextContents()).filter(fits)
       const name = names[choice % names.length] ?? ''
