@@ -1,59 +1,111 @@
+import type { ServerResponse } from 'node:http'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { Browser } from '@playwright/test'
+import { startTestEndpoint } from '../../server/model/test-endpoint'
 import { startTestServer } from '../../server/test-server'
 import { button, signIn, write } from '../orbel-app'
+import { longestTaskOf, PHONE } from './page-work'
 import { median, type Result } from './result'
 
 const REPLIES = 3
-/** Its last texts are drawn as markdown by then. */
-const DRAWN_MS = 2000
+const SLOW_PHONE = 4
+const PIECES = 200
+const PIECE_MS = 10
 
-/** How long the page has no ear for the user, at most, while 75 KB are written and drawn. */
+const SECTION = `## A stage of the way
+
+The path follows the river for a while, crosses it on a *narrow* footbridge and climbs through an old
+**beech wood**. With \`pace\` $v$ and distance $d$ it takes $t = d / v$, and with rests
+
+$$
+t = \\frac{d}{v} + \\sum_{i=1}^{n} r_i
+$$
+
+1. Fill the bottles at the chapel.
+2. Turn left at the second cairn.
+
+| Place | Distance | Climb |
+| --- | ---: | ---: |
+| Chapel | 3 km | 120 m |
+| Cairn | 9 km | 420 m |
+
+\`\`\`ts
+export function arrival(start: Date, hours: number): Date {
+  return new Date(start.getTime() + hours * 3_600_000)
+}
+\`\`\`
+
+`
+const REPLY = SECTION.repeat(Math.ceil(100_000 / SECTION.length))
+
+/** Whether the page has an ear for the user while such a reply ends, and how soon all of it is formatted. */
 export async function measureLongReply(browser: Browser): Promise<Result[]> {
-  const server = await startTestServer({ pages: 'built', modelPace: 0.05 })
-  const page = await browser.newPage({
-    baseURL: server.url,
-    viewport: { width: 390, height: 844 },
-    hasTouch: true,
-  })
+  const endpoint = await startTestEndpoint()
+  const model = { url: endpoint.url, key: '', name: 'long' }
+  const server = await startTestServer({ pages: 'built', model })
+  const page = await browser.newPage({ ...PHONE, baseURL: server.url })
+  let formatted = Number.POSITIVE_INFINITY
+  const receive = async () => {
+    endpoint.answers.push(writeReply)
+    await write(page, 'Tell me about the way')
+    await button(page, 'Stop generation').waitFor()
+    formatted = Math.min(formatted, await page.evaluate(timeToFormat))
+  }
+  const longestTask = async () => {
+    const longest: number[] = []
+    for (let n = 0; n < REPLIES; n++) longest.push(await longestTaskOf(page, receive))
+    return median(longest)
+  }
   try {
     await signIn(page)
     await button(page, 'New chat').first().tap()
-    await write(page, 'Hello')
-    await page.waitForTimeout(DRAWN_MS)
-    const longest: number[] = []
-    for (let n = 0; n < REPLIES; n++) {
-      await write(page, '/play long 350')
-      const stop = button(page, 'Stop generation')
-      await stop.waitFor()
-      // Not sooner: what finds and presses the buttons here works in the page, too.
-      const longestTask = await page.evaluateHandle(watchTasks)
-      await stop.waitFor({ state: 'hidden', timeout: 120_000 })
-      await page.waitForTimeout(DRAWN_MS)
-      longest.push(await longestTask.evaluate((measured) => measured()))
-    }
+    // With the first one comes what typesets formulas.
+    await receive()
+    const longest = await longestTask()
+    const devtools = await page.context().newCDPSession(page)
+    const whole = formatted
+    await devtools.send('Emulation.setCPUThrottlingRate', { rate: SLOW_PHONE })
+    const longestSlow = await longestTask()
     return [
+      { what: 'Longest task with a reply of 100 KB', measured: longest, unit: 'ms', limit: 50 },
       {
-        what: 'Longest task while 75 KB come in',
-        measured: median(longest),
+        what: 'The same with a processor slowed 4 times',
+        measured: longestSlow,
         unit: 'ms',
-        limit: 50,
+        limit: 150,
       },
+      { what: 'All of it formatted after its end', measured: whole, unit: 'ms', limit: 2_000 },
     ]
   } finally {
     await page.close()
     await server.stop()
+    endpoint.stop()
   }
 }
 
-/** Browsers report tasks of 50 ms and more. */
-function watchTasks(): () => number {
-  const durations = [0]
-  const observer = new PerformanceObserver((list) =>
-    durations.push(...list.getEntries().map(({ duration }) => duration)),
-  )
-  observer.observe({ type: 'longtask' })
-  return () => {
-    observer.disconnect()
-    return Math.max(...durations)
+async function writeReply(response: ServerResponse): Promise<void> {
+  const event = (delta: object, finish_reason: string | null = null) =>
+    response.write(`data: ${JSON.stringify({ choices: [{ index: 0, delta, finish_reason }] })}\n\n`)
+  response.writeHead(200, { 'content-type': 'text/event-stream' })
+  const size = Math.ceil(REPLY.length / PIECES)
+  for (let from = 0; from < REPLY.length; from += size) {
+    event({ content: REPLY.slice(from, from + size) })
+    await delay(PIECE_MS)
+  }
+  event({}, 'stop')
+  response.end('data: [DONE]\n\n')
+}
+
+/** From the end of a reply until no part of it is shown as it was written any more. */
+async function timeToFormat(): Promise<number> {
+  while (document.querySelector('[aria-label="Stop generation"]')) {
+    await new Promise(requestAnimationFrame)
+  }
+  const begin = performance.now()
+  for (;;) {
+    await new Promise(requestAnimationFrame)
+    const reply = [...document.querySelectorAll('.m-message.is-assistant')].at(-1)
+    const isFormatted = reply?.querySelector('table') && !reply.querySelector('.m-plain-text')
+    if (isFormatted) return performance.now() - begin
   }
 }

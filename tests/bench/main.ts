@@ -9,6 +9,7 @@ import { measureLongReply } from './long-reply'
 import { measureMemory } from './memory'
 import { measureNoteTyping } from './note-typing'
 import { measureNotes } from './notes'
+import { PHONE } from './page-work'
 import { plantChats, plantState } from './planted-state'
 import type { Result } from './result'
 import { measureScrolling } from './scrolling'
@@ -35,8 +36,12 @@ const browser = await chromium.launch({
 })
 let isWithinLimits = true
 
+/** Those whose names were given, or all. */
+const wantedParts = process.argv.slice(2)
+
 /** A part that fails says so, and the others still run. */
 async function report(part: string, measure: () => Result[] | Promise<Result[]>): Promise<void> {
+  if (wantedParts.length > 0 && !wantedParts.includes(part)) return
   try {
     for (const line of await measure()) {
       isWithinLimits &&= line.measured <= line.limit
@@ -49,12 +54,12 @@ async function report(part: string, measure: () => Result[] | Promise<Result[]>)
 }
 
 try {
-  const phone = { baseURL: server.url, viewport: { width: 390, height: 844 }, hasTouch: true }
+  const phone = { ...PHONE, baseURL: server.url }
   await report('Start', async () => measureStart(await browser.newPage(phone)))
   const page = await browser.newPage(phone)
   await signIn(page)
   await report('Chats', () => measureChats(page))
-  await report('Scrolling', () => measureScrolling(browser, page))
+  await report('Scrolling', () => measureScrolling(browser, phone))
   await report('Long replies', () => measureLongReply(browser))
   await report('Streamed text', measureStreamedDeltas)
   await report('Memory', () => measureMemory(page))

@@ -1,4 +1,6 @@
-import type { Page } from '@playwright/test'
+import type { Page, Request } from '@playwright/test'
+
+export const PHONE = { viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true }
 
 /** Ends within a frame of the text's arrival; locators look again only after half a second. */
 export async function untilShown(page: Page, text: string): Promise<void> {
@@ -33,20 +35,64 @@ export async function workFor(page: Page, act: () => Promise<void>): Promise<num
   return worked()
 }
 
-const ANSWER_MS = 400
+/**
+ * How long the page could not answer the user, at most: the longest task of its main thread, in
+ * milliseconds of a processor, so that other programs on the machine hardly change it.
+ */
+export async function longestTaskOf(page: Page, act: () => Promise<void>): Promise<number> {
+  const browser = page.context().browser()
+  if (!browser) throw new Error('The page has no browser.')
+  await browser.startTracing(page, { categories: ['toplevel'] })
+  let trace: Buffer
+  try {
+    await act()
+  } finally {
+    trace = await browser.stopTracing()
+  }
+  const { traceEvents } = JSON.parse(trace.toString()) as { traceEvents: TraceEvent[] }
+  const threadOf = ({ pid, tid }: TraceEvent) => `${pid} ${tid}`
+  const pages = traceEvents.filter(({ args }) => args.name === 'CrRendererMain').map(threadOf)
+  const tasks = traceEvents.filter(({ name }) => name === 'ThreadControllerImpl::RunTask')
+  // Other pages that are open do next to nothing meanwhile.
+  return Math.max(
+    ...tasks.filter((it) => pages.includes(threadOf(it))).map(({ tdur = 0 }) => tdur / 1000),
+  )
+}
+
+interface TraceEvent {
+  name: string
+  pid: number
+  tid: number
+  /** In microseconds of a processor. */
+  tdur?: number
+  args: { name?: string }
+}
+
+const ANSWER_MS = 1000
 
 /**
- * How many answers of the server the user waits for, one after another, until something is done.
- * Each takes so long here that it outweighs the work.
+ * How many answers of the server the user waits for, one after another, until something is done. Each takes
+ * so long here that it differs from what the browser holds already.
  */
 export async function countWaits(page: Page, act: () => Promise<void>): Promise<number> {
   const devtools = await page.context().newCDPSession(page)
   const line = { offline: false, latency: ANSWER_MS, downloadThroughput: -1, uploadThroughput: -1 }
   await devtools.send('Network.enable')
   await devtools.send('Network.emulateNetworkConditions', line)
-  const begin = performance.now()
+  let waits = 0
+  const asked = new Map<Request, { at: number; after: number }>()
+  const onRequest = (request: Request) => {
+    asked.set(request, { at: performance.now(), after: waits })
+  }
+  const onAnswer = (request: Request) => {
+    const { at, after } = asked.get(request) ?? { at: Number.POSITIVE_INFINITY, after: 0 }
+    if (performance.now() - at > 0.9 * ANSWER_MS) waits = Math.max(waits, after + 1)
+  }
+  page.on('request', onRequest)
+  page.on('requestfinished', onAnswer)
   await act()
-  const waits = (performance.now() - begin) / ANSWER_MS
+  page.off('request', onRequest)
+  page.off('requestfinished', onAnswer)
   await devtools.send('Network.emulateNetworkConditions', { ...line, latency: 0 })
   await devtools.detach()
   return waits

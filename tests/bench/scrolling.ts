@@ -1,52 +1,94 @@
-import type { Browser, Locator, Page } from '@playwright/test'
-import { leaveChat, openChat } from './chat-use'
-import { watchWork } from './page-work'
+import type { Browser, BrowserContextOptions, Page } from '@playwright/test'
+import { signIn } from '../orbel-app'
+import { openChat } from './chat-use'
+import { usedMemory } from './memory'
+import { longestTaskOf, watchWork } from './page-work'
 import { openPeer } from './peers/peer-page'
 import { LONG_CHAT, longChatTexts } from './planted-state'
 import type { Result } from './result'
 
-/** Scrolling back through 2,000 messages to the first one, beside what a well-kept list needs for it. */
-export async function measureScrolling(browser: Browser, page: Page): Promise<Result[]> {
-  const peer = await openPeer(browser, 'virtuoso-chat')
-  await peer.evaluate(
-    (texts) => (window as unknown as { showChat(texts: string[]): void }).showChat(texts),
-    longChatTexts(),
-  )
-  const best = await scrollBack(peer, peer.locator('[data-virtuoso-scroller]'))
-  await peer.close()
+const ROUNDS = 2
+const NEWEST = 'was answer 2000.'
 
-  await openChat(page, LONG_CHAT)
-  const ours = await scrollBack(page, page.locator('.m-message-list'))
-  await leaveChat(page)
+/**
+ * Scrolling back through 2,000 messages to the first one, beside a well-kept list that shows the same
+ * texts with react-markdown. That list holds all texts from the beginning and draws nothing else. Ours
+ * fetches and stores them on the way, and gives each its face, its time and what can be done with it.
+ */
+export async function measureScrolling(
+  browser: Browser,
+  phone: BrowserContextOptions,
+): Promise<Result[]> {
+  const ours: Passage[] = []
+  const peers: Passage[] = []
+  for (let round = 0; round < ROUNDS; round++) {
+    const peer = await openPeer(browser, 'virtuoso-chat')
+    await peer.evaluate(
+      (texts) => (window as unknown as { showChat(texts: string[]): void }).showChat(texts),
+      longChatTexts(),
+    )
+    peers.push(await scrollBack(peer, '[data-virtuoso-scroller]'))
+    await peer.close()
+
+    // One who has not seen the chat on this device.
+    const page = await browser.newPage(phone)
+    await signIn(page)
+    await openChat(page, LONG_CHAT)
+    ours.push(await scrollBack(page, '.m-message-list'))
+    await page.close()
+  }
+  const least = (of: (passage: Passage) => number, passages = ours) => Math.min(...passages.map(of))
   return [
     {
       what: 'Scrolling back 2,000 messages, beside a list',
-      measured: ours.work / best.work,
+      measured: least(({ work }) => work) / least(({ work }) => work, peers),
       unit: '×',
       limit: 1,
     },
-    { what: 'Longest task meanwhile', measured: ours.longestTask, unit: 'ms', limit: 50 },
-    { what: 'Elements on the page then', measured: ours.elements, unit: '', limit: 3000 },
+    {
+      what: 'Longest task meanwhile',
+      measured: least(({ longestTask }) => longestTask),
+      unit: 'ms',
+      limit: 50,
+    },
+    {
+      what: 'Memory that it takes',
+      measured: least(({ memory }) => memory),
+      unit: 'MB',
+      limit: 10,
+    },
+    {
+      what: 'Elements on the page then',
+      measured: least(({ elements }) => elements),
+      unit: '',
+      limit: 1500,
+    },
   ]
 }
 
-async function scrollBack(page: Page, list: Locator) {
-  await page.getByText('was answer 2000.').waitFor()
+interface Passage {
+  work: number
+  longestTask: number
+  memory: number
+  elements: number
+}
+
+async function scrollBack(page: Page, list: string): Promise<Passage> {
+  await page.getByText(NEWEST).waitFor()
+  const before = await usedMemory(page)
   const worked = await watchWork(page)
-  const measured = await list.evaluate(async (element) => {
-    const tasks = [0]
-    const observer = new PerformanceObserver((entries) => {
-      tasks.push(...entries.getEntries().map(({ duration }) => duration))
+  let elements = 0
+  const longestTask = await longestTaskOf(page, async () => {
+    elements = await page.locator(list).evaluate(async (element) => {
+      let most = 0
+      while (element.scrollTop > 0 || !element.textContent.includes('was answer 2.')) {
+        element.scrollTop -= 900
+        await new Promise(requestAnimationFrame)
+        most = Math.max(most, document.querySelectorAll('*').length)
+      }
+      return most
     })
-    observer.observe({ type: 'longtask' })
-    let elements = 0
-    while (element.scrollTop > 0 || !element.textContent.includes('was answer 2.')) {
-      element.scrollTop -= 900
-      await new Promise(requestAnimationFrame)
-      elements = Math.max(elements, document.querySelectorAll('*').length)
-    }
-    observer.disconnect()
-    return { elements, longestTask: Math.max(...tasks) }
   })
-  return { ...measured, work: await worked() }
+  const work = await worked()
+  return { work, longestTask, elements, memory: (await usedMemory(page)) - before }
 }

@@ -19,8 +19,9 @@ export async function measureStart(page: Page): Promise<Result[]> {
   const signInWork = await workFor(page, openSignIn)
   const signInScripts = scripts()
   await signIn(page)
-  await untilShown(page, SHORT_CHAT)
+  // What comes later, such as the notes editor, comes ahead of its use.
   const chatHomeScripts = scripts()
+  await untilShown(page, SHORT_CHAT)
   const chatHomeWork = await workFor(page, openChats)
   const chatHomeWaits = await countWaits(page, openChats)
   await page.close()

@@ -2,11 +2,14 @@ import { resolve } from 'node:path'
 import type { Browser, Page } from '@playwright/test'
 import react from '@vitejs/plugin-react'
 import { build } from 'vite'
+import { PHONE } from '../page-work'
 
 /** An empty page of a phone's size with the script of one peer. */
 export async function openPeer(browser: Browser, name: string): Promise<Page> {
-  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true })
-  await page.setContent('<!doctype html><body style="margin: 0"></body>')
+  const page = await browser.newPage(PHONE)
+  await page.setContent(
+    '<!doctype html><meta name="viewport" content="width=device-width"><body style="margin: 0"></body>',
+  )
   await page.addScriptTag({ content: await buildPeer(`${name}.tsx`) })
   return page
 }
@@ -18,8 +21,8 @@ export async function buildPeer(file: string): Promise<string> {
     logLevel: 'error',
     plugins: [react()],
     resolve: {
-      // Not the module of this name that only Node has.
-      alias: { '@': resolve('src'), events: resolve('node_modules/events/events.js') },
+      // The module of this name is one that only Node has.
+      alias: { '@': resolve('src'), events: resolve('tests/bench/peers/events.ts') },
     },
     define: { 'process.env.NODE_ENV': '"production"', global: 'globalThis' },
     build: {
