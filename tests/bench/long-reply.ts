@@ -45,21 +45,28 @@ export async function measureLongReply(browser: Browser): Promise<Result[]> {
   const server = await startTestServer({ pages: 'built', model })
   const page = await browser.newPage({ ...PHONE, baseURL: server.url })
   let formatted = Number.POSITIVE_INFINITY
-  const receive = async () => {
+  const ask = async () => {
     endpoint.answers.push(writeReply)
     await write(page, 'Tell me about the way')
     await button(page, 'Stop generation').waitFor()
+  }
+  const receive = async () => {
     formatted = Math.min(formatted, await page.evaluate(timeToFormat))
   }
   const longestTask = async () => {
     const longest: number[] = []
-    for (let n = 0; n < REPLIES; n++) longest.push(await longestTaskOf(page, receive))
+    for (let n = 0; n < REPLIES; n++) {
+      // Not measured: what finds and presses the buttons here works in the page, too.
+      await ask()
+      longest.push(await longestTaskOf(page, receive))
+    }
     return median(longest)
   }
   try {
     await signIn(page)
     await button(page, 'New chat').first().tap()
     // With the first one comes what typesets formulas.
+    await ask()
     await receive()
     const longest = await longestTask()
     const devtools = await page.context().newCDPSession(page)

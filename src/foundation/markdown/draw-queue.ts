@@ -7,8 +7,11 @@ interface Waiting {
 
 /** So much beyond the window counts as visible: the next flick of the finger shows it. */
 const NEAR_PX = 400
-/** What is out of sight is drawn in turns of this length, with room for input between them. */
-const TURN_MS = 8
+/**
+ * What is out of sight is drawn in turns of this length, with room for input between them. A piece that is
+ * begun is ended, which may take several times as long.
+ */
+const TURN_MS = 4
 
 const waiting = new Set<Waiting>()
 let isLookPlanned = false
