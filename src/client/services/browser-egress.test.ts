@@ -8,7 +8,10 @@ const membersFor = (auth: typeof TEST_AUTH | null) =>
   browserEgressMembers({ cloudAuth: () => auth })
 
 test('the exit of the cloud browser can be seen and chosen, and every failure is an answer', async () => {
-  const devices = [{ name: 'Old' }, { name: 'Desk', active: true }]
+  const devices = [
+    { deviceId: 'd1', name: 'Old' },
+    { deviceId: 'd2', name: 'Desk', active: true },
+  ]
   const sent = answerFetch(
     [200, { devices }],
     [200, { route: 'device' }],
