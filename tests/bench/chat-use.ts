@@ -12,6 +12,7 @@ const UNSEEN_CHAT = 'Chat 15'
 export async function measureChats(page: Page): Promise<Result[]> {
   await untilShown(page, UNSEEN_CHAT)
   const waits = await countWaits(page, () => tapChat(page, UNSEEN_CHAT, 'was answer 4.'))
+  await page.waitForTimeout(DOUBLE_TAP_MS)
   await leaveChat(page)
   const opening = await openingWork(page, LONG_CHAT, 'was answer 2000.')
 
@@ -57,12 +58,16 @@ async function tapChat(page: Page, title: string, lastWords: string): Promise<vo
   await untilShown(page, lastWords)
 }
 
+/** The app ignores the second half of a double tap. */
+const DOUBLE_TAP_MS = 500
+
 async function openingWork(page: Page, title: string, lastWords: string): Promise<number> {
   const times: number[] = []
   for (let n = 0; n < OPENINGS; n++) {
     const worked = await watchWork(page)
     await tapChat(page, title, lastWords)
     times.push(await worked())
+    await page.waitForTimeout(DOUBLE_TAP_MS)
     await leaveChat(page)
   }
   return Math.min(...times)
