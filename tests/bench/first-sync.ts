@@ -20,9 +20,9 @@ const notesOf = (count: number) =>
 
 /** What it costs a new browser to fetch all notes of an account, beside a well-kept library. */
 export async function measureFirstSync(browser: Browser): Promise<Result[]> {
-  const few = await measureOwnSync(browser, FEW)
-  const many = await measureOwnSync(browser, MANY)
-  const peer = await measurePeer(browser, MANY)
+  const few = await leastOfTwo(() => measureOwnSync(browser, FEW))
+  const many = await leastOfTwo(() => measureOwnSync(browser, MANY))
+  const peer = await leastOfTwo(() => measurePeer(browser, MANY))
   return [
     {
       what: '2,000 notes to a new browser vs. PouchDB',
@@ -38,6 +38,10 @@ export async function measureFirstSync(browser: Browser): Promise<Result[]> {
     },
   ]
 }
+
+/** Other work on the machine only adds to it. */
+const leastOfTwo = async (measure: () => Promise<number>) =>
+  Math.min(await measure(), await measure())
 
 async function measureOwnSync(browser: Browser, count: number): Promise<number> {
   const stateFolder = await plantState(({ state }, { id }) => {

@@ -153,6 +153,4 @@ export function useFileActions(host: FileActionsHost) {
   }
 }
 
-export type FileActions = ReturnType<typeof useFileActions>
-
 const alreadyExists = (name: string) => `A file named "${name}" already exists.`
