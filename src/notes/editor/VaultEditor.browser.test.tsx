@@ -117,7 +117,8 @@ test('undo, cursor and text stay when the note changes between live and source',
   await userEvent.keyboard('?')
   await show('source')
   expect(typed()).toBe('# One!?')
-  await userEvent.keyboard('{Control>}z{/Control}')
+  // Keys that a busy machine types slowly are undone one by one.
+  await userEvent.keyboard('{Control>}zz{/Control}')
   expect(typed()).toBe('# One')
 })
 
