@@ -1,4 +1,5 @@
 import { asList, asText, isRecord, parseJson } from '@/foundation/values/json-values'
+import { scanTextForSecrets } from '@/talk/paste-guard/secret-scan'
 import type { OutgoingTurn } from '../sending/outbox'
 import type { ComputerCore } from './computer-core'
 
@@ -21,9 +22,18 @@ export interface LeftOpen {
 
 const KEY = 'orbel.mobile.computer.leftOpen'
 
+/** Of this run: here a draft is whole. */
+let latest: LeftOpen | null | undefined
+let keptDraft = ''
+
+/** Words of a draft that look like a password or a key never reach the storage. */
 export function keepLeftOpen(left: LeftOpen | null): void {
+  const draft = left?.draft ?? ''
+  // Everything else changes much more often.
+  if (draft !== latest?.draft) keptDraft = scanTextForSecrets(draft).length === 0 ? draft : ''
+  latest = left
   try {
-    const text = left && JSON.stringify(left)
+    const text = left && JSON.stringify({ ...left, draft: keptDraft })
     if (text === sessionStorage.getItem(KEY)) return
     if (text) sessionStorage.setItem(KEY, text)
     else sessionStorage.removeItem(KEY)
@@ -33,6 +43,7 @@ export function keepLeftOpen(left: LeftOpen | null): void {
 }
 
 export function readLeftOpen(): LeftOpen | null {
+  if (latest !== undefined) return latest
   try {
     const told = parseJson(sessionStorage.getItem(KEY) ?? '')
     if (!isRecord(told)) return null
