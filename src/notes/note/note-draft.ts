@@ -91,10 +91,13 @@ export class NoteDraft {
 
   private async writeNewest(): Promise<void> {
     if (this.isSaved) return
+    const found = await this.read()
+    // Given up in the meantime.
+    if (this.isSaved) return
     // Somebody else has signed in: the words don't belong into their vault.
     if (this.client.syncManager.vaultFS.getRootDir() !== this.vaultRoot) return this.discard()
+    // With the keys that were pressed during the reading.
     const { path, text, typedChanges } = this
-    const found = await this.read()
     const merged = await this.withFound(found)
     await this.client.vaultWrite(path, merged.replaceAll('\n', this.lineEnd))
     this.base = text
@@ -142,7 +145,8 @@ export class NoteDraft {
   }
 
   private settle(savedChanges: number): void {
-    this.savedChanges = savedChanges
+    // A write may end after its text was given up.
+    this.savedChanges = Math.max(this.savedChanges, savedChanges)
     if (!this.isSaved) return
     this.release?.()
     this.release = undefined

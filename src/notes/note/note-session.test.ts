@@ -94,6 +94,20 @@ test.each([
   expect(session.get()?.text).toBe(note)
 })
 
+test('is in no conflict with keys that were pressed while it read the file', async () => {
+  const { client, session, files } = await openNote({ 'a.md': 'one' })
+  const readAtOnce = client.vaultRead
+  vi.spyOn(client, 'vaultRead').mockImplementationOnce(async (path) => {
+    session.typed('one, two')
+    return readAtOnce(path)
+  })
+  session.typed('one,')
+  await session.saveNow()
+  session.typed('one, two, three')
+  await session.saveNow()
+  expect(await files()).toEqual({ 'a.md': 'one, two, three' })
+})
+
 test('keeps words that could not be written, and shows them when their note opens again', async () => {
   const { session, write, onSaveFailed, files } = await openNote({ 'a.md': 'old', 'b.md': 'b' })
   write.mockRejectedValueOnce(new Error('No space')).mockRejectedValueOnce(new Error('No space'))
