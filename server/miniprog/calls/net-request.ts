@@ -102,6 +102,8 @@ async function askOutside(
           if (bytes > MAX_ANSWER_BYTES) request.destroy(new Error('the answer is too long'))
           else pieces.push(piece)
         })
+        // A line that breaks amid the answer is told nowhere else.
+        response.on('error', (error) => reject(unreachable(error.message)))
         response.on('end', () => {
           const text = Buffer.concat(pieces).toString()
           resolve({ status: response.statusCode ?? 0, body: parseJson(text) ?? text })

@@ -53,6 +53,7 @@ export class ProgramTimers {
     }
     const others = record.timers.filter((timer) => timer.name !== name)
     if (others.length >= MAX_TIMERS) throw invalid(`A program can have ${MAX_TIMERS} timers`)
+    checkSchedule(cron, tz)
     const timer = { name, cron, tz, kind, job, goal, nextRunAt: nextRun(cron, tz) }
     record.timers = [...others, timer]
     program.save()
@@ -69,25 +70,28 @@ export class ProgramTimers {
   }
 
   async runDue(now = Date.now()): Promise<void> {
-    for (const account of this.core.accounts.all()) {
-      for (const program of this.programs.known(account.id)) {
-        const due = program.record.timers.filter(
-          ({ nextRunAt }) => nextRunAt && Date.parse(nextRunAt) <= now,
-        )
-        for (const timer of due) {
-          // First, so that a slow run doesn't begin twice.
-          timer.nextRunAt = nextRun(timer.cron, timer.tz)
-          const call: ProgramCall = {
-            account,
-            program,
-            data: dataFolderIn(program.files, `${PROGRAM_DATA}/${program.pkg}`),
-            params: {},
-            tz: timer.tz,
-            language: 'en',
-          }
-          await this.run(call, timer)
-        }
+    const due = this.core.accounts
+      .all()
+      .flatMap((account) =>
+        this.programs.known(account.id).map((program) => ({ account, program })),
+      )
+      .flatMap(({ account, program }) =>
+        program.record.timers
+          .filter(({ nextRunAt }) => nextRunAt && Date.parse(nextRunAt) <= now)
+          .map((timer) => ({ account, program, timer })),
+      )
+    // All of them first: while one runs, the next look must not begin the others as well.
+    for (const { timer } of due) timer.nextRunAt = nextRun(timer.cron, timer.tz)
+    for (const { account, program, timer } of due) {
+      const call: ProgramCall = {
+        account,
+        program,
+        data: dataFolderIn(program.files, `${PROGRAM_DATA}/${program.pkg}`),
+        params: {},
+        tz: timer.tz,
+        language: 'en',
       }
+      await this.run(call, timer)
     }
   }
 
@@ -106,21 +110,25 @@ export class ProgramTimers {
   }
 }
 
-/** When a schedule is due next, for example "0 20 * * 0" in a zone. */
-function nextRun(cron: string, timezone: string): string {
-  const upcoming = readSchedule(cron, timezone)
+/** A schedule is for example "0 20 * * 0" in a zone, or one date. */
+function checkSchedule(cron: string, tz: string): void {
+  let upcoming: Date[]
+  try {
+    upcoming = upcomingRuns(cron, tz)
+  } catch (error) {
+    throw invalid(`"cron" or "tz" is wrong: ${(error as Error).message}`)
+  }
   const [first, second] = upcoming
   if (!first) throw invalid('The schedule never comes due')
   if (second && second.getTime() - first.getTime() < SHORTEST_PAUSE_MS) {
     throw invalid('There must be 5 minutes between two runs')
   }
-  return first.toISOString()
 }
 
-function readSchedule(cron: string, timezone: string): Date[] {
-  try {
-    return new Cron(cron, { timezone, paused: true }).nextRuns(2)
-  } catch (error) {
-    throw invalid(`"cron" or "tz" is wrong: ${(error as Error).message}`)
-  }
-}
+/** Told the time, it leaves out what is due this very second. */
+const upcomingRuns = (cron: string, timezone: string) =>
+  new Cron(cron, { timezone, paused: true }).nextRuns(2, new Date())
+
+/** Null when the last run was the only one. */
+const nextRun = (cron: string, tz: string): string | null =>
+  upcomingRuns(cron, tz)[0]?.toISOString() ?? null

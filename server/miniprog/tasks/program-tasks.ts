@@ -166,6 +166,10 @@ export class ProgramTasks {
 
   private async work(account: Account, run: StoredRun, chat: Chat, text: string): Promise<void> {
     const { chats, turns } = this.core
+    const { continues } = run
+    // The user may answer a paused run before the agent has put down its work.
+    await turns.end(chat, 'interrupted')
+    if (isTaskOver(run)) return
     const question = chats.add(chat, { role: 'user', content: text })
     const turn = turns.start(account, chat, { question })
     const minutes = run.budget.maxMinutes
@@ -176,7 +180,7 @@ export class ProgramTasks {
     } finally {
       clearTimeout(timer)
     }
-    if (run.paused || isTaskOver(run)) return
+    if (run.paused || isTaskOver(run) || run.continues !== continues) return
     const { turnOutcome, content } = turn.reply
     if (turnOutcome === 'complete') {
       this.change(account, run, { status: 'succeeded', summary: stripThinking(content).trim() })

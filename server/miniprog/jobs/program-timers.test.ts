@@ -1,0 +1,58 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { StateFolder } from '../../core/state-folder'
+import { ProgramCalls } from '../calls/program-calls'
+import { confirmHost } from '../program/capabilities'
+import { ProgramStore } from '../program/program-store'
+import { smallProgram } from '../test-programs'
+import { ProgramTimers } from './program-timers'
+
+const folder = mkdtempSync(join(tmpdir(), 'orbel-timers-'))
+let state: StateFolder
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2030-01-01T07:00:00Z') })
+  state = new StateFolder(folder)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  state.close()
+  rmSync(folder, { recursive: true })
+})
+
+test('each timer runs once when it is due, also one for a single day and beside a slow one', async () => {
+  const programs = new ProgramStore(state)
+  const files = programs.filesOf('ann')
+  const { 'manifest.json': manifest } = smallProgram('Clock', { permissions: { timer: {} } })
+  files.write('miniprog/clock/manifest.json', JSON.stringify(manifest))
+  const program = programs.get('ann', 'clock')
+  confirmHost(program, 'web')
+
+  const begun: string[] = []
+  let finishFirst = () => {}
+  const task = vi.fn(async (_: unknown, { name }: { name: string }) => {
+    begun.push(name)
+    if (begun.length === 1) await new Promise<void>((resolve) => (finishFirst = resolve))
+  })
+  const accounts = { all: () => [{ id: 'ann' }] }
+  const calls = new ProgramCalls(undefined as never)
+  const timers = new ProgramTimers({ accounts, state } as never, programs, calls, {
+    job: task,
+    task,
+  })
+  timers.set(program, { name: 'slow', cron: '0 8 * * *', goal: 'x' })
+  timers.set(program, { name: 'once', cron: '2030-01-01T08:00:00', goal: 'x' })
+
+  vi.setSystemTime(Date.parse('2030-01-01T08:00:01Z'))
+  const firstLook = timers.runDue()
+  await timers.runDue()
+  finishFirst()
+  await firstLook
+  expect(begun).toEqual(['slow', 'once'])
+  expect(program.record.timers.map(({ nextRunAt }) => nextRunAt)).toEqual([
+    '2030-01-02T08:00:00.000Z',
+    null,
+  ])
+})
