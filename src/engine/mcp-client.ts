@@ -57,6 +57,10 @@ export class McpClient {
     this.#fetch = fetch
   }
 
+  get #endpoint(): string {
+    return joinServerUrl(this.#serverUrl, '/api/mcp')
+  }
+
   setAuthFailureHandler(handler: (failure: AuthFailure) => void): void {
     this.#onAuthFailure = handler
   }
@@ -117,6 +121,7 @@ export class McpClient {
     clearTimeout(this.#reconnectTimer)
     const session: McpSession = { state: 'connecting', id: null }
     this.#session = session
+    console.info('[MCP] Initializing session at', this.#endpoint)
     try {
       await this.#initialize(session)
     } catch (error) {
@@ -199,7 +204,7 @@ export class McpClient {
       ...(this.#features && { 'X-Orbel-Mcp-Features': this.#features }),
       ...(session.id && { 'Mcp-Session-Id': session.id }),
     }
-    const response = await this.#fetch(joinServerUrl(this.#serverUrl, '/api/mcp'), {
+    const response = await this.#fetch(this.#endpoint, {
       method: 'POST',
       headers: withClientHeaders(headers, this.#deviceId),
       body: JSON.stringify({ jsonrpc: '2.0', ...message }),

@@ -9,14 +9,14 @@ import { Banner } from '@/foundation/widgets/Banner'
 import type { VaultClaimState } from '@/vault/accounts/vault-account-manager'
 import type { VaultMoveProgress } from '@/vault/accounts/vault-directory-move'
 
+const NOTHING_MOVED: VaultMoveProgress = { phase: 'preparing', done: 0, total: 0 }
+
 function vaultClaimPhaseLabel(
   t: Translate,
-  progress: VaultMoveProgress | null,
+  { phase, done, total }: VaultMoveProgress,
   choice: ClaimChoice,
 ): string {
   if (choice === 'skip') return t('vault.claim.skipping')
-  if (!progress) return t('vault.claim.working')
-  const { phase, done, total } = progress
   if (phase === 'preparing') return t('vault.claim.phase.preparing')
   if (phase === 'finishing') return t('vault.claim.phase.finishing')
   return total > 0
@@ -31,7 +31,7 @@ export function VaultClaimDialog() {
   const mayAsk = useTurnToAsk(pendingClaim !== null)
   if (!pendingClaim || !mayAsk) return null
   const busy = choice !== null
-  const share = progress && progress.total > 0 ? progress.done / progress.total : undefined
+  const share = progress.total > 0 ? progress.done / progress.total : undefined
 
   return (
     <ModalDialog
@@ -91,7 +91,7 @@ function useVaultClaim() {
   const [claim, setClaim] = useState<VaultClaimState | null>(null)
   /** The choice being carried out. */
   const [choice, setChoice] = useState<ClaimChoice | null>(null)
-  const [progress, setProgress] = useState<VaultMoveProgress | null>(null)
+  const [progress, setProgress] = useState(NOTHING_MOVED)
   const [error, setError] = useState<string | null>(null)
 
   useEffect(() => {
@@ -108,7 +108,7 @@ function useVaultClaim() {
   async function decide(decision: ClaimChoice): Promise<void> {
     setChoice(decision)
     setError(null)
-    setProgress(null)
+    setProgress(NOTHING_MOVED)
     try {
       setClaim(await client.resolveVaultClaim(decision, setProgress))
     } catch (reason) {
