@@ -1,5 +1,6 @@
 import { useId, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { withoutReversing } from '@/foundation/values/reversing-letters'
 import '@/talk/interactions/interactions.css'
 import type { HarnessPermissionRequest, PermissionDecision } from '../link/harness-records'
 import { isVaultRequest } from '../permission/permission-request'
@@ -37,7 +38,7 @@ export function ComputerPermissionPrompt({ request, onRespond }: ComputerPermiss
           <p>{t('permission.exec_justification', { reason: exec.justification })}</p>
         )}
         {operation === 'exec' ? (
-          <pre className="m-permission-target">{exec?.command ?? path}</pre>
+          <pre className="m-permission-target">{withoutReversing(exec?.command ?? path)}</pre>
         ) : (
           <code className="m-permission-target">
             [{permissionTargetTag(request, t)}] {permissionTargetPath(request, t)}

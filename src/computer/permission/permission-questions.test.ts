@@ -53,6 +53,11 @@ test.each<[string, Partial<AskedPermission>, string[]]>([
     ['prefix: Commands starting with: ls', "exact: Only this command: ls 'my files'"],
   ],
   [
+    'a command that turns its letters around',
+    { operation: 'exec', exec: { tool: 'shell.run', suggestedPrefix: 'cat \u202Efdp.exe' } },
+    ['prefix: Commands starting with: cat \uFFFDfdp.exe'],
+  ],
+  [
     'a command that a shell may read otherwise',
     { operation: 'exec', exec: { tool: 'shell.run', command: 'ls | sh' } },
     [],

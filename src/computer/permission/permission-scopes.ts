@@ -1,4 +1,5 @@
 import type { Translate } from '@/foundation/i18n/translate'
+import { withoutReversing } from '@/foundation/values/reversing-letters'
 import { type AskedPermission, isVaultRequest } from './permission-request'
 import { permissionTargetPath } from './permission-texts'
 import { quoteShellTokens, tokenizeShellCommand } from './shell-words'
@@ -67,6 +68,13 @@ function fileOptions(request: AskedPermission, t: Translate): ScopeOption[] {
 
 /** The choices beside "Always allow"; with none of them it is not offered. */
 export function permissionScopeOptions(request: AskedPermission, t: Translate): ScopeOption[] {
+  return optionsOf(request, t).map(({ value, label }) => ({
+    value,
+    label: withoutReversing(label),
+  }))
+}
+
+function optionsOf(request: AskedPermission, t: Translate): ScopeOption[] {
   if (request.operation === 'network') return networkOptions(request, t)
   if (request.operation === 'exec') return commandOptions(request, t)
   return fileOptions(request, t)

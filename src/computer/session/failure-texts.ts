@@ -5,22 +5,22 @@ import {
 } from '@/api/model-errors/kinds'
 
 /** These texts are Chinese in every language of the app; see computer-texts.ts. */
-const CODE_TEXTS: Record<string, string> = {
-  host_timeout: '电脑没有及时响应，请稍后再试。',
-  host_offline: '电脑不在线，请确认已打开远程访问。',
-  host_replaced: '电脑连接已更换，请重新检测。',
-  not_bound: '请先选择一台电脑。',
-}
+const CODE_TEXTS = new Map([
+  ['host_timeout', '电脑没有及时响应，请稍后再试。'],
+  ['host_offline', '电脑不在线，请确认已打开远程访问。'],
+  ['host_replaced', '电脑连接已更换，请重新检测。'],
+  ['not_bound', '请先选择一台电脑。'],
+])
 
 const codeOf = (text: string) => text.trim().toLowerCase()
 
 /** Hosts may write the code of a failure where the text of a reply belongs. */
 export const isHarnessErrorCode = (text: string): boolean =>
-  codeOf(text) in CODE_TEXTS || codeOf(text) === 'unauthorized'
+  CODE_TEXTS.has(codeOf(text)) || codeOf(text) === 'unauthorized'
 
 /** What the user reads of a reply or a request that failed. */
 export function computerErrorText(error: string): string {
-  const known = CODE_TEXTS[codeOf(error)]
+  const known = CODE_TEXTS.get(codeOf(error))
   if (known) return known
   const text = error.trim()
   if (isCreditBudgetError(undefined, text)) {

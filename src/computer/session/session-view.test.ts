@@ -42,6 +42,8 @@ it('a code where text belongs is no text, and an end without a word is a failure
   const view = viewOf(1, [says('u1', 'Hi'), says('a1', 'Good')])
   const delta = { type: 'delta', messageId: 'a1', delta: 'host_timeout' } as const
   expect(applyTurnEvent(view, delta)).toBe(view)
+  const word = applyTurnEvent(view, { ...delta, delta: 'constructor' })
+  expect(textsOf(word)).toEqual(['Hi', 'Goodconstructor'])
   const failed = applyTurnEvent(view, { type: 'error', messageId: 'a1' })
   expect(failed.messages[1]).toMatchObject({ content: 'Good', streamError: 'Model request failed' })
   expect(failed).toMatchObject({ activeTurn: null, session: { occupancy: { state: 'idle' } } })
