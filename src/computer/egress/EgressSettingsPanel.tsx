@@ -23,10 +23,10 @@ export function EgressSettingsPanel() {
   const { t } = useI18n()
   const client = useClient()
 
-  async function overviewOf(answer: ReturnType<typeof client.getBrowserEgress>) {
+  async function overviewOf(answer: ReturnType<typeof client.getBrowserEgress>, task?: 'save') {
     const told = await answer
     if (told.ok) return told.overview
-    throw new Error(egressLoadErrorText(told.error, t))
+    throw new Error(egressLoadErrorText(told.error, t, task))
   }
 
   const { data, error, reload, setData } = useLoad('egress', () =>
@@ -39,10 +39,10 @@ export function EgressSettingsPanel() {
   const changes = useSavedChanges(stored, async ({ route, failPolicy }) => {
     if (route) {
       // Shown before the next call: if that fails, the browser goes this way all the same.
-      setData(await overviewOf(client.setBrowserEgressRoute(route)))
+      setData(await overviewOf(client.setBrowserEgressRoute(route), 'save'))
       if (route === 'device' && stored.route !== 'device') failPolicy = 'default'
     }
-    if (failPolicy) setData(await overviewOf(client.setBrowserEgressFailPolicy(failPolicy)))
+    if (failPolicy) setData(await overviewOf(client.setBrowserEgressFailPolicy(failPolicy), 'save'))
   })
 
   const problem = changes.error ?? error

@@ -13,6 +13,8 @@ it.each([
   ['Too many changes (wait 5 minutes)', 'Too many changes (wait 5 minutes)'],
 ])('the failure "%s" reads %s', (text, shown) => {
   expect(egressLoadErrorText(text, t)).toBe(shown)
+  // A change that failed is not told as settings that can't be shown.
+  expect(egressLoadErrorText(text, t, 'save')).toBe(shown.replace(/^load_error$/, 'save_error'))
 })
 
 type Changes = Partial<Omit<EgressOverview, 'status'>> & {

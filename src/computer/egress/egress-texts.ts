@@ -12,10 +12,14 @@ export function egressExitLabel(
 }
 
 /** Failures that only name a status are put into words; what the server itself says stays. */
-export function egressLoadErrorText(text: string, t: Translate): string {
+export function egressLoadErrorText(
+  text: string,
+  t: Translate,
+  task: 'load' | 'save' = 'load',
+): string {
   const error = text.trim()
   if (/\b404\b|not\s*found/i.test(error)) return t('settings.desktop.load_error_unsupported')
-  if (!error || /^HTTP\s*\d{3}|\(\d{3}\)$/.test(error)) return t('settings.desktop.load_error')
+  if (!error || /^HTTP\s*\d{3}|\(\d{3}\)$/.test(error)) return t(`settings.desktop.${task}_error`)
   return error
 }
 
