@@ -9,6 +9,7 @@ import {
   renamedEntryName,
   vaultBasename,
   vaultDirname,
+  visibleVaultName,
 } from '@/vault/files/vault-paths'
 import type { NoteMode } from '../note/note-session'
 import type { FileAction } from './FileActionSheet'
@@ -27,9 +28,6 @@ interface FileActionsHost {
 }
 
 type Dialog = { kind: 'actions' | 'move' | 'rename'; entry: VaultListEntry }
-
-/** Names that begin with a dot are hidden, from the sync as well. */
-const withoutDots = (name: string) => name.trim().replace(/(^|\/)[.\s]+/g, '$1')
 
 /** Makes, renames, moves, copies and deletes notes, files and folders. */
 export function useFileActions(host: FileActionsHost) {
@@ -67,7 +65,7 @@ export function useFileActions(host: FileActionsHost) {
   }
 
   async function createFolder(typed: string): Promise<boolean> {
-    const path = joinVaultPath(folder, withoutDots(typed))
+    const path = joinVaultPath(folder, visibleVaultName(typed))
     if (isBuiltinVaultRootPath(path)) return refuse(typed)
     if (path === folder) return refuseEmpty()
     return attempt(() => client.vaultMkdir(path))
@@ -75,7 +73,7 @@ export function useFileActions(host: FileActionsHost) {
 
   /** An existing note is never written over: it is opened, or the user has to find another name. */
   async function createNote(typed: string, opensExisting = false): Promise<boolean> {
-    const name = withoutDots(typed)
+    const name = visibleVaultName(typed)
     const title = name.replace(/\.md$/i, '')
     if (!title) return refuseEmpty()
     const path = joinVaultPath(folder, `${title}.md`)
@@ -91,7 +89,7 @@ export function useFileActions(host: FileActionsHost) {
   }
 
   async function rename(entry: VaultListEntry, typed: string): Promise<boolean> {
-    const name = renamedEntryName(withoutDots(typed), entry.path, entry.isDirectory)
+    const name = renamedEntryName(typed, entry.path, entry.isDirectory)
     if (!name) return refuseEmpty()
     const path = joinVaultPath(vaultDirname(entry.path), name)
     if (path === entry.path) return true

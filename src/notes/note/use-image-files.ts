@@ -104,7 +104,7 @@ export function useImageFiles({ view, onRenamed, onDeleted }: ImageFilesHost) {
     if (!task) return
     if (task.mode === 'rename') {
       const name = renamedEntryName(task.name, task.path, false)
-      if (!name) return
+      if (!name) return tell(t('vault.new.only_dots'))
       const newPath = joinVaultPath(vaultDirname(task.path), name)
       if (newPath === task.path) return close()
       if ((await linked.latest()).at(newPath) === newPath) {

@@ -47,6 +47,9 @@ it.each([
   [' v1.2 ', 'Note.md', false, 'v1.2.md'],
   ['Note.MD', 'Old.md', false, 'Note.md'],
   ['v1.2 final', 'plans.old', true, 'v1.2 final'],
+  [' ..hidden.png', 'photo.png', false, 'hidden.png'],
+  ['old/.hidden', 'plans', true, 'old/hidden'],
+  ['...', 'photo.png', false, ''],
 ])('typing %j for %s gives %s', (typed, oldPath, isFolder, name) => {
   expect(renamedEntryName(typed, oldPath, isFolder)).toBe(name)
 })

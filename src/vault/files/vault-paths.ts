@@ -54,9 +54,13 @@ export function vaultDisplayName(name: string, keep = false): string {
   return keep || dot <= 0 ? name : name.slice(0, dot)
 }
 
+/** What was typed as a name. One that begins with a dot would be hidden, from the sync as well. */
+export const visibleVaultName = (typed: string): string =>
+  typed.trim().replace(/(^|\/)[.\s]+/g, '$1')
+
 /** Typing a name without an extension keeps the old one; a note stays a note. */
 export function renamedEntryName(typed: string, oldPath: string, isFolder: boolean): string {
-  const name = typed.trim()
+  const name = visibleVaultName(typed)
   if (!name || isFolder) return name
   if (oldPath.endsWith('.md')) return `${name.replace(/\.md$/i, '')}.md`
   if (/\.[A-Za-z0-9]+$/.test(name)) return name
