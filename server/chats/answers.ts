@@ -28,6 +28,7 @@ export function summaryOf(chat: Chat): CloudSessionSummary & { id: string } {
     updatedAt: chat.updatedAt,
     lastMessageAt: last?.createdAt,
     lastMessageId: last?.id,
+    messageCount: chat.messages.length,
     revision: chat.revision,
     modelId: chat.modelId,
     modelSelection: chat.modelSelection,

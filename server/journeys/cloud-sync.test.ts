@@ -62,7 +62,9 @@ test('a long chat opens with its end, and its beginning comes page by page', asy
     }
     while (!(await isOver()));
   }
-  expect((await client.getSession(sessionId)).messages).toHaveLength(50)
+  const opened = await client.getSession(sessionId)
+  expect(opened.messages).toHaveLength(50)
+  expect(opened.messageCount).toBe(56)
   const whole = await client.loadOlderMessages(sessionId)
   expect(whole?.messages).toHaveLength(56)
   expect(whole?.messages[0]?.content).toBe('Message 1')

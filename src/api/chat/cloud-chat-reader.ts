@@ -39,6 +39,7 @@ const summaryFields = {
   status: (value: unknown) => oneOf(value, ['active', 'archived']),
   lastMessageAt: asText,
   lastMessageId: asText,
+  messageCount: finiteNumber,
   revision: finiteNumber,
   // Null takes a choice back.
   freeChat: asIs,

@@ -14,6 +14,7 @@ export interface CloudSessionSummary {
   updatedAt?: string
   lastMessageAt?: string
   lastMessageId?: string
+  messageCount?: number
   revision?: number
   modelId?: string
   modelSelection?: boolean

@@ -77,6 +77,7 @@ export class SessionDetails {
       ...(cloudChat && {
         cloudAgentActivity: this.activities.get(id),
         hasOlderMessages: cloudTranscript?.hasOlder || undefined,
+        messageCount: chat.serverMessageCount,
       }),
     }
   }

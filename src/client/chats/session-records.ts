@@ -44,6 +44,8 @@ export interface SessionDetail
   workspaceSnapshots?: DeliverySnapshot[]
   cloudAgentActivity?: CloudAgentActivity
   hasOlderMessages?: true
+  /** How many messages the server holds, the older ones among them. */
+  messageCount?: number
 }
 
 /** One chat as the lists show it. */

@@ -14,6 +14,7 @@ export function takeServerMarks(session: ChatSession, summary: CloudSessionSumma
   session.orbelId ||= nonEmptyTrimmed(summary.orbelId)
   if (typeof summary.modelSelection === 'boolean') session.modelSelection = summary.modelSelection
   if (summary.lastMessageAt) session.serverLastMessageAt = summary.lastMessageAt
+  if (summary.messageCount !== undefined) session.serverMessageCount = summary.messageCount
   if (summary.lastOrdinal !== undefined) session.lastOrdinal = summary.lastOrdinal
   if (typeof summary.lastReadOrdinal === 'number') {
     session.lastReadOrdinal = summary.lastReadOrdinal

@@ -88,6 +88,7 @@ export const readStoredChat = recordReader<StoredChat>(
     serverHeadMessageId: asText,
     serverRevision: finiteNumber,
     serverLastMessageAt: asText,
+    serverMessageCount: finiteNumber,
     lastWords: recordReader<LastWords>({ text: asText, at: asText }, {}),
     cloudTranscript: (value) => (isCloudTranscriptCursor(value) ? value : undefined),
     activeCloudTurn: readTurnRef,

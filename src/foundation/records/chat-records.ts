@@ -250,6 +250,7 @@ export interface ChatSession extends SessionChatPrefs {
   serverHeadMessageId?: string
   serverRevision?: number
   serverLastMessageAt?: string
+  serverMessageCount?: number
   lastWords?: LastWords
   lastOrdinal?: number | null
   lastReadOrdinal?: number

@@ -17,7 +17,10 @@ import { formatCreditAmount, formatKnownSince, formatSessionAge } from './overvi
 const MINUTE_MS = 60_000
 
 interface SessionOverviewProps {
-  session: Pick<SessionDetail, 'title' | 'createdAt' | 'messages' | 'hasOlderMessages'>
+  session: Pick<
+    SessionDetail,
+    'title' | 'createdAt' | 'messages' | 'messageCount' | 'hasOlderMessages'
+  >
   name: string
   avatar: ReactNode
   badge?: string
@@ -46,6 +49,7 @@ export function SessionOverview({
 }: SessionOverviewProps) {
   const { t } = useI18n()
   const { locale } = useTimeFormat()
+  const { messages, messageCount = 0 } = session
   const title = session.title.trim()
   const status = statusLabel ?? FIGURE_MOOD_LABELS[presence.state][locale]
   return (
@@ -70,7 +74,9 @@ export function SessionOverview({
       {title && title !== name && <p className="m-session-overview-title">{title}</p>}
       <dl className="m-session-overview-figures">
         <Beginning createdAt={session.createdAt} knownSince={knownSince} />
-        <Figure label={t('panel.overview.messages')}>{session.messages.length}</Figure>
+        <Figure label={t('panel.overview.messages')}>
+          {Math.max(messageCount, messages.length)}
+        </Figure>
         <Credits session={session} />
         <Figure label={t('panel.overview.artifacts')}>{artifactCount}</Figure>
       </dl>
