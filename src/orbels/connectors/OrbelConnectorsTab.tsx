@@ -110,7 +110,9 @@ export function OrbelConnectorsTab({ orbel, refreshes, onOpenSession }: OrbelCon
 
   return (
     <>
-      {entries.length > 1 && (
+      {entries.length === 1 ? (
+        <h2 className="m-section-title">{t('paperclip.title')}</h2>
+      ) : (
         <SegmentedControl
           label={t('orbels.details.tab.connectors')}
           options={entries}
