@@ -82,6 +82,22 @@ test('another key forgets what the former one brought, also after a pause', asyn
   expect(result.current.data).toBeUndefined()
 })
 
+test('a change that was begun under an earlier key disturbs nothing', async () => {
+  const { runs, task } = controlledTask()
+  const { result, act, rerender } = await renderHook((key?: string) => useLoad(key ?? 'ada', task))
+  await act(async () => runs[0]!.resolve('Ada'))
+  const { setData, update, reload } = result.current
+  await rerender('bo')
+  await act(async () => {
+    setData('Ada, renamed')
+    update(() => 'Ada, renamed')
+    await reload()
+  })
+  await act(async () => runs[1]!.resolve('Bo'))
+  expect(result.current).toMatchObject({ data: 'Bo', loading: false })
+  expect(task).toHaveBeenCalledTimes(2)
+})
+
 test('an action runs once at a time and tells how it ended', async () => {
   const { runs, task } = controlledTask()
   const { result, act } = await renderHook(() => useAction(task))

@@ -33,11 +33,16 @@ export function useLoad<T>(
     known: UNKNOWN,
     loading: key !== null,
   })
+  const latestKey = useLatest(key)
   const latestLoad = useLatest(load)
   const reasonOf = useReason()
   const request = useRef<AbortController>(undefined)
 
+  /** Whoever began something under an earlier key must not disturb what is loaded now. */
+  const isOutdated = useCallback(() => latestKey.current !== key, [key, latestKey])
+
   const reload = useCallback(async () => {
+    if (isOutdated()) return
     request.current?.abort()
     if (key === null) {
       setShown({ key, known: UNKNOWN, loading: false })
@@ -66,18 +71,20 @@ export function useLoad<T>(
           : { status: 'failed', data: undefined, error },
       )
     }
-  }, [key, latestLoad, reasonOf])
+  }, [key, isOutdated, latestLoad, reasonOf])
 
   const setData = useCallback(
     (data: T) => {
+      if (isOutdated()) return
       request.current?.abort()
       setShown({ key, known: { status: 'ready', data, error: null }, loading: false })
     },
-    [key],
+    [key, isOutdated],
   )
 
   const update = useCallback(
     (change: (data: T) => T) => {
+      if (isOutdated()) return
       request.current?.abort()
       setShown((before) =>
         before.key === key && before.known.status === 'ready'
@@ -89,7 +96,7 @@ export function useLoad<T>(
           : before,
       )
     },
-    [key],
+    [key, isOutdated],
   )
 
   useEffect(() => {

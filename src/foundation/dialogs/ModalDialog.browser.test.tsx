@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import '../styles/index.css'
 import { pushBackHandler, runBackHandlers } from '../layout/back-handlers'
+import { MenuButton } from '../widgets/MenuButton'
 import { ModalDialog } from './ModalDialog'
 
 function Screen({ busy = false }) {
@@ -54,6 +55,28 @@ test('takes the focus, keeps it inside and gives it back', async () => {
   await userEvent.keyboard('{Escape}')
   await expect.element(rename()).not.toBeInTheDocument()
   await expect.element(opener()).toHaveFocus()
+})
+
+function ScreenWithMenu() {
+  const [open, setOpen] = useState(false)
+  const items = [{ label: 'Rename…', onSelect: () => setOpen(true) }]
+  return (
+    <>
+      <MenuButton label="More" items={items}>
+        …
+      </MenuButton>
+      {open && <ModalDialog title="Rename" onClose={() => setOpen(false)} />}
+    </>
+  )
+}
+
+test('from a dialog that a menu opened, the focus returns to the button of the menu', async () => {
+  await render(<ScreenWithMenu />)
+  await page.getByRole('button', { name: 'More' }).click()
+  await page.getByRole('menuitem').click()
+  await expect.element(rename()).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('button', { name: 'More' })).toHaveFocus()
 })
 
 test('Escape and Back close only the topmost dialog, and Back goes no further', async () => {

@@ -11,6 +11,8 @@ interface OpenLayer {
   element: HTMLElement
   height: number
   askToClose: () => void
+  /** Where the focus was before it opened, and where it would have gone back to from there. */
+  focusedBefore: Element[]
 }
 
 const openLayers: OpenLayer[] = []
@@ -25,11 +27,25 @@ function topmostLayer(): OpenLayer | undefined {
 function shutOffWhatLiesBeneath(): void {
   const top = topmostLayer()?.element
   for (const child of document.body.children) {
-    if (!(child instanceof HTMLElement)) continue
+    // One that is only playing its way out stays out of reach.
+    if (!(child instanceof HTMLElement) || child.classList.contains('is-leaving')) continue
     const isOtherLayer = openLayers.some(({ element }) => element === child)
     const isOlder = top && child.compareDocumentPosition(top) & Node.DOCUMENT_POSITION_FOLLOWING
     child.inert = top !== undefined && child !== top && (isOtherLayer || Boolean(isOlder))
   }
+}
+
+/** A menu is gone by the time that the dialog closes which one of its items opened. */
+function placesOfFocus(): Element[] {
+  const focused = document.activeElement
+  if (!focused) return []
+  const layer = openLayers.find(({ element }) => element.contains(focused))
+  return [focused, ...(layer?.focusedBefore ?? [])]
+}
+
+function returnFocus(places: Element[]): void {
+  const place = places.find((element) => element.isConnected && !element.closest('[inert]'))
+  if (place instanceof HTMLElement) place.focus({ preventScroll: true })
 }
 
 /**
@@ -42,7 +58,7 @@ export function useModalLayer(
   askToClose: () => void,
 ): void {
   const latestAskToClose = useLatest(askToClose)
-  const [focusedBefore] = useState(() => document.activeElement)
+  const [focusedBefore] = useState(placesOfFocus)
 
   useLayoutEffect(() => {
     const element = ref.current
@@ -51,6 +67,7 @@ export function useModalLayer(
       element,
       height: LEVELS.indexOf(level),
       askToClose: () => latestAskToClose.current(),
+      focusedBefore,
     }
     openLayers.push(layer)
     shutOffWhatLiesBeneath()
@@ -78,10 +95,7 @@ export function useModalLayer(
       document.removeEventListener('keydown', closeOnEscape)
       // By then the element is gone, and the focus with it, unless something else took it.
       queueMicrotask(() => {
-        const focusIsLost = document.activeElement === document.body
-        if (focusIsLost && focusedBefore instanceof HTMLElement) {
-          focusedBefore.focus({ preventScroll: true })
-        }
+        if (document.activeElement === document.body) returnFocus(focusedBefore)
       })
     }
   }, [ref, level, latestAskToClose, focusedBefore])

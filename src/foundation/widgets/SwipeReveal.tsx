@@ -97,9 +97,15 @@ function ActionStrip({ open, revealing, actions, actionWidth, onClose }: ActionS
   // Keys open a row by the menu key, and go on with what it uncovers.
   useEffect(() => {
     const before = document.activeElement
-    if (!open || !strip.current?.parentElement?.contains(before)) return
-    strip.current.querySelector('button')?.focus({ preventScroll: true })
-    return () => (before as HTMLElement).focus({ preventScroll: true })
+    const buttons = strip.current
+    if (!open || !buttons?.parentElement?.contains(before)) return
+    buttons.querySelector('button')?.focus({ preventScroll: true })
+    return () => {
+      // Whoever closed the row by going elsewhere stays there.
+      if (buttons.contains(document.activeElement)) {
+        ;(before as HTMLElement).focus({ preventScroll: true })
+      }
+    }
   }, [open])
 
   return (
