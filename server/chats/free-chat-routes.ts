@@ -5,6 +5,7 @@ import { ApiError } from '../core/api-error'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { keepImages } from './message-images'
+import type { Chat, StoredMessage } from './record'
 
 const isRunning = ({ status }: ToolExecution) => status === 'running'
 
@@ -35,16 +36,27 @@ export function registerFreeChat({ signedIn, chats, turns, media }: ServerCore):
 
   signedIn.post('/api/chat/sessions/:id/free-chat/interrupt', async (c) => {
     const chat = chats.get(c.var.account.id, c.req.param('id'))
+    const newUserMessage = requiredText(await readBody(c), 'content')
     const turn = turns.of(chat)
     const interrupt = classifyFreeChatInterrupt({
-      newUserMessage: requiredText(await readBody(c), 'content'),
+      newUserMessage,
       assistantCanonicalContent: turn?.reply.content ?? '',
       hasRunningTool: turn?.reply.toolExecutions?.some(isRunning) ?? false,
     })
-    // A mere "ok" or an emoji needs no answer.
-    if (!interrupt.valuableFollowUp) chat.unanswered.pop()
+    if (!interrupt.valuableFollowUp) {
+      leaveUnanswered(chat, newUserMessage.trim())
+      chats.save(chat)
+    }
     const interrupted = turn !== undefined && interrupt.action === 'interrupt'
     if (interrupted) await turns.end(chat, 'interrupted')
     return c.json({ interrupt, interrupted })
   })
+}
+
+/** A mere "ok" or an emoji needs no answer. The user may have written more since. */
+function leaveUnanswered(chat: Chat, text: string): void {
+  const isMeant = ({ id, content, images }: StoredMessage) =>
+    content === text && !images?.length && chat.unanswered.includes(id)
+  const message = chat.messages.findLast(isMeant)
+  chat.unanswered = chat.unanswered.filter((id) => id !== message?.id)
 }
