@@ -63,7 +63,8 @@ export function registerSignIn(core: ServerCore, codes: SmsCodes): void {
     const body = await readBody(c)
     const phone = requiredPhone(c, body)
     const account = accountOfPhone(c, phone)
-    if (!codes.accept(phone, 'login', requiredText(body, 'code'))) throw wrongCode(c)
+    if (!codes.isRight(phone, 'login', requiredText(body, 'code'))) throw wrongCode(c)
+    codes.spend(phone, 'login')
     return c.json(signInAnswer(core, c, account, body))
   })
 
@@ -86,8 +87,10 @@ export function registerSignIn(core: ServerCore, codes: SmsCodes): void {
     const phone = requiredPhone(c, body)
     const username = requiredText(body, 'username').trim()
     const password = requiredText(body, 'password')
-    if (!codes.accept(phone, 'register', requiredText(body, 'code'))) throw wrongCode(c)
+    if (!codes.isRight(phone, 'register', requiredText(body, 'code'))) throw wrongCode(c)
+    // Whose username is taken tries another one with the same code.
     const { id } = await accounts.create({ username, phone, password })
+    codes.spend(phone, 'register')
     return c.json({ id, username })
   })
 }

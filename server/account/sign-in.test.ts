@@ -62,6 +62,8 @@ test('a new phone account signs in with a code; each code opens once and not for
   expect(await post('/api/auth/register/phone', { ...account, code: '000' })).toMatchObject({
     status: 400,
   })
+  const taken = { ...account, username: 'demo', code }
+  expect(await post('/api/auth/register/phone', taken)).toMatchObject({ status: 409 })
   expect(await post('/api/auth/register/phone', { ...account, code })).toMatchObject({
     status: 200,
   })
