@@ -1,6 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import encodeQR from 'qr'
 import { isTerminalWechatLoginStatus, type WechatLogin } from '@/api/connectors/im-connectors'
+import { Listeners } from '@/foundation/state/listeners'
 import { ApiError } from '../core/api-error'
 import type { ChannelStore, Outlet } from './channels'
 
@@ -15,7 +16,7 @@ interface Attempt extends WechatLogin {
   digits?: string
   /** The status that the app was last told. */
   told?: string
-  news: Set<() => void>
+  readonly news: Listeners
 }
 
 /** Binds WeChat accounts to orbels, as if a person with a phone were there. */
@@ -30,7 +31,7 @@ export class WechatBinding {
       orbelId: orbel.id,
       status: 'wait',
       qrSvg: encodeQR(scanUrl, 'svg'),
-      news: new Set(),
+      news: new Listeners(),
     }
     this.attempts.set(attempt.id, attempt)
     setTimeout(() => this.move(attempt, 'expired'), LIFETIME_MS).unref()
@@ -40,16 +41,7 @@ export class WechatBinding {
   /** Answers when there is news, at the latest after a while. An end is told again: its answer may be lost. */
   async poll({ orbel }: Outlet, id: string): Promise<WechatLogin> {
     const attempt = this.find(orbel.id, id)
-    if (attempt.told === attempt.status && !isOver(attempt)) {
-      await new Promise<void>((resolve) => {
-        const timer = setTimeout(resolve, HOLD_MS).unref()
-        attempt.news.add(() => {
-          clearTimeout(timer)
-          resolve()
-        })
-      })
-      attempt.news.clear()
-    }
+    if (attempt.told === attempt.status && !isOver(attempt)) await newsOf(attempt)
     return answerOf(attempt)
   }
 
@@ -122,7 +114,7 @@ export class WechatBinding {
   private move(attempt: Attempt, status: WechatLogin['status']): void {
     if (isOver(attempt)) return
     attempt.status = status
-    for (const tell of attempt.news) tell()
+    attempt.news.notify()
   }
 
   private find(orbelId: string, id: string): Attempt {
@@ -130,6 +122,18 @@ export class WechatBinding {
     if (attempt?.orbelId === orbelId) return attempt
     throw new ApiError(404, 'That QR code is no longer known', 'LOGIN_NOT_FOUND')
   }
+}
+
+function newsOf({ news }: Attempt): Promise<void> {
+  return new Promise((resolve) => {
+    const end = () => {
+      clearTimeout(timer)
+      stopListening()
+      resolve()
+    }
+    const timer = setTimeout(end, HOLD_MS).unref()
+    const stopListening = news.add(end)
+  })
 }
 
 const isOver = ({ status }: Attempt) => isTerminalWechatLoginStatus(status)
