@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { untilAborted } from '@/foundation/async/until-aborted'
 import {
   formatAskAnswersForModel,
   parseAskUserQuestions,
@@ -114,9 +115,7 @@ export class Questions {
   }
 
   private waitFor(id: string, signal: AbortSignal): Promise<Answer> {
-    return new Promise<Answer>((resolve, reject) => {
-      this.waiting.set(id, resolve)
-      signal.addEventListener('abort', () => reject(signal.reason), { once: true })
-    }).finally(() => this.waiting.delete(id))
+    const answer = new Promise<Answer>((resolve) => this.waiting.set(id, resolve))
+    return untilAborted(answer, signal).finally(() => this.waiting.delete(id))
   }
 }

@@ -23,7 +23,7 @@ export function registerDeletion({ accounts, signedIn, state }: ServerCore): voi
     for (const account of due) accounts.remove(account)
   }
   deleteDueAccounts()
-  setInterval(deleteDueAccounts, CHECK_INTERVAL_MS).unref()
+  state.repeat(CHECK_INTERVAL_MS, deleteDueAccounts)
 
   signedIn.get('/api/account/deletion-request', (c) => {
     const request = requestOf(c.var.account)
