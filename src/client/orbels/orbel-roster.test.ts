@@ -57,6 +57,17 @@ test('a list from before a change does not take the change back', async () => {
   expect(roster.store.get().orbels).toEqual([])
 })
 
+test('an account that signs in while the list of another is under way gets its own', async () => {
+  const { account } = await openTestOwners()
+  const roster = new OrbelRoster(account, appearance)
+  answerFetch(listing(orbel('Ada')), noButler, listing(orbel('Bob')), noButler)
+  const leaving = roster.load()
+  account.replace({ ...account.state, user: { ...account.state.user!, id: 'u2' } })
+  account.beginEpoch()
+  await Promise.all([leaving, roster.load()])
+  expect(roster.store.get()).toMatchObject({ orbels: [{ name: 'Bob' }], loaded: true })
+})
+
 test('only who has nothing to show learns why nothing came', async () => {
   const { account } = await openTestOwners()
   const roster = new OrbelRoster(account, appearance)

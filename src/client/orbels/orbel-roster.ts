@@ -82,17 +82,16 @@ export class OrbelRoster {
         fetchAllCloudOrbels(auth, inLocale),
         fetchCloudButler(auth, inLocale).catch(() => null),
       ])
-      if (epoch !== this.account.epoch) return true
-      // The list may be from before the change.
-      if (changes !== this.changes) return await this.ask()
+      // The list may be from before the change, or of an account that has left.
+      if (changes !== this.changes || epoch !== this.account.epoch) return await this.ask()
       const orbel = listed.find(isCloudButlerSummary)
       const butler = known ?? (orbel ? { orbel, homeSessionId: orbel.homeSessionId } : null)
       this.show({ orbels: listed.filter((other) => !isCloudButlerSummary(other)), butler })
       return true
     } catch (error) {
+      if (epoch !== this.account.epoch) return this.ask()
       const { butler, orbels } = this.store.get()
-      const isEmpty = !butler && orbels.length === 0
-      if (isEmpty && epoch === this.account.epoch) this.store.set({ loaded: true, error })
+      if (!butler && orbels.length === 0) this.store.set({ loaded: true, error })
       return false
     }
   }
