@@ -14,16 +14,19 @@ it('tells the server later of a chat that was deleted offline', async () => {
   const { account, chats } = await openTestOwners(chat)
   const deletions = new CloudDeletions(account, chats)
   const offline = new TypeError('Failed to fetch')
-  const sent = answerFetch(offline, [500, {}], [200, {}])
+  const sent = answerFetch(offline, [500, {}], [401, { code: 'AUTH_EXPIRED' }], [200, {}])
 
   await deletions.delete(chat)
   await deletions.finish()
   expect(deletions.waitingIds()).toEqual(['s1'])
   // As when the app had ended before the chat was gone from the device.
   expect(chats.all()).toEqual([])
+  // As when the user must sign in anew first.
+  await deletions.finish()
+  expect(deletions.waitingIds()).toEqual(['s1'])
 
   await deletions.finish()
   await deletions.finish()
-  expect(sent.map(({ method }) => method)).toEqual(['DELETE', 'DELETE', 'DELETE'])
+  expect(sent.map(({ method }) => method)).toEqual(Array(4).fill('DELETE'))
   expect(deletions.waitingIds()).toEqual([])
 })

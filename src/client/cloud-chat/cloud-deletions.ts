@@ -52,11 +52,15 @@ export class CloudDeletions {
       console.info('[CloudChat] deleted server session', chatId, serverId)
     } catch (error) {
       console.warn('[CloudChat] delete server session failed:', chatId, serverId, error)
-      if (isConnectionFailure(error) || statusOf(error) >= 500) return
+      if (mayWorkLater(error)) return
     }
     storeWaiting(this.waitingIds().filter((id) => id !== serverId))
   }
 }
+
+/** The server is out of reach, in trouble or busy, or wants the user to sign in anew. */
+const mayWorkLater = (error: unknown) =>
+  isConnectionFailure(error) || statusOf(error) >= 500 || [401, 403, 429].includes(statusOf(error))
 
 const waitingKey = () => accountScopedKey('orbel_chats_to_delete')
 
