@@ -33,16 +33,20 @@ export function accountRefreshMembers(
   account: Account,
   onRefreshed: () => void,
 ): AccountRefreshMembers {
-  /** The answer, or nothing when it is no use: signed out, failed, or for an account that has left. */
-  async function ask(path: string): Promise<JsonObject | undefined> {
+  /** Nothing when signed out, also in the meantime: the answer says nothing of the next account. */
+  async function request(path: string): Promise<HttpResult | undefined> {
     const headers = account.headers()
     if (!headers) return undefined
     const { epoch } = account
-    const url = joinServerUrl(account.serverUrl, path)
-    const result: HttpResult = await nativeGetJson(url, headers)
+    const result = await nativeGetJson(joinServerUrl(account.serverUrl, path), headers)
     if (epoch !== account.epoch) return undefined
     if (result.authFailure) account.reportFailure(result.authFailure)
-    return result.ok ? asPlainObject(result.data) : undefined
+    return result
+  }
+
+  async function ask(path: string): Promise<JsonObject | undefined> {
+    const result = await request(path)
+    return result?.ok ? asPlainObject(result.data) : undefined
   }
 
   async function refreshAvailableModels(): Promise<void> {
@@ -81,12 +85,9 @@ export function accountRefreshMembers(
     canTitleChats: () => account.canAskAside,
 
     async checkAuth() {
-      const headers = account.headers()
-      if (!headers) return { code: 'AUTH_MISSING' }
-      const url = joinServerUrl(account.serverUrl, ACCOUNT_PATH)
-      const { authFailure } = await nativeGetJson(url, headers)
-      if (authFailure) account.reportFailure(authFailure)
-      return authFailure
+      if (!account.headers()) return { code: 'AUTH_MISSING' }
+      const result = await request(ACCOUNT_PATH)
+      return result?.authFailure ?? null
     },
 
     refreshUserData: () =>
