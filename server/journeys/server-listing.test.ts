@@ -69,6 +69,14 @@ test('a listing that breaks off adds chats but removes none, and is soon asked f
   clock.mockRestore()
 })
 
+test('what was listed before a sign-out does not count for the next sign-in', async () => {
+  await client.logout()
+  server.faults.add({ path: CHATS, method: 'GET', times: 100, status: 503 })
+  await signIn(client, server)
+  await expect(client.listCloudSessions()).rejects.toThrow('could not be listed')
+  server.faults.clear()
+})
+
 test('a chat stays that slipped from page to page while the listing was read', async () => {
   for (let i = 1; i <= 51; i++) await createElsewhere(`Chat ${i}`)
   const newest = await createElsewhere('Newest')

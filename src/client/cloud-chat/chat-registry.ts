@@ -5,8 +5,7 @@ import type { CloudAuth } from '@/api/http/client-headers'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
-import type { RunningTurns } from '../turns/running-turns'
-import { markChatProgress } from '../turns/running-turns'
+import { markChatProgress, type RunningTurns } from '../turns/running-turns'
 import type { ChatSync } from './chat-sync'
 import type { CloudDeletions } from './cloud-deletions'
 import type { GoneChats } from './gone-chats'
@@ -53,7 +52,8 @@ interface ChatRegistryParts {
 
 export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
   const { account, chats, turns, memory, listing, deletions, gone, sync } = parts
-  let syncedAt = 0
+  /** When all chats were last listed, and for which account. */
+  let listed = { at: 0, epoch: 0 }
   let underWay: Promise<void> | undefined
   let recoveredFromServerAt: string | null = null
   let lastRecoveredCount = 0
@@ -144,7 +144,7 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
     if (isWhole) pruneUnlisted(listedIds, pages)
     mergeDuplicates()
     refreshFocusedChat()
-    syncedAt = Date.now()
+    listed = { at: Date.now(), epoch }
   }
 
   /** Joins the run under way, if there is one. Never rejects. */
@@ -160,8 +160,10 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
     return run
   }
 
+  const isFresh = () =>
+    listed.epoch === account.epoch && Date.now() - listed.at < CLOUD_REGISTRY_TTL_MS
+
   async function ensureFresh(force = false): Promise<boolean> {
-    const isFresh = () => Date.now() - syncedAt < CLOUD_REGISTRY_TTL_MS
     if (underWay) {
       await underWay
       if (!force) return isFresh()
