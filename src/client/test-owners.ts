@@ -9,6 +9,7 @@ import { Account } from './account/account'
 import { SIGNED_OUT } from './account/auth-records'
 import { SessionDetails } from './chats/session-details'
 import { openTestBook } from './chats/test-book'
+import type { ChatSync } from './cloud-chat/chat-sync'
 import { ServerListing } from './cloud-chat/server-listing'
 import { TranscriptMemory } from './cloud-chat/transcript-memory'
 import { userSettings } from './settings/user-settings'
@@ -51,7 +52,7 @@ export async function openTestOwners(...records: ChatSession[]) {
     listing: new ServerListing(turns),
     sync: {
       poll: vi.fn(async () => null),
-      refresh: vi.fn(async () => 'ok' as const),
+      refresh: vi.fn<ChatSync['refresh']>(async () => 'ok'),
       loadOlder: vi.fn(async () => null),
       apply: vi.fn(),
     },

@@ -81,15 +81,15 @@ test('nobody asks for chats whose messages are here, nor keeps words of the acco
   expect(chat.lastWords).toBeUndefined()
 })
 
-test('a chat that went on elsewhere is brought up to date, once for each new message', async () => {
+test('a chat that went on elsewhere is brought up to date once for each new message', async () => {
   const message = { id: 'm', role: 'user' as const, content: 'Here', createdAt: MONDAY }
   const { chat, sync, load } = await hold({ messages: [message] })
   await load()
   expect(sync.refresh).not.toHaveBeenCalled()
   chat.serverLastMessageAt = TUESDAY
-  await load()
-  await load()
-  expect(sync.refresh).toHaveBeenCalledExactlyOnceWith('chat')
+  sync.refresh.mockResolvedValueOnce('network')
+  for (let round = 0; round < 4; round++) await load()
+  expect(sync.refresh).toHaveBeenCalledTimes(2)
 })
 
 test('a long list leaves room for other requests', async () => {

@@ -59,7 +59,7 @@ export function lastWordsMembers({
     const request = requestFor(session)
     if (!account.cloudAuth() || asked.has(request)) return
     asked.add(request)
-    await sync.refresh(session.id)
+    if ((await sync.refresh(session.id)) === 'network') asked.delete(request)
   }
 
   async function load(session: ChatSession): Promise<void> {
