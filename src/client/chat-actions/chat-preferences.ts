@@ -49,6 +49,9 @@ export function chatPreferenceMembers({
     return getAgentBootstrap()
   }
 
+  /** The answer to an earlier one would put back what the user has changed since. */
+  const newestPatches = new WeakMap<ChatSession, ChatPrefsPatch>()
+
   const timeIf = (isSet: boolean) => (isSet ? new Date().toISOString() : null)
 
   /** The server's copy follows; when it cannot be reached the choice holds on this device. */
@@ -56,8 +59,10 @@ export function chatPreferenceMembers({
     const auth = account.cloudAuth()
     const body = buildChatPrefsPatch(patch)
     if (!chat.cloudChat || !chat.serverSessionId || !auth || !body) return
+    newestPatches.set(chat, patch)
     try {
       const answer = await patchCloudSession(auth, chat.serverSessionId, body)
+      if (newestPatches.get(chat) !== patch) return
       chats.change(chat, () => {
         applySessionChatPrefs(chat, answer)
       })
