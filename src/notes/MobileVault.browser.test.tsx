@@ -200,6 +200,21 @@ test('links lead to notes, headings and files; one that fits several lets the us
   await expect.element(page.getByText('Mountains')).toBeVisible()
 })
 
+test('a heading that a link has missed does not take the cursor away once it is written', async () => {
+  const { texts } = await openNotes({ 'Start.md': '[plan](Plan.md#Later)', 'Plan.md': 'Now' })
+  await row('Start').click()
+  await button('plan').click()
+  await expect.element(title('Plan')).toBeVisible()
+  await button('Edit').click()
+  await page.getByRole('textbox').click()
+  await userEvent.keyboard('{Control>}{End}{/Control}{Enter}# Later{Enter}')
+  await expect.poll(texts).toMatchObject({ 'Plan.md': 'Now\n# Later\n' })
+  // Longer than it takes to look for a heading.
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  await userEvent.keyboard('Words')
+  await expect.poll(texts).toMatchObject({ 'Plan.md': 'Now\n# Later\nWords' })
+})
+
 test('a chat opens a note by its name alone', async () => {
   const { openFromChat } = await openNotes({ 'deep/Far.md': 'Here at last' })
   await openFromChat('Far.md')

@@ -18,7 +18,8 @@ export async function scrollToHeading(page: HTMLElement, wanted: string): Promis
       (piece) => isAhead(piece) || findDrawn(piece),
     )
 
-  while (!findPart() && page.querySelector('.is-growing')) await nextFrame()
+  // The user may leave a note that is still growing.
+  while (!findPart() && page.isConnected && page.querySelector('.is-growing')) await nextFrame()
   const part = findPart()
   if (!part) return false
   await holdAtTop(page, part, () => findDrawn(part))

@@ -8,7 +8,7 @@ import { builtinVaultFolderOf } from '@/vault/files/builtin-vault-folders'
 import { parseNoteTarget } from '@/vault/text/note-headings'
 import type { VaultEditorHandle } from '../editor/VaultEditor'
 import { MediaUrls } from './media-urls'
-import { type NoteMode, NoteSession } from './note-session'
+import { type NoteMode, NoteSession, type OpenNote } from './note-session'
 import { scrollToHeading } from './scroll-to-heading'
 import { useLinkedFiles } from './use-linked-files'
 
@@ -44,21 +44,13 @@ export function useOpenNote(host: OpenNoteHost) {
   const [editorMode, setEditorMode] = useState<'live' | 'source'>('live')
   /** The opening in which the user has agreed to edit the data of an app. */
   const [confirmedOpening, setConfirmedOpening] = useState(0)
-  const [wantedHeading, setWantedHeading] = useState<string | null>(null)
 
   const showHeading = useCallback(async (heading: string): Promise<boolean> => {
     if (editor.current) return editor.current.scrollToHeading(heading)
     return page.current !== null && scrollToHeading(page.current, heading)
   }, [])
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another text may have the heading
-  useEffect(() => {
-    if (wantedHeading === null || !note) return
-    const timer = setTimeout(async () => {
-      if (await showHeading(wantedHeading)) setWantedHeading(null)
-    }, HEADING_SCROLL_DELAY_MS)
-    return () => clearTimeout(timer)
-  }, [wantedHeading, note?.opening, note?.mode, note?.text, showHeading])
+  const setWantedHeading = useWantedHeading(note, showHeading)
 
   const openNote = useCallback(
     async (path: string, mode: NoteMode = 'preview', heading?: string) => {
@@ -73,7 +65,7 @@ export function useOpenNote(host: OpenNoteHost) {
         void tell(errorText(error))
       }
     },
-    [session, showHeading],
+    [session, showHeading, setWantedHeading],
   )
 
   async function mayEdit(): Promise<boolean> {
@@ -139,6 +131,30 @@ export function useOpenNote(host: OpenNoteHost) {
 }
 
 export type OpenNoteView = ReturnType<typeof useOpenNote>
+
+/** For a heading that a link names: the page may not show it yet, or the text may get it later. */
+function useWantedHeading(
+  note: OpenNote | null,
+  showHeading: (heading: string) => Promise<boolean>,
+): (heading: string | null) => void {
+  const [wanted, setWanted] = useState<string | null>(null)
+  const { opening, mode, text, isSaved = true } = note ?? {}
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them may bring the heading
+  useEffect(() => {
+    if (wanted === null || opening === undefined) return
+    // Who writes has gone on: the cursor stays where the words are.
+    if (!isSaved) {
+      setWanted(null)
+      return
+    }
+    const timer = setTimeout(async () => {
+      if (await showHeading(wanted)) setWanted((now) => (now === wanted ? null : now))
+    }, HEADING_SCROLL_DELAY_MS)
+    return () => clearTimeout(timer)
+  }, [wanted, opening, mode, text, isSaved, showHeading])
+  return setWanted
+}
 
 /** Saves when the app is put away: it may not come back. Failures are told once, not at each pause. */
 function useSession(): NoteSession {
