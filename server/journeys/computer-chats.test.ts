@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { MobileClient } from '@/client/mobile-client'
 import { clearHarnessAccessKeys } from '@/computer/link/access-keys'
+import { makeHostTimeoutError } from '@/computer/link/harness-errors'
 import { whatIsOpen } from '@/computer/screen/left-open'
 import type { OrbelServer } from '../orbel-server'
 import { signIn, startTestClient } from '../test-client'
@@ -308,4 +309,72 @@ test('a computer with an older program makes new tasks too', async () => {
   await phone.send('Hello')
   await phone.untilIdle()
   expect(phone.state.catalog?.sessions.some(({ title }) => title === 'Hello')).toBe(true)
+})
+
+/** Knows the password of the other computer, and is back on the first. */
+async function visitOffice(): Promise<void> {
+  await phone.until(({ hosts }) => hosts.length === 2)
+  const bound = phone.chat.bindHost('office')
+  await eventually(() => expect(phone.chat.passwords.store.get().request).not.toBeNull())
+  phone.chat.passwords.submit(DEMO_PASSWORD)
+  await bound
+}
+
+test('a computer whose password the user does not give leaves the one before as it was', async () => {
+  await start(0.3)
+  await phone.openTask('empty')
+  await phone.send('/play think')
+  const bound = phone.chat.bindHost('office')
+  await eventually(() => expect(phone.chat.passwords.store.get().request).not.toBeNull())
+  phone.chat.passwords.cancel()
+  await bound
+  await phone.chat.open('empty', '')
+  await phone.send('And then?')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['/play think', 'And then?'])
+
+  await phone.atDesk({ do: 'cut' })
+  await phone.until(({ isLinkLost }) => isLinkLost)
+  await eventually(() => expect(phone.chat.core.link.getBoundDeviceId()).toBe('studio'))
+})
+
+test('a message reaches the computer that it was written for, though the user looks at another', async () => {
+  await start(0.3)
+  await visitOffice()
+  await phone.openTask('empty')
+  await phone.send('/play think')
+  await phone.atDesk({ do: 'delay', type: 'turn.submit', delayMs: 300 })
+  const waiting = phone.send('Queued')
+  vi.spyOn(phone.chat.core.link, 'submit').mockRejectedValueOnce(makeHostTimeoutError())
+  const lost = phone.send('Lost on the way')
+  await phone.chat.bindHost('office')
+  await waiting
+  await eventually(() =>
+    expect(phone.state.outbox.every(({ note, isUnsure }) => note || isUnsure)).toBe(true),
+  )
+  await phone.openTask('empty')
+  await lost
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['/play think', 'Queued', 'Lost on the way'])
+})
+
+test('a message that got no answer is not overtaken by the next one', async () => {
+  await start()
+  await phone.openTask('empty')
+  vi.spyOn(phone.chat.core.link, 'submit').mockRejectedValueOnce(makeHostTimeoutError())
+  const first = phone.send('First')
+  await Promise.all([first, phone.send('Second')])
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['First', 'Second'])
+})
+
+test('a question stays, though an older view of its task comes after it', async () => {
+  await start(0.3)
+  await phone.openTask('empty')
+  const opened = vi.spyOn(phone.chat.core.link, 'openSession')
+  await phone.atDesk({ do: 'delay', type: 'session.open', delayMs: 2500 })
+  await phone.send('/play ask')
+  await phone.until(({ question }) => question)
+  await Promise.all(opened.mock.results.map(({ value }) => value))
+  expect(phone.state.question).not.toBeNull()
 })

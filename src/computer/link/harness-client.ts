@@ -28,6 +28,7 @@ import type {
 } from './harness-records'
 import {
   readCatalog,
+  readCatalogPatch,
   readHosts,
   readPermission,
   readSessionView,
@@ -68,6 +69,8 @@ export type HarnessListener = {
 }
 
 interface BoundOptions extends RequestOptions {
+  /** Only this computer may get it; the user may have gone to another one. */
+  hostId?: string
   /** The app asks by itself: no reason to trouble the user with a password sheet. */
   isUnasked?: boolean
 }
@@ -104,7 +107,7 @@ export class HarnessClient {
     this.queue = new QueuedTurns({
       getCatalog: this.getCatalog,
       canSubmit: () => this.link.isLive && this.boundDeviceId === this.catalog?.hostDeviceId,
-      submit: (input) => this.submit(input),
+      submit: (input, hostId) => this.submit(input, hostId),
       onRefused: (error, intentId) => this.deliver('refused', error, intentId),
     })
   }
@@ -179,13 +182,15 @@ export class HarnessClient {
     return readSessionView(await this.ask('session.setChatPrefs', prefs))
   }
 
-  async submit(input: HarnessSubmitInput): Promise<HarnessSubmitResult> {
-    const { intentId = crypto.randomUUID() } = input
+  /** Fails while another computer is bound than the one that has the session. */
+  async submit(input: HarnessSubmitInput, hostId: string): Promise<HarnessSubmitResult> {
+    const turn = { ...input, intentId: input.intentId ?? crypto.randomUUID() }
     const { catalog } = this
-    const told = await this.ask<HarnessSubmitResult>('turn.submit', { ...input, intentId })
-    const result = { ...told, intentId: told.intentId ?? intentId }
-    // Not the bound one: its answer may come when the link to it is gone again.
-    this.queue.note(input, result, this.preferredHostId)
+    const told =
+      this.queue.postpone(turn) ??
+      (await this.ask<HarnessSubmitResult>('turn.submit', turn, { hostId }))
+    const result = { ...told, intentId: told.intentId ?? turn.intentId }
+    this.queue.note(input, result, hostId)
     this.deliver('submit', result, input)
     // Its turn may have come while the answer was on its way.
     if (this.catalog !== catalog) this.queue.retry()
@@ -260,10 +265,13 @@ export class HarnessClient {
   private async ask<Answer>(
     type: string,
     payload: unknown,
-    { isUnasked = false, ...options }: BoundOptions = {},
+    { isUnasked = false, hostId, ...options }: BoundOptions = {},
   ): Promise<Answer> {
     const request = async () => {
       await this.ensureBound(isUnasked)
+      if (hostId && hostId !== this.boundDeviceId) {
+        throw normalizeHarnessError(new Error('host_offline'))
+      }
       return this.link.request(type, payload, options)
     }
     const answer = await request().catch((error) => {
@@ -280,6 +288,9 @@ export class HarnessClient {
       this.boundDeviceId = null
       await this.link.connect(this.link.auth)
     }
+    // While another computer is being bound, nobody knows which of the two would get it.
+    const binding = this.bindInflight.get(this.preferredHostId ?? '')
+    if (this.boundDeviceId) await binding?.catch(() => undefined)
     if (this.boundDeviceId) return
     const [only, ...others] = this.hosts
     const hostId = this.preferredHostId ?? (others.length === 0 ? only?.deviceId : undefined)
@@ -293,10 +304,20 @@ export class HarnessClient {
     if (inFlight) return inFlight
     const bound = this.bindOnce(hostId).finally(() => this.bindInflight.delete(hostId))
     this.bindInflight.set(hostId, bound)
-    bound.catch((error) => {
-      if (error instanceof HarnessRequestError && !isRefusal(error)) this.rebindLater()
-    })
+    bound.catch((error) => this.afterFailedBind(hostId, error))
     return bound
+  }
+
+  private afterFailedBind(hostId: string, error: unknown): void {
+    const isOpenQuestion = error instanceof HarnessRequestError && !isRefusal(error)
+    const before = this.subscribedHostId
+    if (before && before !== hostId && this.preferredHostId === hostId) {
+      // The user still has the one before them.
+      this.preferredHostId = before
+      if (isOpenQuestion) this.boundDeviceId = null
+      else this.rebindPreferred()
+    }
+    if (isOpenQuestion) this.rebindLater()
   }
 
   /** The line may be fine by then, and no news of the computer would bring the binding back. */
@@ -400,9 +421,11 @@ export class HarnessClient {
         if (catalog.hostDeviceId) this.takeCatalog(catalog)
         break
       }
-      case 'catalog.patch':
-        if (this.catalog) this.takeCatalog(applyCatalogPatch(this.catalog, payload))
+      case 'catalog.patch': {
+        const patch = readCatalogPatch(payload)
+        if (this.catalog && patch) this.takeCatalog(applyCatalogPatch(this.catalog, patch))
         break
+      }
       case 'session.snapshot':
         if (isRecord(payload.session)) this.deliver('session', readSessionView(payload))
         break

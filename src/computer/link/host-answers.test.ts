@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { readCatalog, readSessionView } from './host-answers'
+import { applyCatalogPatch } from './catalog-changes'
+import { readCatalog, readCatalogPatch, readSessionView } from './host-answers'
 
 it('what is odd in the answer of a computer is passed over, and the rest is shown', () => {
   const good = { id: 'a1', role: 'assistant', content: 'Good', createdAt: '2026-01-01T00:00:00Z' }
@@ -37,5 +38,15 @@ it('what is odd in the answer of a computer is passed over, and the rest is show
     sessions: [{ id: 's', occupancy: { state: 'idle' } }],
     orbels: [],
     models: [],
+  })
+  const patch = readCatalogPatch({
+    models: null,
+    upsertSessions: [null, { id: 'new' }],
+    usedSlots: 1,
+  })
+  expect(applyCatalogPatch(catalog, patch!)).toMatchObject({
+    models: [],
+    sessions: [{ id: 's' }, { id: 'new' }],
+    usedSlots: 1,
   })
 })

@@ -10,6 +10,7 @@ import {
 import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
 import { LINK_TEXTS } from './harness-errors'
 import type {
+  CatalogPatch,
   HarnessActiveTurn,
   HarnessAskRequest,
   HarnessCatalog,
@@ -48,6 +49,23 @@ export function readCatalog(told: HarnessCatalog): HarnessCatalog {
     ...(groupChats && { groupChats: recordsWithId(groupChats) }),
   }
 }
+
+const listWithIds = <Entry extends { id: string }>(told: unknown): Entry[] | undefined =>
+  Array.isArray(told) ? recordsWithId<Entry>(told) : undefined
+
+export const readCatalogPatch = recordReader<CatalogPatch>(
+  {},
+  {
+    catalogEpoch: finiteNumber,
+    maxConcurrentChatTurns: finiteNumber,
+    usedSlots: finiteNumber,
+    models: listWithIds,
+    removeSessionIds: listOf(asText),
+    upsertSessions: listWithIds,
+    removeOrbelIds: listOf(asText),
+    upsertOrbels: listWithIds,
+  },
+)
 
 const text = orElse(asText, '')
 

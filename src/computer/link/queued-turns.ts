@@ -18,7 +18,7 @@ interface QueueOwner {
   getCatalog: () => HarnessCatalog | null
   /** False while the link is down: a queued turn must not bring it back by itself. */
   canSubmit: () => boolean
-  submit: (input: HarnessSubmitInput) => Promise<unknown>
+  submit: (input: HarnessSubmitInput, hostDeviceId: string) => Promise<unknown>
   /** It is no longer queued. */
   onRefused: (error: HarnessRequestError, intentId: string) => void
 }
@@ -33,6 +33,20 @@ export class QueuedTurns {
   private readonly intents = new Map<string, HarnessIntent>()
 
   constructor(private readonly owner: QueueOwner) {}
+
+  /** Where an earlier turn of its session waits, this one does too: what the host would say to it. */
+  postpone({
+    intentId,
+    sessionId,
+    expectedRevision: revision,
+  }: HarnessSubmitInput & { intentId: string }): HarnessSubmitResult | undefined {
+    for (const { held, reason, blockedByTurnId, ...intent } of this.intents.values()) {
+      if (intent.intentId === intentId) return undefined
+      if (held || intent.sessionId !== sessionId) continue
+      return { status: 'pending', intentId, sessionId, revision, reason, blockedByTurnId }
+    }
+    return undefined
+  }
 
   /** Follows what became of a submitted turn. */
   note(input: HarnessSubmitInput, result: HarnessSubmitResult, hostDeviceId: string | null): void {
@@ -97,7 +111,7 @@ export class QueuedTurns {
       const { hostDeviceId, reason, held, isUnderWay, wasMissed, ...input } = intent
       intent.wasMissed = false
       try {
-        await this.owner.submit({ ...input, expectedRevision: session.revision })
+        await this.owner.submit({ ...input, expectedRevision: session.revision }, hostDeviceId)
       } catch (error) {
         if (isRefusal(error)) {
           this.intents.delete(intentId)

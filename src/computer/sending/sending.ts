@@ -1,5 +1,6 @@
 import { parseTooManyImagesError } from '@/api/chat/image-limit'
 import { errorText } from '@/foundation/async/error-text'
+import { takeTurns } from '@/foundation/async/take-turns'
 import type { Translate } from '@/foundation/i18n/translate'
 import { COMPUTER_TEXTS } from '../computer-texts'
 import { type HarnessRequestError, isRefusal } from '../link/harness-errors'
@@ -31,6 +32,14 @@ const RETRY_MS = 1000
 /** What the user can have sent, and what becomes of it. */
 export function createSending(core: ComputerCore, t: () => Translate) {
   const { client, composer, link, store } = core
+  const lines = new Map<string, ReturnType<typeof takeTurns>>()
+
+  /** Nothing overtakes what was written before it in the same task. */
+  function inLine(sessionId: string, deliver: () => Promise<void>): Promise<void> {
+    const line = lines.get(sessionId) ?? takeTurns(1)
+    lines.set(sessionId, line)
+    return line(deliver)
+  }
 
   async function submitComputerTurn(turn: TurnToSend): Promise<void> {
     const { view, catalog } = store.get()
@@ -73,7 +82,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     }
     store.set({ errorText: null, failure: null, wasStopped: false, edit: null })
     putIntoOutbox(core, outgoing)
-    await deliver(outgoing)
+    await inLine(sessionId, () => deliver(outgoing))
   }
 
   /** Why these images can't go out. */
@@ -95,7 +104,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     const { pickedImages, note, isUnsure, hostDeviceId, ...input } = turn
     while (findInOutbox(core, intentId)) {
       try {
-        await link.submit({ ...input, intentId })
+        await link.submit({ ...input, intentId }, hostDeviceId)
         return
       } catch (error) {
         if (isRefusal(error)) {
@@ -104,7 +113,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
         }
         changeInOutbox(core, intentId, { isUnsure: true })
         await new Promise((resolve) => setTimeout(resolve, RETRY_MS))
-        if (!link.isLive() || !link.getBoundDeviceId()) await untilBound()
+        await untilBound(hostDeviceId)
       }
     }
   }
@@ -118,10 +127,12 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     } else changeInOutbox(core, intentId, { note: errorText, isUnsure: undefined })
   }
 
-  const untilBound = () =>
+  const untilBound = (hostId: string) =>
     new Promise<void>((resolve) => {
+      if (link.isLive() && link.getBoundDeviceId() === hostId) return resolve()
       const stop = link.subscribe({
-        catalog() {
+        catalog({ hostDeviceId }) {
+          if (hostDeviceId !== hostId) return
           stop()
           resolve()
         },

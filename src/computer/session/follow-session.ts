@@ -19,6 +19,12 @@ function promptsOf(
   }
 }
 
+/** It was written before the newest events of the turn, and may lack what they have asked. */
+const isBehind = ({ activeTurn }: HarnessSessionView, shown: HarnessSessionView | null) =>
+  activeTurn !== null &&
+  activeTurn.turnId === shown?.activeTurn?.turnId &&
+  activeTurn.lastEventSeq < shown.activeTurn.lastEventSeq
+
 /** Shows the session as the host sent it when it was opened. */
 export function showOpened({ store }: Pick<ComputerCore, 'store'>, view: HarnessSessionView): void {
   store.set((state) => ({
@@ -40,7 +46,7 @@ function takePushedView(core: SessionCore, pushed: HarnessSessionView): void {
   const failure = lastStreamError(pushed)
   store.set({
     view: isShown ? mergeSessionSnapshot(view, pushed) : pushed,
-    ...promptsOf(pushed, store.get()),
+    ...(!(isShown && isBehind(pushed, view)) && promptsOf(pushed, store.get())),
     ...((failure || lastReply?.turnOutcome === 'complete') && { failure }),
   })
   const latest = catalog?.sessions.find((summary) => summary.id === id)?.revision ?? 0

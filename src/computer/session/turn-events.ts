@@ -16,7 +16,10 @@ const NO_REASON = 'Model request failed'
 export const failureOf = ({ error }: TurnEvent): string => computerErrorText(error || NO_REASON)
 
 /** The session after one event of its running turn; the same one when that says nothing new. */
-export function applyTurnEvent(view: HarnessSessionView, event: TurnEvent): HarnessSessionView {
+export const applyTurnEvent = (view: HarnessSessionView, event: TurnEvent): HarnessSessionView =>
+  upTo(written(view, event), event)
+
+function written(view: HarnessSessionView, event: TurnEvent): HarnessSessionView {
   switch (event.type) {
     case 'done':
     case 'error':
@@ -32,18 +35,20 @@ export function applyTurnEvent(view: HarnessSessionView, event: TurnEvent): Harn
       return write(view, { type, messageId, tool: shownFieldsOf(tool) })
     }
     case 'delta': {
-      const { messageId, delta, seq } = event
+      const { messageId, delta } = event
       if (!messageId || !delta || isHarnessErrorCode(delta)) return view
-      const { activeTurn } = view
-      const written = write(view, { type: 'delta', messageId, delta })
-      return {
-        ...written,
-        activeTurn: activeTurn && { ...activeTurn, lastEventSeq: seq ?? activeTurn.lastEventSeq },
-      }
+      return write(view, { type: 'delta', messageId, delta })
     }
     default:
       return view
   }
+}
+
+/** Remembers how far the events have come, by which an older view of the host is known. */
+function upTo(view: HarnessSessionView, { seq }: TurnEvent): HarnessSessionView {
+  const { activeTurn } = view
+  if (!activeTurn || seq === undefined || seq <= activeTurn.lastEventSeq) return view
+  return { ...view, activeTurn: { ...activeTurn, lastEventSeq: seq } }
 }
 
 const write = (view: HarnessSessionView, event: ReplyEvent): HarnessSessionView => ({
