@@ -56,7 +56,8 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
   const { mode, draft, images, preparing, opened, toast } = written
   const { isRunning, isFree, placeholder, runningHint } = useWritingRules(core)
   const isInstant = useStore(store, (state) => isInstantActive(shownChat(state)))
-  const hasChat = useStore(store, (state) => shownChat(state) !== null)
+  // The chat of a first message is shown before it is made.
+  const hasChat = useStore(store, (state) => Boolean(state.selectedId && shownChat(state)))
 
   const setMode = useCallback(
     (mode: ComposerMode) => composer.store.set({ mode }),
@@ -101,6 +102,7 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
       canSend={preparing === 0 && (draft.trim() !== '' || images.length > 0)}
       isRunning={isRunning}
       allowInputWhileRunning={isFree}
+      allowSendWhileRunning={isFree && hasChat}
       onStop={() => void reply.stopCurrentChat()}
       modelLabel={<ModelLabel modelId={written.modelId} effort={written.effort} />}
       modelExpanded={opened === 'models'}

@@ -104,8 +104,8 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
 
       async enableCloudButler() {
         try {
-          const { session } = await client.ensureCloudButler()
-          return showSession(core, session.id)
+          const chat = await stillWanted(async () => (await client.ensureCloudButler()).session)
+          return chat ? showSession(core, chat.id) : undefined
         } catch (error) {
           await tell(cloudOrbelErrorText(error, latest.current.t))
           return undefined

@@ -1,11 +1,11 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
+import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import type { ChatScreen } from '../screen/chat-screen'
 import { PanelContent, type PanelOpeners } from './PanelContent'
 import './panel.css'
-import { useLatest } from '@/foundation/async/use-latest'
 
 interface ChatSidePanelProps extends PanelOpeners {
   screen: ChatScreen
@@ -18,9 +18,7 @@ export function ChatSidePanel({ screen, ...openers }: ChatSidePanelProps) {
   const { isOpen, close } = panel
   const aside = useRef<HTMLElement>(null)
   useCoveringPanel(aside, isOpen && !shell.beside, close)
-  // Drawn until it has slid away; a closed panel follows nothing.
-  const [isDrawn, setIsDrawn] = useState(isOpen)
-  if (isOpen && !isDrawn) setIsDrawn(true)
+  const isDrawn = useDrawnUntilGone(aside, isOpen)
 
   return (
     <>
@@ -41,9 +39,6 @@ export function ChatSidePanel({ screen, ...openers }: ChatSidePanelProps) {
         data-swipe-owner="panel"
         aria-label={t('mobile.chat_panel.title')}
         inert={!isOpen}
-        onTransitionEnd={({ target, currentTarget }) => {
-          if (target === currentTarget && !isOpen) setIsDrawn(false)
-        }}
       >
         <header className="m-chat-panel-header">
           <h2>{t('mobile.chat_panel.title')}</h2>
@@ -55,6 +50,24 @@ export function ChatSidePanel({ screen, ...openers }: ChatSidePanelProps) {
       </aside>
     </>
   )
+}
+
+/** Drawn until it has slid away, where it slides at all; a closed panel follows nothing. */
+function useDrawnUntilGone(ref: RefObject<HTMLElement | null>, isOpen: boolean): boolean {
+  const [isDrawn, setIsDrawn] = useState(isOpen)
+  if (isOpen && !isDrawn) setIsDrawn(true)
+  useEffect(() => {
+    if (isOpen) return
+    let isCurrent = true
+    const slides = ref.current?.getAnimations() ?? []
+    void Promise.allSettled(slides.map(({ finished }) => finished)).then(
+      () => isCurrent && setIsDrawn(false),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [ref, isOpen])
+  return isDrawn
 }
 
 /**

@@ -15,21 +15,15 @@ import { useDrawerPages } from './use-drawer-pages'
 /** The chats over an open one, there as long as it is rendered. */
 export function SessionsDrawer({ screen }: { screen: ChatScreen }) {
   const { t } = useI18n()
-  const { core, home, panel, shell } = screen
+  const { home, shell } = screen
   const { tasks = [], archived, showArchived, startNewChat } = home
-  const close = () => shell.setShowSessions(false)
 
-  const openHome = () => {
-    close()
-    panel.close()
-    core.setInChat(false)
-  }
   return (
     <PopoverLayer
       level="viewer"
       className="m-drawer-layer"
       backdropClassName="m-scrim"
-      onClose={close}
+      onClose={() => shell.setShowSessions(false)}
     >
       <div
         role="dialog"
@@ -39,11 +33,7 @@ export function SessionsDrawer({ screen }: { screen: ChatScreen }) {
         className="m-drawer"
       >
         <header className="m-drawer-header">
-          <button
-            type="button"
-            title={t('chat.sessions')}
-            onClick={shell.onOpenFullSessionList ?? openHome}
-          >
+          <button type="button" title={t('chat.sessions')} onClick={shell.onOpenFullSessionList}>
             {t(archived ? 'chat.archived' : 'chat.tasks')}
           </button>
           <IconButton

@@ -35,6 +35,42 @@ export function useMessageEditing(
     )
   }
 
+  async function submitEditMessage(): Promise<void> {
+    const { edit } = store.get()
+    const chat = shownChat(store.get())
+    if (!edit || !chat) return
+    const { messageId, images, modelId } = edit
+    const text = edit.text.trim()
+    const index = chat.messages.findIndex(({ id, role }) => id === messageId && role === 'user')
+    if (index < 0 || (!text && images.length === 0)) return
+    if (!(await gate.lets({ text, images }, modelId))) return
+    // On a slow line the gate takes its time: the user may have written on, or given it up.
+    if (store.get().edit !== edit) return submitEditMessage()
+    if (!(await confirmRewind(chat.messages.length - index))) return
+    // Before anything is cut off: a message sent meanwhile may have begun another reply.
+    if (client.isSessionTurnActive(chat.id)) {
+      await tell(t('mobile.chat.busy'))
+      return
+    }
+
+    cancelEdit()
+    const message = {
+      sessionId: chat.id,
+      content: text,
+      ...(images.length > 0 && { images }),
+      ...composer.modelForSend(modelId),
+    }
+    try {
+      await startTurn(core, chat.id, async () => {
+        if (chat.cloudChat) return client.sendChat(message, { rewindFromMessageId: messageId })
+        await client.truncateSessionLocal(chat.id, messageId)
+        return client.sendChat(message)
+      })
+    } catch (error) {
+      await gate.takeBack({ action: 'submitEditMessage', text, images }, error, chat.id)
+    }
+  }
+
   return {
     startEdit({ id, content, images = [] }) {
       const { modelId } = composer.store.get()
@@ -43,39 +79,6 @@ export function useMessageEditing(
 
     changeEdit: (changes) => store.set(({ edit }) => ({ edit: edit && { ...edit, ...changes } })),
     cancelEdit,
-
-    async submitEditMessage() {
-      const { edit } = store.get()
-      const chat = shownChat(store.get())
-      if (!edit || !chat) return
-      const { messageId, images, modelId } = edit
-      const text = edit.text.trim()
-      const index = chat.messages.findIndex(({ id, role }) => id === messageId && role === 'user')
-      if (index < 0 || (!text && images.length === 0)) return
-      if (!(await gate.lets({ text, images }, modelId))) return
-      if (!(await confirmRewind(chat.messages.length - index))) return
-      // Before anything is cut off: a message sent meanwhile may have begun another reply.
-      if (client.isSessionTurnActive(chat.id)) {
-        await tell(t('mobile.chat.busy'))
-        return
-      }
-
-      cancelEdit()
-      const message = {
-        sessionId: chat.id,
-        content: text,
-        ...(images.length > 0 && { images }),
-        ...composer.modelForSend(modelId),
-      }
-      try {
-        await startTurn(core, chat.id, async () => {
-          if (chat.cloudChat) return client.sendChat(message, { rewindFromMessageId: messageId })
-          await client.truncateSessionLocal(chat.id, messageId)
-          return client.sendChat(message)
-        })
-      } catch (error) {
-        await gate.takeBack({ action: 'submitEditMessage', text, images }, error, chat.id)
-      }
-    },
+    submitEditMessage,
   }
 }

@@ -249,6 +249,45 @@ test('the first message of a new chat is on screen while its chat is made', asyn
   await sent
 })
 
+test('a second message waits in the composer until the chat of the first is made', async () => {
+  const createSession = vi.fn(() => new Promise<SessionDetail>(() => {}))
+  const { send, core, state, written, composer } = await setUp({ members: { createSession } })
+  core.select(null)
+  void send()
+  await expect.poll(() => state().streamingBySession).toHaveProperty([NEW_CHAT_ID])
+  composer.store.set({ draft: 'And another thing' })
+  await send()
+  expect(written()).toEqual(['And another thing', 0])
+  expect(createSession).toHaveBeenCalledOnce()
+})
+
+test('what the user writes on while a text is looked at goes out with it, and is looked at too', async () => {
+  const looks: ((passes: boolean) => void)[] = []
+  const confirmSecretPaste = vi.fn(() => new Promise<boolean>((pass) => looks.push(pass)))
+  const chat = chatOf('c1', [message('u1', { content: 'Old' })])
+  const { send, editing, client, composer, state } = await setUp({
+    chats: [chat],
+    confirmSecretPaste,
+  })
+  const sending = send()
+  composer.store.set({ draft: 'Hi there' })
+  looks[0]?.(true)
+  await expect.poll(() => looks).toHaveLength(2)
+  looks[1]?.(true)
+  await sending
+  expect(confirmSecretPaste).toHaveBeenLastCalledWith('Hi there')
+  expect(client.sendChat).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ content: 'Hi there' }),
+  )
+  editing.startEdit(chat.messages[0]!)
+  const editingAgain = editing.submitEditMessage()
+  editing.cancelEdit()
+  looks[2]?.(true)
+  await editingAgain
+  expect(state().edit).toBeNull()
+  expect(client.sendChat).toHaveBeenCalledOnce()
+})
+
 test('the first message goes with the model chosen for it, not with that of the chat it makes', async () => {
   const chat = chatOf('c1', [])
   const { send, core, client, composer, state } = await setUp({

@@ -5,7 +5,7 @@ import type { MessageImage } from '@/foundation/records/chat-records'
 import type { Composer } from '@/talk/composer/use-composer'
 import { isFreeChat } from '@/talk/message/display-rules'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { type QuoteTarget, quotedMessage } from '../state/chat-screen-state'
+import { NEW_CHAT_ID, type QuoteTarget, quotedMessage } from '../state/chat-screen-state'
 import { insertWhileReplying, isStillBusy } from '../turns/busy-chat'
 import { startTurn } from '../turns/running-turns'
 import { makeChatFor } from './first-message'
@@ -52,12 +52,14 @@ export function useSendMessage(
     }
   }
 
-  return async (given) => {
+  return async function send(given?: string): Promise<void> {
     const state = store.get()
     const { selectedId, preferCloud } = state
+    // It waits in the composer, or it would get a chat of its own.
+    const isFirstOnItsWay = !selectedId && NEW_CHAT_ID in state.streamingBySession
     const { draft, images } = composer.store.get()
     const text = (given ?? draft).trim()
-    if (!text && images.length === 0) return
+    if (isFirstOnItsWay || (!text && images.length === 0)) return
 
     const isCloud = selectedId
       ? client.isCloudChatSession(selectedId)
@@ -67,6 +69,12 @@ export function useSendMessage(
       return
     }
     if (!(await gate.lets({ text, images }))) return
+    const written = composer.store.get()
+    // On a slow line the gate takes its time. What was changed meanwhile must pass it as well.
+    const isChanged = written.draft !== draft || written.images !== images
+    if (given === undefined && isChanged) {
+      return store.get().selectedId === selectedId ? send() : undefined
+    }
 
     const outgoing: Outgoing = {
       text,
@@ -77,7 +85,7 @@ export function useSendMessage(
     core.bottomRequests.notify()
     composer.clear()
     // Words that were spoken leave alone what was typed before.
-    if (given !== undefined) composer.store.set({ draft })
+    if (given !== undefined) composer.store.set({ draft: written.draft })
     store.set({ quote: null })
 
     let sessionId = selectedId

@@ -17,7 +17,8 @@ export interface LocalChatScreenProps {
   setInChat: (inChat: boolean) => void
   /** Switch between home and conversation without animation. */
   stackInstant: boolean
-  onOpenFullSessionList?: () => void
+  /** Leaves the conversation for the chat home, at once. */
+  onOpenFullSessionList: () => void
   /** What other parts of the app have asked for. */
   requests: readonly ChatRequest[]
   onRequestTaken: (request: ChatRequest) => void
