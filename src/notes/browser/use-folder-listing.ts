@@ -4,7 +4,7 @@ import { useLatest } from '@/foundation/async/use-latest'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { ActivePaneContext } from '@/foundation/layout/back-handlers'
-import { vaultDirname } from '@/vault/files/vault-paths'
+import { movedVaultPath, vaultDirname } from '@/vault/files/vault-paths'
 import { arrangeEntries, keepSameEntries, type VaultListEntry } from './folder-entries'
 
 const NOTHING: readonly VaultListEntry[] = []
@@ -73,11 +73,7 @@ export function useFolderListing() {
   const goUp = useCallback(() => setFolder(vaultDirname), [])
   /** The folder, or one above it, has a new path. */
   const follow = useCallback((oldPath: string, newPath: string) => {
-    setFolder((current) =>
-      current === oldPath || current.startsWith(`${oldPath}/`)
-        ? newPath + current.slice(oldPath.length)
-        : current,
-    )
+    setFolder((current) => movedVaultPath(current, oldPath, newPath) ?? current)
   }, [])
 
   return {

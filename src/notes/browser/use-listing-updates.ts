@@ -1,7 +1,8 @@
 import { useEffect, useRef } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
-import type { FileChange } from '@/vault/files/file-changes'
+import { changedPaths, type FileChange } from '@/vault/files/file-changes'
+import { isWithinVaultPath } from '@/vault/files/vault-paths'
 import type { FolderListing } from './use-folder-listing'
 
 /** A sync or a move changes many files at a time. */
@@ -55,10 +56,9 @@ function changesList(
   const inside = folder && `${folder}/`
   const rowOf = (path: string) =>
     path.startsWith(inside) ? inside + path.slice(inside.length).split('/', 1)[0] : undefined
-  const paths = change.type === 'moved' ? [change.path, change.newPath] : [change.path]
-  return paths.some((path) => {
+  return changedPaths(change).some((path) => {
     const row = rowOf(path)
-    if (row === undefined) return folder.startsWith(path)
+    if (row === undefined) return isWithinVaultPath(folder, path)
     // What is written deep inside a folder doesn't change the folder's row.
     return row === path || !entries?.some((entry) => entry.path === row)
   })

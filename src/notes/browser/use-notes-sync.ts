@@ -6,7 +6,7 @@ type KnownStatus = Pick<SyncStatus, 'mode' | 'state' | 'conflicts'> & Partial<Sy
 
 const UNKNOWN: KnownStatus = { mode: 'none', state: 'idle', conflicts: [] }
 
-/** How the sync stands. The folder on screen comes first in it. */
+/** How the sync stands. The folder on screen comes first in it, and is synced more often. */
 export function useNotesSync(folder: string) {
   const client = useClient()
   const [status, setStatus] = useState(UNKNOWN)

@@ -1,4 +1,4 @@
-import { vaultBasename } from '../files/vault-paths'
+import { isWithinVaultPath, vaultBasename } from '../files/vault-paths'
 
 export const SYNC_CONFLICT_MARKER = '.sync-conflict-'
 
@@ -39,16 +39,16 @@ export function isPathAffectedByVaultDelete(
   isFolder: boolean,
 ): boolean {
   if (!deletedPath) return false
-  if (path === deletedPath) return true
-  return isFolder && path.startsWith(`${deletedPath.replace(/\/$/, '')}/`)
+  return isFolder ? isWithinVaultPath(path, deletedPath.replace(/\/$/, '')) : path === deletedPath
 }
 
-/** What belongs to the priority path comes first. */
+/** The priority path comes first, with all that is in it when it is a folder. */
 export function prioritizeByPath<Item extends { path: string }>(
   items: readonly Item[],
   priorityPath: string | undefined,
 ): Item[] {
-  const isFirst = ({ path }: Item) => path === priorityPath
+  const isFirst = ({ path }: Item) =>
+    priorityPath !== undefined && isWithinVaultPath(path, priorityPath)
   return [...items.filter(isFirst), ...items.filter((item) => !isFirst(item))]
 }
 

@@ -8,6 +8,7 @@ import {
   isSyncablePath,
   isSyncConflictPath,
   planConflictCanonicalRestore,
+  prioritizeByPath,
   resolveMaxSyncFileBytes,
   resolveSyncCursorAfterPull,
   shouldDeleteRemoteAfterLocalRemoval,
@@ -70,6 +71,15 @@ describe('paths', () => {
     ['a', 'a', false, true],
   ])('%s goes with the deletion of %s (folder: %s): %s', (path, deleted, isFolder, expected) => {
     expect(isPathAffectedByVaultDelete(path, deleted, isFolder)).toBe(expected)
+  })
+
+  it.each([
+    ['b', ['b/1.md', 'b/c/2.md', 'a.md', 'bc.md']],
+    ['bc.md', ['bc.md', 'a.md', 'b/1.md', 'b/c/2.md']],
+    [undefined, ['a.md', 'b/1.md', 'bc.md', 'b/c/2.md']],
+  ])('put what the user looks at first: %s', (priority, expected) => {
+    const items = ['a.md', 'b/1.md', 'bc.md', 'b/c/2.md'].map((path) => ({ path }))
+    expect(prioritizeByPath(items, priority).map(({ path }) => path)).toEqual(expected)
   })
 })
 

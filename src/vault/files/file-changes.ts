@@ -5,6 +5,10 @@ import { isSkippedName } from './vault-file-system'
 export type FileChange =
   { type: 'written' | 'removed'; path: string } | { type: 'moved'; path: string; newPath: string }
 
+/** Where something is different now. */
+export const changedPaths = (change: FileChange): string[] =>
+  change.type === 'moved' ? [change.path, change.newPath] : [change.path]
+
 /** The same files, which tell of each change as soon as it is done. */
 export function tellingFiles(files: DataFiles, tell: (change: FileChange) => void): DataFiles {
   const telling =

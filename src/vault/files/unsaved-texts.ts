@@ -1,3 +1,5 @@
+import { isWithinVaultPath } from './vault-paths'
+
 /** What an open editor can do with text that it has not written to its note yet. */
 interface UnsavedText {
   save(): Promise<void>
@@ -38,7 +40,7 @@ export class UnsavedTexts {
 
   private at(place: string): UnsavedText[] {
     return [...this.texts]
-      .filter(([, path]) => !place || path === place || path.startsWith(`${place}/`))
+      .filter(([, path]) => isWithinVaultPath(path, place))
       .map(([text]) => text)
   }
 }

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest'
 import {
   joinVaultPath,
+  movedVaultPath,
   nextCopyName,
   normalizeVaultPath,
   relativeVaultPath,
@@ -19,6 +20,14 @@ it.each([
   expect(normalizeVaultPath(path)).toBe(normalized)
   expect(vaultDirname(path)).toBe(folder)
   expect(vaultBasename(normalized)).toBe(name)
+})
+
+it.each([
+  ['a/b.md', 'new/b.md'],
+  ['a', 'new'],
+  ['ab/c.md', undefined],
+])('when the folder a becomes new, %s becomes %s', (path, moved) => {
+  expect(movedVaultPath(path, 'a', 'new')).toBe(moved)
 })
 
 it.each([

@@ -24,6 +24,16 @@ export function joinVaultPath(...parts: string[]): string {
   return normalizeVaultPath(parts.filter(Boolean).join('/'))
 }
 
+/** Whether the path is the place itself or lies in it. The empty place is the vault as a whole. */
+export function isWithinVaultPath(path: string, place: string): boolean {
+  return !place || path === place || path.startsWith(`${place}/`)
+}
+
+/** Where the path leads after a file or folder has moved; undefined when that left it alone. */
+export function movedVaultPath(path: string, from: string, to: string): string | undefined {
+  return isWithinVaultPath(path, from) ? to + path.slice(from.length) : undefined
+}
+
 /** The target as a link in a note of the folder writes it; never begins with "./". */
 export function relativeVaultPath(fromFolder: string, target: string): string {
   const from = segmentsOf(fromFolder)

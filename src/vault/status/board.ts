@@ -33,7 +33,7 @@ export class SyncStatusBoard {
       filesDeletedLocal: 0,
       filesDeletedRemote: 0,
       totalSyncCycles: 0,
-      syncFrequencyDesc: 'Every 60 s, every 5 s while a note is open, and after each edit',
+      syncFrequencyDesc: 'Every 60 s, every 5 s while a folder is open, and after each edit',
       sessionStartedAt: new Date(clock.now()).toISOString(),
     }
   }

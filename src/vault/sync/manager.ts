@@ -211,7 +211,7 @@ export class SyncManager {
     this.syncNow()
   }
 
-  /** The open note, or none: it comes first, and cycles follow one another quickly. */
+  /** What the user looks at, or nothing: it comes first, and cycles follow one another quickly. */
   setPriorityPath(path: string | null | undefined): void {
     const priorityPath = path || undefined
     if (priorityPath === this.priorityPath) return

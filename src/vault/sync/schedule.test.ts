@@ -39,7 +39,7 @@ it('keeps a second between the starts that the user asks for', () => {
   expect(startCycle).toHaveBeenCalledTimes(2)
 })
 
-it('starts a cycle every minute, every five seconds while a note is open, and none once stopped', () => {
+it('starts a cycle every minute, every five seconds while a folder is open, and none once stopped', () => {
   schedule.restart()
   vi.advanceTimersByTime(120_000)
   expect(startCycle).toHaveBeenCalledTimes(2)

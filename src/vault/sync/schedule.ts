@@ -5,7 +5,7 @@ const EDIT_DEBOUNCE_MS = 2_000
 const MANUAL_SPACING_MS = 1_000
 
 interface Plan {
-  /** The user has a note open. */
+  /** The user looks at some of the notes: cycles follow one another quickly. */
   isActive(): boolean
   /** A start while a cycle runs is for the receiver to judge. */
   startCycle(): void
