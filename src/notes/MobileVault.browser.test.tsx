@@ -148,6 +148,25 @@ test('marks what the sync leaves out, and shows each file in its own way', async
   await expect.element(page.getByText('7 B', { exact: true }).last()).toBeVisible()
 })
 
+test('of two files tapped in a row the last stays open, and is deleted where its folder has gone', async () => {
+  const { client, texts } = await openNotes({ 'a/film.mp4': 'no film', 'a/slow.md': 'Words' })
+  const read = client.vaultRead
+  let endReading = () => {}
+  const reading = new Promise<void>((resolve) => {
+    endReading = resolve
+  })
+  vi.spyOn(client, 'vaultRead').mockImplementationOnce((path) => reading.then(() => read(path)))
+  await row('a').click()
+  await row('slow').click()
+  await row('film').click()
+  await expect.element(title('film.mp4')).toBeVisible()
+  endReading()
+
+  await client.vaultRename('a', 'b')
+  await button('Delete file').click()
+  await expect.poll(texts).toEqual({ 'b/slow.md': 'Words' })
+})
+
 test('Back closes the search, then the sheet above it, then goes up', async () => {
   await openNotes({ 'a/b/note.md': '' })
   await row('a').click()
@@ -223,18 +242,24 @@ test('a chat opens a note by its name alone', async () => {
   await expect.element(page.getByRole('heading', { name: 'deep' })).toBeVisible()
 })
 
-test('a link that is tapped while the vault is still being read opens its note', async () => {
-  const { client } = await openNotes({ 'Plan.md': 'See [[Harbour]]', 'Harbour.md': 'Boats' })
+test('a link opens its note that was made while the vault was being read', async () => {
+  const { client, vaultFS } = await openNotes({ 'Plan.md': 'See [[Harbour]]' })
   const list = client.vaultList
   let endReading = () => {}
   const reading = new Promise<void>((resolve) => {
     endReading = resolve
   })
+  const isRead = vi.fn()
   vi.spyOn(client, 'vaultList').mockImplementation(async (...place) => {
-    if (place.length === 0) await reading
-    return list(...place)
+    const entries = await list(...place)
+    if (place.length > 0) return entries
+    isRead()
+    await reading
+    return entries
   })
   await row('Plan').click()
+  await expect.poll(() => isRead).toHaveBeenCalled()
+  await vaultFS.writeFileText('Harbour.md', 'Boats')
   await button('Harbour').click()
   endReading()
   await expect.element(title('Harbour')).toBeVisible()

@@ -28,8 +28,9 @@ export function NotesScreen({
 }: NotesScreenProps) {
   const { t } = useI18n()
   const screen = useNotesScreen(initialFileTarget)
-  const { isSplit, hasSideRail, listing, actions, view, media, noteLayer, mediaLayer } = screen
+  const { isSplit, hasSideRail, listing, actions, view, viewer, noteLayer, mediaLayer } = screen
   const { note } = view
+  const { media } = viewer
   const { dialog } = actions
 
   // The rows stay as they are while anything else on the screen changes.
@@ -64,7 +65,7 @@ export function NotesScreen({
   }
   // The bars learn it from here: a style sheet that looks for it searches the whole app at each change.
   const page = useRef<HTMLDivElement>(null)
-  const isOpen = (note && !noteLayer.isClosing) || (media.media && !mediaLayer.isClosing)
+  const isOpen = (note && !noteLayer.isClosing) || (media && !mediaLayer.isClosing)
   const coversBars = isWhole && Boolean(isOpen)
   useLayoutEffect(() => {
     const shell = page.current?.closest('.m-shell')
@@ -91,18 +92,18 @@ export function NotesScreen({
           />
         </section>
       )}
-      {media.media && (
+      {media && (
         <section ref={mediaLayer.layer} className={layerClass(mediaLayer.isClosing)}>
           <MediaViewer
-            media={media.media}
-            failed={media.failed}
-            onFail={() => media.setFailed(true)}
+            media={media}
+            failed={viewer.failed}
+            onFail={() => viewer.setFailed(true)}
             onBack={hasSideRail ? undefined : mediaLayer.requestClose}
-            onDelete={() => void actions.deleteEntry(media.media?.path ?? '', false)}
+            onDelete={() => void actions.deleteEntry(media.path, false)}
           />
         </section>
       )}
-      {isSplit && !note && !media.media && (
+      {isSplit && !note && !media && (
         <section className="m-vault-detail">
           <Placeholder icon={<IconBook size={28} />} title={t('vault.empty.title')}>
             {t('vault.empty.body')}

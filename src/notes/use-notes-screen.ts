@@ -56,7 +56,8 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
   const search = useVaultSearch()
   const [switcher, setSwitcher] = useState<{ notes: SwitcherNote[]; creates: boolean } | null>(null)
 
-  const media = useOpenMedia()
+  const viewer = useOpenMedia()
+  const { media } = viewer
   const view = useOpenNote({
     listedFolder: folder,
     openFile: (path, heading) => void openFile(path, heading),
@@ -64,15 +65,19 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
   })
   const { note, session, linked } = view
 
-  const openNote: typeof view.openNote = async (...how) => {
-    await view.openNote(...how)
-    media.closeMedia()
+  /** Of several files asked for in a row the last one stays open, whichever is read first. */
+  const asked = useRef(0)
+
+  const openNote = async (...how: Parameters<typeof view.openNote>): Promise<void> => {
+    const turn = ++asked.current
+    if ((await view.openNote(...how)) && turn === asked.current) viewer.closeMedia()
   }
 
   /** Every way to a file leads here: what is no text is never opened as one. */
   async function openEntry(entry: Pick<VaultListEntry, 'path' | 'name' | 'size'>): Promise<void> {
-    if (['note', 'text'].includes(vaultFileKind(entry.path))) await openNote(entry.path)
-    else if (await media.openMedia(entry)) await session.close()
+    if (['note', 'text'].includes(vaultFileKind(entry.path))) return openNote(entry.path)
+    const turn = ++asked.current
+    if ((await viewer.openMedia(entry)) && turn === asked.current) await session.close()
   }
 
   async function openFile(path: string, heading?: string): Promise<void> {
@@ -92,11 +97,11 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     renameImage: (path) => images.beginRename(path, false),
     onDeleted,
   })
-  const images = useImageFiles({ view, onRenamed: media.followMedia, onDeleted })
+  const images = useImageFiles({ view, onDeleted })
 
   function onDeleted(path: string): void {
     session.forget(path)
-    if (media.media?.path === path) media.closeMedia()
+    if (media?.path === path) viewer.closeMedia()
   }
 
   const noteLayer = useSlideOver({
@@ -105,9 +110,9 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     onClosed: () => void session.close(),
   })
   const mediaLayer = useSlideOver({
-    shown: media.media?.url ?? null,
+    shown: media?.url ?? null,
     isStill: isSplit,
-    onClosed: media.closeMedia,
+    onClosed: viewer.closeMedia,
   })
   const closeNote = useCallback(() => {
     // The last words are written while the note slides away.
@@ -119,14 +124,14 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     search: { isOpen: search.isShown, close: search.close },
     hasDialog: actions.dialog !== null,
     newEntry: { isOpen: actions.newEntry !== null, close: () => actions.setNewEntry(null) },
-    media: { isOpen: media.media !== null, close: mediaLayer.requestClose },
+    media: { isOpen: media !== null, close: mediaLayer.requestClose },
     note: { isOpen: note !== null, close: closeNote },
     isCovering: !isSplit,
     folder,
     goUp: listing.goUp,
   })
 
-  const isCovered = !isSplit && (note !== null || media.media !== null)
+  const isCovered = !isSplit && (note !== null || media !== null)
   useListingUpdates(listing, isCovered)
 
   const latestOpenFile = useLatest(openFile)
@@ -177,7 +182,7 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     switcher,
     openSwitcher,
     closeSwitcher: () => setSwitcher(null),
-    media,
+    viewer,
     mediaLayer,
     view,
     noteLayer,

@@ -40,7 +40,7 @@ export function NotesBrowser({
   const { folder, entries } = listing
   const { newEntry } = actions
   const missingCount = entries?.filter((entry) => entry.remoteMissing).length ?? 0
-  const selectedPath = isSplit ? (screen.media.media ?? screen.view.note)?.path : undefined
+  const selectedPath = isSplit ? (screen.viewer.media ?? screen.view.note)?.path : undefined
 
   const openConflict = (path: string) => {
     const listed = entries?.find((entry) => entry.path === path)

@@ -1,12 +1,13 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { tell } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
 import { useLoad } from '@/foundation/async/use-load'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconCheck, IconClose, IconFolder, IconHome, IconWarning } from '@/foundation/widgets/icons'
-import { vaultDirname } from '@/vault/files/vault-paths'
+import { isWithinVaultPath, vaultDirname } from '@/vault/files/vault-paths'
 import { EntryIcon } from './EntryIcon'
 import type { VaultListEntry } from './folder-entries'
 
@@ -29,7 +30,7 @@ export function VaultMoveDialog({ sourceItem, onClose, onMoved }: VaultMoveDialo
   const folders = useLoad('folders', async () => {
     const entries = await client.vaultList()
     const paths = entries.filter((entry) => entry.isDirectory).map((folder) => folder.path)
-    return paths.sort().filter((folder) => folder !== path && !folder.startsWith(`${path}/`))
+    return paths.sort().filter((folder) => !isWithinVaultPath(folder, path))
   })
   const plan = useLoad(destination, () => client.vaultMovePreview(path, destination))
   const planned = plan.data
@@ -45,7 +46,7 @@ export function VaultMoveDialog({ sourceItem, onClose, onMoved }: VaultMoveDialo
       const input = { sourcePath: path, targetDir: destination, moveReferences: [...ticked] }
       onMoved((await client.vaultMove(input)).newPath)
     } catch (error) {
-      void tell((error instanceof Error && error.message) || 'Move failed')
+      void tell(errorText(error) || 'Move failed')
       setMoving(false)
     }
   }

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { ask, tell } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { isBuiltinVaultRootPath } from '@/vault/files/builtin-vault-folders'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
@@ -40,23 +41,20 @@ export function useFileActions(host: FileActionsHost) {
   /** Resolves to whether it went well; if not, the user has been told why. */
   async function attempt(action: () => Promise<unknown>, failure = ''): Promise<boolean> {
     try {
-      return (await action()) !== false
+      await action()
+      return true
     } catch (error) {
-      void tell((error instanceof Error && error.message) || failure)
-      return false
+      return refuse(errorText(error) || failure)
     }
   }
 
-  function refuse(name: string): false {
-    void tell(t('vault.builtin_root_forbidden', { name }))
+  function refuse(reason: string): false {
+    void tell(reason)
     return false
   }
 
-  /** Hidden files are left out of the notes, so the dots before a name go: here nothing was left. */
-  function refuseEmpty(): false {
-    void tell(t('vault.new.only_dots'))
-    return false
-  }
+  const refuseBuiltin = (name: string) => refuse(t('vault.builtin_root_forbidden', { name }))
+  const refuseEmpty = () => refuse(t('vault.new.only_dots'))
 
   /** Some systems take two names that differ only in letter case for the same. */
   async function entryAt(path: string): Promise<VaultListEntry | undefined> {
@@ -66,7 +64,7 @@ export function useFileActions(host: FileActionsHost) {
 
   async function createFolder(typed: string): Promise<boolean> {
     const path = joinVaultPath(folder, visibleVaultName(typed))
-    if (isBuiltinVaultRootPath(path)) return refuse(typed)
+    if (isBuiltinVaultRootPath(path)) return refuseBuiltin(typed)
     if (path === folder) return refuseEmpty()
     return attempt(() => client.vaultMkdir(path))
   }
@@ -78,7 +76,7 @@ export function useFileActions(host: FileActionsHost) {
     if (!title) return refuseEmpty()
     const path = joinVaultPath(folder, `${title}.md`)
     const isBuiltin = isBuiltinVaultRootPath(path) || isBuiltinVaultRootPath(name)
-    if (isBuiltin && !opensExisting) return refuse(title)
+    if (isBuiltin && !opensExisting) return refuseBuiltin(title)
     return attempt(async () => {
       const existing = await entryAt(path)
       if (existing && !opensExisting) throw new Error(alreadyExists(vaultBasename(path)))
@@ -93,7 +91,7 @@ export function useFileActions(host: FileActionsHost) {
     if (!name) return refuseEmpty()
     const path = joinVaultPath(vaultDirname(entry.path), name)
     if (path === entry.path) return true
-    if (isBuiltinVaultRootPath(path)) return refuse(typed.trim())
+    if (isBuiltinVaultRootPath(path)) return refuseBuiltin(typed.trim())
     return attempt(() => client.vaultRename(entry.path, path), 'Rename failed')
   }
 

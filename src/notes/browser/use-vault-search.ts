@@ -2,6 +2,7 @@ import { useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import type { VaultSearchMembers } from '@/client/notes/vault-search'
 import { tell } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 
 export type VaultSearchHit = Awaited<ReturnType<VaultSearchMembers['vaultSearch']>>[number]
@@ -32,7 +33,7 @@ export function useVaultSearch() {
       if (turn === newest.current) setResults(hits)
     } catch (error) {
       if (turn !== newest.current) return
-      void tell((error instanceof Error && error.message) || t('vault.search.empty'))
+      void tell(errorText(error) || t('vault.search.empty'))
     } finally {
       if (turn === newest.current) setSearching(false)
     }

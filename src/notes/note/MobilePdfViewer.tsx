@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { revokeMediaUrl } from './media-urls'
 import { openPdf } from './pdf-document'
 import './pdf.css'
 import { usePinchZoom } from './use-pinch-zoom'
@@ -27,7 +28,7 @@ export function MobilePdfViewer({ path, onError }: MobilePdfViewerProps) {
     let close = () => {}
     const open = async () => {
       url = await client.vaultGetMediaUrl(path)
-      if (!isWanted) return revoke(url)
+      if (!isWanted) return revokeMediaUrl(url)
       const pdf = openPdf(url)
       close = pdf.close
       const read = await readPages(await pdf.document)
@@ -41,7 +42,7 @@ export function MobilePdfViewer({ path, onError }: MobilePdfViewerProps) {
     return () => {
       isWanted = false
       close()
-      revoke(url)
+      revokeMediaUrl(url)
     }
   }, [client, path, latestOnError])
 
@@ -53,11 +54,6 @@ export function MobilePdfViewer({ path, onError }: MobilePdfViewerProps) {
       ))}
     </div>
   )
-}
-
-/** In a browser the URL holds the file in memory. */
-function revoke(url: string): void {
-  if (url.startsWith('blob:')) URL.revokeObjectURL(url)
 }
 
 const readPages = (pdf: PDFDocumentProxy): Promise<PDFPageProxy[]> =>

@@ -1,3 +1,5 @@
+import { isWithinVaultPath } from '@/vault/files/vault-paths'
+
 type Locate = (path: string) => Promise<string>
 
 /**
@@ -16,29 +18,31 @@ export class MediaUrls {
     const url = this.locate(path)
     this.urls.set(path, url)
     // A file that isn't there yet may come with the next sync.
-    url.catch(() => this.urls.delete(path))
+    url.catch(() => {
+      if (this.urls.get(path) === url) this.urls.delete(path)
+    })
     return url
   }
 
   /** The file, or all in the folder, changed. What shows it already goes on with the old one. */
   forget(path: string): void {
     for (const [known, url] of this.urls) {
-      if (known !== path && !known.startsWith(`${path}/`)) continue
+      if (!isWithinVaultPath(known, path)) continue
       this.urls.delete(known)
       this.outdated.push(url)
     }
   }
 
   release(): void {
-    for (const url of [...this.urls.values(), ...this.outdated]) revoke(url)
+    for (const url of [...this.urls.values(), ...this.outdated]) {
+      url.then(revokeMediaUrl, () => undefined)
+    }
     this.urls.clear()
     this.outdated = []
   }
 }
 
-function revoke(url: Promise<string>): void {
-  url.then(
-    (known) => known.startsWith('blob:') && URL.revokeObjectURL(known),
-    () => undefined,
-  )
+/** In a browser the URL of a file holds it in memory. */
+export function revokeMediaUrl(url: string): void {
+  if (url.startsWith('blob:')) URL.revokeObjectURL(url)
 }

@@ -3,6 +3,7 @@ import { hasSameFields } from '@/foundation/values/same-fields'
 import { isSyncConflictPath } from '@/vault/cycle/path-rules'
 import { builtinVaultFolderOf } from '@/vault/files/builtin-vault-folders'
 import type { FileChange } from '@/vault/files/file-changes'
+import { movedVaultPath } from '@/vault/files/vault-paths'
 import { LastWords } from './last-words'
 import { type NoteClient, NoteDraft } from './note-draft'
 
@@ -49,18 +50,22 @@ export class NoteSession {
   readonly subscribe = this.listeners.add
   readonly get = (): OpenNote | null => this.note
 
-  /** Saves the note that is open, then opens this one. Fails, and keeps the old one, if it can't be read. */
-  async open(path: string, mode: NoteMode = 'preview'): Promise<void> {
+  /**
+   * Saves the note that is open, then opens this one. Fails, and keeps the old one, if it can't be
+   * read. False when something else was opened or closed in the meantime, which then counts.
+   */
+  async open(path: string, mode: NoteMode = 'preview'): Promise<boolean> {
     const opening = ++this.openings
     await this.bringBackLastWords()
     await this.saveNow()
     const { content, isReadOnly } = await this.read(path)
-    if (opening !== this.openings) return
+    if (opening !== this.openings) return false
     // Words that could not be written are still the newest of their note.
     const kept = [...this.unwritten].find((draft) => draft.path === path)
     const opensToRead = isReadOnly || builtinVaultFolderOf(path)?.defaultReadOnly
     const shownMode = opensToRead ? 'preview' : mode
     this.show(kept ?? this.draftOf(path, content), { isReadOnly, mode: shownMode })
+    return true
   }
 
   setMode(mode: NoteMode): void {
@@ -127,9 +132,8 @@ export class NoteSession {
   /** The note, or a folder above it, has a new path. */
   private follow(oldPath: string, newPath: string): void {
     for (const draft of this.drafts()) {
-      const isInside = draft.path.startsWith(`${oldPath}/`)
-      if (!isInside && draft.path !== oldPath) continue
-      draft.follow(newPath + draft.path.slice(oldPath.length))
+      const path = movedVaultPath(draft.path, oldPath, newPath)
+      if (path !== undefined) draft.follow(path)
     }
     this.tell()
   }

@@ -40,14 +40,13 @@ export interface ImageDeletion extends ImageTask {
 
 interface ImageFilesHost {
   view: OpenNoteView
-  onRenamed: (oldPath: string, newPath: string) => void
   onDeleted: (path: string) => void
 }
 
 type Change = (text: string, shownFile: (src: string) => string | undefined) => string
 
 /** Renames and deletes pictures, together with what shows them in notes. */
-export function useImageFiles({ view, onRenamed, onDeleted }: ImageFilesHost) {
+export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
   const client = useClient()
   const { t } = useI18n()
   const { linked, note, session } = view
@@ -145,7 +144,6 @@ export function useImageFiles({ view, onRenamed, onDeleted }: ImageFilesHost) {
     await rewriteEach(notes, files, (text, shownFile) =>
       rewriteImageEmbedsAfterRename(text, path, newPath, shownFile),
     )
-    onRenamed(path, newPath)
   }
 
   async function remove(

@@ -9,14 +9,12 @@ export function useLinkedFiles(hasOpenNote: boolean) {
   const client = useClient()
   const [files, setFiles] = useState(NOTHING_KNOWN)
   const known = useRef({ files, isStale: true })
-  const reading = useRef<Promise<LinkedFiles>>(undefined)
+  const reading = useRef<Promise<void>>(undefined)
 
-  /** The newest there is: a link may name a note that was made a moment ago. */
-  const latest = useCallback(async (): Promise<LinkedFiles> => {
-    if (!known.current.isStale && !reading.current) return known.current.files
+  const read = useCallback((): Promise<void> => {
     reading.current ??= (async () => {
+      known.current.isStale = false
       try {
-        known.current.isStale = false
         const entries = await client.vaultList()
         const paths = entries.filter((entry) => !entry.isDirectory).map(({ path }) => path)
         if (!known.current.files.hasSamePaths(paths)) known.current.files = new LinkedFiles(paths)
@@ -26,10 +24,17 @@ export function useLinkedFiles(hasOpenNote: boolean) {
       } finally {
         reading.current = undefined
       }
-      return known.current.files
     })()
     return reading.current
   }, [client])
+
+  /** The newest there is: a link may name a note that was made a moment ago. */
+  const latest = useCallback(async (): Promise<LinkedFiles> => {
+    // What is being read already may lack that note.
+    await reading.current
+    if (known.current.isStale || reading.current) await read()
+    return known.current.files
+  }, [read])
 
   const isWanted = useRef(hasOpenNote)
   useEffect(() => {

@@ -1,7 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { tell } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
+import { movedVaultPath, vaultBasename } from '@/vault/files/vault-paths'
+import { revokeMediaUrl } from './media-urls'
 
 export interface VaultOpenMedia {
   path: string
@@ -18,25 +21,41 @@ export function useOpenMedia() {
   const client = useClient()
   const [media, setMedia] = useState<VaultOpenMedia | null>(null)
   const [failed, setFailed] = useState(false)
-  const wanted = useRef('')
+  const newest = useRef(0)
 
   const url = media?.url
   useEffect(() => {
-    if (url?.startsWith('blob:')) return () => URL.revokeObjectURL(url)
+    if (url) return () => revokeMediaUrl(url)
   }, [url])
 
-  /** Resolves to whether it is open. */
+  // The file, or a folder above it, gets another path.
+  useEffect(
+    () =>
+      client.onVaultFilesChanged((change) => {
+        if (change.type !== 'moved') return
+        setMedia((shown) => {
+          const path = shown && movedVaultPath(shown.path, change.path, change.newPath)
+          return path ? { ...shown, path, name: vaultBasename(path) } : shown
+        })
+      }),
+    [client],
+  )
+
+  /** Resolves to whether it is open: not when the user has gone on to something else by then. */
   const openMedia = useCallback(
     async ({ path, name, size }: MediaFile): Promise<boolean> => {
-      wanted.current = path
+      const turn = ++newest.current
       try {
         const url = await client.vaultGetMediaUrl(path)
-        if (wanted.current !== path) return false
+        if (turn !== newest.current) {
+          revokeMediaUrl(url)
+          return false
+        }
         setMedia({ path, name, size, category: vaultFileKind(name), url })
         setFailed(false)
         return true
       } catch (error) {
-        void tell((error instanceof Error && error.message) || 'Failed to load media')
+        if (turn === newest.current) void tell(errorText(error) || 'Failed to load media')
         return false
       }
     },
@@ -44,17 +63,9 @@ export function useOpenMedia() {
   )
 
   const closeMedia = useCallback(() => {
-    wanted.current = ''
+    newest.current++
     setMedia(null)
   }, [])
-  /** It has another name now. */
-  const followMedia = useCallback((oldPath: string, path: string) => {
-    setMedia((shown) =>
-      shown?.path === oldPath
-        ? { ...shown, path, name: path.slice(path.lastIndexOf('/') + 1) }
-        : shown,
-    )
-  }, [])
 
-  return { media, failed, setFailed, openMedia, closeMedia, followMedia }
+  return { media, failed, setFailed, openMedia, closeMedia }
 }

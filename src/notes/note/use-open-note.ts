@@ -5,6 +5,7 @@ import { errorText } from '@/foundation/async/error-text'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { builtinVaultFolderOf } from '@/vault/files/builtin-vault-folders'
+import { changedPaths } from '@/vault/files/file-changes'
 import { parseNoteTarget } from '@/vault/text/note-headings'
 import type { VaultEditorHandle } from '../editor/VaultEditor'
 import { MediaUrls } from './media-urls'
@@ -52,17 +53,20 @@ export function useOpenNote(host: OpenNoteHost) {
 
   const setWantedHeading = useWantedHeading(note, showHeading)
 
+  /** Resolves to whether it is open: not when the user has gone on to something else by then. */
   const openNote = useCallback(
-    async (path: string, mode: NoteMode = 'preview', heading?: string) => {
+    async (path: string, mode: NoteMode = 'preview', heading?: string): Promise<boolean> => {
       if (heading && session.get()?.path === path) {
         setWantedHeading((await showHeading(heading)) ? null : heading)
-        return
+        return true
       }
       try {
-        await session.open(path, mode)
-        setWantedHeading(heading ?? null)
+        const isOpen = await session.open(path, mode)
+        if (isOpen) setWantedHeading(heading ?? null)
+        return isOpen
       } catch (error) {
         void tell(errorText(error))
+        return false
       }
     },
     [session, showHeading, setWantedHeading],
@@ -205,7 +209,13 @@ function useMediaResolver(
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each opening has URLs of its own
   useEffect(() => () => urls.release(), [urls, opening])
-  useEffect(() => client.onVaultFilesChanged(({ path }) => urls.forget(path)), [client, urls])
+  useEffect(
+    () =>
+      client.onVaultFilesChanged((change) => {
+        for (const path of changedPaths(change)) urls.forget(path)
+      }),
+    [client, urls],
+  )
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a picture that was missing may be there now
   return useCallback(
