@@ -1,5 +1,6 @@
-import { normalizeTimezoneSetting, resolveAllowRemoteAccess } from '@/api/account/answers'
+import { resolveAllowRemoteAccess } from '@/api/account/remote-access'
 import { resolveLegacyServerUrl } from '@/api/account/server-environments'
+import { normalizeTimezoneSetting } from '@/api/account/timezone-setting'
 import { normalizeVersionPolicy } from '@/api/account/update-policy'
 import { normalizeFeedbackFlag } from '@/api/feedback/feedback-records'
 import { type CreditGrantList, normalizeCreditGrantList } from '@/api/grants/credit-grant-records'

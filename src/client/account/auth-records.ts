@@ -1,7 +1,6 @@
-import type { TimezoneSetting } from '@/api/account/answers'
+import type { TimezoneSetting } from '@/api/account/timezone-setting'
 import type { VersionPolicy } from '@/api/account/update-policy'
 import type { CreditGrantList } from '@/api/grants/credit-grant-records'
-import type { CloudAuth } from '@/api/http/client-headers'
 import type { AvatarState } from '@/api/media/avatar-state'
 import type { AsrQuota } from '@/api/speech-credentials'
 import type { StorageUsage } from '@/vault/status/storage-usage'
@@ -56,7 +55,3 @@ export const SIGNED_OUT: AuthState = {
 
 /** The code of an error that says that only a signed-in account with cloud chats may do this. */
 export const CLOUD_SIGN_IN_REQUIRED = 'CLOUD_SIGN_IN_REQUIRED'
-
-/** An answer that comes after a change of account says nothing of the next one. */
-export const isSignedInWith = ({ accessToken }: AuthState, auth: CloudAuth) =>
-  accessToken === auth.accessToken

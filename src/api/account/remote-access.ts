@@ -1,4 +1,4 @@
-import { isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
+import { isRecord } from '@/foundation/values/json-values'
 
 const TRUE_VALUES: unknown[] = [true, 1, '1', 'true']
 const FALSE_VALUES: unknown[] = [false, 0, '0', 'false']
@@ -25,18 +25,4 @@ function parseAllowRemoteAccess(value: unknown): boolean | null {
   }
   if (TRUE_VALUES.includes(value)) return true
   return FALSE_VALUES.includes(value) ? false : null
-}
-
-export interface TimezoneSetting {
-  timezone: string | null
-  shareTimezoneWithModel: boolean
-}
-
-export function normalizeTimezoneSetting(value: unknown): TimezoneSetting | null {
-  if (!isRecord(value)) return null
-  const shared = value.shareTimezoneWithModel
-  return {
-    timezone: nonEmptyTrimmed(value.timezone) ?? null,
-    shareTimezoneWithModel: typeof shared !== 'object' && Boolean(shared),
-  }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { normalizeTimezoneSetting, resolveAllowRemoteAccess } from './answers'
+import { resolveAllowRemoteAccess } from './remote-access'
 
 test.each([
   [{ user: { features: { allowRemoteAccess: '0' } } }, false],
@@ -12,16 +12,4 @@ test.each([
   [undefined, null],
 ])('remote access of %j: %s', (answer, expected) => {
   expect(resolveAllowRemoteAccess(answer)).toBe(expected)
-})
-
-test.each([
-  [
-    { timezone: ' Asia/Shanghai ', shareTimezoneWithModel: 1 },
-    { timezone: 'Asia/Shanghai', shareTimezoneWithModel: true },
-  ],
-  [{ timezone: ' ' }, { timezone: null, shareTimezoneWithModel: false }],
-  [[], null],
-  ['UTC', null],
-])('the timezone setting %j', (value, expected) => {
-  expect(normalizeTimezoneSetting(value)).toEqual(expected)
 })
