@@ -68,6 +68,7 @@ export function failedSendMembers({
       if (turns.isRunning(sessionId)) {
         throw new Error('A response is already in progress for this chat.')
       }
+      // Who shows the chat sees the old row being sent until the new one takes its place.
       chats.changeMessage(sessionId, messageId, { clientDelivery: 'sending' })
       chat.messages = without(chat, messageId)
       const { content, images, quoteMessageId } = message
