@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { openClient } from '@/client/mobile-client'
+import { openClient } from '@/client/open-client'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { loadCredentials } from '@/platform/credentials/credentials'
 import { getHost } from '@/platform/host'

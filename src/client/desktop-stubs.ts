@@ -173,3 +173,23 @@ export function desktopNoteStubMembers(client: Pick<VaultListingMembers, 'vaultN
     onVaultMoveProgress: neverTells,
   }
 }
+
+/** A phone has none of these: the screens look for them before they offer what needs them. */
+type DesktopOnlyName =
+  | 'setBrowserEgressDevice'
+  | 'getOrbelDetails'
+  | 'startOrbelNap'
+  | 'startOrbelDreaming'
+  | 'cancelOrbelMemoryActivity'
+  | 'readOrbelMemoryFile'
+  | 'resolveLocalOrbelMemoryCards'
+  | 'listOrbelInProgressIdentities'
+  | 'miniprogTrial'
+  | 'miniprogLocalCall'
+  | 'miniprogLocalJobRuns'
+  | 'miniprogWebLogin'
+  | 'miniprogExportPackage'
+
+export type DesktopOnlyMembers = {
+  [Name in DesktopOnlyName]?: (...input: unknown[]) => Promise<unknown>
+}

@@ -3,7 +3,7 @@ import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { loadCredentials } from '@/platform/credentials/credentials'
 import { getHost, setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
-import { openClient } from './mobile-client'
+import { openClient } from './open-client'
 
 /** What the screens may call, here and in the desktop app. */
 const SHARED_MEMBERS = `

@@ -28,8 +28,8 @@ test('a tap on a reminder waits for somebody who opens chats', () => {
   const reminders = openReminders()
   const [first, second] = [vi.fn(), vi.fn()]
   reminders.open('home')
-  reminders.members.onReminderOpen(first)
-  reminders.members.onReminderOpen(second)
+  reminders.onReminderOpen(first)
+  reminders.onReminderOpen(second)
   expect(first).toHaveBeenCalledExactlyOnceWith({ homeSessionId: 'home' })
   expect(second).not.toHaveBeenCalled()
 })

@@ -22,15 +22,13 @@ export class Reminders {
     onReminderNotificationTap((homeSessionId) => this.open(homeSessionId))
   }
 
-  readonly members = {
-    /** A reminder that was tapped before anybody listened goes to the first listener, at once. */
-    onReminderOpen: (listener: (request: ReminderOpenRequest) => void): Unsubscribe => {
-      const unsubscribe = this.listeners.add(listener)
-      const homeSessionId = this.pending
-      this.pending = null
-      if (homeSessionId) listener({ homeSessionId })
-      return unsubscribe
-    },
+  /** A reminder that was tapped before anybody listened goes to the first listener, at once. */
+  readonly onReminderOpen = (listener: (request: ReminderOpenRequest) => void): Unsubscribe => {
+    const unsubscribe = this.listeners.add(listener)
+    const homeSessionId = this.pending
+    this.pending = null
+    if (homeSessionId) listener({ homeSessionId })
+    return unsubscribe
   }
 
   open(homeSessionId: string): void {

@@ -27,12 +27,14 @@ interface FreeChatDebtParts {
   stopChat: TurnControlMembers['stopChat']
 }
 
+export interface FreeChatDebtMembers {
+  discardFreeChatInFlight(input: { sessionId: string; streamId?: string }): Promise<SessionDetail>
+  repayFreeChat(input: FreeChatRepay): Promise<SendChatResult>
+}
+
 /** What the user wrote on while a reply ran is answered after it. */
 export interface FreeChatDebt {
-  members: {
-    discardFreeChatInFlight(input: { sessionId: string; streamId?: string }): Promise<SessionDetail>
-    repayFreeChat(input: FreeChatRepay): Promise<SendChatResult>
-  }
+  members: FreeChatDebtMembers
   /** Answers the oldest message without an answer, when a turn of the chat has just ended well. */
   repayNext(chatId: string): void
 }

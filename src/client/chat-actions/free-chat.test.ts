@@ -3,7 +3,7 @@ import type { ChatMessage } from '@/foundation/records/chat-records'
 import { newChatSession } from '../chats/new-session'
 import { openTestOwners } from '../test-owners'
 import type { SendChatOptions, SendChatResult } from '../turns/send-chat'
-import { freeChat as openFreeChat } from './free-chat'
+import { openFreeChat } from './free-chat'
 import { freeChatDebt } from './free-chat-debt'
 
 const user = (id: string): ChatMessage => ({ id, role: 'user', content: id, createdAt: '' })

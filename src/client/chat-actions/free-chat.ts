@@ -9,8 +9,7 @@ import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 import { addMessage } from '../chats/own-messages'
 import type { SessionDetails } from '../chats/session-details'
-import type { ChatSync } from '../cloud-chat/chat-sync'
-import { hasArrived } from '../cloud-chat/chat-sync'
+import { type ChatSync, hasArrived } from '../cloud-chat/chat-sync'
 import { requireServerChat } from '../cloud-chat/remote-chat'
 import type { UserSettings } from '../settings/user-settings'
 import type { FreeChat, FreeChatInsert } from '../turns/send-chat'
@@ -27,7 +26,7 @@ interface FreeChatParts {
   sync: ChatSync
 }
 
-export function freeChat({ account, chats, details, settings, sync }: FreeChatParts): FreeChat {
+export function openFreeChat({ account, chats, details, settings, sync }: FreeChatParts): FreeChat {
   const isOn = (chat: ChatSession) => Boolean(chat.freeChat) || settings.chat().freeChatDefault
 
   function adoptDefault(chat: ChatSession): void {

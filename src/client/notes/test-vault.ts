@@ -3,13 +3,9 @@ import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { SyncManager } from '@/vault/sync/manager'
 import { type AuthState, SIGNED_OUT } from '../account/auth-records'
+import { noteMembers } from './note-members'
 import { Vault } from './vault'
-import { vaultListingMembers } from './vault-listing'
-import { vaultMoveMembers } from './vault-move'
-import { vaultReadingMembers } from './vault-reading'
-import { vaultRenameMembers } from './vault-rename'
-import { vaultSearchMembers } from './vault-search'
-import { agentNotes, vaultWritingMembers } from './vault-writing'
+import { agentNotes } from './vault-writing'
 
 export type TestVault = Awaited<ReturnType<typeof openTestVault>>
 
@@ -20,20 +16,8 @@ export async function openTestVault(texts: Record<string, string>, host = create
   const user = { id: 'u1', username: 'ada', isAdmin: false, credit: 0, credits: { total: 0 } }
   const account: { state: AuthState } = { state: { ...SIGNED_OUT, user } }
   const vault = new Vault(account, new SyncManager('prod'))
-  const listing = vaultListingMembers(vault)
   for (const [path, text] of Object.entries(texts)) await vault.files.writeFileText(path, text)
-  return {
-    account,
-    vault,
-    syncManager: vault.sync,
-    agent: agentNotes(vault),
-    ...listing,
-    ...vaultReadingMembers(vault),
-    ...vaultWritingMembers(vault),
-    ...vaultRenameMembers(vault),
-    ...vaultMoveMembers(vault),
-    ...vaultSearchMembers(vault, listing),
-  }
+  return { account, vault, agent: agentNotes(vault), ...noteMembers(vault) }
 }
 
 /** All files of the vault by their paths, as they are in the store. */

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import type { ThemeState } from '@/foundation/theme/theme'
 import type { Account } from '../account/account'
-import { type Appearance, type AppearanceMembers, appearance as openAppearance } from './appearance'
+import { type Appearance, type AppearanceMembers, openAppearance } from './appearance'
 
 const page = Object.assign(new EventTarget(), {
   matchMedia: (query: string) => globalThis.matchMedia(query),

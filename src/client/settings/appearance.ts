@@ -52,7 +52,7 @@ export interface AppearanceMembers {
   onLocaleChanged(listener: (locale: LocaleState) => void): Unsubscribe
 }
 
-export function appearance(account: Account) {
+export function openAppearance(account: Account) {
   let theme: ThemeState = {
     preference: 'auto',
     resolved: resolveTheme('auto'),
@@ -168,4 +168,4 @@ export function appearance(account: Account) {
   }
 }
 
-export type Appearance = ReturnType<typeof appearance>
+export type Appearance = ReturnType<typeof openAppearance>

@@ -46,15 +46,17 @@ export interface FreeChatInsert {
   quoteMessageId?: string
 }
 
+export interface FreeChatMembers {
+  insertFreeChatMessage(input: FreeChatInsert): Promise<SessionDetail>
+  evaluateFreeChatInterrupt(input: {
+    sessionId: string
+    newUserMessage: string
+  }): Promise<InterruptDecision>
+}
+
 /** In a free chat the user writes on while a reply runs. */
 export interface FreeChat {
-  members: {
-    insertFreeChatMessage(input: FreeChatInsert): Promise<SessionDetail>
-    evaluateFreeChatInterrupt(input: {
-      sessionId: string
-      newUserMessage: string
-    }): Promise<InterruptDecision>
-  }
+  members: FreeChatMembers
   isOn(chat: ChatSession): boolean
   /** Switches a chat over to the default; the caller saves it. */
   adoptDefault(chat: ChatSession): void

@@ -1,6 +1,7 @@
 import { installNativeJsonTransport } from '@/api/http/native-transport'
 import { installChatOpenMetrics } from '@/chat/open-timing/chat-open-metrics'
-import { type MobileClient, openClient } from '@/client/mobile-client'
+import type { MobileClient } from '@/client/mobile-client'
+import { openClient } from '@/client/open-client'
 import { APP_VERSION } from '@/foundation/build-config'
 import { setClient } from '@/foundation/client-access'
 import '@/foundation/strings/screen-texts'

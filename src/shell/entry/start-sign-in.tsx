@@ -2,7 +2,7 @@ import { Account } from '@/client/account/account'
 import { registrationMembers } from '@/client/account/registration'
 import { serverInfoMembers } from '@/client/account/server-info'
 import type { MobileClient } from '@/client/mobile-client'
-import { appearance } from '@/client/settings/appearance'
+import { openAppearance } from '@/client/settings/appearance'
 import { setClient } from '@/foundation/client-access'
 import { translate } from '@/foundation/i18n/translate'
 import type { Credentials } from '@/platform/credentials/credentials'
@@ -23,7 +23,7 @@ export function startSignIn(
 ): Promise<MobileClient> {
   return new Promise((signedIn) => {
     const account = new Account(credentials)
-    const { members: look, stop } = appearance(account)
+    const { members: look, stop } = openAppearance(account)
     let built: MobileClient | undefined
 
     /** Signs in with the whole client, and lets it take over once that has succeeded. */

@@ -12,14 +12,12 @@ import { IS_NATIVE } from '@/platform/platform-name'
 import { resolveMaxSyncFileBytes } from '@/vault/cycle/rules'
 import { normalizeStorageUsage } from '@/vault/status/storage-usage'
 import { setTrafficReportAuth, trafficCounter } from '@/vault/status/traffic-counter'
-import type { Account } from './account/account'
-import { connectTools } from './account/sign-in'
-import type { FreeChatDebt } from './chat-actions/free-chat-debt'
-import type { ChatNews } from './cloud-chat/chat-notify'
-import type { ChatRegistry } from './cloud-chat/chat-registry'
-import type { Vault } from './notes/vault'
-import { suggestCloudChat } from './settings/cloud-chat-hints'
-import type { RunningTurns } from './turns/running-turns'
+import type { Account } from '../account/account'
+import { connectTools } from '../account/sign-in'
+import type { ChatNews } from '../cloud-chat/chat-notify'
+import type { ChatRegistry } from '../cloud-chat/chat-registry'
+import type { Vault } from '../notes/vault'
+import type { BackgroundTurns } from './background-turns'
 
 const USER_REFRESH_MS = 60_000
 const LEGACY_CREDENTIALS_KEY = 'orbel_saved_creds'
@@ -30,7 +28,7 @@ interface AppParts {
   mcpClient: McpClient
   registry: ChatRegistry
   news: ChatNews
-  background: ReturnType<typeof backgroundTurns>
+  background: BackgroundTurns
   bindProfile: () => Promise<void>
   finishWriting: () => Promise<void>
   refreshUserData: () => Promise<unknown>
@@ -85,29 +83,6 @@ function greetServer({ account, mcpClient }: AppParts): void {
         message: 'Authentication expired. Please login again.',
       }),
     )
-  }
-}
-
-/** A phone may end the local replies of an app that is not on screen. */
-export function backgroundTurns(turns: RunningTurns, registry: ChatRegistry, debt: FreeChatDebt) {
-  let lastId: string | undefined
-
-  return {
-    leave(): void {
-      lastId = turns.runningChats().findLast((id) => turns.localTurnOf(id))
-    },
-
-    async comeBack(): Promise<void> {
-      const turn = lastId === undefined ? undefined : turns.localTurnOf(lastId)
-      lastId = undefined
-      await registry.resumeTurns()
-      // The user may have stopped it meanwhile, and have asked for another reply.
-      if (!turn || turns.isOver(turn)) return
-      const reason = 'Interrupted when app went to background.'
-      if (!turns.cutOffLocal(turn.sessionId, 'interrupted', reason)) return
-      suggestCloudChat()
-      debt.repayNext(turn.sessionId)
-    },
   }
 }
 

@@ -1,0 +1,29 @@
+import type { FreeChatDebt } from '../chat-actions/free-chat-debt'
+import type { ChatRegistry } from '../cloud-chat/chat-registry'
+import { suggestCloudChat } from '../settings/cloud-chat-hints'
+import type { RunningTurns } from '../turns/running-turns'
+
+export type BackgroundTurns = ReturnType<typeof backgroundTurns>
+
+/** A phone may end the local replies of an app that is not on screen. */
+export function backgroundTurns(turns: RunningTurns, registry: ChatRegistry, debt: FreeChatDebt) {
+  let lastId: string | undefined
+
+  return {
+    leave(): void {
+      lastId = turns.runningChats().findLast((id) => turns.localTurnOf(id))
+    },
+
+    async comeBack(): Promise<void> {
+      const turn = lastId === undefined ? undefined : turns.localTurnOf(lastId)
+      lastId = undefined
+      await registry.resumeTurns()
+      // The user may have stopped it meanwhile, and have asked for another reply.
+      if (!turn || turns.isOver(turn)) return
+      const reason = 'Interrupted when app went to background.'
+      if (!turns.cutOffLocal(turn.sessionId, 'interrupted', reason)) return
+      suggestCloudChat()
+      debt.repayNext(turn.sessionId)
+    },
+  }
+}
