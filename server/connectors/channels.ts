@@ -27,6 +27,8 @@ export interface Outlet {
   save(): void
 }
 
+const MESSENGERS = { wechat: 'WeChat', feishu: 'Feishu' }
+
 export class ChannelStore {
   constructor(
     private readonly core: ServerCore,
@@ -68,6 +70,20 @@ export class ChannelStore {
     const known = this.core.chats.all(account.id).find(({ id }) => id === chatId)
     const about = { title, orbelId: orbel.id, unlisted: true, lane } as const
     return known ?? this.core.chats.create(account.id, about)
+  }
+
+  /** What the owner writes to an orbel in a messenger, where it answers too. */
+  hearOwner(outlet: Outlet, messenger: keyof typeof MESSENGERS, text: string): void {
+    const connector = outlet.channels[messenger]
+    if (!connector) return
+    const title = `${outlet.orbel.name} · ${MESSENGERS[messenger]}`
+    const chat = this.chatOf(outlet, messenger, connector.sessionId, title)
+    connector.sessionId = chat.id
+    connector.lastInboundAt = new Date().toISOString()
+    this.hear(outlet, chat, text, () => {
+      connector.lastOutboundAt = new Date().toISOString()
+      outlet.save()
+    })
   }
 
   /** Lets the orbel answer what somebody has written; `onAnswered` hears when it is done. */

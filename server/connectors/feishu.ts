@@ -77,24 +77,9 @@ export class FeishuBots {
     if (act === 'write' && text) {
       if (text === feishu.bindCode) {
         Object.assign(feishu, NO_DIGITS, { ownerBound: true })
-      } else if (feishu.ownerBound) this.write(outlet, feishu, text)
+      } else if (feishu.ownerBound) this.channels.hearOwner(outlet, 'feishu', text)
     }
     outlet.save()
-  }
-
-  private write(outlet: Outlet, feishu: FeishuConnector, text: string): void {
-    const chat = this.channels.chatOf(
-      outlet,
-      'feishu',
-      feishu.sessionId,
-      `${outlet.orbel.name} · Feishu`,
-    )
-    feishu.sessionId = chat.id
-    feishu.lastInboundAt = new Date().toISOString()
-    this.channels.hear(outlet, chat, text, () => {
-      feishu.lastOutboundAt = new Date().toISOString()
-      outlet.save()
-    })
   }
 
   /** The first word in a group makes it known. */

@@ -78,25 +78,8 @@ export class WechatBinding {
     if (!wechat) return
     if (act === 'lapse') wechat.status = 'expired'
     if (act === 'pause') wechat.pausedUntil = new Date(Date.now() + PAUSE_MS).toISOString()
-    if (act === 'write' && text) this.write(outlet, text)
+    if (act === 'write' && text) this.channels.hearOwner(outlet, 'wechat', text)
     outlet.save()
-  }
-
-  private write(outlet: Outlet, text: string): void {
-    const { wechat } = outlet.channels
-    if (!wechat) return
-    const chat = this.channels.chatOf(
-      outlet,
-      'wechat',
-      wechat.sessionId,
-      `${outlet.orbel.name} · WeChat`,
-    )
-    wechat.sessionId = chat.id
-    wechat.lastInboundAt = new Date().toISOString()
-    this.channels.hear(outlet, chat, text, () => {
-      wechat.lastOutboundAt = new Date().toISOString()
-      outlet.save()
-    })
   }
 
   private bind(outlet: Outlet, attempt: Attempt): void {
