@@ -73,6 +73,10 @@ export type ClientParts = ReturnType<typeof openClient>
  * Builds the client for the account of the last run. The order says who stands on whom: first the
  * owners of what there is, then what brings it up to date, then what the screens do with it. The
  * screens get `client`; the parts behind it are for tests.
+ *
+ * Of the rooms, `chats` has the records, and `cloud-chat` keeps them as the server has them. `turns`
+ * knows which replies run; they come in through `cloud-turn`, or are written here, in `local-turn`.
+ * `chat-actions` is what the user does with a chat.
  */
 export function openClient(credentials: Credentials) {
   const account = new Account(credentials)
