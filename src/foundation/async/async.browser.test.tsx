@@ -1,9 +1,11 @@
+import { StrictMode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import { useAction } from './use-action'
 import { useLoad } from './use-load'
 import { usePolling } from './use-polling'
 import { useSavedChanges } from './use-saved-changes'
+import { useWhileShown } from './use-while-shown'
 
 afterEach(() => {
   vi.useRealTimers()
@@ -185,4 +187,13 @@ test('a setting shows its new value at once, is saved in its turn, and returns w
     await act(async () => runs[run]!.resolve(''))
     expect(result.current.shown.wakes).toBe(false)
   }
+})
+
+test('a way onward is open only while the component is there', async () => {
+  const goOn = vi.fn()
+  const { result, unmount } = await renderHook(() => useWhileShown(goOn), { wrapper: StrictMode })
+  result.current('home')
+  await unmount()
+  result.current('too late')
+  expect(goOn).toHaveBeenCalledExactlyOnceWith('home')
 })

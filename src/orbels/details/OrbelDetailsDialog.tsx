@@ -2,6 +2,7 @@ import { Activity, useState } from 'react'
 import type { CloudOrbelDetails } from '@/api/orbels/cloud-orbel-mind'
 import { type CloudOrbelRecord, isCloudButlerSummary } from '@/api/orbels/cloud-orbel-records'
 import { useClient } from '@/client/ClientProvider'
+import { useWhileShown } from '@/foundation/async/use-while-shown'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
@@ -34,6 +35,7 @@ interface OrbelDetailsDialogProps {
 export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDetailsDialogProps) {
   const { t } = useI18n()
   const client = useClient()
+  const openSession = useWhileShown(onOpenSession)
   const details = useOrbelDetails(orbelId)
   const { data, status, error } = details
   const [tab, setTab] = useState<(typeof TABS)[number]>('overview')
@@ -49,7 +51,7 @@ export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDet
   const panelOf = (id: (typeof TABS)[number], loaded: CloudOrbelDetails) => {
     switch (id) {
       case 'overview':
-        return <OverviewTab details={loaded} onOpenSession={onOpenSession} />
+        return <OverviewTab details={loaded} onOpenSession={openSession} />
       case 'memory':
         return <MemoryFilesTab orbelId={orbelId} files={loaded.memory.files} />
       case 'cards':
@@ -71,7 +73,7 @@ export function OrbelDetailsDialog({ orbelId, onClose, onOpenSession }: OrbelDet
           <OrbelConnectorsTab
             orbel={loaded.orbel}
             refreshes={refreshes}
-            onOpenSession={onOpenSession}
+            onOpenSession={openSession}
           />
         )
     }

@@ -43,6 +43,18 @@ test('the newest change goes first, and one success is enough', async () => {
   expect(undone).toEqual(['2', '1'])
 })
 
+test('who changes their mind can undo later', async () => {
+  const question = vi.spyOn(window, 'confirm').mockReturnValue(false)
+  await renderWithClient(
+    { listMemoryCardTurnEvents: async () => [event('1', true)] },
+    <TurnMemoryUndoChip sessionId="chat" messageId="reply" />,
+  )
+  const undo = page.getByRole('button', { name: 'Undo' })
+  await undo.click()
+  await expect.poll(() => question).toHaveBeenCalledOnce()
+  await expect.element(undo).toBeEnabled()
+})
+
 test('a reply that changed nothing says so', async () => {
   const { asked } = await undo([])
   expect(asked).toContain('1 change will be undone.')

@@ -54,9 +54,9 @@ export function TurnMemoryUndoChip({ sessionId, messageId }: TurnMemoryUndoChipP
   }
 
   async function undo(): Promise<void> {
-    const known = await load().catch(() => [])
-    if (!(await ask(undoQuestion(t, known)))) return
     setBusy(true)
+    const known = await load().catch(() => [])
+    if (!(await ask(undoQuestion(t, known)))) return setBusy(false)
     setIsOpen(false)
     setOutcome(await load().then(undoAll, (): Outcome => 'failed'))
   }

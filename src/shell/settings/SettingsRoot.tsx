@@ -6,6 +6,7 @@ import type { UserRecord } from '@/client/account/auth-records'
 import { useClient } from '@/client/ClientProvider'
 import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
+import { useWhileShown } from '@/foundation/async/use-while-shown'
 import { IS_DEV_BUILD, WEBSITE_URL } from '@/foundation/build-config'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
@@ -67,6 +68,7 @@ export function SettingsRoot({
   const { t, locale } = useI18n()
   const version = useVersionLabel()
   const environment = useEnvironment()
+  const showDeletion = useWhileShown(() => onScreenChange('delete-account'))
 
   const way = (screen: SettingsScreenId, titleKey: TextKey, detail?: string) => (
     <Row
@@ -122,7 +124,7 @@ export function SettingsRoot({
       <PrivacySection
         onDeleteAccount={async () => {
           await data.deletion.reload()
-          onScreenChange('delete-account')
+          showDeletion()
         }}
       />
 

@@ -62,6 +62,12 @@ test('after the user has cancelled, nothing is asked and no late answer counts',
   await pass(60_000)
   expect(result.current.login).toBeNull()
   expect(polls).toHaveLength(1)
+  await act(async () => {
+    const starting = result.current.start()
+    result.current.cancel()
+    await starting
+  })
+  expect(result.current.login).toBeNull()
 })
 
 test('a code that the server no longer knows has expired', async () => {

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { isTerminalWechatLoginStatus, type WechatLogin } from '@/api/connectors/im-connectors'
 import { useClient } from '@/client/ClientProvider'
 import { errorText } from '@/foundation/async/error-text'
@@ -15,6 +15,7 @@ export function useWechatLogin(orbelId: string, onBound: () => void) {
   const [login, setLogin] = useState<WechatLogin | null>(null)
   const [pollError, setPollError] = useState<string | null>(null)
   const [hasFailed, setHasFailed] = useState(false)
+  const attempts = useRef(0)
 
   /** An answer to an attempt that was cancelled meanwhile changes nothing. */
   const take = (next: WechatLogin) => {
@@ -49,7 +50,9 @@ export function useWechatLogin(orbelId: string, onBound: () => void) {
     login,
     pollError,
     async start(): Promise<void> {
+      const attempt = ++attempts.current
       const begun = await imConnectors.startWechat(orbelId)
+      if (attempt !== attempts.current) return
       setPollError(null)
       setHasFailed(false)
       setLogin(begun)
@@ -58,6 +61,7 @@ export function useWechatLogin(orbelId: string, onBound: () => void) {
       if (login) take(await imConnectors.submitWechatCode(orbelId, login.id, digits))
     },
     cancel() {
+      attempts.current++
       setPollError(null)
       setLogin(null)
     },
