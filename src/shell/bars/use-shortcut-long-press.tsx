@@ -96,6 +96,8 @@ export function useShortcutLongPress(
     },
 
     onPointerCancel: close,
+    // A mouse that leaves early is lifted elsewhere, unheard; later the button holds it.
+    onPointerLeave: () => void (swallowClick.current || endPress()),
     onClickCapture(event: React.MouseEvent) {
       if (swallowClick.current) event.stopPropagation()
     },

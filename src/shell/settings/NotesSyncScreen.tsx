@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { ask, tell } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
@@ -157,8 +157,11 @@ function useLocalNotes(syncedAt: string | undefined) {
 
   const { reload: reloadUsage } = usage
   const { reload: reloadFiles } = files
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a finished sync may have changed both
+  const measuredAt = useRef(syncedAt)
   useEffect(() => {
+    // Only a sync that has ended since may have changed them.
+    if (measuredAt.current === syncedAt) return
+    measuredAt.current = syncedAt
     void reloadUsage()
     void reloadFiles()
   }, [syncedAt, reloadFiles, reloadUsage])

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useId } from 'react'
 import type { FeishuGroup, ImReplyLevel } from '@/api/connectors/im-connectors'
 import { useClient } from '@/client/ClientProvider'
 import { useSavedChanges } from '@/foundation/async/use-saved-changes'
@@ -40,7 +40,7 @@ function GroupRow({ orbel, group, onChange, onRefused, onOpenSession }: GroupRow
   const format = useTimeFormat()
   const { chatId, sessionId, lastMessageAt } = group
   const name = group.name || chatId
-  const [nameId] = useState(`group-${chatId}`)
+  const nameId = useId()
   const { shown, error, change } = useSavedChanges(group, async (patch: Partial<FeishuGroup>) =>
     onChange(
       await client.imConnectors.updateFeishuGroup(orbel.id, chatId, patch).catch((error) => {
