@@ -7,17 +7,24 @@ interface FieldTexts {
 }
 
 interface TextFieldProps extends ComponentProps<'input'>, FieldTexts {
+  /** Named by its placeholder, for forms of a few well-known fields. */
+  plain?: boolean
   /** Beside the field, such as the button that sends a code. */
   end?: ReactNode
 }
 
 /** A line to type in, with its label above and what is wrong with it below. */
-export function TextField({ label, hint, error, end, ...input }: TextFieldProps) {
+export function TextField({ label, plain, hint, error, end, ...input }: TextFieldProps) {
   const id = useId()
   return (
-    <Field id={id} label={label} hint={hint} error={error}>
+    <Field id={id} label={label} plain={plain} hint={hint} error={error}>
       <div className="m-field-line">
-        <input className="m-input" {...fieldAttributes(id, error)} {...input} />
+        <input
+          className="m-input"
+          placeholder={plain ? label : undefined}
+          {...fieldAttributes(id, error)}
+          {...input}
+        />
         {end}
       </div>
     </Field>
@@ -43,13 +50,14 @@ const fieldAttributes = (id: string, error: ReactNode) => ({
 function Field({
   id,
   label,
+  plain,
   hint,
   error,
   children,
-}: FieldTexts & { id: string; children: ReactNode }) {
+}: FieldTexts & { id: string; plain?: boolean; children: ReactNode }) {
   return (
     <div className="m-field">
-      <label className="m-field-label" htmlFor={id}>
+      <label className={plain ? 'sr-only' : 'm-field-label'} htmlFor={id}>
         {label}
       </label>
       {children}

@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import type { Notice } from './use-auth-form'
@@ -60,34 +60,6 @@ export function AuthFields({
         </button>
       </form>
     </>
-  )
-}
-
-/** A field that its placeholder names, for forms of a few well-known ones. */
-export const PlainField = ({ label, ...input }: ComponentProps<'input'> & { label: string }) => (
-  <input className="m-input" aria-label={label} placeholder={label} {...input} />
-)
-
-interface SendCodeButtonProps {
-  /** Until another code may be sent. */
-  secondsLeft: number
-  disabled?: boolean
-  onClick: () => void
-}
-
-export function SendCodeButton({ secondsLeft, disabled, onClick }: SendCodeButtonProps) {
-  const { t } = useI18n()
-  return (
-    <button
-      type="button"
-      className="m-button m-login-send"
-      disabled={disabled || secondsLeft > 0}
-      onClick={onClick}
-    >
-      {secondsLeft > 0
-        ? t('auth.register.sms_countdown', { seconds: secondsLeft })
-        : t('auth.register.send_sms')}
-    </button>
   )
 }
 

@@ -13,15 +13,15 @@ import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { asText } from '@/foundation/values/json-values'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
-import { AuthFields, PlainField, SendCodeButton } from './AuthFields'
+import { TextField } from '@/foundation/widgets/TextField'
+import { AuthFields } from './AuthFields'
 import { type LoginMethod, loadLoginPrefs, saveLoginPrefs } from './login-prefs'
+import { PhoneFields } from './PhoneFields'
 import {
-  CODE_INPUT,
   isRefused,
   type Notice,
   noticeOf,
   PASSWORD_INPUT,
-  PHONE_INPUT,
   USERNAME_INPUT,
   useAuthForm,
   useChosenMethod,
@@ -71,25 +71,27 @@ export function LoginForm({ onSwitchToRegister, onForgotPassword, ...options }: 
         onSubmit={login.signIn}
       >
         {method === 'sms' ? (
-          <>
-            <PlainField label={t('auth.register.phone')} {...PHONE_INPUT} {...field('phone')} />
-            <div className="m-field-line">
-              <PlainField label={t('auth.register.sms_code')} {...CODE_INPUT} {...field('code')} />
-              <SendCodeButton
-                secondsLeft={login.secondsToNextCode}
-                disabled={!login.isPhoneValid}
-                onClick={login.sendCode}
-              />
-            </div>
-          </>
+          <PhoneFields
+            plain
+            field={field}
+            secondsLeft={login.secondsToNextCode}
+            canSend={login.isPhoneValid}
+            onSend={login.sendCode}
+          />
         ) : (
           <>
-            <PlainField
+            <TextField
+              plain
               label={t('auth.login.account')}
               {...USERNAME_INPUT}
               {...field('username')}
             />
-            <PlainField label={t('auth.password')} {...PASSWORD_INPUT} {...field('password')} />
+            <TextField
+              plain
+              label={t('auth.password')}
+              {...PASSWORD_INPUT}
+              {...field('password')}
+            />
           </>
         )}
         <div className="m-login-aside">

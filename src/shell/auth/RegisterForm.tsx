@@ -6,15 +6,14 @@ import { asText } from '@/foundation/values/json-values'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { TextField } from '@/foundation/widgets/TextField'
 import { type Activation, ActivationNotice } from './ActivationNotice'
-import { AuthFields, SendCodeButton } from './AuthFields'
+import { AuthFields } from './AuthFields'
+import { PhoneFields } from './PhoneFields'
 import {
-  CODE_INPUT,
   EMAIL_INPUT,
   isRefused,
   NEW_PASSWORD_INPUT,
   type Notice,
   noticeOf,
-  PHONE_INPUT,
   USERNAME_INPUT,
   useAuthForm,
   useChosenMethod,
@@ -54,25 +53,12 @@ export function RegisterForm({ onSwitchToLogin, ...options }: RegisterFormProps)
         onSubmit={registration.register}
       >
         {method === 'phone' && (
-          <>
-            <TextField
-              label={t('auth.register.phone')}
-              error={errorOf('phone')}
-              {...PHONE_INPUT}
-              {...field('phone')}
-            />
-            <TextField
-              label={t('auth.register.sms_code')}
-              end={
-                <SendCodeButton
-                  secondsLeft={registration.secondsToNextCode}
-                  onClick={registration.sendCode}
-                />
-              }
-              {...CODE_INPUT}
-              {...field('code')}
-            />
-          </>
+          <PhoneFields
+            field={field}
+            error={errorOf('phone')}
+            secondsLeft={registration.secondsToNextCode}
+            onSend={registration.sendCode}
+          />
         )}
         <TextField label={t('auth.username')} {...USERNAME_INPUT} {...field('username')} />
         {method === 'email' && (
