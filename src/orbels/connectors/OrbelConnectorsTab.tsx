@@ -111,7 +111,7 @@ export function OrbelConnectorsTab({ orbel, refreshes, onOpenSession }: OrbelCon
   return (
     <>
       {entries.length === 1 ? (
-        <h2 className="m-section-title">{t('paperclip.title')}</h2>
+        <h2 className="m-connector-heading">{t('paperclip.title')}</h2>
       ) : (
         <SegmentedControl
           label={t('orbels.details.tab.connectors')}
