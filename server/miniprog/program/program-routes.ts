@@ -6,7 +6,7 @@ import { ApiError } from '../../core/api-error'
 import { inUserLanguage } from '../../core/language'
 import { readBody, requiredText } from '../../core/request-body'
 import type { ServerCore } from '../../core/server-core'
-import { modelList } from '../../model/model-list'
+import { modelName } from '../../model/model-list'
 import { OrbelStore } from '../../orbels/orbel-store'
 import { testProgram } from '../authoring/program-tests'
 import { dataFolderIn } from '../calls/data-folder'
@@ -149,7 +149,8 @@ export function registerPrograms(
       .filter(({ status }) => status === 'active')
       .map(({ id, name }) => ({ id, name })),
     modelId: program.record.modelId ?? null,
-    models: modelList(core.settings).map(({ name }) => ({ name })),
+    // The automatic choice is the page's own.
+    models: [{ name: modelName(core.settings) }],
     secrets: secrets.slotsOf(account.id, program, language),
     savedSecretNames: secrets.names(account.id),
     secretsAvailable: true,
