@@ -187,7 +187,6 @@ test('what waits for a computer outlives the page that it was written on', async
   await phone.openTask('empty')
   await phone.send('/play think')
   await phone.send('And then?')
-  phone.chat.core.composer.set({ draft: 'Half a sen' })
   const left = whatIsOpen(phone.chat.core, 'demo')
   phone.end()
 
@@ -196,7 +195,22 @@ test('what waits for a computer outlives the page that it was written on', async
   await phone.untilIdle()
   expect(await askedIn('empty')).toEqual(['/play think', 'And then?'])
   expect(phone.state.view?.messages).toHaveLength(4)
-  expect(phone.chat.core.composer.get().draft).toBe('Half a sen')
+})
+
+test('a message of an earlier page that the computer refuses comes back with its images', async () => {
+  await start()
+  const image = { id: 'a', ref: 'orbel://private/v1/harness/gone', mimeType: 'image/png' }
+  const turn = { hostDeviceId: 'studio', sessionId: 'empty', expectedRevision: 1, pickedImages: [] }
+  await phone.chat.resume({
+    account: 'demo',
+    isOpen: true,
+    hostId: 'studio',
+    sessionId: 'empty',
+    outbox: [{ ...turn, intentId: 'i', content: 'Look at this', images: [image] }],
+  })
+  const { composer } = phone.chat.core
+  await eventually(() => expect(composer.get().draft).toBe('Look at this'))
+  expect(composer.get().images).toMatchObject([{ status: 'ready', uploaded: image }])
 })
 
 test('a second phone shows the question while the reply to it is written', async () => {

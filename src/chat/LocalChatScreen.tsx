@@ -6,6 +6,7 @@ import { useBackHandler } from '@/foundation/layout/back-handlers'
 import { networkStatus } from '@/foundation/network/network-status'
 import { useStore } from '@/foundation/state/store'
 import { useComposer } from '@/talk/composer/use-composer'
+import { useKeptDraft } from '@/talk/composer/use-kept-draft'
 import type { ModelChat } from '@/talk/composer/use-model-choice'
 import { trimDisplayUrlCache } from '@/talk/images/display-url-cache'
 import { useSecretPasteGuard } from '@/talk/paste-guard/use-secret-paste-guard'
@@ -21,10 +22,10 @@ import { useGoneChat } from './screen/use-gone-chat'
 import { useOlderPages, useOpenChat } from './screen/use-open-chat'
 import { useOpenChatReports, useReadMarks } from './screen/use-open-chat-reports'
 import { useFailedSends } from './sending/use-failed-sends'
-import { useKeptDraft, useUnsentWords } from './sending/use-kept-draft'
 import { type MessageEditing, useMessageEditing } from './sending/use-message-edit'
 import { useSendGate } from './sending/use-send-gate'
 import { useSendMessage } from './sending/use-send-message'
+import { useUnsentWords } from './sending/use-unsent-words'
 import { knownOrbel, orbelIdOfChat } from './state/chat-orbel'
 import { type ChatScreenCore, useChatScreenCore } from './state/chat-screen-core'
 import { isEditingMessage, shownChat } from './state/chat-screen-state'
@@ -76,6 +77,7 @@ function useChatScreen(
   const composer = useComposer(core.client, useModelChat(core, orbels))
   useKeptDraft(
     composer.store,
+    'chat',
     useAccount((account) => account.user),
   )
   useComposerSeed(shell, composer)

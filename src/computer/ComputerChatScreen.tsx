@@ -1,10 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
 import type { CloudAuth } from '@/api/http/client-headers'
 import type { AvatarState } from '@/api/media/avatar-state'
-import { useClient } from '@/client/ClientProvider'
+import { useAccount, useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
+import { useKeptDraft } from '@/talk/composer/use-kept-draft'
 import { CatalogPage } from './catalog/CatalogPage'
 import { HostPickerPage } from './catalog/HostPickerPage'
 import { LoadingPage } from './catalog/LoadingPage'
@@ -45,6 +46,11 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
     [chat, active, webUrl, accessToken, deviceId],
   )
   useReturn(chat, accountLabel)
+  useKeptDraft(
+    chat.core.composer,
+    'computer',
+    useAccount((account) => account.user),
+  )
   useUiReports(chat, props.onUiState)
   useChanges(backSignal, chat.leave)
   useChanges(bindHostRequest?.token, () => {
@@ -80,9 +86,9 @@ function useReturn(chat: ComputerChat, account: string): void {
     if (left?.account === account) void chat.resume(left)
     const keep = () => keepLeftOpen(whatIsOpen(core, account))
     keep()
-    const stops = [core.store.subscribe(keep), core.composer.subscribe(keep)]
+    const stop = core.store.subscribe(keep)
     return () => {
-      for (const stop of stops) stop()
+      stop()
       const isSignedIn = Boolean(client.getAuthStateSync().accessToken)
       keepLeftOpen(isSignedIn ? { ...whatIsOpen(core, account), isOpen: false } : null)
     }

@@ -13,6 +13,8 @@ import { rememberSentImage } from './sent-images'
 export interface PickedImages {
   add: (files: readonly File[]) => void
   remove: (localId: string) => void
+  /** Nobody would hear of their ends any more. */
+  endUploads: () => void
 }
 
 /** The images that go with the next message: each is uploaded as soon as it is picked. */
@@ -100,6 +102,14 @@ export function createPickedImages(
       const image = find(localId)
       composer.set(({ images }) => ({ images: images.filter((other) => other !== image) }))
       if (image) releaseImages([image])
+    },
+
+    endUploads() {
+      for (const upload of uploads.values()) upload.abort()
+      const unfinished = { status: 'error', error: COMPUTER_TEXTS.uploadFailed } as const
+      composer.set(({ images }) => ({
+        images: images.map((image) => (image.uploaded ? image : { ...image, ...unfinished })),
+      }))
     },
   }
 }

@@ -78,7 +78,11 @@ export function createWorkspaceFiles(
     fetch = null
   }
 
-  async function openCopy({ hostDeviceId, sessionId }: SessionPlace, localPath: string) {
+  async function openCopy(
+    { hostDeviceId, sessionId }: SessionPlace,
+    localPath: string,
+    signal: AbortSignal,
+  ) {
     const path = harnessMirrorFilePath(hostDeviceId, sessionId, localPath)
     if (isPresentationFile(localPath)) {
       await openWorkspacePresentation(path).catch((error) =>
@@ -92,7 +96,8 @@ export function createWorkspaceFiles(
     const previewUrl = needsUrl
       ? await workspaceFS.getMediaUrl(path).catch(() => undefined)
       : undefined
-    show({ preview: { path: localPath, content, previewUrl } })
+    // The user may have left the task, or chosen another file.
+    if (!signal.aborted) show({ preview: { path: localPath, content, previewUrl } })
   }
 
   async function fetchAndOpen(place: SessionPlace, item: HarnessMirrorItem): Promise<void> {
@@ -102,12 +107,12 @@ export function createWorkspaceFiles(
     const { signal } = owner
     try {
       const copy = await mirror.cachedItem(place, item.path)
+      if (signal.aborted) return
       if (copy?.localPath) {
         store.set({ fetching: null })
-        await openCopy(place, copy.localPath)
+        await openCopy(place, copy.localPath, signal)
         return
       }
-      if (signal.aborted) return
       show({ fetching: { path: item.path } })
       const arrived = await mirror.ensureDownloaded({
         ...place,
@@ -121,7 +126,7 @@ export function createWorkspaceFiles(
         throw new Error(arrived?.downloadError || COMPUTER_TEXTS.fileUnavailable)
       }
       store.set({ fetching: null })
-      await openCopy(place, arrived.localPath)
+      await openCopy(place, arrived.localPath, signal)
     } catch (error) {
       if (signal.aborted || isHarnessAbortError(error)) return
       show({ fetching: { path: item.path, error: errorText(error) } })
@@ -177,9 +182,12 @@ export function createWorkspaceFiles(
       }
       const stopComparing = screen.subscribe(compare)
       const stopListening = link.subscribe({
-        submit({ status }, { rewindFromMessageId }) {
-          const place = shownPlace()
-          if (status !== 'accepted' || !rewindFromMessageId || !place) return
+        submit({ status, sessionId }, { rewindFromMessageId }) {
+          const { catalog } = screen.get()
+          if (status !== 'accepted' || !rewindFromMessageId || !catalog) return
+          const place = { hostDeviceId: catalog.hostDeviceId, sessionId }
+          void mirror.clear(place)
+          if (!isShown(place)) return
           endFetch()
           store.set(({ items }) => ({
             ...NOTHING_OPEN,
@@ -188,7 +196,6 @@ export function createWorkspaceFiles(
               downloadState: 'pending',
             })),
           }))
-          void mirror.clear(place)
         },
       })
       return () => {

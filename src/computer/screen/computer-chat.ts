@@ -78,6 +78,7 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
       return () => {
         for (const stop of stops) stop()
         passwords.cancel()
+        images.endUploads()
       }
     },
 
@@ -110,8 +111,7 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
     },
     open: (sessionId: string, title: string) => openComputerSession(core, sessionId, title),
     /** Goes on where the user was before the page was loaded again, as soon as there is a way. */
-    async resume({ isOpen, hostId, sessionId, title = '', draft, outbox }: LeftOpen) {
-      core.composer.set({ draft })
+    async resume({ isOpen, hostId, sessionId, title = '', outbox }: LeftOpen) {
       sending.queueAgain(outbox)
       if (!isOpen || !hostId) return
       if (sessionId) store.set({ openTitle: title })

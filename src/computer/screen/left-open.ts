@@ -1,5 +1,4 @@
 import { asList, asText, isRecord, parseJson } from '@/foundation/values/json-values'
-import { scanTextForSecrets } from '@/talk/paste-guard/secret-scan'
 import type { OutgoingTurn } from '../sending/outbox'
 import type { ComputerCore } from './computer-core'
 
@@ -16,24 +15,18 @@ export interface LeftOpen {
   hostId?: string
   sessionId?: string
   title?: string
-  draft: string
   outbox: OutgoingTurn[]
 }
 
 const KEY = 'orbel.mobile.computer.leftOpen'
 
-/** Of this run: here a draft is whole. */
+/** Of this run, for a storage may be full. */
 let latest: LeftOpen | null | undefined
-let keptDraft = ''
 
-/** Words of a draft that look like a password or a key never reach the storage. */
 export function keepLeftOpen(left: LeftOpen | null): void {
-  const draft = left?.draft ?? ''
-  // Everything else changes much more often.
-  if (draft !== latest?.draft) keptDraft = scanTextForSecrets(draft).length === 0 ? draft : ''
   latest = left
   try {
-    const text = left && JSON.stringify({ ...left, draft: keptDraft })
+    const text = left && JSON.stringify(left)
     if (text === sessionStorage.getItem(KEY)) return
     if (text) sessionStorage.setItem(KEY, text)
     else sessionStorage.removeItem(KEY)
@@ -53,7 +46,6 @@ export function readLeftOpen(): LeftOpen | null {
       hostId: asText(told.hostId),
       sessionId: asText(told.sessionId),
       title: asText(told.title),
-      draft: asText(told.draft) ?? '',
       outbox: asList(told.outbox) as OutgoingTurn[],
     }
   } catch {
@@ -61,10 +53,7 @@ export function readLeftOpen(): LeftOpen | null {
   }
 }
 
-export function whatIsOpen(
-  { store, composer }: Pick<ComputerCore, 'store' | 'composer'>,
-  account: string,
-): LeftOpen {
+export function whatIsOpen({ store }: Pick<ComputerCore, 'store'>, account: string): LeftOpen {
   const { catalog, openSessionId, openTitle, view, outbox } = store.get()
   return {
     account,
@@ -72,7 +61,6 @@ export function whatIsOpen(
     hostId: catalog?.hostDeviceId,
     sessionId: openSessionId ?? undefined,
     title: view?.session.title || (openTitle ?? undefined),
-    draft: composer.get().draft,
     // The server has the images; their previews end with the page.
     outbox: outbox.map((turn) => ({ ...turn, pickedImages: [] })),
   }

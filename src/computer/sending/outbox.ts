@@ -52,7 +52,7 @@ export function takeFromOutbox(core: Outbox, intentId: string): OutgoingTurn | u
 export function changeInOutbox(
   { store }: Outbox,
   intentId: string,
-  changes: Pick<OutgoingTurn, 'note' | 'isUnsure'>,
+  changes: Partial<Pick<OutgoingTurn, 'note' | 'isUnsure' | 'pickedImages'>>,
 ): void {
   store.set(({ outbox }) => ({
     outbox: outbox.map((turn) => (turn.intentId === intentId ? { ...turn, ...changes } : turn)),

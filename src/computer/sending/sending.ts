@@ -3,8 +3,13 @@ import { errorText } from '@/foundation/async/error-text'
 import { takeTurns } from '@/foundation/async/take-turns'
 import type { Translate } from '@/foundation/i18n/translate'
 import { COMPUTER_TEXTS } from '../computer-texts'
+import { loadSentImage } from '../files/sent-images'
 import { type HarnessRequestError, isRefusal } from '../link/harness-errors'
-import type { HarnessSubmitInput, HarnessSubmitResult } from '../link/harness-records'
+import type {
+  HarnessImageRef,
+  HarnessSubmitInput,
+  HarnessSubmitResult,
+} from '../link/harness-records'
 import { type ComputerCore, changeView, isOffline } from '../screen/computer-core'
 import { reopenSession } from '../session/follow-session'
 import { currentTurnId } from '../session/reply-state'
@@ -193,6 +198,12 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     composer.set({ returned: null, ...(isUntouched && { draft: '', images: [], mode: 'idle' }) })
   }
 
+  /** Whoever edits a message that an earlier page has queued must not lose its images. */
+  async function bringBackImages({ intentId, images = [] }: OutgoingTurn): Promise<void> {
+    const pickedImages = await Promise.all(images.map(pickedBefore))
+    changeInOutbox(core, intentId, { pickedImages })
+  }
+
   return {
     submitComputerTurn,
     sendDraft() {
@@ -205,6 +216,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       for (const turn of turns) {
         const { pickedImages, note, isUnsure, hostDeviceId, ...input } = turn
         putIntoOutbox(core, note ? turn : { ...turn, isUnsure: true })
+        void bringBackImages(turn)
         link.queueIntent(input, hostDeviceId)
       }
     },
@@ -237,6 +249,17 @@ export function createSending(core: ComputerCore, t: () => Translate) {
 }
 
 export type Sending = ReturnType<typeof createSending>
+
+const pickedBefore = async (uploaded: HarnessImageRef): Promise<PickedImage> => ({
+  localId: uploaded.id,
+  mimeType: uploaded.mimeType,
+  base64: '',
+  fileName: uploaded.fileName ?? 'image',
+  previewUrl: (await loadSentImage(uploaded.ref)) ?? '',
+  status: 'ready',
+  progress: 100,
+  uploaded,
+})
 
 const isOfComposer = ({ rewindFromMessageId, continueAssistantMessageId }: OutgoingTurn) =>
   !rewindFromMessageId && !continueAssistantMessageId

@@ -2,14 +2,14 @@ import { expect, test } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import type { UserRecord } from '@/client/account/auth-records'
 import { createStore } from '@/foundation/state/store'
-import { EMPTY_COMPOSER } from '@/talk/composer/composer-state'
+import { EMPTY_COMPOSER } from './composer-state'
 import { useKeptDraft } from './use-kept-draft'
 
 const IMAGES = [{ mimeType: 'image/png', base64: 'AA==' }]
 
-async function openScreen(id: string) {
+async function openScreen(id: string, place: 'chat' | 'computer' = 'chat') {
   const store = createStore(EMPTY_COMPOSER)
-  const { unmount } = await renderHook(() => useKeptDraft(store, { id } as UserRecord))
+  const { unmount } = await renderHook(() => useKeptDraft(store, place, { id } as UserRecord))
   return { store, close: unmount }
 }
 
@@ -20,6 +20,7 @@ test('a draft waits for its account until it is sent', async () => {
   first.store.set({ draft: 'Half a thought', images: IMAGES })
   await first.close()
   expect((await openScreen('jo')).store.get().draft).toBe('')
+  expect((await openScreen('mei', 'computer')).store.get().draft).toBe('')
   const again = await openScreen('mei')
   expect(again.store.get()).toMatchObject({ draft: 'Half a thought', images: IMAGES })
   expect(stored()).toEqual([['orbel.mobile.chat.draft__mei', 'Half a thought']])
