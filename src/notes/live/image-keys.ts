@@ -1,6 +1,7 @@
 import { type Extension, Prec, StateEffect, StateField } from '@codemirror/state'
 import { Decoration, EditorView, keymap } from '@codemirror/view'
 import { imageMarkdownAt } from './image-markdown'
+import { selectAllWithinField } from './select-all'
 
 interface TextRange {
   from: number
@@ -47,5 +48,6 @@ function deleteImageBackward(view: EditorView): boolean {
 
 export const imagePreviewInteractions: Extension = [
   pendingImageDeleteField,
+  selectAllWithinField,
   Prec.highest(keymap.of([{ key: 'Backspace', run: deleteImageBackward }])),
 ]

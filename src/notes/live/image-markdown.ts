@@ -2,11 +2,16 @@ import type { EditorState } from '@codemirror/state'
 import { matchesOutsideCode } from '@/foundation/markdown/outside-code'
 import { isInlineImageSource } from '@/vault/text/wikilinks'
 
-interface ImageMarkdown {
-  from: number
-  to: number
+export interface DrawnPicture {
+  /** As it is written in the note. */
+  markdown: string
   src: string
   alt: string
+}
+
+interface ImageMarkdown extends DrawnPicture {
+  from: number
+  to: number
 }
 
 const IMAGE = /!\[\[([^\]]+)\]\]|!\[([^\]]*)\]\(([^)]*)\)/g
@@ -18,10 +23,11 @@ const isPicture = (src: string) => isInlineImageSource(src) || /^data:image\//i.
 export function* imagesOf(line: string, start: number): Generator<ImageMarkdown> {
   if (!line.includes('![')) return
   for (const match of matchesOutsideCode(line, IMAGE)) {
-    const [written, embedded, alt = '', linked = ''] = match
+    const [markdown, embedded, alt = '', linked = ''] = match
     const src = (embedded ?? linked).trim()
     const from = start + match.index
-    if (isPicture(src)) yield { from, to: from + written.length, src, alt: embedded ? src : alt }
+    if (!isPicture(src)) continue
+    yield { markdown, src, alt: embedded ? src : alt, from, to: from + markdown.length }
   }
 }
 

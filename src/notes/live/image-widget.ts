@@ -1,7 +1,7 @@
 import { type EditorView, WidgetType } from '@codemirror/view'
 import { imageWrapper, isImageMissing, loadImage } from './drawn-image'
 import { makeEditable } from './elements'
-import { imageMarkdownAt } from './image-markdown'
+import { type DrawnPicture, imageMarkdownAt } from './image-markdown'
 import type { ImageResolver } from './live-state'
 import { announceContextMenu } from './widget-events'
 
@@ -11,30 +11,28 @@ import { announceContextMenu } from './widget-events'
  */
 export class ImagePreviewWidget extends WidgetType {
   constructor(
-    private readonly src: string,
-    private readonly alt: string,
+    private readonly picture: DrawnPicture,
     private readonly resolver: ImageResolver | undefined,
     private readonly isSelected: boolean,
   ) {
     super()
   }
 
-  override eq({ src, alt, resolver, isSelected }: ImagePreviewWidget): boolean {
+  override eq({ picture, resolver, isSelected }: ImagePreviewWidget): boolean {
     return (
-      src === this.src &&
-      alt === this.alt &&
+      picture.markdown === this.picture.markdown &&
       resolver === this.resolver &&
       isSelected === this.isSelected
     )
   }
 
   override toDOM(view: EditorView): HTMLElement {
-    const { src, alt } = this
-    const wrapper = imageWrapper(alt === src ? `![[${src}]]` : `![${alt}](${src})`, src, alt)
+    const { markdown, src, alt } = this.picture
+    const wrapper = imageWrapper(markdown, src, alt)
     wrapper.classList.add('cm-image-preview')
     wrapper.classList.toggle('cm-image-selected', this.isSelected)
     const label = wrapper.querySelector<HTMLElement>('.cm-table-image-md')
-    if (label) editOnPress(label, (markdown) => replaceMarkdown(view, wrapper, markdown))
+    if (label) editOnPress(label, (edited) => replaceMarkdown(view, wrapper, edited))
 
     wrapper.addEventListener('mousedown', (event) => {
       if (event.target === label) return
@@ -52,7 +50,7 @@ export class ImagePreviewWidget extends WidgetType {
 
   /** What has been loaded stays; what was missing may have been found meanwhile. */
   override updateDOM(wrapper: HTMLElement, view: EditorView, from: ImagePreviewWidget): boolean {
-    if (from.src !== this.src || from.alt !== this.alt) return false
+    if (from.picture.markdown !== this.picture.markdown) return false
     wrapper.classList.toggle('cm-image-selected', this.isSelected)
     if (from.resolver !== this.resolver && isImageMissing(wrapper)) loadImage(wrapper, view)
     return true
@@ -90,10 +88,12 @@ function editOnPress(label: HTMLElement, onEdited: (text: string) => void): void
     label.blur()
   })
   label.addEventListener('blur', () => {
-    label.contentEditable = 'false'
-    // The editor may just be taking the picture away: then it is at work, and hears nothing.
-    queueMicrotask(() => {
-      if (label.isConnected) onEdited(label.textContent ?? '')
+    // The editor may just be taking the picture away, or give the caret back.
+    setTimeout(() => {
+      if (document.activeElement === label) return
+      label.contentEditable = 'false'
+      // Browsers may leave a line break behind the last letter.
+      if (label.isConnected) onEdited(label.textContent?.trim() ?? '')
     })
   })
 }

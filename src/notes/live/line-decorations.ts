@@ -121,11 +121,11 @@ function* imagePieces(
   hasFocus: boolean,
 ): Generator<Piece> {
   const { main } = state.selection
-  for (const { from, to, src, alt } of imagesOf(text, start)) {
+  for (const { from, to, ...picture } of imagesOf(text, start)) {
     const isSelected =
       hasFocus &&
       (main.empty ? main.head === from || main.head === to : main.from === from && main.to === to)
-    const widget = new ImagePreviewWidget(src, alt, state.facet(imageResolverFacet), isSelected)
+    const widget = new ImagePreviewWidget(picture, state.facet(imageResolverFacet), isSelected)
     yield { from, to, decorations: [drawnAs(widget).range(from, to)] }
   }
 }

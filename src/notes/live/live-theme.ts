@@ -139,6 +139,8 @@ export const livePreviewBaseTheme = EditorView.theme({
     whiteSpace: 'pre',
   },
   '.cm-image-selected > .cm-table-image-md, .cm-table-image-md:focus': { display: 'block' },
+  // Also while it has lost the caret for a moment: what can't be seen can't get it back.
+  '.cm-image-preview > .cm-table-image-md:read-write': { display: 'block' },
   '.cm-image-selected .cm-image-inline': { outline: '2px solid var(--m-focus)' },
   '.cm-image-pending-delete .cm-image-inline, .cm-image-inline.cm-image-pending-delete': {
     outline: '3px solid var(--m-danger)',

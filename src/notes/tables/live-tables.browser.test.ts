@@ -178,6 +178,15 @@ test('links in cells are offered while typed, open with a tap, and never run a s
   expect(text()).toContain('| [[Plan\\|p]] ![[p.png]] |')
 })
 
+test('"Select all" in a cell takes the cell, not the note', async () => {
+  await openNote(`x\n${TABLE}\n\ny`)
+  await userEvent.click(cell('r1c0'))
+  // As the menu of a phone does it: no key tells of that.
+  document.execCommand('selectAll')
+  await userEvent.keyboard('new')
+  expect(text()).toBe('x\n| a   | b |\n| --- | --- |\n| new | 2 |\n\ny')
+})
+
 const UNDO = '{Control>}z{/Control}'
 const REDO = '{Control>}{Shift>}z{/Shift}{/Control}'
 

@@ -1,8 +1,15 @@
 import type { Extension } from '@codemirror/state'
+import { selectAllWithinField } from '../live/select-all'
 import { liveTableTheme } from './live-table-theme'
 import { tableCursor } from './table-cursor'
 import { tableDeletion } from './table-deletion'
 import { liveTableField } from './table-field'
 
 /** Tables of the note as tables, typed into cell by cell. */
-export const liveTables: Extension = [liveTableField, tableDeletion, tableCursor, liveTableTheme]
+export const liveTables: Extension = [
+  liveTableField,
+  tableDeletion,
+  tableCursor,
+  selectAllWithinField,
+  liveTableTheme,
+]
