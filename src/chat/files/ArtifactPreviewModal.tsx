@@ -10,6 +10,7 @@ import { MarkdownNotePreview } from '@/notes/preview/MarkdownNotePreview'
 import { ArtifactFrame } from '@/talk/artifact/ArtifactFrame'
 import '@/talk/files/file-viewer.css'
 import { isHtmlFile, isImagePath, isMarkdownFile, isSvgFile } from '@/talk/files/file-types'
+import { deliveryBaseName } from '@/vault/workspace/workspace-paths'
 import type { ArtifactPreviewState } from './read-preview'
 
 type ContentKind = 'svg' | 'web' | 'image' | 'markdown' | 'text'
@@ -155,7 +156,7 @@ interface FileSummaryProps {
 const FileSummary = ({ path, icon, children }: FileSummaryProps) => (
   <div className="m-placeholder">
     {icon}
-    <p className="m-placeholder-title">{path.slice(path.lastIndexOf('/') + 1) || path}</p>
+    <p className="m-placeholder-title">{deliveryBaseName(path) || path}</p>
     {children}
   </div>
 )

@@ -5,6 +5,7 @@ import { IconFolder } from '@/foundation/widgets/icons'
 import { localFileKind } from '@/talk/files/cloud-file-state'
 import { FileKindIcon } from '@/talk/files/FileKindIcon'
 import type { WrittenFile } from '@/talk/files/written-files'
+import { deliveryBaseName } from '@/vault/workspace/workspace-paths'
 import { PanelItem, PanelNote } from './PanelSection'
 
 type OpenFile = (path: string, isVault: boolean) => void
@@ -65,7 +66,7 @@ export function LocalWorkspaceSection({
           <PanelItem
             key={path}
             icon={<FileKindIcon path={path} />}
-            label={path.slice(path.lastIndexOf('/') + 1)}
+            label={deliveryBaseName(path)}
             detail={path}
             onClick={() => onOpen(path, false)}
           />

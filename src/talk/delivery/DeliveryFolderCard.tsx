@@ -7,7 +7,7 @@ import { formatDeliveryBytes } from '@/foundation/values/byte-sizes'
 import { IconChevronRight, IconFile, IconFolder } from '@/foundation/widgets/icons'
 import { deliveryBaseName } from '@/vault/workspace/workspace-paths'
 import type { DeliveredFiles } from './DeliveryContext'
-import { deliveryIconKind } from './delivery-icon-kind'
+import { deliveryIconKind } from './delivered-file-kinds'
 
 const DELIVERY_FOLDER_MAX_FILES = 30
 const DELIVERY_FOLDER_OPEN_MAX = 6

@@ -8,7 +8,7 @@ import { IconExternalLink, IconFile } from '@/foundation/widgets/icons'
 import { deliveryFileExtension, deliveryMediaKind } from '@/vault/workspace/delivered-files'
 import type { DeliveredFile, DeliveredFiles } from './DeliveryContext'
 import { DeliveryMediaPlayer } from './DeliveryMediaPlayer'
-import { deliveryIconKind } from './delivery-icon-kind'
+import { deliveryIconKind } from './delivered-file-kinds'
 
 interface LinkedFileProps {
   ctx: DeliveredFiles

@@ -1,8 +1,10 @@
+import { deliveryBaseName } from '@/vault/workspace/workspace-paths'
+
 const PICTURES = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'ico'])
 
 /** Lower-case; empty for a name without a dot. */
 export function fileExtension(path: string): string {
-  const name = path.slice(path.lastIndexOf('/') + 1)
+  const name = deliveryBaseName(path)
   const dot = name.lastIndexOf('.')
   return dot < 0 ? '' : name.slice(dot + 1).toLowerCase()
 }

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { packFileKind } from './file-kind'
 import { currentPackIndex, defaultPackMode, type PackMeta, stepPackIndex } from './files'
 
 test.each<[PackMeta, string]>([
@@ -23,16 +22,4 @@ test('steps start at the near end and stop at the far one', () => {
   expect([stepPackIndex(0, -1, 3), stepPackIndex(1, 1, 3), stepPackIndex(2, 1, 3)]).toEqual([
     0, 2, 2,
   ])
-})
-
-test.each([
-  ['a.avif', '', 'image'],
-  ['a.svg', 'text/xml', 'image'],
-  ['a.mp3', '', 'audio'],
-  ['page.HTM', 'text/plain', 'html'],
-  ['plan', 'application/pdf', 'pdf'],
-  ['data.log', 'application/octet-stream', 'text'],
-  ['.env', '', 'other'],
-])('%s of type %j shows as %s', (path, mimeType, kind) => {
-  expect(packFileKind({ path, mimeType, ref: '', updatedAt: '' })).toBe(kind)
 })

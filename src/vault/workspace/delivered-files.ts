@@ -1,7 +1,7 @@
 import { deliveryBaseName } from './workspace-paths'
 
-const VIDEO_EXTENSIONS = ['mp4', 'm4v', 'webm', 'mov']
-const AUDIO_EXTENSIONS = ['mp3', 'wav', 'm4a', 'ogg', 'oga', 'flac']
+export const VIDEO_EXTENSIONS = ['mp4', 'm4v', 'webm', 'mov']
+export const AUDIO_EXTENSIONS = ['mp3', 'wav', 'm4a', 'ogg', 'oga', 'flac']
 
 /** In lower case; empty for names such as ".env" and "notes.". */
 export function deliveryFileExtension(path: string): string {
