@@ -2,15 +2,9 @@ import type { ReactNode, Ref } from 'react'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
-import {
-  IconChevronDown,
-  IconCloud,
-  IconGrid,
-  IconList,
-  IconPlus,
-  IconWarning,
-} from '@/foundation/widgets/icons'
+import { IconCloud, IconPlus, IconWarning } from '@/foundation/widgets/icons'
 import { OrbelAvatar } from '@/orbels/faces/avatar/OrbelAvatar'
+import { OrbelsHeading } from '@/talk/chat-list/OrbelsHeading'
 import { type OrbelsLayout, useOrbelsLayout } from '@/talk/chat-list/use-orbels-layout'
 import type { ChatHome } from './use-chat-home'
 import '@/talk/chat-list/orbel-catalog.css'
@@ -23,11 +17,6 @@ interface OrbelCatalogProps {
   isCollapsed: boolean
   onToggle: () => void
 }
-
-const LAYOUTS = [
-  ['list', IconList],
-  ['grid', IconGrid],
-] as const
 
 /** The account's orbels, the butler first. */
 export function OrbelCatalog({ home, selectedId, list, isCollapsed, onToggle }: OrbelCatalogProps) {
@@ -51,35 +40,17 @@ export function OrbelCatalog({ home, selectedId, list, isCollapsed, onToggle }: 
   )
   return (
     <>
-      <div className="m-home-heading">
-        <h2>
-          <button
-            type="button"
-            className="m-home-toggle"
-            aria-expanded={!isCollapsed}
-            onClick={onToggle}
-          >
-            <IconChevronDown />
-            <span>
-              {t('orbels.heading')} <span className="m-home-count">({count})</span>
-            </span>
-          </button>
-        </h2>
-        {count > 0 &&
-          LAYOUTS.map(([value, Icon]) => (
-            <IconButton
-              key={value}
-              label={t(`orbels.layout.${value}`)}
-              aria-pressed={layout === value}
-              onClick={() => setLayout(value)}
-            >
-              <Icon size={18} />
-            </IconButton>
-          ))}
+      <OrbelsHeading
+        count={count}
+        isCollapsed={isCollapsed}
+        onToggle={onToggle}
+        layout={layout}
+        onLayoutChange={count > 0 ? setLayout : undefined}
+      >
         <IconButton label={t('orbels.cloud.new')} onClick={orbelCreator.open}>
           <IconPlus size={20} />
         </IconButton>
-      </div>
+      </OrbelsHeading>
       <div ref={list} className={`m-orbel-catalog is-${layout}`} inert={isCollapsed}>
         {butler && entry(butler.orbel, t('orbels.butler.badge_short'))}
         {!butler && error && (

@@ -1,9 +1,8 @@
 import { type ReactNode, type Ref, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { IconButton } from '@/foundation/widgets/IconButton'
-import { IconChevronDown, IconGrid, IconList } from '@/foundation/widgets/icons'
 import { AvatarMarkById } from '@/orbels/faces/avatar/OrbelAvatarMark'
 import { RESTING_PRESENCE } from '@/orbels/faces/figure/figure-mood'
+import { OrbelsHeading } from '@/talk/chat-list/OrbelsHeading'
 import { type OrbelsLayout, useOrbelsLayout } from '@/talk/chat-list/use-orbels-layout'
 import type { HarnessCatalog, HarnessGroupChat, HarnessOrbel } from '../link/harness-records'
 import type { ComputerChat } from '../screen/computer-chat'
@@ -22,11 +21,6 @@ interface OrbelSectionProps {
   onToggle: () => void
 }
 
-const LAYOUTS = [
-  ['list', IconList],
-  ['grid', IconGrid],
-] as const
-
 /** The groups and orbels of a computer. */
 export function OrbelSection(props: OrbelSectionProps) {
   const { chat, catalog, groups, orbels, list, isCollapsed, onToggle } = props
@@ -37,33 +31,13 @@ export function OrbelSection(props: OrbelSectionProps) {
 
   return (
     <>
-      <div className="m-home-heading">
-        <h2>
-          <button
-            type="button"
-            className="m-home-toggle"
-            aria-expanded={!isCollapsed}
-            onClick={onToggle}
-          >
-            <IconChevronDown />
-            <span>
-              {t('orbels.heading')} <span className="m-home-count">({count})</span>
-            </span>
-          </button>
-        </h2>
-        {count > 0 &&
-          !isCollapsed &&
-          LAYOUTS.map(([value, Icon]) => (
-            <IconButton
-              key={value}
-              label={t(`orbels.layout.${value}`)}
-              aria-pressed={layout === value}
-              onClick={() => setLayout(value)}
-            >
-              <Icon size={18} />
-            </IconButton>
-          ))}
-      </div>
+      <OrbelsHeading
+        count={count}
+        isCollapsed={isCollapsed}
+        onToggle={onToggle}
+        layout={layout}
+        onLayoutChange={count > 0 && !isCollapsed ? setLayout : undefined}
+      />
       <div
         ref={list}
         className={`m-orbel-catalog m-computer-orbels is-${layout}`}
