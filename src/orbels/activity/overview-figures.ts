@@ -1,4 +1,5 @@
 import type { Locale } from '@/foundation/i18n/locale'
+import { dateTimeFormat } from '@/foundation/time/intl-formats'
 
 const MINUTE_MS = 60_000
 
@@ -28,6 +29,5 @@ export function formatKnownSince(time: string, locale: Locale, now = new Date())
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return '—'
   const year = date.getFullYear() === now.getFullYear() ? undefined : 'numeric'
-  const language = locale === 'zh' ? 'zh-CN' : 'en'
-  return new Intl.DateTimeFormat(language, { year, month: 'short', day: 'numeric' }).format(date)
+  return dateTimeFormat(locale, { year, month: 'short', day: 'numeric' }).format(date)
 }

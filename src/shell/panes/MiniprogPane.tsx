@@ -1,4 +1,5 @@
 import { useClient } from '@/client/ClientProvider'
+import { useWhileShown } from '@/foundation/async/use-while-shown'
 import { useBackHandler } from '@/foundation/layout/back-handlers'
 import { networkStatus } from '@/foundation/network/network-status'
 import { MiniprogPage } from '@/miniprog/MiniprogPage'
@@ -10,6 +11,7 @@ export function MiniprogPane({ shell }: { shell: Shell }) {
   const { navigation, shortcuts, hasSideRail } = shell
   const { at, go, openConversation, switchModule } = navigation
   useBackHandler(shell.closeMiniprog)
+  const showTaskChat = useWhileShown((id: string) => openConversation(id, { returnTo: 'miniprog' }))
 
   return (
     <MiniprogPage
@@ -29,7 +31,7 @@ export function MiniprogPane({ shell }: { shell: Shell }) {
       onOpenPkgChange={(openMiniprog) => go({ openMiniprog })}
       onOpenTaskChat={async (serverSessionId, title) => {
         const { id } = await client.openCloudTaskSession(serverSessionId, title)
-        openConversation(id, { returnTo: 'miniprog' })
+        showTaskChat(id)
       }}
       shortcuts={shortcuts.api}
     />

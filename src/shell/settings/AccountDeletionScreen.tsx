@@ -1,5 +1,4 @@
 import { type AccountDeletionRequest, formatDeletionDate } from '@/api/account/deletion'
-import { NetworkError } from '@/chat/message-list/NetworkError'
 import { useClient } from '@/client/ClientProvider'
 import { ask, tell } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
@@ -8,6 +7,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import { useRetryOnline } from '@/foundation/network/network-return'
 import { IconFile } from '@/foundation/widgets/icons'
+import { NetworkError } from '@/foundation/widgets/NetworkError'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import type { SettingsScreenId } from './settings-screens'
 

@@ -5,17 +5,22 @@ import type { ChatInteractionStatus } from '@/foundation/records/chat-records'
 import type { TextKey } from '@/foundation/strings'
 import { ResolvedInteraction } from './InteractionCard'
 
+interface SavedSecret {
+  ok: true
+  name?: string
+  maskedMessages?: number
+  deletedSource?: boolean
+}
+
 /** How the server took an answer; the value itself is never part of it. */
-export type SecretResult =
-  | { ok: true; name?: string; maskedMessages?: number; deletedSource?: boolean }
-  | { ok: false; code?: string; error?: string }
+export type SecretResult = SavedSecret | { ok: false; code?: string; error?: string }
 
 /** Sends the answer of a card, once at a time, and keeps what came of it. */
 export function useSecretAnswer(textsByCode: Partial<Record<string, TextKey>>) {
   const { t } = useI18n()
   const [sending, setSending] = useState(false)
   const [error, setError] = useState<string | null>(null)
-  const [saved, setSaved] = useState<(SecretResult & { ok: true }) | null>(null)
+  const [saved, setSaved] = useState<SavedSecret | null>(null)
 
   async function send(answer: () => Promise<SecretResult>): Promise<void> {
     if (sending) return
@@ -68,8 +73,6 @@ export function SecretCardActions({
     </>
   )
 }
-
-type SavedSecret = SecretResult & { ok: true }
 
 interface ResolvedSecretProps {
   kind: 'secret' | 'secret-import'

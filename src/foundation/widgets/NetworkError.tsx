@@ -1,7 +1,7 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { Placeholder } from '@/foundation/widgets/Placeholder'
+import { Placeholder } from './Placeholder'
 
-/** In place of a chat that neither the server nor the device could give. */
+/** In place of what neither the server nor the device could give. */
 export function NetworkError({ onRetry }: { onRetry: () => void }) {
   const { t } = useI18n()
   return (
