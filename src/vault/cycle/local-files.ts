@@ -1,5 +1,5 @@
 import { folderOf, nameOf } from '@/platform/files/data-path'
-import type { DataEntry, DataFiles } from '@/platform/files/files'
+import { type DataEntry, type DataFiles, isSameStamp } from '@/platform/files/files'
 import type { VaultFileSystem } from '../files/vault-file-system'
 import { LocalFileChangedError } from '../wire/errors'
 import type { StagedFile } from './download'
@@ -98,9 +98,7 @@ async function changeUnlessEdited<Result>(
     const entry = await entryAt(files, vaultFS.vaultPath(path))
     if (entry?.isDirectory) throw new Error(`A folder is in the way: ${path}`)
     if (entry && !seen) await assertNamedSo(files, vaultFS.vaultPath(path))
-    if (entry?.size !== seen?.size || entry?.mtimeMs !== seen?.mtimeMs) {
-      throw new LocalFileChangedError(path)
-    }
+    if (!isSameStamp(entry, seen)) throw new LocalFileChangedError(path)
     assertNoUnsavedText(vaultFS, path)
     const result = await change(files)
     // Text typed meanwhile builds on what was there before: it must not count as an edit of this.

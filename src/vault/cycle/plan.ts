@@ -92,33 +92,39 @@ export function pairMoves(
   return moves
 }
 
+/** What is known of one path. */
+interface KnownPath {
+  path: string
+  local?: LocalFileState
+  /** The state in which it was last synced. */
+  cached?: SyncFileState
+  /** The newest change that the server reports. */
+  change?: RemoteChange
+}
+
+type PresentFile = KnownPath & { local: LocalFileState }
+
 /** Decides about every path, each once: no step of a cycle can undo another. */
 export function planSyncCycle(known: SyncKnowledge): SyncStep[] {
-  const paths = new Set([
-    ...known.local.keys(),
-    ...known.changes.keys(),
-    ...Object.keys(known.cached),
-  ])
+  const { local, cached, changes, leftOut } = known
+  const paths = new Set([...local.keys(), ...changes.keys(), ...Object.keys(cached)])
   return [...paths].flatMap((path) => {
-    if (known.leftOut.has(path)) return []
-    const local = known.local.get(path)
-    return (local ? planPresentFile(path, local, known) : planAbsentFile(path, known)) ?? []
+    if (leftOut.has(path)) return []
+    const file = { path, cached: cached[path], change: changes.get(path) }
+    const here = local.get(path)
+    const step = here
+      ? planPresentFile({ ...file, local: here }, known)
+      : planAbsentFile(file, known)
+    return step ?? []
   })
 }
 
-function planPresentFile(
-  path: string,
-  local: LocalFileState,
-  known: SyncKnowledge,
-): SyncStep | undefined {
-  const cached = known.cached[path]
-  const change = known.changes.get(path)
-  const remote = change?.deleted ? undefined : change
-  const isChangeOutdated = change !== undefined && isOutdated(path, change, known)
-
-  if (change?.deleted && isDeletionFollowed(path, local, cached, change, known)) {
+function planPresentFile(file: PresentFile, known: SyncKnowledge): SyncStep | undefined {
+  const { path, local, cached, change } = file
+  if (change?.deleted && isDeletionFollowed(file, change, known)) {
     return { kind: 'delete-local', path, local, versionId: change.versionId }
   }
+  const remote = change?.deleted ? undefined : change
   // Put back in time, yet the server may still hear of the deletion: it must find a newer version.
   const isDeletionUnderWay =
     cached?.pendingRemoteDelete === true && cached.versionId === remote?.versionId
@@ -130,33 +136,59 @@ function planPresentFile(
     return { kind: 'bind', path, local, versionId: remote.versionId, syncSeq: remote.syncSeq }
   }
   if (remote && shouldDownloadInsteadOfUploadingEmptyLocal(local.size, remote.size)) {
-    return planDownload(path, remote, known, local)
+    return planDownload(file, remote, known)
   }
-  const isRemoteOutdated = isChangeOutdated && remote !== undefined
-  if (isDeletionUnderWay || isRemoteOutdated || isToUpload(path, local, cached, remote, known)) {
+  const isChangeOutdated = change !== undefined && isOutdated(file, change, known)
+  if (isDeletionUnderWay || (remote && isChangeOutdated) || isToUpload(file, remote, known)) {
     // A note written anew after its deletion builds on whatever was deleted last.
     const isBuiltOnChange = isChangeOutdated || (cached?.deleted && change?.deleted)
-    return planUpload(path, local, cached, isBuiltOnChange ? change?.versionId : undefined)
+    return planUpload(file, isBuiltOnChange ? change?.versionId : undefined)
   }
-  if (!cached || cached.deleted) return undefined
+  return cached && !cached.deleted ? planSyncedFile(file, cached, known) : undefined
+}
+
+/** The user has changed nothing that has to go up. */
+function planSyncedFile(
+  file: PresentFile,
+  cached: SyncFileState,
+  known: SyncKnowledge,
+): SyncStep | undefined {
+  const { path, local, change } = file
+  const { versionId, remoteMissing, blobVerified } = cached
   // The server has lost it. Edited conflict copies are among what it would never get otherwise.
-  if (!change && known.isWholeFeed && cached.versionId) {
-    return planUpload(path, local, cached, undefined)
-  }
+  if (!change && known.isWholeFeed && versionId) return planUpload(file)
   // A text that is neither uploaded nor known to the server exists nowhere else.
   if (cached.hash !== local.hash) return undefined
   if (change && isForgotten(cached, change, known)) {
-    return planUpload(path, local, cached, change.deleted ? change.versionId : undefined)
+    return planUpload(file, change.deleted ? change.versionId : undefined)
   }
-  return planSyncedFile(path, local, cached, remote, known)
+  const state = { path, localPresent: true, locallyModified: false, cached, remoteChange: change }
+  if (change && shouldFetchRemoteFileLocally(state)) return planDownload(file, change, known)
+  if (!versionId || remoteMissing || blobVerified) return undefined
+  if (known.isPrivate) return planDownload(file, cached, known)
+  return { kind: 'verify', path, local, versionId }
 }
 
-function planUpload(
-  path: string,
-  local: LocalFileState,
-  cached: SyncFileState | undefined,
-  baseVersionId: string | undefined,
-): SyncStep {
+function planAbsentFile(file: KnownPath, known: SyncKnowledge): SyncStep | undefined {
+  const { path, cached, change } = file
+  if (change?.deleted) {
+    const isNoted = cached?.deleted && cached.versionId === change.versionId
+    if (isNoted && !cached.pendingRemoteDelete) return undefined
+    return { kind: 'note-deletion', path, versionId: change.versionId }
+  }
+  const state = { path, localPresent: false, locallyModified: false, cached, remoteChange: change }
+  if (cached && shouldDeleteRemoteAfterLocalRemoval(state)) {
+    return { kind: 'delete-remote', path, versionId: cached.versionId }
+  }
+  if (cached && change?.versionId && isOutdated(file, change, known)) {
+    return { kind: 'delete-remote', path, versionId: change.versionId }
+  }
+  if (change && shouldFetchRemoteFileLocally(state)) return planDownload(file, change, known)
+  const again = resolveMissingLocalDownload(state)
+  return again && planDownload(file, again, known)
+}
+
+function planUpload({ path, local, cached }: PresentFile, baseVersionId?: string): SyncStep {
   return {
     kind: 'upload',
     path,
@@ -166,52 +198,18 @@ function planUpload(
   }
 }
 
-/** The server has another text or a deletion, but may never have heard of ours. */
-function isForgotten(
-  { versionId }: SyncFileState,
-  change: RemoteChange,
-  { isServerSetBack }: SyncKnowledge,
-): boolean {
-  if (!versionId || change.versionId === versionId) return false
-  return change.deleted === true || isServerSetBack
-}
-
-/**
- * Whether the version was here before, and the user has gone on since: its upload was never
- * confirmed, or the server has been given an older state.
- */
-function isOutdated(
-  path: string,
-  { versionId }: RemoteChange,
-  { cached, isOwnVersion }: SyncKnowledge,
-): boolean {
-  const known = cached[path]
-  if (known?.versionId === versionId || !shouldAutoUploadPath(path)) return false
-  return isOwnVersion(path, versionId) || isEarlierVersion(known, versionId)
-}
-
-/** The file is as it was when it was last synced. */
-function planSyncedFile(
-  path: string,
-  local: LocalFileState,
-  cached: SyncFileState,
-  remote: RemoteChange | undefined,
-  known: SyncKnowledge,
+function planDownload(
+  { path, local }: KnownPath,
+  { versionId, syncSeq, size, hash }: Partial<RemoteVersion>,
+  { maxFileBytes }: SyncKnowledge,
 ): SyncStep | undefined {
-  const file = { path, localPresent: true, locallyModified: false, cached }
-  if (remote && shouldFetchRemoteFileLocally({ ...file, remoteChange: remote })) {
-    return planDownload(path, remote, known, local)
-  }
-  const { versionId, remoteMissing, blobVerified } = cached
-  if (!versionId || remoteMissing || blobVerified) return undefined
-  if (known.isPrivate) return planDownload(path, cached, known, local)
-  return { kind: 'verify', path, local, versionId }
+  if (!versionId) return undefined
+  if (size && !isAutoSyncableFileSize(size, maxFileBytes)) return { kind: 'skip-large', path, size }
+  return { kind: 'download', path, local, versionId, syncSeq, size, hash }
 }
 
 function isDeletionFollowed(
-  path: string,
-  local: LocalFileState,
-  cached: SyncFileState | undefined,
+  { path, local, cached }: PresentFile,
   deletion: RemoteChange,
   { hasSyncedBefore, isServerSetBack }: SyncKnowledge,
 ): boolean {
@@ -228,48 +226,38 @@ function isDeletionFollowed(
 }
 
 function isToUpload(
-  path: string,
-  localState: LocalFileState,
-  cached: SyncFileState | undefined,
+  { path, local, cached }: PresentFile,
   remoteChange: RemoteChange | undefined,
   { hasSyncedBefore }: SyncKnowledge,
 ): boolean {
   const isSynced = cached !== undefined && !cached.deleted
   // What the user moved to the name of a conflict copy is a note like any other.
   const notePath = isSynced ? path : (canonicalPathFromConflictPath(path) ?? path)
-  const file = { path: notePath, localState, cached, remoteChange, hasSyncedBefore }
-  if (shouldEnqueueDiffUpload(file)) return true
+  const state = { path: notePath, localState: local, cached, remoteChange, hasSyncedBefore }
+  if (shouldEnqueueDiffUpload(state)) return true
   // Even an empty note is worth it when the user renamed it or put it back.
   return !remoteChange && cached?.deleted === true
 }
 
-function planAbsentFile(path: string, known: SyncKnowledge): SyncStep | undefined {
-  const cached = known.cached[path]
-  const change = known.changes.get(path)
-  if (change?.deleted) {
-    const isNoted = cached?.deleted && cached.versionId === change.versionId
-    if (isNoted && !cached.pendingRemoteDelete) return undefined
-    return { kind: 'note-deletion', path, versionId: change.versionId }
-  }
-  const file = { path, localPresent: false, locallyModified: false, cached, remoteChange: change }
-  if (cached && shouldDeleteRemoteAfterLocalRemoval(file)) {
-    return { kind: 'delete-remote', path, versionId: cached.versionId }
-  }
-  if (cached && change?.versionId && isOutdated(path, change, known)) {
-    return { kind: 'delete-remote', path, versionId: change.versionId }
-  }
-  if (change && shouldFetchRemoteFileLocally(file)) return planDownload(path, change, known)
-  const again = resolveMissingLocalDownload(file)
-  return again && planDownload(path, again, known)
+/**
+ * Whether the version was here before, and the user has gone on since: its upload was never
+ * confirmed, or the server has been given an older state.
+ */
+function isOutdated(
+  { path, cached }: KnownPath,
+  { versionId }: RemoteChange,
+  { isOwnVersion }: SyncKnowledge,
+): boolean {
+  if (cached?.versionId === versionId || !shouldAutoUploadPath(path)) return false
+  return isOwnVersion(path, versionId) || isEarlierVersion(cached, versionId)
 }
 
-function planDownload(
-  path: string,
-  { versionId, syncSeq, size, hash }: Partial<RemoteVersion>,
-  { maxFileBytes }: SyncKnowledge,
-  local?: LocalFileState,
-): SyncStep | undefined {
-  if (!versionId) return undefined
-  if (size && !isAutoSyncableFileSize(size, maxFileBytes)) return { kind: 'skip-large', path, size }
-  return { kind: 'download', path, local, versionId, syncSeq, size, hash }
+/** The server has another text or a deletion, but may never have heard of ours. */
+function isForgotten(
+  { versionId }: SyncFileState,
+  change: RemoteChange,
+  { isServerSetBack }: SyncKnowledge,
+): boolean {
+  if (!versionId || change.versionId === versionId) return false
+  return change.deleted === true || isServerSetBack
 }
