@@ -13,6 +13,7 @@ window.answerTrial = (() => {
     })
 
   let files
+  let loading
   const methods = {
     'data.read': ({ name }) => files[name] ?? null,
     'data.write': ({ name, value }) => {
@@ -27,12 +28,11 @@ window.answerTrial = (() => {
     /** True when the page's call has been answered here. */
     call(app, token, { type, id, method, params }, reply) {
       if (type !== 'call' || !Object.hasOwn(methods, method)) return false
-      const load = files
-        ? Promise.resolve()
-        : ask(app, token, 'trial.load', {}).then((value) => {
-            files = value?.files ?? seed
-          })
-      load.then(() => {
+      // Once: a second answer would take back what was written after the first.
+      loading ??= ask(app, token, 'trial.load', {}).then((value) => {
+        files = value?.files ?? seed
+      })
+      loading.then(() => {
         reply({ type: 'result', id, value: methods[method](params ?? {}) })
         if (method !== 'data.read') ask(app, token, 'trial.save', { files })
       })

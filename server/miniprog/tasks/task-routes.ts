@@ -1,5 +1,5 @@
 import { asText } from '@/foundation/values/json-values'
-import { isTaskOver } from '@/miniprog/tasks/task-order'
+import { isTaskOver } from '@/miniprog/service/task-order'
 import { ApiError } from '../../core/api-error'
 import { readBody } from '../../core/request-body'
 import type { ServerCore } from '../../core/server-core'

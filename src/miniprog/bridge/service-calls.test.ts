@@ -75,6 +75,11 @@ test('a page that has gone is followed no further', async () => {
   await vi.advanceTimersByTimeAsync(1000)
   expect(await outcome).toBeInstanceOf(CallAbandoned)
   expect(call).toHaveBeenCalledTimes(1)
+
+  const late = openCall(needsFolder)
+  late.page.isThere.mockReturnValue(false)
+  await expect(late.run()).rejects.toBeInstanceOf(CallAbandoned)
+  expect(late.askForFolder).not.toHaveBeenCalled()
 })
 
 test('a folder is asked for once, and opened only by the user', async () => {

@@ -95,6 +95,8 @@ async function callMiniprogService(
       logJob(asList(error.detail?.logs), params, around)
       around.refresh(['jobs'])
     }
+    // The user is asked for nothing on behalf of a page that has gone meanwhile.
+    if (!page.isThere()) throw new CallAbandoned()
     if (error.code === 'ORBEL_REQUIRED') around.onOrbelRequired()
     if (error.code !== 'GRANT_REQUIRED' || !mayAsk) throw error
 

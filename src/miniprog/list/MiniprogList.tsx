@@ -218,11 +218,14 @@ function useInstalledApps(t: MiniprogTranslate, networkStatus: ReachabilityMonit
     loading: true,
     error: null,
   })
-  const isThere = useRef(true)
+  /** Of several that cross, only the newest counts. */
+  const newest = useRef<object | null>(null)
 
   const load = useCallback(async () => {
+    const request = {}
+    newest.current = request
     const change = (changes: Partial<InstalledApps>) => {
-      if (isThere.current) setState((before) => ({ ...before, ...changes }))
+      if (newest.current === request) setState((before) => ({ ...before, ...changes }))
     }
     change({ loading: true })
     try {
@@ -242,7 +245,6 @@ function useInstalledApps(t: MiniprogTranslate, networkStatus: ReachabilityMonit
   }, [t])
 
   useEffect(() => {
-    isThere.current = true
     void load()
     const reload = () => void load()
     document.addEventListener(MINIPROG_SHOW_EVENT, reload)
@@ -252,7 +254,7 @@ function useInstalledApps(t: MiniprogTranslate, networkStatus: ReachabilityMonit
       wasOffline = reachability === 'offline'
     })
     return () => {
-      isThere.current = false
+      newest.current = null
       document.removeEventListener(MINIPROG_SHOW_EVENT, reload)
       unsubscribe()
     }

@@ -2,18 +2,10 @@ import { useEffect, useRef, useState } from 'react'
 import type { MiniprogImportOptions } from '@/api/miniprog/requests'
 import { ask } from '@/foundation/ask'
 import { failureText } from '@/foundation/network/failure-text'
-import { asPlainObject, asText } from '@/foundation/values/json-values'
-import { MiniprogClientError, upgradeReportOf } from '../service/client-error'
+import { takenNameOf, type UpgradeRequest, upgradeReportOf } from '../service/client-error'
 import { MiniprogClient } from '../service/miniprog-client'
-import type { MiniprogImportResult, MiniprogUpgradeReport } from '../service/records'
+import type { MiniprogImportResult } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
-
-/** An installed program stands in the way; the user decides what becomes of it. */
-interface UpgradeRequest {
-  report: MiniprogUpgradeReport
-  /** A free name for a copy. */
-  suggestion?: string
-}
 
 interface ImportState {
   busy: boolean
@@ -63,18 +55,15 @@ export function usePackageImport(t: MiniprogTranslate, onImported: () => void) {
       if (!result) change({ upgrade: null })
       return result
     } catch (error) {
-      const isTaken = error instanceof MiniprogClientError && error.code === 'OPK_PKG_EXISTS'
-      if (!isTaken || options) throw error
-      const suggestion = asText(error.detail?.suggestion)
-      const report = asPlainObject(error.detail?.upgrade)
-      if (report) {
-        const upgrade = { report: report as unknown as MiniprogUpgradeReport, suggestion }
+      const taken = takenNameOf(error)
+      if (!taken || options) throw error
+      const { pkg, suggestion, upgrade } = taken
+      if (upgrade) {
         change({ upgrade })
         return null
       }
       if (!suggestion) throw error
       change({ busy: false })
-      const pkg = asText(error.detail?.pkg) ?? ''
       if (!(await ask(t('miniprog.import_rename', { pkg, suggestion })))) return null
       change({ busy: true })
       return MiniprogClient.importPackage({ as: suggestion, retry: true })

@@ -6,20 +6,14 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { SHARED_ELEMENTS } from '@/foundation/markdown/elements'
 import { PiecewiseMarkdown } from '@/foundation/markdown/PiecewiseMarkdown'
 import { failureText } from '@/foundation/network/failure-text'
-import { asPlainObject, asText } from '@/foundation/values/json-values'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { MiniprogUpgradeDialog } from '../list/UpgradeDialog'
-import { MiniprogClientError, upgradeReportOf } from '../service/client-error'
+import { takenNameOf, type UpgradeRequest, upgradeReportOf } from '../service/client-error'
 import { MiniprogClient } from '../service/miniprog-client'
-import type {
-  MarketItemDetail,
-  MarketPermission,
-  MiniprogHostKind,
-  MiniprogUpgradeReport,
-} from '../service/records'
+import type { MarketItemDetail, MarketPermission, MiniprogHostKind } from '../service/records'
 import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
 import { MiniprogMarketTrial } from './MarketTrial'
 import '../settings/capability-list.css'
@@ -33,11 +27,6 @@ interface MiniprogMarketDialogProps {
   onOpen: (pkg: string) => void
 }
 
-interface Upgrade {
-  report: MiniprogUpgradeReport
-  suggestion?: string
-}
-
 /** One program of the market: what it is, a try, what it asks for, and the way to install it. */
 export function MiniprogMarketDialog({ pkg, host, onClose, onOpen }: MiniprogMarketDialogProps) {
   const t = useMiniprogT()
@@ -48,7 +37,7 @@ export function MiniprogMarketDialog({ pkg, host, onClose, onOpen }: MiniprogMar
   const [error, setError] = useState<string | null>(null)
   const [isConfirming, setIsConfirming] = useState(false)
   const [seed, setSeed] = useState(false)
-  const [upgrade, setUpgrade] = useState<Upgrade | null>(null)
+  const [upgrade, setUpgrade] = useState<UpgradeRequest | null>(null)
   const [copy] = detail?.installed ?? []
 
   async function run(act: () => Promise<void>): Promise<void> {
@@ -72,16 +61,15 @@ export function MiniprogMarketDialog({ pkg, host, onClose, onOpen }: MiniprogMar
       setUpgrade(null)
       onOpen(installed.pkg)
     } catch (reason) {
-      if (!(reason instanceof MiniprogClientError) || reason.code !== 'OPK_PKG_EXISTS') throw reason
-      const suggestion = asText(reason.detail?.suggestion)
-      const report = asPlainObject(reason.detail?.upgrade)
-      if (report) {
-        setUpgrade({ report: report as unknown as MiniprogUpgradeReport, suggestion })
+      const taken = takenNameOf(reason)
+      if (!taken) throw reason
+      const { suggestion } = taken
+      if (taken.upgrade) {
+        setUpgrade(taken.upgrade)
         return
       }
       if (!suggestion || as) throw reason
-      const taken = asText(reason.detail?.pkg) ?? pkg
-      if (await ask(t('miniprog.import_rename', { pkg: taken, suggestion }))) {
+      if (await ask(t('miniprog.import_rename', { pkg: taken.pkg || pkg, suggestion }))) {
         await install(suggestion)
       }
     }

@@ -8,7 +8,7 @@ import type {
   MiniprogTaskRun,
   MiniprogTimer,
 } from '../service/records'
-import { sortTaskRuns } from '../tasks/task-order'
+import { sortTaskRuns } from '../service/task-order'
 
 const MOST_TASKS = 30
 const LISTS = ['tasks', 'settings', 'timers', 'jobs'] as const
@@ -24,6 +24,9 @@ export interface ListsState {
 export class ProgramLists {
   readonly store = createStore<ListsState>({ tasks: [], settings: null, timers: [], jobs: [] })
   private hasEnded = false
+  private askedCount = 0
+  /** For each list, the number of the question whose answer it shows. */
+  private readonly shown = { tasks: 0, settings: 0, timers: 0, jobs: 0 }
 
   constructor(
     private readonly pkg: string,
@@ -43,21 +46,23 @@ export class ProgramLists {
 
   /** The stored copies at once, and what the service says after them. */
   load(): void {
+    const asked = ++this.askedCount
     const load = <Name extends keyof ListsState>(name: Name) =>
       cacheThenNetwork<ListsState[Name]>(
         this.cache,
         miniprogCacheKeys[name](this.pkg),
         this.loaders[name],
-        ({ value }) => this.show(name, value),
+        ({ value }) => this.show(name, value, asked),
       ).catch(() => {})
     for (const name of LISTS) void load(name)
   }
 
   /** Asks the service for these lists once more. */
   async refresh(names: string[]): Promise<void> {
+    const asked = ++this.askedCount
     const ask = async <Name extends keyof ListsState>(name: Name) => {
       try {
-        this.show(name, await this.loaders[name]())
+        this.show(name, await this.loaders[name](), asked)
       } catch {
         // What is shown stays.
       }
@@ -65,13 +70,24 @@ export class ProgramLists {
     await Promise.all(LISTS.filter((name) => names.includes(name)).map(ask))
   }
 
-  private show<Name extends keyof ListsState>(name: Name, value: ListsState[Name]): void {
-    const shown = name === 'tasks' ? sortTaskRuns(value as MiniprogTaskRun[]) : value
-    this.change({ [name]: shown })
+  /** What was asked before the shown answer, or before the user's last change, is out of date. */
+  private show<Name extends keyof ListsState>(
+    name: Name,
+    value: ListsState[Name],
+    asked: number,
+  ): void {
+    if (this.hasEnded || asked < this.shown[name]) return
+    this.shown[name] = asked
+    const list = name === 'tasks' ? sortTaskRuns(value as MiniprogTaskRun[]) : value
+    this.store.set({ [name]: list })
   }
 
+  /** Takes what a change by the user has led to. */
   change(changes: Partial<ListsState>): void {
-    if (!this.hasEnded) this.store.set(changes)
+    if (this.hasEnded) return
+    this.askedCount += 1
+    for (const name of LISTS) if (name in changes) this.shown[name] = this.askedCount
+    this.store.set(changes)
   }
 
   putTask(run: MiniprogTaskRun): void {

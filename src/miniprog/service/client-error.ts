@@ -1,6 +1,6 @@
 import type { MiniprogHostResponse } from '@/api/miniprog/requests'
 import { errorText } from '@/foundation/async/error-text'
-import { asPlainObject, type JsonObject } from '@/foundation/values/json-values'
+import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import type { MiniprogUpgradeReport } from './records'
 
 interface FailureFacts {
@@ -43,6 +43,28 @@ export const isServerOutdated = (error: unknown): boolean =>
 export function upgradeReportOf(error: unknown): MiniprogUpgradeReport | null {
   if (!(error instanceof MiniprogClientError) || !error.code.startsWith('UPGRADE_')) return null
   return (asPlainObject(error.detail?.upgrade) as MiniprogUpgradeReport | undefined) ?? null
+}
+
+/** An installed program stands in the way; the user decides what becomes of it. */
+export interface UpgradeRequest {
+  report: MiniprogUpgradeReport
+  /** A free name for a copy. */
+  suggestion?: string
+}
+
+/** What came of bringing in a program whose name is taken; null for any other failure. */
+export function takenNameOf(
+  error: unknown,
+): { pkg: string; suggestion?: string; upgrade: UpgradeRequest | null } | null {
+  if (!(error instanceof MiniprogClientError) || error.code !== 'OPK_PKG_EXISTS') return null
+  const { detail = {} } = error
+  const suggestion = asText(detail.suggestion)
+  const report = asPlainObject(detail.upgrade) as MiniprogUpgradeReport | undefined
+  return {
+    pkg: asText(detail.pkg) ?? '',
+    suggestion,
+    upgrade: report ? { report, suggestion } : null,
+  }
 }
 
 /** How a page hears of a failure. */

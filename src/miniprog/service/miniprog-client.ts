@@ -26,12 +26,12 @@ import type {
   MiniprogImportResult,
   MiniprogPageDocument,
   MiniprogSecretSlot,
-  MiniprogTaskRun,
   MiniprogTestReport,
   MiniprogTimer,
   MiniprogUpgradeReport,
   VaultAccess,
 } from './records'
+import { isTaskOver } from './task-order'
 
 /** A build of the app may lack any of these. */
 type HostMembers = Partial<
@@ -76,9 +76,6 @@ const part = encodeURIComponent
 const app = (pkg: string) => `/apps/${part(pkg)}`
 const market = (pkg: string) => `/market/${part(pkg)}`
 const task = (runId: string) => `/tasks/${part(runId)}`
-
-const isOver = ({ status }: MiniprogTaskRun) =>
-  status === 'succeeded' || status === 'failed' || status === 'cancelled'
 
 /** Takes the one member of an answer that is asked for. */
 const only =
@@ -158,7 +155,7 @@ export const MiniprogClient = {
     const query = exclusive ? `&exclusive=${part(exclusive)}` : ''
     const answer = await get<Answer>(`${app(pkg)}/tasks?active=1${query}`)
     const runs = the('runs', listOf(readTask))(answer)
-    return runs.filter((run) => !isOver(run) && (!exclusive || run.exclusive === exclusive))
+    return runs.filter((run) => !isTaskOver(run) && (!exclusive || run.exclusive === exclusive))
   },
   findTask: (pkg: string, key: string) =>
     get<Answer>(`${app(pkg)}/tasks?key=${part(key)}`).then(the('run', readTask)),

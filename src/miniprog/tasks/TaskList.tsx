@@ -4,8 +4,8 @@ import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconChatBubble, IconCheck, IconExternalLink } from '@/foundation/widgets/icons'
 import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogTaskQuestion, MiniprogTaskRun } from '../service/records'
+import { isTaskOver } from '../service/task-order'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
-import { isTaskOver } from './task-order'
 import './tasks.css'
 
 interface TaskListProps extends Omit<TaskCardProps, 'run'> {
