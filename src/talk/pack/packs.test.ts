@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CloudJob } from '@/api/chat/cloud-chat-records'
-import { parsePackComments } from './comments'
+import { parsePackComments } from './comments/comments'
 import { metaNumber, readPackMeta, resolvePackLink, reviewPacksByPath } from './files'
 import { buildPackTree, flattenPackItems } from './tree'
 

@@ -3,11 +3,11 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconChevronLeft, IconChevronRight } from '@/foundation/widgets/icons'
-import type { PackHost } from './host'
+import type { PackHost } from '@/talk/pack/host'
+import type { PackFlatItem } from '@/talk/pack/tree'
 import { PackCaption, PackItemTitle } from './PackCaption'
 import { PackItemMedia } from './PackItemMedia'
-import type { PackFlatItem } from './tree'
-import './files.css'
+import './items.css'
 
 interface PackCurrentItemProps {
   host: PackHost

@@ -1,15 +1,15 @@
 import { useRef } from 'react'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { IconFile } from '@/foundation/widgets/icons'
+import { packFileKind, packItemKind } from '@/talk/delivery/delivered-file-kinds'
+import { useNearViewport } from '@/talk/images/use-near-viewport'
+import type { PackHost } from '@/talk/pack/host'
+import { usePackMediaUrl, usePackText } from '@/talk/pack/loading'
+import { PackMarkdown } from '@/talk/pack/PackMarkdown'
+import type { PackFlatItem, PackGroup } from '@/talk/pack/tree'
 import { parseFrontMatter } from '@/vault/text/front-matter'
-import { packFileKind, packItemKind } from '../delivery/delivered-file-kinds'
-import { useNearViewport } from '../images/use-near-viewport'
-import type { PackHost } from './host'
-import { usePackMediaUrl, usePackText } from './loading'
 import { PackItemTitle } from './PackCaption'
-import { PackMarkdown } from './PackMarkdown'
-import type { PackFlatItem, PackGroup } from './tree'
-import './files.css'
+import './items.css'
 
 interface PackGalleryProps {
   host: PackHost

@@ -3,8 +3,8 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
-import type { ReviewPackRef } from './files'
-import type { PackHost } from './host'
+import type { ReviewPackRef } from '@/talk/pack/files'
+import type { PackHost } from '@/talk/pack/host'
 import { usePackReview } from './use-pack-review'
 
 interface PackCommentFormProps {
