@@ -76,7 +76,7 @@ export class SyncCycle {
     run.metadata.noteFirstOrigin(DEFAULT_VAULT_ID, remote.origin)
     if (remote.isServerSetBack) run.metadata.noteServerSetBack(DEFAULT_VAULT_ID)
     this.isPostponed = [...scan.busy].some((path) => remote.changes.has(path))
-    await this.carryOut(this.plan(scan, since, remote), remote)
+    await this.carryOut(this.plan(scan, since, remote), remote.changes)
 
     if (!this.hasMissedDownload) memory.noteArrival()
     if (!this.failure && !this.isPostponed) {
@@ -135,7 +135,21 @@ export class SyncCycle {
     })
   }
 
-  private async carryOut(steps: SyncStep[], { changes }: RemoteKnowledge): Promise<void> {
+  private async carryOut(steps: SyncStep[], changes: RemoteKnowledge['changes']): Promise<void> {
+    const { run } = this
+    this.noteWhatIsSettled(steps)
+    await this.forEach('verifying', stepsOfKind(steps, 'verify'), (step) => verifyStep(run, step))
+    const restored = await this.send(steps, changes)
+    await this.forEach(
+      'downloading',
+      [...stepsOfKind(steps, 'download', 'delete-local'), ...restored],
+      (step) => (step.kind === 'download' ? downloadStep(run, step) : deleteLocalStep(run, step)),
+      DOWNLOADS_AT_ONCE,
+    )
+  }
+
+  /** The steps for which nothing has to travel, and no file to change. */
+  private noteWhatIsSettled(steps: SyncStep[]): void {
     const { run } = this
     for (const step of stepsOfKind(steps, 'bind')) noteSynced(run, step.path, step.local, step)
     for (const { path, versionId } of stepsOfKind(steps, 'note-deletion')) {
@@ -144,41 +158,37 @@ export class SyncCycle {
     for (const { path, size } of stepsOfKind(steps, 'skip-large')) {
       console.info(`[sync] skip oversized remote file: ${path} (${size} > ${run.maxFileBytes})`)
     }
+  }
 
-    await this.forEach('verifying', stepsOfKind(steps, 'verify'), (step) => verifyStep(run, step))
-
+  /** Deletions and texts go to the server. Gives what was deleted here and is newer there. */
+  private async send(
+    steps: SyncStep[],
+    changes: RemoteKnowledge['changes'],
+  ): Promise<StepOf<'download'>[]> {
+    const { run } = this
     const [removals, uploads] = [stepsOfKind(steps, 'delete-remote'), stepsOfKind(steps, 'upload')]
     if (!run.board.allowsWrites() && removals.length + uploads.length > 0) {
       const waiting = { deletes: removals.length, uploads: uploads.length }
       console.warn('[sync] writes blocked by server policy', waiting)
     }
     const moves = pairMoves(removals, uploads, run.metadata.getAllFiles(DEFAULT_VAULT_ID))
+    const moved = new Set([...moves.values()].flat())
     await noteDeletions(run, removals)
+
     const restored: StepOf<'download'>[] = []
     const remove = async (step: StepOf<'delete-remote'>) => {
       const newer = await deleteRemoteStep(run, step)
       if (newer) restored.push({ kind: 'download', path: step.path, ...newer })
     }
-    const moved = new Set([...moves.values()].flat())
-    await this.forEach(
-      'deleting',
-      removals.filter((step) => !moved.has(step)),
-      remove,
-    )
+    const deleted = removals.filter((step) => !moved.has(step))
+    await this.forEach('deleting', deleted, remove)
     await this.forEach('uploading', uploads, async (step) => {
       await uploadStep(run, step, changes)
       for (const removal of moves.get(step) ?? []) {
         await remove(removal).catch((error) => this.noteFailure('deleting', removal.path, error))
       }
     })
-
-    const incoming = [...stepsOfKind(steps, 'download', 'delete-local'), ...restored]
-    await this.forEach(
-      'downloading',
-      incoming,
-      (step) => (step.kind === 'download' ? downloadStep(run, step) : deleteLocalStep(run, step)),
-      DOWNLOADS_AT_ONCE,
-    )
+    return restored
   }
 
   /** Begins the steps in their order, so many at once; returns when none runs any more. */
