@@ -240,7 +240,12 @@ test('a message that could not be sent outlives the app, and can be sent again o
 
 test('a message whose answer was lost on the way is not sent twice', async () => {
   server.faults.add({ path: `${path}/turns`, dropAfterBytes: 0 })
-  await expect(send('/play ask')).rejects.toMatchObject({ name: 'CloudChatSendFailedError' })
+  const failure = { name: 'CloudChatSendFailedError' }
+  await expect(send('/play ask')).rejects.toMatchObject(failure)
+  // While the server can't say whether it has the message, nobody knows.
+  server.faults.add({ path, method: 'GET', times: 2, status: 503 })
+  await expect(client.resendFailedSend(chatId, held()[0]!.id)).rejects.toMatchObject(failure)
+  server.faults.clear()
   const { assistantMessageId } = await client.resendFailedSend(chatId, held()[0]!.id)
   expect(held()).toMatchObject([{ content: '/play ask' }, { id: assistantMessageId }])
   expect(client.isSessionTurnActive(chatId)).toBe(true)
