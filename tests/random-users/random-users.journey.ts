@@ -1,5 +1,6 @@
 import type { BrowserContext, Page } from '@playwright/test'
-import { serviceOf } from '../../server/miniprog/test-programs'
+import { sampleProgram } from '../../server/miniprog/sample-programs'
+import { packageOf, serviceOf } from '../../server/miniprog/test-programs'
 import { signInTo } from '../../server/test-server'
 import { openSyncedNotes } from '../notes-app'
 import { button, expect, goHome, openModule, signIn, test } from '../orbel-app'
@@ -51,6 +52,9 @@ const INTERRUPTIONS: Record<string, (page: Page, context: BrowserContext) => Pro
   },
 }
 
+// What can't be done is a fault to report at once, not at the end of the test's time.
+test.use({ actionTimeout: 30_000, navigationTimeout: 60_000 })
+
 test('whatever users do, the app goes on, keeps their words and comes to rest', async ({
   page: firstPage,
   context,
@@ -59,7 +63,11 @@ test('whatever users do, the app goes on, keeps their words and comes to rest', 
   const seed = SEED + repeatEachIndex
   test.setTimeout(120_000 + ROUNDS * 120_000)
   const service = serviceOf(await signInTo(server, { deviceId: 'other-device' }))
-  await service.agree('habits')
+  /** Users may have deleted it, and its folder among the notes. */
+  const bringHabits = async () => {
+    await service.import(packageOf(Object.fromEntries(sampleProgram('habits'))), '?as=habits')
+    await service.agree('habits')
+  }
 
   const errors: string[] = []
   context.on('weberror', (error) => errors.push(String(error.error().stack)))
@@ -90,6 +98,7 @@ test('whatever users do, the app goes on, keeps their words and comes to rest', 
       await goHome(page)
       await expect.poll(() => leftovers.beyond(atRest, page), { timeout: REST_MS }).toEqual([])
 
+      await bringHabits()
       const word = `word${round}x`
       const place = choose(PLACES)
       const [interruption, interrupt] = choose(Object.entries(INTERRUPTIONS))
