@@ -2,7 +2,7 @@ import { createHash, randomUUID } from 'node:crypto'
 import type { StateFolder } from '../core/state-folder'
 import { openVaultStore } from './vault-store'
 
-export interface VaultFile {
+interface VaultFile {
   path: string
   size: number
 }

@@ -5,31 +5,36 @@ export const VAULT_LONG_PRESS_MS = 500
 /** A phone that was busy hears only then that the finger has long gone: a tap is no long press. */
 const HEARING_MS = 100
 
+/** Acts when a finger has rested for so long. Returns the way to call that off. */
+export function afterLongPress(act: () => void): () => void {
+  let timer = setTimeout(() => {
+    timer = setTimeout(act, HEARING_MS)
+  }, VAULT_LONG_PRESS_MS - HEARING_MS)
+  return () => clearTimeout(timer)
+}
+
 /**
  * For an element that reacts to a finger resting on it. A request for its context menu counts as
  * one too; without a callback nothing is armed.
  */
 export function useLongPress(onLongPress: (() => void) | undefined) {
   const latest = useLatest(onLongPress)
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const callOff = useRef(() => {})
   /** Some phones ask for the context menu as well, just after the timer ran out. */
   const isHandled = useRef(false)
 
-  const disarm = () => clearTimeout(timer.current)
-  useEffect(() => () => clearTimeout(timer.current), [])
+  const disarm = () => callOff.current()
+  useEffect(() => () => callOff.current(), [])
 
   if (!onLongPress) return {}
   return {
     onTouchStart: () => {
       disarm()
       isHandled.current = false
-      const press = () => {
+      callOff.current = afterLongPress(() => {
         isHandled.current = true
         latest.current?.()
-      }
-      timer.current = setTimeout(() => {
-        timer.current = setTimeout(press, HEARING_MS)
-      }, VAULT_LONG_PRESS_MS - HEARING_MS)
+      })
     },
     onTouchMove: disarm,
     onTouchEnd: disarm,

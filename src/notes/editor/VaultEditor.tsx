@@ -1,10 +1,11 @@
-import type { EditorView } from '@codemirror/view'
+import { EditorView } from '@codemirror/view'
 import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
+import { findHeadingOffset } from '@/vault/text/note-headings'
 import { disturbsCell, isComposingInCell } from '../tables/table-events'
 import { createEditor, type EditorHost, type EditorMode, showMode } from './editor-setup'
-import { replaceEditorText, showHeading } from './scroll-anchor'
+import { replaceEditorText } from './replace-text'
 
 export interface VaultEditorHandle {
   deleteRange(from: number, to: number): void
@@ -76,3 +77,17 @@ export function VaultEditor({ ref, content, mode, ...host }: VaultEditorProps) {
 }
 
 const isComposing = (view: EditorView) => view.composing || isComposingInCell(view)
+
+const HEADING_MARGIN_PX = 48
+
+/** Puts the cursor there as well. False when the note has no such heading. */
+function showHeading(view: EditorView, heading: string): boolean {
+  const place = findHeadingOffset(view.state.doc.toString(), heading)
+  if (place === null) return false
+  view.dispatch({
+    selection: { anchor: place },
+    effects: EditorView.scrollIntoView(place, { y: 'start', yMargin: HEADING_MARGIN_PX }),
+  })
+  view.focus()
+  return true
+}

@@ -31,7 +31,7 @@ import { liveTables } from '../tables/live-tables'
 import { caretInSight } from './caret-in-sight'
 import { CHINESE_PHRASES } from './chinese-phrases'
 import { darkStyle, editorTheme } from './editor-theme'
-import { hostChange } from './scroll-anchor'
+import { hostChange } from './replace-text'
 import { syntaxInSight } from './syntax-in-sight'
 import { wikilinkCompletion } from './wikilink-completion'
 

@@ -20,7 +20,7 @@ export function wikilinkCompletion(notePaths: () => readonly string[]): Extensio
   })
 }
 
-export function completeWikilink(
+function completeWikilink(
   context: CompletionContext,
   notePaths: readonly string[],
 ): CompletionResult | null {

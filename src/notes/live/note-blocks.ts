@@ -69,6 +69,7 @@ function findNoteBlocks(doc: Text): NoteBlocks {
   }
   return RangeSet.of(blocks)
 }
+
 function blockAt(
   lines: readonly string[],
   first: number,

@@ -75,7 +75,7 @@ export class NoteEmbedWidget extends WidgetType {
 const HEADING = /^#{1,6}\s+(\S.*)$/
 
 /** The note's own title, and its first words or those below the heading. */
-export function previewOf(content: string, heading = ''): { title?: string; text: string } {
+function previewOf(content: string, heading = ''): { title?: string; text: string } {
   const lines = parseFrontMatter(content).body.split(/\r?\n/)
   const title = lines.map((line) => /^#\s+(\S.*)$/.exec(line)?.[1]).find(Boolean)
   const wanted = normalizeHeadingText(heading)

@@ -22,7 +22,7 @@ export interface OpenNote {
 }
 
 /** What the session needs of the editor, as long as there is one. */
-export interface SessionEditor {
+interface SessionEditor {
   /** False while the user is in the middle of a word. */
   replaceDocument(text: string): boolean
 }

@@ -8,7 +8,7 @@ import { element, makeEditable } from '../live/elements'
 const PIECES = /!\[\[(.+?)\]\]|!\[(.*?)\]\((.+?)\)|\[\[(.+?)\]\]|\[(.*?)\]\((.+?)\)|<br\s*\/?>/gi
 
 /** What a cell shows for its markdown. */
-export function tableCellToHtml(text: string): DocumentFragment {
+function tableCellToHtml(text: string): DocumentFragment {
   const content = document.createDocumentFragment()
   let end = 0
   for (const match of text.matchAll(PIECES)) {

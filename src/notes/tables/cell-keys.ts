@@ -90,7 +90,7 @@ export function undoInCell(cell: HTMLElement, view: EditorView, command: typeof 
   if (table && !cell.isConnected) goOnAt(table, row, column, view)
 }
 
-export function insertLineBreak(cell: HTMLElement, view: EditorView): void {
+function insertLineBreak(cell: HTMLElement, view: EditorView): void {
   insertAtCaret(cell, document.createElement('br'))
   commitCell(cell, view)
 }

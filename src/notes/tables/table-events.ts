@@ -5,7 +5,7 @@ import { wikilinkTarget } from '@/vault/text/wikilinks'
 import { pastedImage, refuseImage, uploadImage } from '../live/image-paste'
 import { imageUploaderFacet, wikilinkClickFacet } from '../live/live-state'
 import { announceContextMenu } from '../live/widget-events'
-import { VAULT_LONG_PRESS_MS } from '../long-press'
+import { afterLongPress } from '../long-press'
 import { insertAtCaret } from './cell-caret'
 import { goToNextRow, handleCellKey, undoInCell, unmarkImages } from './cell-keys'
 import { closeLinkPopup, offerLinks } from './cell-link-popup'
@@ -130,14 +130,11 @@ function requestMenu(event: MouseEvent, cell: HTMLElement, view: EditorView): vo
 const isTouch = (event: MouseEvent) =>
   event instanceof PointerEvent && event.pointerType === 'touch'
 
-/** A phone that was busy hears only then that the finger has long gone: a tap is no hold. */
-const HEARING_MS = 100
-
 /** Some phones ask for no menu when a finger rests. */
 function listenToHold(table: HTMLElement, view: EditorView): void {
-  let timer: ReturnType<typeof setTimeout> | undefined
+  let callOff = () => {}
   let hasOpened = false
-  const stop = () => clearTimeout(timer)
+  const stop = () => callOff()
   table.addEventListener(
     'touchstart',
     ({ target, touches: [touch] }) => {
@@ -145,13 +142,10 @@ function listenToHold(table: HTMLElement, view: EditorView): void {
       hasOpened = false
       const cell = cellOf(target)
       if (!touch || !cell || cell.contains(document.activeElement)) return
-      const open = () => {
+      callOff = afterLongPress(() => {
         hasOpened = true
         openTableMenu(touch.clientX, touch.clientY, cell, view)
-      }
-      timer = setTimeout(() => {
-        timer = setTimeout(open, HEARING_MS)
-      }, VAULT_LONG_PRESS_MS - HEARING_MS)
+      })
     },
     { passive: true },
   )

@@ -28,7 +28,7 @@ export const liveTableField = StateField.define<DecorationSet>({
 })
 
 /** `before` are the tables that were drawn: those still there stay who they are. */
-export function buildLiveTableDecorations(
+function buildLiveTableDecorations(
   state: EditorState,
   before: DecorationSet = Decoration.none,
 ): DecorationSet {

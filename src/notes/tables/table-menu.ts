@@ -18,7 +18,8 @@ export function closeTableMenu(table: HTMLElement): void {
 export function openTableMenu(x: number, y: number, cell: HTMLElement, view: EditorView): void {
   openMenu?.close()
   const table = tableOf(cell)
-  if (!table) return
+  // A finger may have begun to rest on a table that is gone by now.
+  if (!table?.isConnected) return
   const { row, column } = placeOf(cell)
   /** Each with the cell to go on with. */
   const entries = [

@@ -1,13 +1,13 @@
 /** How one text differs from another, and what two writers made of one. */
 
-export interface TextChange {
+interface TextChange {
   from: number
   to: number
   insert: string
 }
 
 /** The one range that holds all differences, as short as it can be. */
-export function differenceOf(before: string, after: string): TextChange {
+function differenceOf(before: string, after: string): TextChange {
   const shorter = Math.min(before.length, after.length)
   let start = 0
   while (start < shorter && before[start] === after[start]) start++

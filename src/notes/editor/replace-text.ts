@@ -1,6 +1,5 @@
 import { Annotation, type Text, Transaction } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
-import { findHeadingOffset } from '@/vault/text/note-headings'
 import { textChanges } from '@/vault/text/text-changes'
 
 /** The line at the top of the view, by its words: it is found again in a text that has changed. */
@@ -12,7 +11,7 @@ interface ScrollAnchor {
   scrollTop: number
 }
 
-export function makeScrollAnchor(
+function makeScrollAnchor(
   lines: readonly string[],
   topLine: number,
   offsetInLine: number,
@@ -25,7 +24,7 @@ export function makeScrollAnchor(
 }
 
 /** Where the anchor's line stands now; null when it is gone. */
-export function locateScrollAnchor(text: string, anchor: ScrollAnchor): number | null {
+function locateScrollAnchor(text: string, anchor: ScrollAnchor): number | null {
   if (!anchor.lineText) return null
   const places: number[] = []
   let start = 0
@@ -85,18 +84,4 @@ export function replaceEditorText(view: EditorView, text: string): void {
     const isInPlace = lineText === anchor.lineText && occurrence === anchor.occurrence
     if (!isInPlace) restoreScrollAnchor(view, anchor)
   })
-}
-
-const HEADING_MARGIN_PX = 48
-
-/** Puts the cursor there as well. False when the note has no such heading. */
-export function showHeading(view: EditorView, heading: string): boolean {
-  const place = findHeadingOffset(view.state.doc.toString(), heading)
-  if (place === null) return false
-  view.dispatch({
-    selection: { anchor: place },
-    effects: EditorView.scrollIntoView(place, { y: 'start', yMargin: HEADING_MARGIN_PX }),
-  })
-  view.focus()
-  return true
 }
