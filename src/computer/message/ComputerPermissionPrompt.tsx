@@ -1,10 +1,10 @@
-import { useId, useState } from 'react'
+import { useId } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { withoutReversing } from '@/foundation/values/reversing-letters'
 import '@/talk/interactions/interactions.css'
 import type { HarnessPermissionRequest, PermissionDecision } from '../link/harness-records'
+import { AlwaysAllow } from '../permission/AlwaysAllow'
 import { isVaultRequest } from '../permission/permission-request'
-import { defaultPermissionScope, permissionScopeOptions } from '../permission/permission-scopes'
 import {
   permissionDescription,
   permissionHint,
@@ -23,9 +23,6 @@ interface ComputerPermissionPromptProps {
 export function ComputerPermissionPrompt({ request, onRespond }: ComputerPermissionPromptProps) {
   const { t } = useI18n()
   const titleId = useId()
-  const options = permissionScopeOptions(request, t)
-  const usual = options.find(({ value }) => value === defaultPermissionScope(request))
-  const [chosen, setChosen] = useState((usual ?? options[0])?.value)
   const { operation, path, exec } = request
   return (
     <section role="alertdialog" aria-labelledby={titleId} className="m-interaction">
@@ -53,29 +50,7 @@ export function ComputerPermissionPrompt({ request, onRespond }: ComputerPermiss
             {t('permission.allow_once')}
           </button>
         </div>
-        {chosen && (
-          <div className="m-permission-scope">
-            <select
-              className="m-input"
-              aria-label={t('permission.always_allow')}
-              value={chosen}
-              onChange={({ target }) => setChosen(target.value as typeof chosen)}
-            >
-              {options.map(({ value, label }) => (
-                <option key={value} value={value}>
-                  {label}
-                </option>
-              ))}
-            </select>
-            <button
-              type="button"
-              className="m-button is-quiet"
-              onClick={() => onRespond('always-allow', chosen)}
-            >
-              {t('permission.always_allow')}
-            </button>
-          </div>
-        )}
+        <AlwaysAllow request={request} onAllow={(scope) => onRespond('always-allow', scope)} />
       </div>
     </section>
   )

@@ -6,7 +6,8 @@ import { quoteShellTokens, tokenizeShellCommand } from './shell-words'
 import { vaultRelativePath } from './vault-relative-path'
 
 /** How far "always allow" reaches. */
-type AlwaysAllowScope = 'endpoint' | 'host' | 'prefix' | 'exact' | 'directory' | 'file' | 'vault'
+export type AlwaysAllowScope =
+  'endpoint' | 'host' | 'prefix' | 'exact' | 'directory' | 'file' | 'vault'
 
 interface ScopeOption {
   value: AlwaysAllowScope

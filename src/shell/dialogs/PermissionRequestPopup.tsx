@@ -1,9 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import {
-  defaultPermissionScope,
-  permissionScopeOptions,
-} from '@/computer/permission/permission-scopes'
+import { AlwaysAllow } from '@/computer/permission/AlwaysAllow'
 import {
   permissionDescription,
   permissionTargetPath,
@@ -37,10 +34,6 @@ interface PermissionQuestionProps {
 
 function PermissionQuestion({ request, onAnswer }: PermissionQuestionProps) {
   const { t } = useI18n()
-  const options = permissionScopeOptions(request, t)
-  const preselected =
-    options.find(({ value }) => value === defaultPermissionScope(request)) ?? options[0]
-  const [scope, setScope] = useState(preselected?.value)
 
   return (
     <ModalDialog
@@ -65,29 +58,10 @@ function PermissionQuestion({ request, onAnswer }: PermissionQuestionProps) {
             [{permissionTargetTag(request, t)}] {permissionTargetPath(request, t)}
           </code>
         </p>
-        {options.length > 0 && (
-          <div className="m-permission-always">
-            <select
-              className="m-input"
-              aria-label={t('permission.always_allow')}
-              value={scope}
-              onChange={(event) => setScope(event.target.value as typeof scope)}
-            >
-              {options.map(({ value, label }) => (
-                <option key={value} value={value}>
-                  {label}
-                </option>
-              ))}
-            </select>
-            <button
-              type="button"
-              className="m-button"
-              onClick={() => onAnswer('always-allow', scope as PermissionScope)}
-            >
-              {t('permission.always_allow')}
-            </button>
-          </div>
-        )}
+        <AlwaysAllow
+          request={request}
+          onAllow={(scope) => onAnswer('always-allow', scope as PermissionScope)}
+        />
       </div>
     </ModalDialog>
   )
