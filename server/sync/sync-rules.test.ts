@@ -100,6 +100,13 @@ describe('an upload', () => {
     expect(begin(path, 'x'.repeat(size)).status).toBe(status)
   })
 
+  it('finds room where it replaces a text, not where both are kept', () => {
+    const first = upload('a.md', 'x'.repeat(50))
+    upload('b.md', 'x'.repeat(20))
+    expect(begin('a.md', 'y'.repeat(40), { baseVersionId: first }).status).toBe(200)
+    expect(begin('a.md', 'y'.repeat(40)).status).toBe(413)
+  })
+
   it('is not taken over when anything has changed since it began', () => {
     const begun = begin('a.md', 'one')
     expect(ask('commit', { path: 'a.md', versionId: 'unknown' }).code).toBe('UPLOAD_TICKET_INVALID')

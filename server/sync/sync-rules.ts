@@ -89,20 +89,21 @@ function beginUpload(vault: VaultRecord, request: JsonObject, world: SyncWorld):
   const path = asText(request.path) ?? ''
   const size = finiteNumber(request.size) ?? 0
   if (!isAcceptedPath(path)) return refuse(400, 'The server does not take files of this name.')
-  const storage = storageOf(vault, world)
-  const row = vault.rowAt(path)
-  const replacedBytes = row && !row.deleted ? row.size : 0
   if (size > world.maxFileBytes) return refuse(413, 'The file is too large.')
+
+  const conflict = findConflict(vault.rowAt(path), request)
+  const target = conflict ? conflictPathFor(vault, path, request, world) : path
+  const replaced = vault.rowAt(target)
+  const replacedBytes = replaced && !replaced.deleted ? replaced.size : 0
+  const storage = storageOf(vault, world)
   if (storage.usedBytes - replacedBytes + size > world.totalBytes) {
     return refuse(413, 'The storage of this account is full.')
   }
 
-  const conflict = findConflict(row, request)
-  const target = conflict ? conflictPathFor(vault, path, request, world) : path
   const versionId = world.newId()
   vault.uploads.put(versionId, {
     path: target,
-    rowSeq: vault.rowAt(target)?.syncSeq ?? 0,
+    rowSeq: replaced?.syncSeq ?? 0,
     expiresAt: world.now() + UPLOAD_LIFETIME_MS,
     ...(conflict && { conflictWith: path }),
   })

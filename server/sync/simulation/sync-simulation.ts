@@ -19,7 +19,8 @@ export interface Damage {
 
 /**
  * Lets up to three devices of one account work on the same few notes while connections fail, apps
- * are killed and the server starts again, perhaps with an older state, then gives them time to come to an agreement. The seed decides everything.
+ * are killed and the server starts again, perhaps with an older state, then gives them time to come
+ * to an agreement. The seed decides everything.
  */
 export async function simulateSync(seed: number): Promise<Damage> {
   const random = new SeededRandom(seed)

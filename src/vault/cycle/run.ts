@@ -15,8 +15,8 @@ export interface SyncRun extends TransferSide {
   board: SyncStatusBoard
   maxFileBytes: number
   /**
-   * Sends one request. All answers are from one run of the server: its next one may have been given an
-   * older state, which what is known here no longer fits.
+   * Sends one request. All answers are from one run of the server: its next one may have been given
+   * an older state, which what is known here no longer fits.
    */
   ask(op: SyncOp, fields: Record<string, unknown>): Promise<AnySyncReply>
   /** Where a content of this size lies while it is on its way: among the notes, or in memory. */

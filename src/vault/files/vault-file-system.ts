@@ -96,11 +96,12 @@ export class VaultFileSystem {
     try {
       const base = resolvePath(folder)
       const entries = await this.files.list(this.vaultPath(base))
-      for (const { name } of entries) if (isUnfinished(name)) onUnfinished(`${base}/${name}`)
+      const pathOf = (name: string) => (base ? `${base}/${name}` : name)
+      for (const { name } of entries) if (isUnfinished(name)) onUnfinished(pathOf(name))
       const found = entries
         .filter(({ name }) => !isSkippedName(name))
         .map(async ({ name, ...entry }) => {
-          const path = base ? `${base}/${name}` : name
+          const path = pathOf(name)
           const inside =
             entry.isDirectory && recursive ? this.list(path, true, onError, onUnfinished) : []
           return [{ path, ...entry }, ...(await inside)]
