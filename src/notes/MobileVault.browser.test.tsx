@@ -242,6 +242,24 @@ test('a chat opens a note by its name alone', async () => {
   await expect.element(page.getByRole('heading', { name: 'deep' })).toBeVisible()
 })
 
+test('a note that a chat waits for does not open over one that was opened meanwhile', async () => {
+  const { client, vaultFS, openFromChat } = await openNotes({ 'Near.md': 'Here' })
+  const status = { ...(await client.getVaultSyncStatus()), mode: 'normal' as const }
+  vi.spyOn(client, 'getVaultSyncStatus').mockResolvedValue(status)
+  const watch = vi.spyOn(client, 'onVaultSyncStatusChanged')
+  await openFromChat('Late.md')
+  await expect.poll(() => watch).toHaveBeenCalled()
+  await row('Near').click()
+  await expect.element(title('Near')).toBeVisible()
+
+  await vaultFS.writeFileText('Late.md', 'There')
+  const hearStatus = watch.mock.lastCall![0]
+  for (const state of ['syncing', 'idle'] as const) hearStatus({ ...status, state })
+  // Longer than it takes to open a note.
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  await expect.element(title('Near')).toBeVisible()
+})
+
 test('a link opens its note that was made while the vault was being read', async () => {
   const { client, vaultFS } = await openNotes({ 'Plan.md': 'See [[Harbour]]' })
   const list = client.vaultList

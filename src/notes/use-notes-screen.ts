@@ -145,12 +145,14 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
       return files.at(written) ?? files.linked(written, { notePath: '', listedFolder: '' })[0]
     }
     const open = async (written: string) => {
+      const turn = ++asked.current
       let path = await find(written)
       if (!path && (await client.getVaultSyncStatus()).mode !== 'none') {
         // An agent in the cloud may have written it a moment ago.
         await nextSync(client)
         path = await find(written)
       }
+      if (turn !== asked.current) return
       if (!path) {
         await tell(t('vault.note_not_here', { name: vaultBasename(written).replace(/\.md$/i, '') }))
         return
