@@ -178,6 +178,7 @@ test('a setting shows its new value at once, is saved in its turn, and returns w
   expect(result.current.shown).toEqual({ wakes: true, sleeps: true })
   await act(async () => runs[2]!.resolve(''))
   expect(saved).toEqual([{ wakes: false }, { sleeps: false }, { wakes: true }])
+  expect(result.current).toMatchObject({ busy: false, error: 'Refused' })
 
   // A switch tapped three times ends where the last tap left it, and shows nothing else meanwhile.
   for (const wakes of [false, true, false]) {
