@@ -114,7 +114,7 @@ export function openClient(credentials: Credentials) {
   // The cloud chats, and what keeps them as the server has them.
   const listing = new ServerListing(turns)
   const questions = new CloudQuestions(chats, askUserStore)
-  const gone = new GoneChats(chats)
+  const gone = new GoneChats(account, chats)
   const sync = chatSync({ ...owners, questions, gone })
   const deletions = new CloudDeletions(account, chats)
   const registry = chatRegistry({ ...owners, listing, deletions, gone, sync })

@@ -1,5 +1,6 @@
 import type { ChatSession, MessageImage } from '@/foundation/records/chat-records'
 import { Listeners, type Unsubscribe } from '@/foundation/state/listeners'
+import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 
 /** What the user wrote in a chat that was deleted elsewhere before the server had it. */
@@ -11,10 +12,14 @@ export interface UnsentWords {
 
 /** Takes chats off this device that the server no longer has. */
 export class GoneChats {
-  private readonly waiting: UnsentWords[] = []
+  /** What was found before anybody listened, by the account that wrote it. */
+  private readonly waiting: { profileId: string; words: UnsentWords }[] = []
   private readonly listeners = new Listeners<UnsentWords>()
 
-  constructor(private readonly chats: ChatBook) {}
+  constructor(
+    private readonly account: Pick<Account, 'profileId'>,
+    private readonly chats: ChatBook,
+  ) {}
 
   remove(chat: ChatSession): void {
     const unsent = chat.messages.filter(({ role, clientDelivery }) =>
@@ -28,13 +33,15 @@ export class GoneChats {
       images: unsent.flatMap(({ images }) => images ?? []),
     }
     if (this.listeners.count > 0) this.listeners.notify(words)
-    else this.waiting.push(words)
+    else this.waiting.push({ profileId: this.account.profileId, words })
   }
 
-  /** What was found before anybody listened goes to the first listener, at once. */
+  /** What waits goes to the first listener, at once, unless another account has signed in since. */
   readonly onUnsentWords = (listener: (words: UnsentWords) => void): Unsubscribe => {
     const unsubscribe = this.listeners.add(listener)
-    for (const words of this.waiting.splice(0)) listener(words)
+    for (const { profileId, words } of this.waiting.splice(0)) {
+      if (profileId === this.account.profileId) listener(words)
+    }
     return unsubscribe
   }
 }
