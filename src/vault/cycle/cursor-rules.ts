@@ -86,5 +86,8 @@ export function shouldSkipPrivateSyncRetry(
   interval = PRIVATE_SYNC_RETRY_INTERVAL_MS,
   { manual = false } = {},
 ): boolean {
-  return failure !== undefined && !manual && now - failure.lastAttemptAt < interval
+  if (!failure || manual) return false
+  const sinceMs = now - failure.lastAttemptAt
+  // A time to come was noted while the clock was wrong.
+  return sinceMs >= 0 && sinceMs < interval
 }

@@ -15,6 +15,7 @@ import {
   shouldEnqueueDiffUpload,
   shouldFetchRemoteFileLocally,
   shouldFollowRemoteTombstone,
+  shouldSkipPrivateSyncRetry,
   shouldTreatBlobProbeAsPresent,
 } from './rules'
 
@@ -97,6 +98,16 @@ describe('the cursor after a pull', () => {
     const pull = { previousSyncSeq: 10, responseSyncSeq, changes: page, limit: 1000 }
     expect(resolveSyncCursorAfterPull(pull)).toEqual(expected)
   })
+})
+
+it.each([
+  ['a minute ago', 60_000, false, true],
+  ['a minute ago, and the user asks', 60_000, true, false],
+  ['ten minutes ago', 600_000, false, false],
+  ['by a clock that was wrong', -600_000, false, false],
+])('a failure of the private sync %s', (_, ago, manual, waits) => {
+  const failure = { failedAt: 0, lastAttemptAt: 1_000_000 - ago }
+  expect(shouldSkipPrivateSyncRetry(failure, 1_000_000, undefined, { manual })).toBe(waits)
 })
 
 describe('transferred content', () => {

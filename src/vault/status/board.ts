@@ -116,7 +116,8 @@ function createActivityReporter(
       pending = activity
       const waitMs = deliveredAt + THROTTLE_MS - now()
       if (force || waitMs <= 0) deliverPending()
-      else cancelTimer ??= schedule(deliverPending, waitMs)
+      // The clock may have been set back since.
+      else cancelTimer ??= schedule(deliverPending, Math.min(waitMs, THROTTLE_MS))
     },
     clear() {
       stopTimer()

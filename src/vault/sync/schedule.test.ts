@@ -39,6 +39,14 @@ it('keeps a second between the starts that the user asks for', () => {
   expect(startCycle).toHaveBeenCalledTimes(2)
 })
 
+it('lets nobody wait because the clock was set back', () => {
+  schedule.now()
+  vi.setSystemTime(Date.now() - 3_600_000)
+  schedule.now()
+  vi.advanceTimersByTime(1_000)
+  expect(startCycle).toHaveBeenCalledTimes(2)
+})
+
 it('starts a cycle every minute, every five seconds while a folder is open, and none once stopped', () => {
   schedule.restart()
   vi.advanceTimersByTime(120_000)

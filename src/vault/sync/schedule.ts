@@ -52,7 +52,9 @@ export class SyncSchedule {
   now(): void {
     const waitMs = this.lastManualAt + MANUAL_SPACING_MS - this.clock.now()
     if (waitMs > 0) {
-      this.cancelManual ??= this.clock.schedule(() => this.startManually(), waitMs)
+      // A clock that was set back would have the user wait for hours.
+      const spacingMs = Math.min(waitMs, MANUAL_SPACING_MS)
+      this.cancelManual ??= this.clock.schedule(() => this.startManually(), spacingMs)
       return
     }
     this.forgetEdits()
