@@ -1,0 +1,43 @@
+import { button, expect, openModule, signIn, test, write } from './orbel-app'
+import { playPhone } from './played-phone'
+
+test('on a phone, what was written and delivered is kept in its files', async ({ page }) => {
+  const phone = await playPhone(page)
+  await page.goto('/')
+  await button(page, 'Agree').tap()
+  await signIn(page)
+  await button(page, 'New chat').first().tap()
+  await write(page, '/play artifact')
+  await expect.poll(() => phone.calls).toContain('FileTransfer.downloadFile')
+  await page.reload()
+  await page.locator('.m-session-row', { hasText: '/play artifact' }).tap()
+  await page.getByRole('button', { name: /^report\.md Workspace/ }).tap()
+  await expect(page.getByRole('dialog').getByRole('heading', { name: 'Trip report' })).toBeVisible()
+})
+
+test("a link leads to its mini program, and the phone's Back step by step out of the app", async ({
+  page,
+}) => {
+  const phone = await playPhone(page)
+  const goBack = () => phone.tell('App', 'backButton', { canGoBack: false })
+  const title = page.getByRole('banner').getByRole('heading', { level: 1 })
+  await page.goto('/')
+  await button(page, 'Agree').tap()
+  await signIn(page)
+  await phone.tell('App', 'appUrlOpen', { url: 'orbel://miniprog/habits' })
+  await expect(page.getByRole('heading', { name: 'Habits' })).toBeVisible()
+  await goBack()
+  await expect(page.getByRole('heading', { name: 'Habits' })).toBeHidden()
+
+  await openModule(page, 'Settings')
+  await button(page, 'Delete Account').tap()
+  await goBack()
+  await expect(title).toHaveText('Settings')
+  await goBack()
+  await expect(title).toHaveText('Chat')
+  await goBack()
+  await expect(page.getByText('Press back again to exit')).toBeVisible()
+  expect(phone.calls).not.toContain('App.exitApp')
+  await goBack()
+  await expect.poll(() => phone.calls).toContain('App.exitApp')
+})
