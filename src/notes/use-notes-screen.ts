@@ -75,13 +75,13 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
 
   /** Every way to a file leads here: what is no text is never opened as one. */
   async function openEntry(entry: Pick<VaultListEntry, 'path' | 'name' | 'size'>): Promise<void> {
-    if (['note', 'text'].includes(vaultFileKind(entry.path))) return openNote(entry.path)
+    if (isText(entry.path)) return openNote(entry.path)
     const turn = ++asked.current
     if ((await viewer.openMedia(entry)) && turn === asked.current) await session.close()
   }
 
   async function openFile(path: string, heading?: string): Promise<void> {
-    if (['note', 'text'].includes(vaultFileKind(path))) return openNote(path, 'preview', heading)
+    if (isText(path)) return openNote(path, 'preview', heading)
     const size = await client.syncManager.vaultFS.stat(path).then(
       (entry) => entry.size,
       () => 0,
@@ -196,6 +196,8 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     images,
   }
 }
+
+const isText = (path: string) => ['note', 'text'].includes(vaultFileKind(path))
 
 function switcherNote(path: string): SwitcherNote {
   const title = vaultBasename(path).replace(/\.md$/i, '')
