@@ -11,6 +11,12 @@ test.each([
   [{ state: 'syncing' }, 'syncing', 'Syncing…', undefined],
   [{ state: 'error', lastError: 'x'.repeat(40) }, 'error', 'Sync failed', `${'x'.repeat(32)}…`],
   [{ state: 'error', lastError: 'No answer.' }, 'error', 'Sync failed', 'No answer.…'],
+  [
+    { state: 'error', lastError: 'TypeError: Failed to fetch' },
+    'error',
+    'Sync failed',
+    'Network unavailable. Please chec…',
+  ],
   [{ state: 'error' }, 'error', 'Sync failed', 'Tap to open settings'],
   [{ state: 'idle', ...at }, 'ok', 'Synced 09:05', undefined],
   [{ state: 'idle', ...at, missing: 2 }, 'ok', 'Synced 09:05', '2 files missing on the server'],

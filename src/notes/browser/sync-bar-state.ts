@@ -1,5 +1,6 @@
 import type { Locale } from '@/foundation/i18n/locale'
 import type { Translate } from '@/foundation/i18n/translate'
+import { failureText } from '@/foundation/network/failure-text'
 import { formatClock } from '@/foundation/time/time-format'
 import { cutText } from '@/foundation/values/cut-text'
 import type { SyncStatus } from '@/vault/status/facts'
@@ -49,7 +50,7 @@ export function syncBarState(
       label: t('vault.sync.failed'),
       tone: 'error',
       hint: lastError
-        ? `${cutText(lastError, ERROR_HINT_CHARS)}…`
+        ? `${cutText(failureText(t, lastError), ERROR_HINT_CHARS)}…`
         : t('mobile.vault.sync_open_settings'),
     }
   }
