@@ -8,11 +8,18 @@ test('on a phone, what was written and delivered is kept in its files', async ({
   await signIn(page)
   await button(page, 'New chat').first().tap()
   await write(page, '/play artifact')
-  await expect.poll(() => phone.calls).toContain('FileTransfer.downloadFile')
+  const file = page.getByRole('button', { name: /^report\.md Workspace/ })
+  const text = page.getByRole('dialog').getByRole('heading', { name: 'Trip report' })
+  await file.tap()
+  await expect(text).toBeVisible()
+  expect(phone.calls).toContain('FileTransfer.downloadFile')
+  await page.keyboard.press('Escape')
+  await expect(text).toBeHidden()
+
   await page.reload()
   await page.locator('.m-session-row', { hasText: '/play artifact' }).tap()
-  await page.getByRole('button', { name: /^report\.md Workspace/ }).tap()
-  await expect(page.getByRole('dialog').getByRole('heading', { name: 'Trip report' })).toBeVisible()
+  await file.tap()
+  await expect(text).toBeVisible()
 })
 
 test("a link leads to its mini program, and the phone's Back step by step out of the app", async ({
