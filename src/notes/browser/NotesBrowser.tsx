@@ -56,22 +56,22 @@ export function NotesBrowser({
         )}
         {folder && <h2 className="m-vault-title">{vaultBasename(folder)}</h2>}
         <IconButton label={t('vault.search')} aria-pressed={search.isOpen} onClick={search.toggle}>
-          <IconSearch />
+          <IconSearch size={20} />
         </IconButton>
         <IconButton
           label={t('vault.quick_switcher.hint')}
           onClick={() => void screen.openSwitcher()}
         >
-          <IconList />
+          <IconList size={20} />
         </IconButton>
         <IconButton label={t('vault.new_note')} onClick={() => actions.setNewEntry('file')}>
-          <IconFilePlus />
+          <IconFilePlus size={20} />
         </IconButton>
         <IconButton label={t('vault.new_folder')} onClick={() => actions.setNewEntry('folder')}>
-          <IconFolderPlus />
+          <IconFolderPlus size={20} />
         </IconButton>
         <IconButton label={t('mobile.vault.refresh')} onClick={screen.refresh}>
-          <IconRefresh />
+          <IconRefresh size={20} />
         </IconButton>
       </header>
       {search.isOpen && <VaultSearchForm search={search} />}
