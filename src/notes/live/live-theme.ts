@@ -21,7 +21,6 @@ export const livePreviewBaseTheme = EditorView.theme({
     '--cm-quote-color': 'var(--m-text)',
     paddingInline: '14px',
     background: 'color-mix(in srgb, var(--cm-callout-color) 12%, transparent)',
-    boxShadow: 'inset 3px 0 var(--cm-callout-color)',
   },
   '.cm-callout-warning, .cm-callout-question': calloutColor('--m-warning'),
   '.cm-callout-danger, .cm-callout-failure, .cm-callout-bug': calloutColor('--m-danger'),
