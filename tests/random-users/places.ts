@@ -61,7 +61,8 @@ export const PLACES: Place[] = [
     name: 'a note',
     async write(page, word) {
       await openNotes(page)
-      await makeNote(page, `Note of ${word}`)
+      // Its name, which the first line repeats, must not hold the word.
+      await makeNote(page, `Note ${word.replace('word', '')}`)
       await page.locator('.cm-content').press('Control+End')
       await page.keyboard.type(word)
       await expect(page.getByText('Saved', { exact: true })).toBeVisible()

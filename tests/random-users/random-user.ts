@@ -8,8 +8,15 @@ interface Target {
   y: number
 }
 
+interface Wish {
+  /** From 0 to below 1: which of the things that there are. */
+  choice: number
+  /** What to leave alone as long as there is anything else. */
+  known: string[]
+}
+
 /** Runs in the page. Gives one of the things that take a tap, if there is any. */
-function findTarget(choice: number): Target | undefined {
+function findTarget({ choice, known }: Wish): Target | undefined {
   const kinds =
     'a, button, input, select, textarea, summary, label, iframe, [role], [tabindex], [contenteditable=true]'
   const targets = [...document.querySelectorAll(kinds)].flatMap((element) => {
@@ -18,10 +25,13 @@ function findTarget(choice: number): Target | undefined {
     const hit = document.elementFromPoint(x, y)
     if (!hit || !(element.contains(hit) || hit.contains(element))) return []
     if (element.matches(':disabled, [role=status], [role=main], [role=img]')) return []
-    const name = element.getAttribute('aria-label') ?? element.textContent ?? ''
+    const label = element.closest('label') ?? element
+    const name = element.getAttribute('aria-label') ?? label.textContent ?? ''
     return [{ name: name.trim().slice(0, 40) || element.tagName, x, y }]
   })
-  return targets[Math.floor(choice * targets.length)]
+  const fresh = targets.filter(({ name }) => !known.includes(name))
+  const wanted = fresh.length > 0 ? fresh : targets
+  return wanted[Math.floor(choice * wanted.length)]
 }
 
 /** What would leave the test without its account, its program or its language. */
@@ -34,6 +44,7 @@ const FAULTS = [{ status: 500 }, { status: 503 }, { delayMs: 2000 }, { dropAfter
 /** Does one thing after the other without any plan. */
 export class RandomUser {
   readonly done: string[] = []
+  private readonly known: string[] = []
 
   constructor(
     private readonly server: OrbelServer,
@@ -56,6 +67,8 @@ export class RandomUser {
 
   private async target(page: Page): Promise<Target> {
     const choice = this.random(1000) / 1000
+    // Curious now and then: else they would stay where there is most to tap, in the lists.
+    const known = this.random(2) === 0 ? this.known : []
     let target: Target | undefined
     await expect(async () => {
       // Back has led out of the app.
@@ -64,10 +77,12 @@ export class RandomUser {
         await page.goto('/')
       }
       expect(await page.getByText('This screen stopped working.').count()).toBe(0)
-      target = await page.evaluate(findTarget, choice)
+      target = await page.evaluate(findTarget, { choice, known })
       expect(target, 'Something on the screen can be tapped').toBeDefined()
     }).toPass({ timeout: 60_000 })
-    return target as Target
+    const found = target as Target
+    this.known.push(found.name)
+    return found
   }
 
   private async tap(page: Page): Promise<void> {

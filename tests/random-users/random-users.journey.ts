@@ -15,10 +15,12 @@ import { RandomUser } from './random-user'
  */
 const SEED = Number(process.env.USER_SEED ?? 1)
 const ROUNDS = Number(process.env.USER_ROUNDS ?? 3)
-const STEPS = Number(process.env.USER_STEPS ?? 15)
+const STEPS = Number(process.env.USER_STEPS ?? 25)
 
 /** A minute: what the app does now and then may still wait to be done once more. */
 const REST_MS = 70_000
+
+const MODULES = ['Chat', 'Notes', 'Mini programs', 'Settings'] as const
 
 const INTERRUPTIONS: Record<string, (page: Page, context: BrowserContext) => Promise<Page>> = {
   async 'a reload'(page) {
@@ -76,7 +78,8 @@ test('whatever users do, the app goes on, keeps their words and comes to rest', 
     const isExpected = /^Failed to load resource|^WebSocket connection|^\[sync\]/.test(line.text())
     if (line.type() === 'error' && !isExpected) errors.push(line.text())
   })
-  context.on('dialog', (dialog) => dialog.accept())
+  // A page that is closed takes its dialog along.
+  context.on('dialog', (dialog) => dialog.accept().catch(() => undefined))
   // Links out of the app.
   context.on('page', (opened) => {
     void opened.opener().then((opener) => opener && opened.close())
@@ -90,9 +93,13 @@ test('whatever users do, the app goes on, keeps their words and comes to rest', 
 
   const random = randomNumbers(seed)
   const user = new RandomUser(server, random)
-  const choose = <Choice>(choices: Choice[]) => choices[random(choices.length)] as Choice
+  const choose = <Choice>(choices: readonly Choice[]) => choices[random(choices.length)] as Choice
   try {
     for (let round = 1; round <= ROUNDS; round++) {
+      const module = choose(MODULES)
+      user.done.push(`Open ${module}`)
+      await goHome(page)
+      await openModule(page, module)
       for (let step = 0; step < STEPS; step++) await user.act(page)
       server.faults.clear()
       await goHome(page)
