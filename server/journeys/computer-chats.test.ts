@@ -297,8 +297,7 @@ test('the password opens a computer without ever leaving the phone', async () =>
   expect(passwords.store.get().request).toBeNull()
 
   // A short loss of the line needs no password.
-  await phone.atDesk({ do: 'cut' })
-  await phone.until(({ isLinkLost }) => isLinkLost)
+  await phone.cutLine()
   await phone.until(({ linkStatus }) => linkStatus === 'online')
   await eventually(() => expect(phone.chat.core.link.getBoundDeviceId()).toBe('office'))
   expect(passwords.store.get().request).toBeNull()
@@ -347,8 +346,7 @@ test('a computer whose password the user does not give leaves the one before as 
   await phone.untilIdle()
   expect(await askedIn('empty')).toEqual(['/play think', 'And then?'])
 
-  await phone.atDesk({ do: 'cut' })
-  await phone.until(({ isLinkLost }) => isLinkLost)
+  await phone.cutLine()
   await eventually(() => expect(phone.chat.core.link.getBoundDeviceId()).toBe('studio'))
 })
 

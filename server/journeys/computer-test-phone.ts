@@ -69,6 +69,19 @@ export class ComputerPhone {
     this.unfollow()
   }
 
+  /** The line breaks. The phone has noticed then, and may have a new one already. */
+  async cutLine(): Promise<void> {
+    const noticed = new Promise<void>((resolve) => {
+      const stop = this.chat.core.store.subscribe(() => {
+        if (!this.state.isLinkLost) return
+        stop()
+        resolve()
+      })
+    })
+    await this.atDesk({ do: 'cut' })
+    await noticed
+  }
+
   /** Something happens at the computer itself, or to the line. */
   async atDesk(act: Record<string, unknown>): Promise<unknown> {
     const { webUrl, accessToken } = this.auth

@@ -34,20 +34,6 @@ export class QueuedTurns {
 
   constructor(private readonly owner: QueueOwner) {}
 
-  /** Where an earlier turn of its session waits, this one does too: what the host would say to it. */
-  postpone({
-    intentId,
-    sessionId,
-    expectedRevision: revision,
-  }: HarnessSubmitInput & { intentId: string }): HarnessSubmitResult | undefined {
-    for (const { held, reason, blockedByTurnId, ...intent } of this.intents.values()) {
-      if (intent.intentId === intentId) return undefined
-      if (held || intent.sessionId !== sessionId) continue
-      return { status: 'pending', intentId, sessionId, revision, reason, blockedByTurnId }
-    }
-    return undefined
-  }
-
   /** Follows what became of a submitted turn. */
   note(input: HarnessSubmitInput, result: HarnessSubmitResult, hostDeviceId: string | null): void {
     const { intentId } = result

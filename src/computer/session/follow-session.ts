@@ -14,8 +14,8 @@ function promptsOf(
   const { turnId, pendingAskUser: question, pendingPermission: request } = activeTurn ?? {}
   const isOpen = ({ id }: { id: string }) => !answeredPrompts.includes(id)
   return {
-    question: question && isOpen(question) ? question : null,
-    permission: turnId && request && isOpen(request) ? { turnId, request } : null,
+    ...(question && isOpen(question) && { question }),
+    ...(turnId && request && isOpen(request) && { permission: { turnId, request } }),
   }
 }
 
@@ -30,6 +30,8 @@ export function showOpened({ store }: Pick<ComputerCore, 'store'>, view: Harness
   store.set((state) => ({
     openSessionId: view.session.id,
     view,
+    question: null,
+    permission: null,
     ...promptsOf(view, state),
     failure: lastStreamError(view),
   }))
@@ -38,21 +40,27 @@ export function showOpened({ store }: Pick<ComputerCore, 'store'>, view: Harness
 /** Takes a whole view that came later, beside what has streamed in meanwhile. */
 function takePushedView(core: SessionCore, pushed: HarnessSessionView): void {
   const { store } = core
-  const { id, revision } = pushed.session
-  const { view, openSessionId, catalog, caughtUpTo } = store.get()
+  const { id } = pushed.session
+  const { view, openSessionId } = store.get()
   if (openSessionId !== id) return
   const isShown = view?.session.id === id
   const lastReply = pushed.messages.findLast(({ role }) => role === 'assistant')
   const failure = lastStreamError(pushed)
+  const asked = promptsOf(pushed, store.get())
   store.set({
     view: isShown ? mergeSessionSnapshot(view, pushed) : pushed,
-    ...(!(isShown && isBehind(pushed, view)) && promptsOf(pushed, store.get())),
+    ...(isShown && isBehind(pushed, view) ? asked : { question: null, permission: null, ...asked }),
     ...((failure || lastReply?.turnOutcome === 'complete') && { failure }),
   })
+  catchUp(core, pushed)
+}
+
+/** Where a view was long under way, what it lacks may not be told again: the host is asked once more. */
+function catchUp(core: SessionCore, { session: { id, revision } }: HarnessSessionView): void {
+  const { catalog, caughtUpTo } = core.store.get()
   const latest = catalog?.sessions.find((summary) => summary.id === id)?.revision ?? 0
-  // It was long under way, and what it lacks may not be told again.
   if (latest <= revision || latest === caughtUpTo) return
-  store.set({ caughtUpTo: latest })
+  core.store.set({ caughtUpTo: latest })
   void reopenSession(core, id)
 }
 
@@ -76,7 +84,9 @@ export function followSession(core: SessionCore): () => void {
       view.revision > record.revision ? mergeSessionSnapshot(view, record) : record,
     )
     const failure = lastStreamError(record)
-    if (failure && store.get().openSessionId === sessionId) store.set({ failure })
+    if (store.get().openSessionId !== sessionId) return
+    if (failure) store.set({ failure })
+    catchUp(core, record)
   }
 
   return link.subscribe({

@@ -1,0 +1,280 @@
+import { harnessBackoffMs } from '@/api/harness-frames'
+import { asText, isRecord, type JsonObject } from '@/foundation/values/json-values'
+import {
+  HarnessRequestError,
+  harnessAccessErrorText,
+  isRefusal,
+  LINK_TEXTS,
+  normalizeHarnessError,
+} from './harness-errors'
+import type { HarnessLink } from './harness-link'
+import type { HarnessCatalog, HarnessHost, HarnessPasswordPrompt } from './harness-records'
+import { readCatalog, readHosts } from './host-answers'
+import { bindWithProof } from './host-binding'
+import type { RequestOptions } from './pending-requests'
+
+const HOST_BIND_TIMEOUT_MS = 22_000
+
+interface BoundHostEvents {
+  /** The computers that are there. */
+  onPresence: (hosts: HarnessHost[]) => void
+  onCatalog: (catalog: HarnessCatalog) => void
+  /** Once, until the computer is there again. */
+  onOffline: (hostId: string, name: string) => void
+  /** `isOther`: than the one that was bound last. */
+  onBound: (isOther: boolean) => void
+  onPasswordSettled: (hostId: string) => void
+}
+
+export interface BoundOptions extends RequestOptions {
+  /** Only this computer may get it; the user may have gone to another one. */
+  hostId?: string
+  /** The app asks by itself: no reason to trouble the user with a password sheet. */
+  isUnasked?: boolean
+}
+
+/** Which of the user's computers the relay passes this phone's requests to, through every loss. */
+export class BoundHost {
+  boundDeviceId: string | null = null
+  preferredHostId: string | null = null
+  catalog: HarnessCatalog | null = null
+  private hosts: HarnessHost[] = []
+  private attachedHostName: string | null = null
+  /** Was bound last, and is still before the user. */
+  private subscribedHostId: string | null = null
+  private readonly announcedOffline = new Set<string>()
+  private readonly bindInflight = new Map<string, Promise<HarnessCatalog>>()
+  /** Whose password the user did not want to give. */
+  private readonly declinedHosts = new Set<string>()
+  private rebindTimer: ReturnType<typeof setTimeout> | undefined
+  private failedBinds = 0
+
+  constructor(
+    private readonly link: HarnessLink,
+    private readonly events: BoundHostEvents,
+    /** Resolves to null when the user gives up. */
+    private readonly promptPassword?: (prompt: HarnessPasswordPrompt) => Promise<string | null>,
+  ) {}
+
+  get online(): HarnessHost[] {
+    return this.hosts.filter(({ online }) => online)
+  }
+
+  /** Binds the computer that the user chose. */
+  bind(hostId: string): Promise<HarnessCatalog> {
+    this.declinedHosts.delete(hostId)
+    return this.bindPreferred(hostId)
+  }
+
+  /** Tries a computer that had gone offline. */
+  async recheck(hostId: string): Promise<HarnessCatalog> {
+    this.announcedOffline.delete(hostId)
+    this.preferredHostId = hostId
+    await this.connectAgain()
+    return this.bind(hostId)
+  }
+
+  /** The relay has forgotten with it whom this phone was bound to. */
+  loseSocket(): void {
+    this.boundDeviceId = null
+  }
+
+  /** Until the link is up again. */
+  rest(): void {
+    this.catalog = null
+    this.failedBinds = 0
+    clearTimeout(this.rebindTimer)
+  }
+
+  /** Sends a request to the bound computer, which may have to be bound first. */
+  async ask<Answer>(
+    type: string,
+    payload: unknown,
+    { isUnasked = false, hostId, ...options }: BoundOptions = {},
+  ): Promise<Answer> {
+    const request = async () => {
+      await this.ensureBound(isUnasked)
+      if (hostId && hostId !== this.boundDeviceId) {
+        throw normalizeHarnessError(new Error('host_offline'))
+      }
+      return this.link.request(type, payload, options)
+    }
+    const answer = await request().catch((error) => {
+      if (!(error instanceof HarnessRequestError) || error.code !== 'not_bound') throw error
+      this.boundDeviceId = null
+      return request()
+    })
+    return answer.payload as Answer
+  }
+
+  takeCatalog(catalog: HarnessCatalog): HarnessCatalog {
+    const taken = readCatalog(catalog)
+    this.catalog = taken
+    const host = this.hosts.find(({ deviceId }) => deviceId === taken.hostDeviceId)
+    if (host) this.attachedHostName = host.deviceName
+    this.events.onCatalog(taken)
+    return taken
+  }
+
+  receiveHosts(hosts: HarnessHost[]): void {
+    this.hosts = hosts
+    this.events.onPresence(this.online)
+    const { preferredHostId } = this
+    const isThere = this.online.some(({ deviceId }) => deviceId === preferredHostId)
+    if (preferredHostId && !isThere && this.attachedHostName) this.loseHost(preferredHostId)
+    this.rebindPreferred()
+  }
+
+  receiveHost({ online, ...update }: JsonObject): void {
+    const deviceId = asText(update.deviceId)
+    const [host] = readHosts([update.host])
+    const others = (id?: string) => this.hosts.filter((known) => known.deviceId !== id)
+    if (online === false && deviceId) {
+      const watched = [this.boundDeviceId, this.preferredHostId, this.catalog?.hostDeviceId]
+      const isWatched = watched.includes(deviceId)
+      const name = this.hostName(deviceId)
+      this.hosts = others(deviceId)
+      if (isWatched) this.loseHost(deviceId, name)
+    } else if (host) {
+      this.hosts = [...others(host.deviceId), host]
+      if (host.deviceId === this.preferredHostId) this.attachedHostName = host.deviceName
+    }
+    this.events.onPresence(this.online)
+    this.rebindPreferred()
+  }
+
+  /** Its password or its settings are others now. */
+  receiveAccessChange({ deviceId }: JsonObject): void {
+    if ((asText(deviceId) ?? this.boundDeviceId) !== this.boundDeviceId) return
+    this.boundDeviceId = null
+    this.rebindPreferred()
+  }
+
+  private async connectAgain(): Promise<void> {
+    const { auth, isLive } = this.link
+    if (!auth) throw new Error(LINK_TEXTS.connectFirst)
+    if (!isLive) await this.link.connect(auth)
+  }
+
+  private async ensureBound(isUnasked: boolean): Promise<void> {
+    if (!this.link.auth) throw new Error(LINK_TEXTS.chooseHost)
+    if (!this.link.isLive) {
+      this.boundDeviceId = null
+      await this.link.connect(this.link.auth)
+    }
+    // While another computer is being bound, nobody knows which of the two would get it.
+    const binding = this.bindInflight.get(this.preferredHostId ?? '')
+    if (this.boundDeviceId) await binding?.catch(() => undefined)
+    if (this.boundDeviceId) return
+    const [only, ...others] = this.hosts
+    const hostId = this.preferredHostId ?? (others.length === 0 ? only?.deviceId : undefined)
+    if (!hostId) throw new Error(LINK_TEXTS.chooseHost)
+    await (isUnasked ? this.bindPreferred(hostId) : this.bind(hostId))
+  }
+
+  private rebindPreferred(): void {
+    const { link, boundDeviceId, preferredHostId } = this
+    const isKnown = this.hosts.some(({ deviceId }) => deviceId === preferredHostId)
+    if (link.isClosed || !link.isLive || boundDeviceId || !preferredHostId || !isKnown) return
+    this.bindPreferred(preferredHostId).catch(() => undefined)
+  }
+
+  private bindPreferred(hostId: string): Promise<HarnessCatalog> {
+    this.preferredHostId = hostId
+    const inFlight = this.bindInflight.get(hostId)
+    if (inFlight) return inFlight
+    const bound = this.bindOnce(hostId).finally(() => this.bindInflight.delete(hostId))
+    this.bindInflight.set(hostId, bound)
+    bound.catch((error) => this.afterFailedBind(hostId, error))
+    return bound
+  }
+
+  private afterFailedBind(hostId: string, error: unknown): void {
+    const isOpenQuestion = error instanceof HarnessRequestError && !isRefusal(error)
+    const before = this.subscribedHostId
+    if (before && before !== hostId && this.preferredHostId === hostId) {
+      // The user still has the one before them.
+      this.preferredHostId = before
+      if (isOpenQuestion) this.boundDeviceId = null
+      else this.rebindPreferred()
+    }
+    if (isOpenQuestion) this.rebindLater()
+  }
+
+  /** The line may be fine by then, and no news of the computer would bring the binding back. */
+  private rebindLater(): void {
+    clearTimeout(this.rebindTimer)
+    this.rebindTimer = setTimeout(() => this.rebindPreferred(), harnessBackoffMs(this.failedBinds))
+    this.failedBinds += 1
+  }
+
+  private async bindOnce(hostId: string): Promise<HarnessCatalog> {
+    if (!this.link.isLive) await this.connectAgain()
+    let hasAsked = false
+    /** The user may have chosen another computer meanwhile. */
+    const checkIsWanted = () => {
+      if (this.preferredHostId !== hostId) throw passwordCancelled()
+    }
+    try {
+      const answer = await bindWithProof({
+        hostId,
+        phoneId: this.link.auth?.deviceId ?? '',
+        ask: (payload) => {
+          checkIsWanted()
+          const options = { timeLimitMs: HOST_BIND_TIMEOUT_MS, isBoundToSocket: true }
+          return this.link.request('host.bind', payload, options)
+        },
+        askPassword: (notice) => {
+          hasAsked = true
+          return this.askPassword({ hostDeviceId: hostId, hostName: this.hostName(hostId), notice })
+        },
+      })
+      checkIsWanted()
+      return this.takeBinding(answer.payload, hostId)
+    } finally {
+      if (hasAsked) this.events.onPasswordSettled(hostId)
+    }
+  }
+
+  private async askPassword(prompt: HarnessPasswordPrompt): Promise<string> {
+    const { hostDeviceId } = prompt
+    if (!this.promptPassword || this.declinedHosts.has(hostDeviceId)) {
+      const code = 'password_required'
+      throw new HarnessRequestError(harnessAccessErrorText(code, null) ?? '', code)
+    }
+    const password = await this.promptPassword(prompt)
+    if (password !== null) return password
+    this.declinedHosts.add(hostDeviceId)
+    throw passwordCancelled()
+  }
+
+  private takeBinding(payload: unknown, hostId: string): HarnessCatalog {
+    const told = isRecord(payload) ? payload : {}
+    const deviceId = asText(told.deviceId) ?? hostId
+    const catalog = (isRecord(told.catalog) ? told.catalog : {}) as unknown as HarnessCatalog
+    this.boundDeviceId = deviceId
+    this.failedBinds = 0
+    this.announcedOffline.delete(hostId)
+    const taken = this.takeCatalog({ ...catalog, hostDeviceId: catalog.hostDeviceId ?? deviceId })
+    const isOther = hostId !== this.subscribedHostId
+    this.subscribedHostId = hostId
+    this.events.onBound(isOther)
+    return taken
+  }
+
+  private loseHost(hostId: string, name = this.hostName(hostId)): void {
+    if (this.boundDeviceId === hostId) this.boundDeviceId = null
+    if (this.catalog?.hostDeviceId === hostId) this.catalog = null
+    if (this.announcedOffline.has(hostId)) return
+    this.announcedOffline.add(hostId)
+    this.events.onOffline(hostId, name)
+  }
+
+  private hostName(hostId: string): string {
+    const host = this.hosts.find(({ deviceId }) => deviceId === hostId)
+    return host?.deviceName ?? this.attachedHostName ?? LINK_TEXTS.unnamedHost
+  }
+}
+
+const passwordCancelled = () =>
+  new HarnessRequestError(LINK_TEXTS.passwordCancelled, 'password_cancelled')
