@@ -37,6 +37,9 @@ function findTarget({ choice, known }: Wish): Target | undefined {
 /** What would leave the test without its account, its program or its language. */
 const SPARED = /^(Delete Account|Delete mini program|中文)/
 
+/** What nobody should read: the end of a screen, and what the code failed to put into words. */
+const BROKEN = /This screen stopped working|\bTypeError\b|\[object |\bundefined\b|\bNaN\b/
+
 const KEYS = ['Tab', 'Tab', 'Enter', 'Escape', 'ArrowDown', 'ArrowLeft', 'Backspace', 'Control+a']
 const TEXTS = ['hello', '你好', '[[', '| a |\n', '/play ', '$x^2$', '<b>', '  ', '\n', '# ']
 const FAULTS = [{ status: 500 }, { status: 503 }, { delayMs: 2000 }, { dropAfterBytes: 100 }]
@@ -76,7 +79,7 @@ export class RandomUser {
         await page.context().setOffline(false)
         await page.goto('/')
       }
-      expect(await page.getByText('This screen stopped working.').count()).toBe(0)
+      expect(await page.getByText(BROKEN).allTextContents()).toEqual([])
       target = await page.evaluate(findTarget, { choice, known })
       expect(target, 'Something on the screen can be tapped').toBeDefined()
     }).toPass({ timeout: 60_000 })

@@ -20,7 +20,7 @@ const STEPS = Number(process.env.USER_STEPS ?? 25)
 /** A minute: what the app does now and then may still wait to be done once more. */
 const REST_MS = 70_000
 
-const MODULES = ['Chat', 'Notes', 'Mini programs', 'Settings'] as const
+const MODULES = ['Chat', 'Computer', 'Notes', 'Mini programs', 'Settings'] as const
 
 const INTERRUPTIONS: Record<string, (page: Page, context: BrowserContext) => Promise<Page>> = {
   async 'a reload'(page) {
@@ -99,7 +99,8 @@ test('whatever users do, the app goes on, keeps their words and comes to rest', 
       const module = choose(MODULES)
       user.done.push(`Open ${module}`)
       await goHome(page)
-      await openModule(page, module)
+      if (module === 'Computer') await page.getByRole('tab', { name: module }).tap()
+      else await openModule(page, module)
       for (let step = 0; step < STEPS; step++) await user.act(page)
       server.faults.clear()
       await goHome(page)
