@@ -6,7 +6,8 @@ import { listOf } from '@/foundation/values/record-reader'
 import { newChatSession } from './new-session'
 import { failRunningTools } from './own-messages'
 
-const STORED_CLOUD_ROWS = 200
+/** The server has the older ones of a cloud chat. */
+export const STORED_CLOUD_ROWS = 200
 
 /** The chats of the sessions file, put right where the last run was cut off. */
 export function readStoredSessions(text: string): ChatSession[] {
@@ -18,14 +19,20 @@ export function readStoredSessions(text: string): ChatSession[] {
 function restoreSession({ messages, cloudTranscript, ...fields }: StoredChat): ChatSession {
   const session = newChatSession(fields)
   session.messages = messages?.map(wholeMessage) ?? []
-  if (messages && cloudTranscript) {
-    const newest = trimTranscriptWindow(session.messages, cloudTranscript, STORED_CLOUD_ROWS)
-    session.messages = newest.rows
-    session.cloudTranscript = newest.cursor
-  }
+  if (messages && cloudTranscript) session.cloudTranscript = cloudTranscript
+  Object.assign(session, newestRows(session))
   session.messages = failUnsentMessages(session.messages)
   if (!session.cloudChat) endCutOffReply(session)
   return session
+}
+
+function newestRows({
+  messages,
+  cloudTranscript,
+}: ChatSession): Pick<ChatSession, 'messages' | 'cloudTranscript'> {
+  if (!cloudTranscript) return { messages }
+  const { rows, cursor } = trimTranscriptWindow(messages, cloudTranscript, STORED_CLOUD_ROWS)
+  return { messages: rows, cloudTranscript: cursor }
 }
 
 const wholeMessage = (message: ReceivedMessage): ChatMessage => ({
@@ -64,7 +71,8 @@ function endCutOffReply({ messages }: ChatSession): void {
  */
 export function* serializeSessionsForStorage(sessions: ChatSession[]): Generator<string> {
   let separator = '['
-  for (const { messages, ...marks } of sessions) {
+  for (const session of sessions) {
+    const { messages, ...marks } = { ...session, ...newestRows(session) }
     const rows = messages.map((message) => JSON.stringify(message))
     yield `${separator}${JSON.stringify(marks).slice(0, -1)},"messages":[`
     for (const [index, row] of rows.entries()) yield index ? `,${row}` : row

@@ -16,6 +16,7 @@ import type { CloudQuestions } from '../agents/cloud-questions'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
+import { STORED_CLOUD_ROWS } from '../chats/stored-chats'
 import { markChatProgress, type RunningTurns } from '../turns/running-turns'
 import type { GoneChats } from './gone-chats'
 import { isConnectionFailure, type RemoteChat, remoteOf, statusOf } from './remote-chat'
@@ -226,7 +227,8 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
       const older = prependOlderTranscriptPage(messages, cloudTranscript, page, messageOfServer)
       chat.messages = older.rows
       chat.cloudTranscript = older.cursor
-      chats.save()
+      // A longer chat is in the file as it was: that keeps the newest.
+      if (messages.length < STORED_CLOUD_ROWS) chats.save()
       if (older.needsSync) void refresh(chatId)
       return details.of(chat)
     },
