@@ -11,7 +11,7 @@ const NEAR_PX = 400
  * What is out of sight is drawn in turns of this length, with room for input between them. A piece that is
  * begun is ended, which may take several times as long.
  */
-const TURN_MS = 4
+const TURN_MS = 8
 
 const waiting = new Set<Waiting>()
 let isLookPlanned = false

@@ -1,7 +1,7 @@
 import { matchesOutsideCode } from './outside-code'
 
 /** Small enough to be drawn within a frame, large enough to hold a few paragraphs. */
-const PIECE_CHARS = 1500
+const PIECE_CHARS = 800
 /** Single paragraphs, lists and tables beyond this are cut too. */
 const PIECE_MAX_CHARS = 4000
 /** Footnotes stand below their piece, so that a text with footnotes is best left whole. */
