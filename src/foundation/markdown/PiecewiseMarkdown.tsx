@@ -136,7 +136,11 @@ const MarkdownPiece = memo(function MarkdownPiece({
   )
 })
 
+/** Nothing in it means anything but itself. Short messages are mostly such, and a chat has thousands. */
+const ONE_PLAIN_SENTENCE = /^\p{L}[\p{L}\p{M}\p{N} ,?!'’，？！、]*[.。…]?$/u
+
 function drawMarkdown(text: string, rules: MarkdownRules, listStart?: number): ReactNode {
+  if (ONE_PLAIN_SENTENCE.test(text)) return <p>{text}</p>
   const math = rules.math && hasFormula(text) ? loadedMath() : null
   try {
     return Markdown({

@@ -32,7 +32,8 @@ export interface RowWindow<Message extends ListedMessage> {
   hasOlder: boolean
   hasNewer: boolean
   /** What the rows that are not drawn take, as far as those that were can tell. */
-  estimate: () => { before: number; after: number }
+  heightBefore: () => number
+  heightAfter: () => number
   /** The height from a message to the first that is drawn; below zero if it is drawn itself. */
   heightFrom: (messageId: string) => number
   /** Draws what the user comes near to, and lets go of what lies far away. */
@@ -84,9 +85,8 @@ export function useRowWindow<Message extends ListedMessage>(
     hasOlder: start > 0,
     hasNewer: end < length,
     place: span.place,
-    estimate() {
-      return { before: sumOf(messages.slice(0, start)), after: sumOf(messages.slice(end)) }
-    },
+    heightBefore: () => sumOf(messages.slice(0, start)),
+    heightAfter: () => sumOf(messages.slice(end)),
     heightFrom(messageId) {
       const index = indexOf(messages, messageId)
       if (index < 0) return 0

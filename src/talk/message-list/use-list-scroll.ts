@@ -92,9 +92,9 @@ export function useListScroll(
     const { place, firstId } = before.current
     before.current = { place: drawn.place, firstId: drawn.rows[0]?.id }
     listScroll.hasOlder = drawn.hasOlder
-    rows.current.style.paddingBottom = drawn.hasNewer ? `${drawn.estimate().after}px` : ''
+    rows.current.style.paddingBottom = drawn.hasNewer ? `${drawn.heightAfter()}px` : ''
     if (place !== drawn.place) {
-      listScroll.reserve(drawn.estimate().before, { keepsPlace: false })
+      listScroll.reserve(drawn.heightBefore(), { keepsPlace: false })
     } else if (firstId && drawn.hasOlder) {
       // Before anybody measures: near its end, a list that is shorter for a moment moves up.
       const left = drawn.heightFrom(firstId)
@@ -110,7 +110,7 @@ export function useListScroll(
     listScroll.settle()
     // The room was a guess, and is wrong by now if it is used up, or left over before the oldest.
     const isUsedUp = drawn.hasOlder ? listScroll.space < LEAST_SPACE_PX : listScroll.space > 0
-    if (isUsedUp) listScroll.reserve(drawn.estimate().before, { keepsPlace: true })
+    if (isUsedUp) listScroll.reserve(drawn.heightBefore(), { keepsPlace: true })
   })
 
   // Who waits at the top for older messages scrolls no more when they are drawn, and may want the next.
