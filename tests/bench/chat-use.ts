@@ -44,7 +44,7 @@ export async function measureChats(page: Page): Promise<Result[]> {
 }
 
 export async function openChat(page: Page, title: string): Promise<void> {
-  await page.getByText(title, { exact: true }).first().click()
+  await page.getByText(title, { exact: true }).first().tap()
   await expect(page.getByRole('heading', { name: title })).toBeVisible()
 }
 
