@@ -32,12 +32,15 @@ test("a link leads to its mini program, and the phone's Back step by step out of
   await button(page, 'Agree').tap()
   await signIn(page)
   await phone.tell('App', 'appUrlOpen', { url: 'orbel://miniprog/habits' })
-  await expect(page.getByRole('heading', { name: 'Habits' })).toBeVisible()
+  // The first start asks for consent, above the page of the program: both have its name.
+  const program = page.getByRole('heading', { name: 'Habits' }).first()
+  await expect(program).toBeVisible()
   await goBack()
-  await expect(page.getByRole('heading', { name: 'Habits' })).toBeHidden()
+  await expect(program).toBeHidden()
 
   await openModule(page, 'Settings')
   await button(page, 'Delete Account').tap()
+  await expect(title).toHaveText('Delete Account')
   await goBack()
   await expect(title).toHaveText('Settings')
   await goBack()
