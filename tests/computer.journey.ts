@@ -69,7 +69,8 @@ test.describe('while an agent writes', () => {
   test('the user stops it, lets it go on, and asks anew', async ({ page }) => {
     await signIn(page)
     await openTask(page, 'Studio Mac', 'Ideas for Saturday')
-    await write(page, '/play long 20')
+    // So long that it is not over before a slow machine has pressed all these buttons.
+    await write(page, '/play long 60')
     const reply = page.locator('.m-message.is-assistant')
     await expect(reply).toContainText('river')
     await write(page, 'And on Sunday?')
@@ -84,6 +85,6 @@ test.describe('while an agent writes', () => {
     page.once('dialog', (question) => question.accept())
     await page.locator('.m-message-edit').getByRole('button', { name: '发送' }).tap()
     await expect(reply).toContainText('scripted model')
-    await expect(page.getByText('/play long 20')).toBeHidden()
+    await expect(page.getByText('/play long 60')).toBeHidden()
   })
 })
