@@ -1,6 +1,9 @@
 import { type IDBPDatabase, openDB } from 'idb'
 import type { Change, FileRecords } from './file-records.browser'
 
+/** Between two transactions of many small changes. Of notes that arrive, some ten come meanwhile. */
+const REST_MS = 50
+
 /** Some web views drop the connection while the app is in the background; the next call reopens it. */
 export class FileDatabase {
   private opened: Promise<IDBPDatabase<FileRecords>> | null = null
@@ -26,7 +29,7 @@ export class FileDatabase {
 
   /**
    * Work of which each part stands for itself. A transaction costs as much as many small changes, so
-   * what is asked for while one runs shares the next.
+   * what is asked for until the next one begins shares it.
    */
   changeTogether<Result>(work: (change: Change) => Promise<Result>): Promise<Result> {
     return new Promise((resolve, reject) => {
@@ -56,6 +59,7 @@ export class FileDatabase {
           for (const { reject } of group) reject(error)
         },
       )
+      await new Promise((resolve) => setTimeout(resolve, REST_MS))
     }
     this.isWorkingOff = false
   }

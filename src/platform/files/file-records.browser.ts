@@ -197,8 +197,13 @@ export function joinPieces(pieces: ArrayBuffer[]): Uint8Array<ArrayBuffer> {
   return joined
 }
 
+/** Another tab has another one. */
+const page = crypto.getRandomValues(new Uint32Array(4)).join('-')
+let contentCount = 0
+
 export function newContentId(): string {
-  return crypto.getRandomValues(new Uint32Array(4)).join('-')
+  contentCount += 1
+  return `${page}-${contentCount}`
 }
 
 export function piecesOf(contentId: string): IDBKeyRange {

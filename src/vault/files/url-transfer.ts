@@ -40,9 +40,10 @@ async function readBody(
   response: Response,
   onProgress?: () => void,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  const length = Number(response.headers.get('Content-Length') ?? Number.POSITIVE_INFINITY)
   // Whole in one go where nobody needs to hear of its progress.
-  if (!response.body || length <= SHORT_BYTES) return new Uint8Array(await response.arrayBuffer())
+  if (!response.body || lengthOf(response) <= SHORT_BYTES) {
+    return new Uint8Array(await response.arrayBuffer())
+  }
   const chunks: Uint8Array<ArrayBuffer>[] = []
   const reader = response.body.getReader()
   for (let part = await reader.read(); !part.done; part = await reader.read()) {
@@ -51,6 +52,9 @@ async function readBody(
   }
   return concatBytes(...chunks)
 }
+
+const lengthOf = ({ headers }: Response) =>
+  Number(headers.get('Content-Length') ?? Number.POSITIVE_INFINITY)
 
 export async function uploadFile(
   host: TransferHost,

@@ -29,6 +29,8 @@ interface ConnectionEvents {
 
 const HEADERS_LIFETIME_MS = 60_000
 
+const decoder = new TextDecoder()
+
 const WRITING_OPS: readonly SyncOp[] = ['begin_upload', 'commit', 'delete']
 
 /** The control channel to the server, under one access token. */
@@ -82,13 +84,13 @@ export class SyncConnection {
       this.send(frame, watch.signal),
     )
     if (!isSuccessStatus(status)) {
-      const text = new TextDecoder().decode(body)
+      const text = decoder.decode(body)
       this.maybeNotifyAuthFailure(parseJson(text))
       throw new SyncRequestError(`HTTP ${[status, statusText].filter(Boolean).join(' ')} - ${text}`)
     }
     const { payload } = await this.codec.unpack(body)
     signal.throwIfAborted()
-    return JSON.parse(new TextDecoder().decode(payload))
+    return JSON.parse(decoder.decode(payload))
   }
 
   private async send(

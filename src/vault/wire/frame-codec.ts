@@ -225,7 +225,9 @@ function cipherOf(frame: Bytes, tagBytes: number): AesGcmParams {
   }
 }
 
+const encoder = new TextEncoder()
+
 export function toBytes(payload: unknown): Bytes {
   if (payload instanceof Uint8Array) return new Uint8Array(payload)
-  return new TextEncoder().encode(typeof payload === 'string' ? payload : JSON.stringify(payload))
+  return encoder.encode(typeof payload === 'string' ? payload : JSON.stringify(payload))
 }

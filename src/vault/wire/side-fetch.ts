@@ -87,7 +87,9 @@ function toResponse({ status, statusText, headers, body }: Exclude<Answer, { err
     ok: status >= 200 && status < 300,
     status,
     statusText,
-    headers: new Headers(headers),
+    get headers() {
+      return new Headers(headers)
+    },
     body: null,
     arrayBuffer: async () => body,
     text: async () => new TextDecoder().decode(body),
