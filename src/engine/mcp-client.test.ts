@@ -66,6 +66,40 @@ test('a server without sessions, or with one that it goes on with, serves as wel
   expect(sent.at(-1)?.headers.has('mcp-session-id')).toBe(false)
 })
 
+test('calls go on in a new session, each once, when the server has forgotten theirs', async () => {
+  const client = createClient()
+  client.updateCredentials('https://server', 'token')
+  await settle()
+  let living = 's2'
+  answers.initialize = () => reply({ protocolVersion: 'x' }, { 'Mcp-Session-Id': 's2' })
+  answers['tools/call'] = (_, headers) =>
+    headers.get('mcp-session-id') === living ? reply({}) : new Response('', { status: 404 })
+  sent.length = 0
+  expect(await Promise.all([client.callTool('search', {}), client.callTool('search', {})])).toEqual(
+    [{}, {}],
+  )
+  expect(methods().toSorted()).toEqual([
+    'initialize',
+    'notifications/initialized',
+    ...Array(4).fill('tools/call'),
+    'tools/list',
+  ])
+
+  living = 'none'
+  sent.length = 0
+  await expect(client.callTool('search', {})).rejects.toThrow('MCP tools/call failed (404)')
+  expect(methods().filter((method) => method === 'tools/call')).toHaveLength(2)
+
+  // Whoever signs out meanwhile must not be connected again.
+  answers['tools/call'] = () => {
+    client.disconnect()
+    return new Response('', { status: 404 })
+  }
+  sent.length = 0
+  await expect(client.callTool('search', {})).rejects.toThrow('404')
+  expect(methods()).toEqual(['tools/call'])
+})
+
 test('a failed connection is tried again eleven times, and says each time that the account is refused', async () => {
   const client = createClient()
   const onAuthFailure = vi.fn()

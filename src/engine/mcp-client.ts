@@ -35,7 +35,14 @@ interface McpSession {
   state: 'connecting' | 'connected'
   /** Null when the server keeps no session. */
   id: string | null
+  /** The one in its place, after the server had forgotten it. */
+  heir?: Promise<McpSession>
 }
+
+const newSession = (): McpSession => ({ state: 'connecting', id: null })
+
+/** Servers may forget a session, as when they are started anew; the request has done nothing. */
+class ForgottenSessionError extends Error {}
 
 /** The tools that the server offers to local chats, over the Model Context Protocol. */
 export class McpClient {
@@ -100,8 +107,26 @@ export class McpClient {
   async callTool(name: string, args: JsonObject, signal?: AbortSignal): Promise<McpToolResult> {
     const session = this.#session
     if (session?.state !== 'connected') throw new Error('MCP client is not connected')
-    const params = { name, arguments: args }
-    return (await this.#request(session, 'tools/call', params, signal)) as McpToolResult
+    const call = (under: McpSession) =>
+      this.#request(under, 'tools/call', { name, arguments: args }, signal)
+    try {
+      return (await call(session)) as McpToolResult
+    } catch (error) {
+      if (!(error instanceof ForgottenSessionError)) throw error
+      const heir = await this.#heirOf(session)
+      // Meanwhile the user may have signed out, or in as somebody else.
+      if (!heir || heir !== this.#session || heir.state !== 'connected') throw error
+      return (await call(heir)) as McpToolResult
+    }
+  }
+
+  /** All calls that meet the loss of a session go on in the same new one. */
+  async #heirOf(lost: McpSession): Promise<McpSession | undefined> {
+    if (this.#session === lost) {
+      const heir = newSession()
+      lost.heir = this.#open(heir).then(() => heir)
+    }
+    return lost.heir
   }
 
   disconnect(): void {
@@ -118,8 +143,11 @@ export class McpClient {
 
   async connect(): Promise<void> {
     if (!this.#serverUrl || !this.#accessToken || this.#session) return
+    await this.#open(newSession())
+  }
+
+  async #open(session: McpSession): Promise<void> {
     clearTimeout(this.#reconnectTimer)
-    const session: McpSession = { state: 'connecting', id: null }
     this.#session = session
     console.info('[MCP] Initializing session at', this.#endpoint)
     try {
@@ -216,7 +244,8 @@ export class McpClient {
     const failure = isRefused && extractAuthFailure(parseJson(body))
     if (failure && this.#session === session) this.#onAuthFailure(failure)
     const reason = body || response.statusText
-    throw new Error(`MCP ${message.method} failed (${response.status}): ${reason}`)
+    const text = `MCP ${message.method} failed (${response.status}): ${reason}`
+    throw response.status === 404 && session.id ? new ForgottenSessionError(text) : new Error(text)
   }
 }
 
