@@ -251,6 +251,22 @@ describe('changes of a running turn', () => {
     expect(mirror.getItems('c1')).toMatchObject([told[0]])
   })
 
+  it('keep the reply of a file whose copy the app did not live to see', async () => {
+    vi.stubGlobal('fetch', (input: string) =>
+      input.startsWith('https://files/') ? new Promise(() => undefined) : answer(input),
+    )
+    const artifact = file('a.md')
+    void upsert(artifact)
+    await expect.poll(() => files.list(FOLDER).catch(() => [])).toHaveLength(1)
+
+    vi.stubGlobal('fetch', answer)
+    startMirror()
+    listing.artifacts = [artifact]
+    await mirror.reconcileSession(ids)
+    await settled()
+    expect(mirror.getItems('c1')).toMatchObject([{ downloadState: 'ready', messageId: 'm1' }])
+  })
+
   it.each([
     ['/workspace', 'Invalid workspace path'],
     ['/workspace/../x', 'Invalid workspace path'],

@@ -201,11 +201,15 @@ export class CloudWorkspaceMirror {
     const previousPath = previousArtifactPath(chat.items, artifact)
     if (previousPath) await chat.copies.remove(previousPath)
     const manifest = await readManifest(chat)
-    if (!isStreamOnlyArtifact(artifact)) return this.download(chat, artifact)
-
-    await removeStaleCopy(artifact, chat, manifest)
-    const items = this.setItem(chat, artifact, { downloadState: 'remote' })
-    await rememberCopy(chat, artifact, { notMirrored: true })
+    const isStreamed = isStreamOnlyArtifact(artifact)
+    if (isStreamed) await removeStaleCopy(artifact, chat, manifest)
+    const [, items] = await Promise.all([
+      // Before the download, which the app may not outlive: nobody else knows the file's reply.
+      rememberCopy(chat, artifact, { notMirrored: true }),
+      isStreamed
+        ? this.setItem(chat, artifact, { downloadState: 'remote' })
+        : this.download(chat, artifact),
+    ])
     return items
   }
 
