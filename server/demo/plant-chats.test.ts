@@ -3,11 +3,12 @@ import { getCloudSession, listCloudArtifacts, listCloudSessions } from '@/api/ch
 import { findDeliveryLinks } from '@/vault/workspace/delivery-links'
 import { signInTo, startTestServer } from '../test-server'
 
-test('every file that a demo chat links is there', async () => {
+test('demo chats have the files that they link, and times that put them in one order', async () => {
   const server = await startTestServer()
   const device = await signInTo(server)
   const { sessions } = await listCloudSessions(device)
   expect(sessions.filter(({ hasUnread }) => hasUnread)).toHaveLength(1)
+  expect(new Set(sessions.map(({ lastMessageAt }) => lastMessageAt)).size).toBe(sessions.length)
   for (const { id } of sessions) {
     const { messages } = await getCloudSession(device, id)
     const { artifacts } = await listCloudArtifacts(device, id)

@@ -18,10 +18,15 @@ export function plantDemoChats(core: ServerCore, account: Account): void {
   for (const chat of [tripChat, onboardingChat, loanChat, balconyChat]) plant(core, account, chat)
 }
 
+/** When each message of a demo chat was written. */
+export function messageTimes(hoursAgo: number): (index: number) => string {
+  const start = Date.now() - hoursAgo * HOUR_MS
+  return (index) => new Date(start + index * BETWEEN_MESSAGES_MS).toISOString()
+}
+
 function plant(core: ServerCore, account: Account, demo: DemoChat): void {
   const { chats, workspace } = core
-  const start = Date.now() - demo.hoursAgo * HOUR_MS
-  const timeOf = (step: number) => new Date(start + step * BETWEEN_MESSAGES_MS).toISOString()
+  const timeOf = messageTimes(demo.hoursAgo)
   const chat = chats.create(account.id, { title: demo.title, createdAt: timeOf(0) })
   for (const [path, text] of Object.entries(demo.files ?? {})) workspace.write(chat, path, text)
   demo.messages.forEach((message, index) => {

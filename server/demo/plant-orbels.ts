@@ -1,6 +1,7 @@
 import type { Account } from '../account/accounts'
 import type { ServerCore } from '../core/server-core'
 import { OrbelStore } from '../orbels/orbel-store'
+import { messageTimes } from './plant-chats'
 import { plantDemoMemory } from './plant-memory'
 
 interface DemoOrbel {
@@ -9,6 +10,8 @@ interface DemoOrbel {
   soul: string
   style: Record<string, number>
   skillIds: string[]
+  /** The app lists first whom the user talked with last. */
+  hoursAgo: number
   /** What was said in its home chat, the orbel first. */
   talk: string[]
 }
@@ -20,6 +23,7 @@ const ORBELS: DemoOrbel[] = [
     soul: 'You are an editor who loves plain words. Cut what says nothing, keep what sounds like the writer, and give the reason for each change in a few words. Never rewrite a text that is good enough.',
     style: { verbosity: 20, directness: 80 },
     skillIds: ['files', 'recall'],
+    hoursAgo: 2,
     talk: [
       "Hi, I'm Ada. Show me a text and tell me who will read it.",
       'A note to my neighbours: "I would like to kindly inform you that due to renovation works there may possibly be some noise on Saturday."',
@@ -32,6 +36,7 @@ const ORBELS: DemoOrbel[] = [
     soul: '你是一位会过日子的做饭搭子。先问冰箱里有什么，再给做法；步骤不超过五步，能省一个锅就省一个锅。不推销新厨具，也不讲大道理。',
     style: { warmth: 75, humor: 65 },
     skillIds: ['numbers'],
+    hoursAgo: 20,
     talk: [
       '你好，我是小满。冰箱里还剩什么？',
       '两个番茄、三个鸡蛋，还有昨天的米饭。',
@@ -45,7 +50,7 @@ export function plantDemoOrbels(core: ServerCore, account: Account): void {
   const { chats } = core
   const orbels = new OrbelStore(core)
   orbels.createButler(account)
-  for (const { name, avatarId, soul, style, skillIds, talk } of ORBELS) {
+  for (const { name, avatarId, soul, style, skillIds, hoursAgo, talk } of ORBELS) {
     const styleTraits = Object.entries(style).map(([dimensionId, value]) => ({
       dimensionId,
       value,
@@ -58,14 +63,17 @@ export function plantDemoOrbels(core: ServerCore, account: Account): void {
       timersEnabled: true,
     })
     const home = chats.get(account.id, homeSessionId)
+    const timeOf = messageTimes(hoursAgo)
     talk.forEach((content, index) => {
       const isReply = index % 2 === 0
       chats.add(home, {
         role: isReply ? 'assistant' : 'user',
         content,
+        createdAt: timeOf(index),
         ...(isReply && { turnOutcome: 'complete' }),
       })
     })
+    home.updatedAt = timeOf(talk.length)
     home.lastReadOrdinal = home.nextOrdinal - 1
     chats.save(home)
   }
