@@ -97,13 +97,36 @@ test('messages written during a reply go out in their order, each once', async (
   await phone.until(({ outbox }) => outbox.filter(({ note }) => note).length === 3)
   const [first, second, third] = phone.state.outbox
   phone.chat.sending.cancelQueued(third!)
-  phone.chat.sending.editQueued(second!)
-  expect(phone.chat.core.composer.get().draft).toBe('Second')
-  phone.chat.core.composer.set({ draft: 'Second, better' })
+  phone.chat.sending.editQueued(first!)
+  expect(phone.chat.core.composer.get().draft).toBe('First')
+  phone.chat.core.composer.set({ draft: 'First, better' })
   await phone.chat.sending.sendDraft()
 
+  // As they stand on the screen: what is written anew comes last.
   await phone.untilIdle()
-  expect(await askedIn('empty')).toEqual(['/play think', first!.content, 'Second, better'])
+  expect(await askedIn('empty')).toEqual(['/play think', second!.content, 'First, better'])
+})
+
+test('a message written just after a reply has ended stands behind those that waited for the end', async () => {
+  await start(1)
+  // As long as a queued message ever waits for its turn.
+  vi.spyOn(Math, 'random').mockReturnValue(0.99)
+  await phone.openTask('empty')
+  await phone.send('/play think')
+  await phone.send('First')
+  const ended = new Promise<void>((resolve) => {
+    const stop = phone.chat.core.link.subscribe({
+      turn({ event }) {
+        if (event.type !== 'done') return
+        stop()
+        resolve()
+      },
+    })
+  })
+  await ended
+  await phone.send('Second')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['/play think', 'First', 'Second'])
 })
 
 test('a message that was taken back before the computer had answered never goes out', async () => {

@@ -117,9 +117,10 @@ test('through every loss of the line, the phone ends with what the computer hold
     const other = new ComputerPhone(client, 'other')
     await phone.until(({ hosts }) => hosts.length > 0)
     await phone.chat.bindHost('studio')
-    await phone.chat.create()
-    const { id } = phone.state.view!.session
-    await other.openTask(id)
+    // On a busy machine the link may lose patience with the answer.
+    while (!phone.state.view) await phone.chat.create()
+    const { id } = phone.state.view.session
+    while (!other.state.view) await other.openTask(id)
     const { written, prompts } = await writeInBadConditions(phone, other, seed)
 
     const run = `seed ${seed}`

@@ -1,5 +1,6 @@
 import { harnessBackoffMs } from '@/api/harness-frames'
 import { asText, isRecord, type JsonObject } from '@/foundation/values/json-values'
+import { applyCatalogPatch } from './catalog-changes'
 import {
   HarnessRequestError,
   harnessAccessErrorText,
@@ -8,7 +9,12 @@ import {
   normalizeHarnessError,
 } from './harness-errors'
 import type { HarnessLink } from './harness-link'
-import type { HarnessCatalog, HarnessHost, HarnessPasswordPrompt } from './harness-records'
+import type {
+  CatalogPatch,
+  HarnessCatalog,
+  HarnessHost,
+  HarnessPasswordPrompt,
+} from './harness-records'
 import { readCatalog, readHosts } from './host-answers'
 import { bindWithProof } from './host-binding'
 import type { RequestOptions } from './pending-requests'
@@ -46,6 +52,8 @@ export class BoundHost {
   private readonly bindInflight = new Map<string, Promise<HarnessCatalog>>()
   /** Whose password the user did not want to give. */
   private readonly declinedHosts = new Set<string>()
+  /** They may overtake the answer to the binding, which then says how things were before. */
+  private patchesWhileBinding: CatalogPatch[] | null = null
   private rebindTimer: ReturnType<typeof setTimeout> | undefined
   private failedBinds = 0
 
@@ -114,6 +122,11 @@ export class BoundHost {
     if (host) this.attachedHostName = host.deviceName
     this.events.onCatalog(taken)
     return taken
+  }
+
+  takePatch(patch: CatalogPatch): void {
+    this.patchesWhileBinding?.push(patch)
+    if (this.catalog) this.takeCatalog(applyCatalogPatch(this.catalog, patch))
   }
 
   receiveHosts(hosts: HarnessHost[]): void {
@@ -221,6 +234,7 @@ export class BoundHost {
         phoneId: this.link.auth?.deviceId ?? '',
         ask: (payload) => {
           checkIsWanted()
+          this.patchesWhileBinding = []
           const options = { timeLimitMs: HOST_BIND_TIMEOUT_MS, isBoundToSocket: true }
           return this.link.request('host.bind', payload, options)
         },
@@ -232,6 +246,7 @@ export class BoundHost {
       checkIsWanted()
       return this.takeBinding(answer.payload, hostId)
     } finally {
+      this.patchesWhileBinding = null
       if (hasAsked) this.events.onPasswordSettled(hostId)
     }
   }
@@ -249,17 +264,25 @@ export class BoundHost {
   }
 
   private takeBinding(payload: unknown, hostId: string): HarnessCatalog {
-    const told = isRecord(payload) ? payload : {}
-    const deviceId = asText(told.deviceId) ?? hostId
-    const catalog = (isRecord(told.catalog) ? told.catalog : {}) as unknown as HarnessCatalog
+    const answer = isRecord(payload) ? payload : {}
+    const deviceId = asText(answer.deviceId) ?? hostId
+    const catalog = (isRecord(answer.catalog) ? answer.catalog : {}) as unknown as HarnessCatalog
     this.boundDeviceId = deviceId
     this.failedBinds = 0
     this.announcedOffline.delete(hostId)
-    const taken = this.takeCatalog({ ...catalog, hostDeviceId: catalog.hostDeviceId ?? deviceId })
+    const told = readCatalog({ ...catalog, hostDeviceId: catalog.hostDeviceId ?? deviceId })
+    const taken = this.takeCatalog(this.laterPatches(told).reduce(applyCatalogPatch, told))
     const isOther = hostId !== this.subscribedHostId
     this.subscribedHostId = hostId
     this.events.onBound(isOther)
     return taken
+  }
+
+  private laterPatches({ hostDeviceId, catalogEpoch }: HarnessCatalog): CatalogPatch[] {
+    // Until the relay has gone over to another computer, they are of the one before.
+    if (this.catalog && this.catalog.hostDeviceId !== hostDeviceId) return []
+    const patches = this.patchesWhileBinding ?? []
+    return patches.filter((patch) => (patch.catalogEpoch ?? 0) > catalogEpoch)
   }
 
   private loseHost(hostId: string, name = this.hostName(hostId)): void {

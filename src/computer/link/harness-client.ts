@@ -3,7 +3,6 @@ import { makeHarnessFrame } from '@/api/harness-frames'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { asText, isRecord } from '@/foundation/values/json-values'
 import { BoundHost } from './bound-host'
-import { applyCatalogPatch } from './catalog-changes'
 import {
   expectWorkspaceFile,
   type HarnessRequestError,
@@ -100,7 +99,7 @@ export class HarnessClient {
       getCatalog: this.getCatalog,
       canSubmit: () =>
         this.link.isLive && this.getBoundDeviceId() === this.getCatalog()?.hostDeviceId,
-      submit: (input, hostId) => this.submit(input, hostId),
+      submit: (input, hostId) => this.submitNow(input, hostId),
       onRefused: (error, intentId) => this.deliver('refused', error, intentId),
     })
   }
@@ -171,14 +170,33 @@ export class HarnessClient {
     return readSessionView(await this.host.ask('session.setChatPrefs', prefs))
   }
 
-  /** Fails while another computer is bound than the one that has the session. */
+  /**
+   * A message stands in line behind those of its session that wait already. Another beginning or end
+   * of a reply doesn't: the user means the messages as they are now. Fails while another computer is
+   * bound than the one that has the session.
+   */
   async submit(input: HarnessSubmitInput, hostId: string): Promise<HarnessSubmitResult> {
     const turn = { ...input, intentId: input.intentId ?? crypto.randomUUID() }
+    const isMessage = !input.rewindFromMessageId && !input.continueAssistantMessageId
+    const before = isMessage && this.queue.lastBefore(turn, hostId)
+    if (!before) return this.submitNow(turn, hostId)
+    const { intentId, sessionId } = turn
+    const { reason, expectedRevision: revision } = before
+    const result = { status: 'pending', intentId, sessionId, revision, reason } as const
+    this.queue.note(turn, result, hostId)
+    this.deliver('submit', result, turn)
+    return result
+  }
+
+  private async submitNow(
+    turn: HarnessSubmitInput & { intentId: string },
+    hostId: string,
+  ): Promise<HarnessSubmitResult> {
     const { catalog } = this.host
     const told = await this.host.ask<HarnessSubmitResult>('turn.submit', turn, { hostId })
     const result = { ...told, intentId: told.intentId ?? turn.intentId }
-    this.queue.note(input, result, hostId)
-    this.deliver('submit', result, input)
+    this.queue.note(turn, result, hostId)
+    this.deliver('submit', result, turn)
     // Its turn may have come while the answer was on its way.
     if (this.host.catalog !== catalog) this.queue.retry()
     return result
@@ -270,9 +288,8 @@ export class HarnessClient {
         break
       }
       case 'catalog.patch': {
-        const { catalog } = this.host
         const patch = readCatalogPatch(payload)
-        if (catalog && patch) this.host.takeCatalog(applyCatalogPatch(catalog, patch))
+        if (patch) this.host.takePatch(patch)
         break
       }
       case 'session.snapshot':

@@ -18,7 +18,10 @@ interface QueueOwner {
   getCatalog: () => HarnessCatalog | null
   /** False while the link is down: a queued turn must not bring it back by itself. */
   canSubmit: () => boolean
-  submit: (input: HarnessSubmitInput, hostDeviceId: string) => Promise<unknown>
+  submit: (
+    input: HarnessSubmitInput & { intentId: string },
+    hostDeviceId: string,
+  ) => Promise<unknown>
   /** It is no longer queued. */
   onRefused: (error: HarnessRequestError, intentId: string) => void
 }
@@ -42,7 +45,9 @@ export class QueuedTurns {
       return
     }
     const { revision, blockedByTurnId, reason } = result
-    const { isUnderWay = false, wasMissed = false } = this.intents.get(intentId) ?? {}
+    const { isUnderWay = false, wasMissed = false, held } = this.intents.get(intentId) ?? {}
+    // Written anew, it stands behind what was written meanwhile, as on the screen.
+    if (held) this.intents.delete(intentId)
     this.intents.set(intentId, {
       ...input,
       intentId,
@@ -56,14 +61,31 @@ export class QueuedTurns {
     })
   }
 
+  /** Which queued turn a message written now has to follow. */
+  lastBefore(
+    { sessionId, intentId }: Pick<HarnessSubmitInput, 'sessionId' | 'intentId'>,
+    hostDeviceId: string,
+  ): Readonly<HarnessIntent> | undefined {
+    return [...this.intents.values()].findLast(
+      (intent) =>
+        intent.sessionId === sessionId &&
+        intent.hostDeviceId === hostDeviceId &&
+        intent.intentId !== intentId &&
+        !intent.held,
+    )
+  }
+
   drop(intentId: string): void {
     this.intents.delete(intentId)
+    this.retry()
   }
 
   /** Gives whether the host may have it by now. */
   hold(intentId: string, held: boolean): boolean {
     const intent = this.intents.get(intentId)
     if (intent) intent.held = held
+    // Those behind it need not wait for it any more.
+    this.retry()
     return intent?.isUnderWay ?? false
   }
 
@@ -102,6 +124,7 @@ export class QueuedTurns {
         if (isRefusal(error)) {
           this.intents.delete(intentId)
           this.owner.onRefused(error, intentId)
+          this.retry()
           return
         }
         this.retryLater()

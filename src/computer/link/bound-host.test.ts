@@ -1,0 +1,22 @@
+import { expect, test, vi } from 'vitest'
+import { BoundHost } from './bound-host'
+import type { HarnessLink } from './harness-link'
+import type { CatalogPatch } from './harness-records'
+
+const patch = (catalogEpoch: number, title: string) =>
+  ({ catalogEpoch, upsertSessions: [{ id: 'task', title }] }) as CatalogPatch
+
+test('news that overtakes the answer to a binding outlives it', async () => {
+  let answer = (_: unknown): void => undefined
+  const request = () => new Promise((resolve) => (answer = resolve))
+  const link = { isLive: true, auth: { deviceId: 'phone' }, request } as unknown as HarnessLink
+  const events = { onPresence: vi.fn(), onCatalog: vi.fn(), onOffline: vi.fn(), onBound: vi.fn() }
+  const host = new BoundHost(link, { ...events, onPasswordSettled: vi.fn() })
+
+  const bound = host.bind('studio')
+  host.takePatch(patch(6, 'Old'))
+  host.takePatch(patch(8, 'New'))
+  const catalog = { catalogEpoch: 7, sessions: [{ id: 'task', title: 'Told' }] }
+  answer({ payload: { deviceId: 'studio', catalog } })
+  expect(await bound).toMatchObject({ catalogEpoch: 8, sessions: [{ title: 'New' }] })
+})
