@@ -3,7 +3,7 @@ import { renderHook } from 'vitest-browser-react'
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import type { SessionDetail } from '@/client/chats/session-records'
 import { chatOf, message, testScreen } from '../state/test-core'
-import { useOpenChat } from './use-open-chat'
+import { useOlderPages, useOpenChat } from './use-open-chat'
 
 /** A cloud chat is being opened; the test decides when and how it arrives. */
 async function openChat(...stored: SessionDetail[]) {
@@ -91,4 +91,14 @@ test('a chat counts as replying exactly while its turn runs in the client', asyn
   running.delete('c1')
   update(written)
   expect(state().streamingBySession).toEqual({})
+})
+
+test('a server that fails is not asked for older messages with each frame of a flick', async () => {
+  const loadOlderMessages = vi.fn().mockRejectedValue(new CloudChatApiError('Offline', 0))
+  const { core } = testScreen([written], { loadOlderMessages })
+  const { result } = await renderHook(() => useOlderPages(core))
+  void result.current()
+  await new Promise((resolve) => setTimeout(resolve))
+  void result.current()
+  expect(loadOlderMessages).toHaveBeenCalledOnce()
 })

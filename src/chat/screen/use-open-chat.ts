@@ -8,6 +8,9 @@ import type { ChatScreenCore } from '../state/chat-screen-core'
 import { holdsHistory, type OpenChatLoad } from '../state/chat-screen-state'
 import { followClientTurn } from '../turns/running-turns'
 
+/** As long as a flick may run on. */
+const REST_AFTER_FAILURE_MS = 2000
+
 /** Loads the chat that the user opens, and keeps the screen's copy in step with the client's. */
 export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
   const { client, store } = core
@@ -102,6 +105,8 @@ export function useOlderPages({ client, store, takeOver }: ChatScreenCore): () =
       if (chat) takeOver(chat)
     } catch (error) {
       console.warn('[transcript] load older failed:', error)
+      // Near the oldest message, the list asks with each frame in which it moves.
+      await new Promise((resolve) => setTimeout(resolve, REST_AFTER_FAILURE_MS))
     } finally {
       store.set({ loadingOlderId: null })
     }
