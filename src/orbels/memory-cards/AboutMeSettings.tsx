@@ -76,8 +76,9 @@ function AddCard({ onAdded }: { onAdded: (item: MemoryCardItem) => void }) {
   const adding = useAction(async () => {
     const item = { content: text.trim(), ...(key && { key }) }
     onAdded(await client.addAboutMeItem(item).catch(failReadably(t, 'memory_cards.save_failed')))
-    setText('')
-    setKey('')
+    // Who writes on meanwhile has begun the next one.
+    setText((now) => (now === text ? '' : now))
+    setKey((now) => (now === key ? '' : now))
   })
 
   return (

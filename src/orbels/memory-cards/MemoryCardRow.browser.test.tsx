@@ -53,3 +53,17 @@ test('only a text that has changed is sent', async () => {
   }
   expect(update).toHaveBeenCalledExactlyOnceWith('1', { content: 'Lives by the sea' })
 })
+
+test('words that are added while a text is being saved stay to be saved', async () => {
+  const update = await open({})
+  let answer = (_: MemoryCardItem): void => undefined
+  update.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)))
+  await button('Edit').click()
+  const text = page.getByRole('textbox')
+  await text.fill('Lives by the sea')
+  await button('Save').click()
+  await text.fill('Lives by the sea, in winter too')
+  answer(CARD)
+  await expect.element(button('Save')).toBeEnabled()
+  await expect.element(text).toHaveValue('Lives by the sea, in winter too')
+})

@@ -38,7 +38,9 @@ export function MemoryCardRow({ item, allowVisibility, onChanged, onRemoved }: M
 
   async function saveDraft(): Promise<void> {
     const content = draft?.trim()
-    if (!content || content === item.content || (await change({ content }))) setDraft(null)
+    const isSaved = !content || content === item.content || (await change({ content }))
+    // Words that were added meanwhile are still to be saved.
+    if (isSaved) setDraft((now) => (now === draft ? null : now))
   }
 
   const remove = () =>
