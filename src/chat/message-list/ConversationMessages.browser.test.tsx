@@ -3,6 +3,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { SIGNED_OUT, type UserRecord } from '@/client/account/auth-records'
 import { ClientProvider } from '@/client/ClientProvider'
+import type { SessionDetail } from '@/client/chats/session-records'
 import type { MobileClient } from '@/client/mobile-client'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import type { ChatMessage } from '@/foundation/records/chat-records'
@@ -18,7 +19,11 @@ const english = { preference: 'en', resolved: 'en' } as const
 afterEach(() => vi.useRealTimers())
 
 /** Shows a chat; without messages a new one. */
-async function showChat(messages?: ChatMessage[], state: Partial<ChatScreenState> = {}) {
+async function showChat(
+  messages?: ChatMessage[],
+  state: Partial<ChatScreenState> = {},
+  chat: Partial<SessionDetail> = {},
+) {
   const members: Partial<MobileClient> = {
     canUseCloudChat: () => true,
     setPreferCloudChat: vi.fn(),
@@ -26,7 +31,7 @@ async function showChat(messages?: ChatMessage[], state: Partial<ChatScreenState
     onAuthStateChanged: () => () => undefined,
     getEnvConfig: async () => ({ isDev: false, currentEnvironment: 'prod', environments: {} }),
   }
-  const { core, client } = testScreen(messages ? [chatOf('c', messages)] : [], members)
+  const { core, client } = testScreen(messages ? [chatOf('c', messages, chat)] : [], members)
   core.store.set(state)
   const composer = { store: createStore({ draft: 'An old draft' }), openEdit: vi.fn(), models: [] }
   const screen = {
@@ -102,6 +107,18 @@ test('only messages that say something have a row, and the reply that is to come
   expect(rows()).toEqual(['u1'])
   core.store.set({ streamingBySession: { c: 'a4' } })
   await expect.poll(rows).toEqual(['u1', 'a4'])
+})
+
+test('a conversation that a messenger leads can be copied, not changed', async () => {
+  const all = [message('u1', { content: 'Hi' }), message('a1', { content: 'Hello' })]
+  const offered = () =>
+    page
+      .getByRole('article')
+      .getByRole('button')
+      .elements()
+      .map((button) => button.title)
+  await showChat(all, {}, { cloudChat: true, channelLane: 'wechat' })
+  await expect.poll(offered).toEqual(['Copy', 'Copy'])
 })
 
 test.each([

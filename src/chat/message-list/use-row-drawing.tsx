@@ -20,6 +20,7 @@ import { isPeerOrigin, parsePeerTip } from '@/talk/message/peer-tip'
 import { MessageUserAvatar } from '@/talk/message/UserAvatar'
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel, knownOrbel } from '../state/chat-orbel'
+import { isReadOnly } from '../state/chat-screen-state'
 import { MessageEditForm } from './MessageEditForm'
 import { messageSnippet } from './message-snippet'
 import type { ShownMessages } from './use-shown-messages'
@@ -90,12 +91,12 @@ export function useRowDrawing(
         orbelChatId={isCloud && chat.orbelId ? chat.id : undefined}
         cloudArts={filesByMessage.get(msg.id) ?? NO_FILES}
         freeChatEnabled={isFreeChat(chat, settings)}
-        canEdit={!isStreaming}
+        canEdit={!isStreaming && !isReadOnly(chat)}
         userAvatar={avatars.user}
         assistantAvatar={avatars.assistant}
         models={composer.models}
         actions={actions}
-        reactable={isCloud && !chat?.groupHub}
+        reactable={isCloud && !chat?.groupHub && !isReadOnly(chat)}
         {...(isCloud && quoteOf(msg, messages, t))}
         latestUserReplyAt={msg.interactions ? latestUserMessageTime(chat?.messages ?? []) : 0}
       />

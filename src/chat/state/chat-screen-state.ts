@@ -44,6 +44,10 @@ export interface ChatScreenState extends ChatTurnUiState {
 export const shownChat = ({ openChat, selectedId }: ChatScreenState): SessionDetail | null =>
   openChat?.id === (selectedId ?? NEW_CHAT_ID) ? openChat : null
 
+/** What a mini program or a messenger leads can only be read here. */
+export const isReadOnly = (chat: SessionDetail | null | undefined): boolean =>
+  chat?.miniprogTask === true || Boolean(chat?.channelLane)
+
 /** What the next message answers; nothing once it is no longer in the chat. */
 export function quotedMessage(state: ChatScreenState): ChatMessage | undefined {
   const { quote } = state

@@ -4,7 +4,12 @@ import { ask } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { type ChatScreenState, NEW_CHAT_ID, shownChat } from '../state/chat-screen-state'
+import {
+  type ChatScreenState,
+  isReadOnly,
+  NEW_CHAT_ID,
+  shownChat,
+} from '../state/chat-screen-state'
 import { endTurn, withEntry, withoutEntry } from '../state/turn-state'
 import type { ChatErrors } from './chat-error-notice'
 import { followClientTurn, startTurn } from './running-turns'
@@ -19,7 +24,7 @@ export interface ReplyControl {
 /** The reply of the open chat that stopped short and can be written on. */
 export function continuableReply(state: ChatScreenState): ChatMessage | undefined {
   const chat = shownChat(state)
-  if (!chat) return undefined
+  if (!chat || isReadOnly(chat)) return undefined
   const isStreaming = chat.id in state.streamingBySession
   // A cloud reply that failed or was stopped is answered by a new message instead.
   return chat.cloudChat
