@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react'
 import '../styles/index.css'
 import { pushBackHandler, runBackHandlers } from '../layout/back-handlers'
 import { MenuButton } from '../widgets/MenuButton'
+import { useStrayTapGuard } from '../widgets/use-stray-tap-guard'
 import { ModalDialog } from './ModalDialog'
 
 function Screen({ busy = false }) {
@@ -132,4 +133,19 @@ test('a dialog of a higher level stays on top of one that opens later', async ()
   runBackHandlers()
   expect(onClose.permission).toHaveBeenCalledTimes(2)
   expect(onClose.other).not.toHaveBeenCalled()
+})
+
+/** As in the app, whose frame looks out for stray taps. */
+const GuardedScreen = () => (
+  <div role="presentation" onClickCapture={useStrayTapGuard()}>
+    <Screen />
+  </div>
+)
+
+test('the second half of a double tap does not close what the first has opened', async () => {
+  await render(<GuardedScreen />)
+  await opener().dblClick()
+  await expect.element(rename()).toBeVisible()
+  await userEvent.click(document.body, { position: { x: 200, y: 5 }, force: true })
+  await expect.element(rename()).not.toBeInTheDocument()
 })

@@ -12,8 +12,8 @@ interface Tap {
 
 /**
  * The second of two quick taps on "Send" lands on the "Stop" that has taken its place, that on "Back"
- * on what the next screen has there. Nobody means that, so a tap is ignored where a button was tapped
- * just before and has gone.
+ * on what the next screen has there, that on "Delete" on the dialog that asks. Nobody means that, so a
+ * tap is ignored where a button was tapped just before and has gone or is covered.
  */
 export function useStrayTapGuard(): (event: MouseEvent) => void {
   const last = useRef<Tap | null>(null)
@@ -32,6 +32,7 @@ export function useStrayTapGuard(): (event: MouseEvent) => void {
 }
 
 const isStray = (before: Tap, { at, x, y }: Omit<Tap, 'button'>): boolean =>
-  before.button?.isConnected === false &&
+  before.button !== null &&
   at - before.at < DOUBLE_TAP_MS &&
-  Math.hypot(x - before.x, y - before.y) < DOUBLE_TAP_PX
+  Math.hypot(x - before.x, y - before.y) < DOUBLE_TAP_PX &&
+  !before.button.contains(document.elementFromPoint(before.x, before.y))
