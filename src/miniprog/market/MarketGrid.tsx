@@ -21,13 +21,24 @@ export function MiniprogMarketGrid({ host, onOpen }: MiniprogMarketGridProps) {
   const { data: items, error, reload } = useLoad('miniprog-market', MiniprogClient.marketList)
   const [openPkg, setOpenPkg] = useState<string | null>(null)
 
-  if (error) return <Banner tone="danger">{error}</Banner>
-  if (!items) return <Placeholder>{t('miniprog.loading')}</Placeholder>
+  if (!items && !error) return <Placeholder>{t('miniprog.loading')}</Placeholder>
   return (
     <>
-      {items.length === 0 && <Placeholder>{t('miniprog.market.empty')}</Placeholder>}
+      {error && (
+        <Banner
+          tone="danger"
+          action={
+            <button type="button" className="m-button is-small" onClick={() => void reload()}>
+              {t('miniprog.retry')}
+            </button>
+          }
+        >
+          {error}
+        </Banner>
+      )}
+      {items?.length === 0 && <Placeholder>{t('miniprog.market.empty')}</Placeholder>}
       <ul className="m-program-grid">
-        {items.map((item) => {
+        {items?.map((item) => {
           const badge = badgeOf(item)
           return (
             <li key={item.pkg} className="m-program">

@@ -73,3 +73,14 @@ test('a program of the market can be read about and tried, without the account',
   await dialog.getByRole('radio', { name: 'Try it' }).click()
   await expect.element(screen.getByText('TRIAL_ONLY: Available after you install')).toBeVisible()
 })
+
+test('a market that could not be loaded can be tried again', async () => {
+  const answer = ANSWERS['GET /market']
+  ANSWERS['GET /market'] = {}
+  await screen.getByRole('radio', { name: 'Market' }).click()
+  const retry = screen.getByRole('button', { name: 'Retry' })
+  await expect.element(retry).toBeVisible()
+  ANSWERS['GET /market'] = answer
+  await retry.click()
+  await expect.element(screen.getByRole('button', { name: /Habits/ })).toBeVisible()
+})
