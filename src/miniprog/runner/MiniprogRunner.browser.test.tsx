@@ -18,7 +18,7 @@ const PAGE = `<input id="field"><script>
   const got = []
   addEventListener('message', ({ data }) => {
     if (data.__orbel !== token || data.id === 2) return
-    got.push(data.event ?? data.error?.code ?? data.value)
+    got.push(data.event ?? data.error?.message ?? data.value)
     const text = field.value + ': ' + got.join(', ')
     send({ type: 'call', id: 2, method: 'ui.setTitle', params: { text } })
   })
@@ -89,6 +89,19 @@ test('the page goes on behind the other tabs, and keeps what it has', async () =
   await screen.getByRole('tab', { name: 'Page' }).click()
   document.dispatchEvent(new CustomEvent(MINIPROG_SHOW_EVENT))
   await expect.element(title).toHaveTextContent('task.run: done, show')
+})
+
+test('a page hears in words that the network is gone', async () => {
+  const answerOthers = miniprogRequest.getMockImplementation()
+  const lost = { ok: false, status: 0, error: 'Failed to fetch', code: 'NETWORK_ERROR' }
+  miniprogRequest.mockImplementation((request: MiniprogRequest) =>
+    asPlainObject(request.body)?.method === 'data.read' ? lost : answerOthers?.(request),
+  )
+  await openRunner()
+  const title = screen.getByRole('heading', { level: 1 })
+  await expect.element(title).toHaveTextContent('Own')
+  await screen.frameLocator(screen.getByTitle('Own')).getByRole('textbox').fill('data.read')
+  await expect.element(title).toHaveTextContent('data.read: Network unavailable')
 })
 
 test('a slow deletion leaves the user where they have gone meanwhile', async () => {

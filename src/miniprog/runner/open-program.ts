@@ -1,3 +1,4 @@
+import { failureText } from '@/foundation/network/failure-text'
 import type { ReachabilityState } from '@/foundation/network/reachability'
 import { createStore } from '@/foundation/state/store'
 import { currentResolvedTheme } from '@/foundation/theme/theme'
@@ -189,7 +190,9 @@ export class OpenProgram {
       if (error instanceof CallAbandoned || !isThere()) return
       const failure = toBridgeError(error)
       this.log('error', `${method}: ${failure.message}`)
-      reply({ type: 'result', id, error: failure })
+      // Most pages show the message to their user.
+      const message = failureText(this.options.facts().t, error)
+      reply({ type: 'result', id, error: { ...failure, message } })
     }
   }
 
