@@ -116,7 +116,7 @@ test('a conversation that a messenger leads can be copied, not changed', async (
       .getByRole('article')
       .getByRole('button')
       .elements()
-      .map((button) => button.title)
+      .map((button) => button.getAttribute('title'))
   await showChat(all, {}, { cloudChat: true, channelLane: 'wechat' })
   await expect.poll(offered).toEqual(['Copy', 'Copy'])
 })
