@@ -2,7 +2,8 @@ import type { DataFiles } from '@/platform/files/files'
 import { createMemoryFiles } from '@/platform/files/files.memory'
 import type { ConnectionType } from '@/platform/host'
 import { SyncManager } from '@/vault/sync/manager'
-import type { SyncHost } from '@/vault/wire/host'
+import { type SyncHost, sendNatively } from '@/vault/wire/host'
+import { openSyncLine, sendBy } from '@/vault/wire/line/sync-line'
 import { nodeFrameCrypto } from '../frame-crypto'
 import type { SeededRandom } from './seeded-random'
 import { SERVER_URL, type SimulatedNetwork } from './simulated-network'
@@ -114,17 +115,20 @@ export class SimulatedDevice {
     const files = this.openFiles(life)
     const request: typeof fetch = (url, options) =>
       untilKilled(life, this.network.fetch(String(url), options))
+    const crypto = nodeFrameCrypto(this.random.fill)
+    const phone = this.traits.isPhone ? phoneAbilities(files, request) : null
     return {
       files,
-      ...(this.traits.isPhone ? phoneAbilities(files, request) : { http: null, transfer: null }),
+      http: phone?.http ?? null,
+      transfer: phone?.transfer ?? null,
       network: {
         state: async () => ({ connected: true, connectionType: this.connectionType }),
         onChange: () => () => undefined,
       },
       fetch: request,
-      sideFetch: request,
+      line: openSyncLine(phone?.http ? sendNatively(phone.http) : sendBy(request), crypto),
       openSocket: () => this.network.openSocket(isHeard) as unknown as WebSocket,
-      crypto: nodeFrameCrypto(this.random.fill),
+      crypto,
       now: this.time.now,
       schedule: (callback, delayMs) =>
         this.time.after(delayMs, () => {

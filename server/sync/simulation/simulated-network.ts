@@ -158,7 +158,7 @@ function toResponse({ status, body, headers = {} }: Answer): Response {
     ok: status < 300,
     status,
     statusText: '',
-    headers: { get: (name: string) => headers[name.toLowerCase()] ?? null },
+    headers: new Headers(headers),
     arrayBuffer: async () => body.slice().buffer,
     text: async () => new TextDecoder().decode(body),
   }

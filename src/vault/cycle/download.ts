@@ -11,6 +11,9 @@ import {
 import type { SyncRun } from './run'
 import { newTransferPath } from './transfer-files'
 
+/** Hardly a note is longer. What comes with a reply must arrive in the time that a reply has. */
+const SHORT_BYTES = 64 * 1024
+
 /** Content that has arrived, ready to take its place. */
 export interface StagedFile {
   fs: VaultFileSystem
@@ -33,7 +36,9 @@ async function receiveVersion(
   version: RemoteVersion,
 ): Promise<StagedFile> {
   const { versionId } = version
-  const reply = await beginDownload(run, path, versionId)
+  // Of a phone, the system itself puts contents on the disk.
+  const canBring = run.channel.dataProtocol === 'http' && !run.host.transfer
+  const reply = await beginDownload(run, path, versionId, canBring ? SHORT_BYTES : 0)
   if (reply.status !== 200) throw new Error(refusalText('begin_download status', reply))
   const { downloadUrl: url } = reply
   if (!url) throw new Error('No downloadUrl from server')
@@ -44,11 +49,12 @@ async function receiveVersion(
   const fs = run.stagingFor(expectedSize)
   try {
     const order = { url, path, versionId, filePath: stagingPath, ticket: reply }
-    await run.channel.download({ ...run, vaultFS: fs }, order)
+    if (reply.content) await fs.writeFile(stagingPath, reply.content.bytes)
+    else await run.channel.download({ ...run, vaultFS: fs }, order)
     const { size } = await fs.stat(stagingPath)
     const expectedHash = reply.hash ?? version.hash
     assertValidDownloadBody(path, size, expectedSize, expectedHash)
-    const hash = await fs.hashFile(stagingPath)
+    const hash = reply.content?.hash ?? (await fs.hashFile(stagingPath))
     if (expectedHash && expectedHash !== hash) {
       throw new DownloadContentError(`HTTP download hash mismatch for ${path}`)
     }
@@ -63,11 +69,12 @@ export function beginDownload(
   { ask, channel }: SyncRun,
   path: string,
   versionId: string,
+  bringUpTo?: number,
 ): Promise<BeginDownloadReply> {
   const { dataProtocol } = channel
   const privacy = dataProtocol === 'ws'
   const request = { path, versionId, privacy, vaultId: DEFAULT_VAULT_ID, dataProtocol }
-  return ask('begin_download', request)
+  return ask('begin_download', request, bringUpTo)
 }
 
 type BlobProbeResult = 'ok' | 'missing' | 'error'

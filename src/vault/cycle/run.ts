@@ -18,7 +18,7 @@ export interface SyncRun extends TransferSide {
    * Sends one request. All answers are from one run of the server: its next one may have been given
    * an older state, which what is known here no longer fits.
    */
-  ask(op: SyncOp, fields: Record<string, unknown>): Promise<AnySyncReply>
+  ask(op: SyncOp, fields: Record<string, unknown>, bringUpTo?: number): Promise<AnySyncReply>
   /** Where a content of this size lies while it is on its way: among the notes, or in memory. */
   stagingFor(size: number | undefined): VaultFileSystem
   /** Lets a few downloads at a time use the line. */

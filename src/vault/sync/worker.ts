@@ -19,6 +19,7 @@ import {
 } from '../wire/errors'
 import type { SyncHost } from '../wire/host'
 import { httpChannel } from '../wire/http-transfer'
+import { fetchBy } from '../wire/line/sync-line'
 import { socketChannel } from '../wire/socket-transfer'
 import type { CellularGuard } from './cellular-guard'
 import { type ForceRestoreResult, restoreEmptyFiles } from './force-restore'
@@ -179,12 +180,12 @@ export class SyncWorker {
   private openRun(connection: SyncConnection, signal: AbortSignal): SyncRun {
     const { mode, maxFileBytes } = this.orders()
     const { host, vaultFS } = this.tools
-    const memory = { files: createMemoryFiles(), transfer: null, fetch: host.sideFetch }
+    const memory = { files: createMemoryFiles(), transfer: null, fetch: fetchBy(host.line.send) }
     const memoryFS = new VaultFileSystem('prod', 'vault', memory)
     let origin: string | undefined
     return {
-      ask: async (op, fields) => {
-        const reply = await connection.syncPost(op, fields, signal)
+      ask: async (op, fields, bringUpTo) => {
+        const reply = await connection.syncPost(op, fields, signal, bringUpTo)
         origin ??= reply.origin
         if (reply.origin && reply.origin !== origin) throw new ServerStartedAgainError()
         return reply

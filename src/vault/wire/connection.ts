@@ -1,16 +1,15 @@
 import { withCurrentDeviceHeaders } from '@/api/account/device-identity'
 import { environmentServerUrl } from '@/api/account/server-environments'
 import { type AuthFailure, extractAuthFailure, isSuccessStatus } from '@/api/http/http-result'
-import { NATIVE_TIME_LIMITS } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
-import { SYNC_COMPRESSION, SYNC_KEY_LABEL } from '@/foundation/build-config'
 import { parseJson } from '@/foundation/values/json-values'
 import { policyAllowsWrites, type SyncPolicy } from '../status/facts'
 import type { StorageUsage } from '../status/storage-usage'
 import { SyncClientTooOldError, SyncRequestError } from './errors'
-import { SyncFrameCodec, SyncPayloadType, toBytes } from './frame-codec'
+import { createSyncCodec, type SyncFrameCodec } from './frame-codec'
 import { whileHeardOf } from './heard-of'
 import type { SyncHost } from './host'
+import type { ControlAnswer } from './line/sync-line'
 import { DEFAULT_VAULT_ID, SYNC_PROTOCOL, type SyncOp } from './messages'
 import { type AnySyncReply, readSyncReply } from './replies'
 
@@ -29,8 +28,6 @@ interface ConnectionEvents {
 
 const HEADERS_LIFETIME_MS = 60_000
 
-const decoder = new TextDecoder()
-
 const WRITING_OPS: readonly SyncOp[] = ['begin_upload', 'commit', 'delete']
 
 /** The control channel to the server, under one access token. */
@@ -47,11 +44,7 @@ export class SyncConnection {
     private readonly events: ConnectionEvents,
   ) {
     this.serverUrl = resolveSyncServerUrl(credentials)
-    this.codec = new SyncFrameCodec(accessToken, {
-      keyLabel: SYNC_KEY_LABEL,
-      compression: SYNC_COMPRESSION,
-      crypto: host.crypto,
-    })
+    this.codec = createSyncCodec(accessToken, host.crypto)
   }
 
   /** Sends one request. An answer that refuses it is an answer; only `status` tells. */
@@ -59,9 +52,11 @@ export class SyncConnection {
     op: SyncOp,
     fields: Record<string, unknown>,
     signal: AbortSignal,
+    bringUpTo?: number,
   ): Promise<AnySyncReply> {
     const request = { op, ...fields, syncProtocol: SYNC_PROTOCOL }
-    const reply = readSyncReply(await this.postSyncFrame(request, signal))
+    const { text, content } = await this.exchange(request, signal, bringUpTo)
+    const reply: AnySyncReply = { ...readSyncReply(JSON.parse(text)), content }
     if (reply.status === 426 || reply.code === 'SYNC_CLIENT_TOO_OLD') {
       const policy = policyForOldClient(op, reply)
       console.warn('[sync] client too old for server policy', { op, level: policy.level })
@@ -73,47 +68,21 @@ export class SyncConnection {
     return reply
   }
 
-  private async postSyncFrame(request: unknown, signal: AbortSignal): Promise<unknown> {
-    const frame = await this.codec.pack(
-      request,
-      SyncPayloadType.ControlRequest,
-      this.randomRequestId(),
-    )
-    signal.throwIfAborted()
-    const { status, statusText, body } = await whileHeardOf({ host: this.host, signal }, (watch) =>
-      this.send(frame, watch.signal),
-    )
-    if (!isSuccessStatus(status)) {
-      const text = decoder.decode(body)
-      this.maybeNotifyAuthFailure(parseJson(text))
-      throw new SyncRequestError(`HTTP ${[status, statusText].filter(Boolean).join(' ')} - ${text}`)
-    }
-    const { payload } = await this.codec.unpack(body)
-    signal.throwIfAborted()
-    return JSON.parse(decoder.decode(payload))
-  }
-
-  private async send(
-    frame: Uint8Array<ArrayBuffer>,
+  private async exchange(
+    message: unknown,
     signal: AbortSignal,
-  ): Promise<{ status: number; statusText?: string; body: Uint8Array<ArrayBuffer> }> {
+    bringUpTo: number | undefined,
+  ): Promise<ControlAnswer> {
+    const { accessToken, host } = this
     const url = joinServerUrl(this.serverUrl, '/api/client/sync')
-    const headers = this.headers()
-    const { http } = this.host
-    if (http) {
-      const request = { url, method: 'POST', headers, data: frame, ...NATIVE_TIME_LIMITS }
-      const answer = await http.request({ ...request, responseType: 'arraybuffer' })
-      // A failure may come as text.
-      return { status: answer.status, body: toBytes(answer.data ?? '') }
-    }
-    const answer = await this.host.sideFetch(url, {
-      method: 'POST',
-      headers,
-      body: frame,
-      signal,
-    })
-    const body = new Uint8Array(await answer.arrayBuffer())
-    return { status: answer.status, statusText: answer.statusText, body }
+    const request = { url, headers: this.headers(), accessToken, message, bringUpTo }
+    const answer = await whileHeardOf({ host, signal }, (watch) =>
+      host.line.exchange(request, watch.signal),
+    )
+    const { status, statusText, text } = answer
+    if (isSuccessStatus(status)) return answer
+    this.maybeNotifyAuthFailure(parseJson(text))
+    throw new SyncRequestError(`HTTP ${[status, statusText].filter(Boolean).join(' ')} - ${text}`)
   }
 
   /** To find out the time zone takes longer than the rest of a small request. */
@@ -135,11 +104,6 @@ export class SyncConnection {
   maybeNotifyAuthFailure(body: unknown): void {
     const failure = extractAuthFailure(body)
     if (failure) this.events.onAuthFailure(failure)
-  }
-
-  randomRequestId(): number {
-    const [id = 0] = new Uint32Array(this.host.crypto.getRandomValues(new Uint8Array(4)).buffer)
-    return id
   }
 }
 

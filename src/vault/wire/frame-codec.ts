@@ -1,6 +1,7 @@
 import { md5 } from '@noble/hashes/legacy.js'
 import { concatBytes } from '@noble/hashes/utils.js'
 import { deflateSync, Inflate, inflateSync, Unzlib, unzlibSync, zlibSync } from 'fflate'
+import { SYNC_COMPRESSION, SYNC_KEY_LABEL } from '@/foundation/build-config'
 
 export const SyncPayloadType = {
   ControlRequest: 1,
@@ -92,6 +93,12 @@ function unpackWithinLimit(packed: Uint8Array, compression: SyncFrameSettings['c
   return concatBytes(...parts)
 }
 
+/** As this build and its server have agreed. */
+export function createSyncCodec(accessToken: string, crypto: FrameCrypto): SyncFrameCodec {
+  const settings = { keyLabel: SYNC_KEY_LABEL, compression: SYNC_COMPRESSION, crypto } as const
+  return new SyncFrameCodec(accessToken, settings)
+}
+
 /** Packs the messages of the notes sync into encrypted frames, under a key made from one access token. */
 export class SyncFrameCodec {
   private readonly crypto: FrameCrypto
@@ -122,7 +129,7 @@ export class SyncFrameCodec {
   async pack(
     payload: unknown,
     payloadType: SyncPayloadType,
-    requestId: number,
+    requestId = this.newRequestId(),
     keyId = 1,
   ): Promise<Bytes> {
     await this.init()
@@ -175,6 +182,11 @@ export class SyncFrameCodec {
       authTagLen,
       payload: body,
     }
+  }
+
+  private newRequestId(): number {
+    const [id = 0] = new Uint32Array(this.crypto.getRandomValues(new Uint8Array(4)).buffer)
+    return id
   }
 
   private async readBody(frame: Bytes, flags: number, authTagLen: number): Promise<Bytes> {

@@ -1,9 +1,11 @@
-import type { Host } from '@/platform/host'
+import { NATIVE_TIME_LIMITS } from '@/api/http/native-http'
+import type { Host, NativeHttp } from '@/platform/host'
 import { getHost } from '@/platform/host'
 import { type Clock, systemClock } from '../clock'
 import type { TransferHost } from '../files/url-transfer'
-import type { FrameCrypto } from './frame-codec'
-import { createSideFetch } from './side-fetch'
+import { type FrameCrypto, toBytes } from './frame-codec'
+import { openSideLine } from './line/side-line'
+import { openSyncLine, type Send, type SyncLine, sendBy } from './line/sync-line'
 
 /**
  * All that the sync takes from the world around it. A test puts its own in place, with a clock,
@@ -12,7 +14,7 @@ import { createSideFetch } from './side-fetch'
 export interface SyncHost extends Clock, TransferHost, Pick<Host, 'http' | 'network'> {
   fetch: typeof fetch
   /** For short requests, of which there are many. */
-  sideFetch: typeof fetch
+  line: SyncLine
   openSocket(url: string): WebSocket
   crypto: FrameCrypto
 }
@@ -24,9 +26,23 @@ export function currentSyncHost({ files, transfer, http, network } = getHost()):
     http,
     network,
     fetch: (input, options) => fetch(input, options),
-    sideFetch: createSideFetch(),
+    line: openLine(http),
     openSocket: (url) => new WebSocket(url),
     crypto,
     ...systemClock,
+  }
+}
+
+function openLine(http: NativeHttp | null): SyncLine {
+  if (!http && 'Worker' in globalThis) return openSideLine()
+  return openSyncLine(http ? sendNatively(http) : sendBy((...request) => fetch(...request)), crypto)
+}
+
+export function sendNatively(http: NativeHttp): Send {
+  return async ({ method = 'GET', headers = {}, body, url }) => {
+    const request = { url, method, headers, data: body, ...NATIVE_TIME_LIMITS }
+    const { status, data } = await http.request({ ...request, responseType: 'arraybuffer' })
+    // A failure may come as text.
+    return { status, headers: [], body: toBytes(data ?? '').buffer }
   }
 }

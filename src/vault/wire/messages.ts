@@ -60,8 +60,16 @@ export interface CommitReply extends SyncReply {
   syncSeq?: number
 }
 
+export interface BroughtContent {
+  bytes: Uint8Array<ArrayBuffer>
+  /** SHA-256 in lower-case hexadecimal digits. */
+  hash: string
+}
+
 export interface BeginDownloadReply extends SyncReply, TransferTicket {
   downloadUrl?: string
+  /** What lies there, when it was brought along. */
+  content?: BroughtContent
   size?: number
   hash?: string
 }

@@ -52,7 +52,7 @@ async function sendFrame(
   type: SyncPayloadType,
   bytes: Bytes,
 ): Promise<void> {
-  const frame = await connection.codec.pack(bytes, type, connection.randomRequestId())
+  const frame = await connection.codec.pack(bytes, type)
   const isOpen = () => socket.readyState === socket.OPEN
   while (isOpen() && socket.bufferedAmount > MAX_BUFFERED_BYTES) {
     await new Promise<void>((resolve) => host.schedule(resolve, BUFFER_WAIT_MS))
