@@ -26,7 +26,7 @@ const NO_CONTENT: LocalContent = { hash: '', size: 0, mtimeMs: 0 }
  * The document can be megabytes long, and every note that arrives changes it: written for each of
  * them, it would take longer than they do.
  */
-const SHORTEST_REST_MS = 1000
+const SHORTEST_REST_MS = 3000
 
 /** What the sync knows about every path between cycles and starts, in one file for each account. */
 export class SyncMetadataStore {

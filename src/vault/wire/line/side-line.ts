@@ -1,11 +1,5 @@
 import type { Answer, Question, Task } from './side-thread'
-import type {
-  ControlAnswer,
-  ControlRequest,
-  ShortAnswer,
-  ShortRequest,
-  SyncLine,
-} from './sync-line'
+import type { ControlAnswer, ShortAnswer, SyncLine } from './sync-line'
 
 interface Asker {
   resolve(result: unknown): void
@@ -54,14 +48,11 @@ export function openSideLine(): SyncLine {
   }
 
   return {
-    send: (request, signal) =>
-      ask<ShortAnswer>({ task: 'send', request: withWholeUrl(request) }, signal),
-    exchange: (request, signal) =>
-      ask<ControlAnswer>({ task: 'exchange', request: withWholeUrl(request) }, signal),
+    send(request, signal) {
+      // The thread has no address of its own that the rest could be taken from.
+      const url = new URL(request.url, location.href).href
+      return ask<ShortAnswer>({ task: 'send', request: { ...request, url } }, signal)
+    },
+    exchange: (request, signal) => ask<ControlAnswer>({ task: 'exchange', request }, signal),
   }
-}
-
-/** The thread has no address of its own that the rest could be taken from. */
-function withWholeUrl<Request extends ShortRequest | ControlRequest>(request: Request): Request {
-  return { ...request, url: new URL(request.url, location.href).href }
 }
