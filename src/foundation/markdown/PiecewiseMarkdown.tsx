@@ -1,8 +1,8 @@
 import { memo, type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import Markdown, { type Options } from 'react-markdown'
-import remarkGfm from 'remark-gfm'
 import './markdown.css'
 import { claimSidewaysSwipe } from '../layout/sideways-swipe'
+import { commonSyntax } from './common-syntax'
 import { cutLists } from './cut-lists'
 import { drawBeforeSeen, drawSoon } from './draw-queue'
 import { loadedMath, loadMath } from './formulas/loading'
@@ -148,12 +148,7 @@ function drawMarkdown(text: string, rules: MarkdownRules, listStart?: number): R
       components: rules.components,
       urlTransform: rules.urlTransform,
       skipHtml: !rules.showHtml,
-      // A single "~" is a range in Chinese: "3~5天".
-      remarkPlugins: [
-        [remarkGfm, { singleTilde: false }],
-        ...(math?.MATH_SYNTAX ?? []),
-        lineEndsToBreaks,
-      ],
+      remarkPlugins: [[commonSyntax, text], ...(math?.MATH_SYNTAX ?? []), lineEndsToBreaks],
       rehypePlugins: [
         rawBreaksToElements,
         ...(rules.showHtml ? [] : [keepHtmlWords]),
