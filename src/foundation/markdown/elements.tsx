@@ -74,6 +74,35 @@ export function WikilinkButton({
   return <InlineButton onClick={() => onOpen?.(target)}>{children}</InlineButton>
 }
 
+/** So many letters stand beside each other on any phone. The room around a cell is worth three. */
+const NARROW_LETTERS = 24
+const ROOM_LETTERS = 3
+
+/** Most tables are. One that can be scrolled keeps the browser busy whenever the page around it moves. */
+function isNarrow(table: TreeElement): boolean {
+  const rows = elementsIn(table).flatMap(elementsIn)
+  return rows.every((row) => {
+    const letters = elementsIn(row).map((cell) => ROOM_LETTERS + lettersIn(cell))
+    return letters.reduce((sum, count) => sum + count, 0) <= NARROW_LETTERS
+  })
+}
+
+const elementsIn = ({ children }: TreeElement) =>
+  children.filter((child) => child.type === 'element')
+
+/** A picture is as wide as it likes. */
+const lettersIn = ({ tagName, children }: TreeElement): number =>
+  children.reduce(
+    (sum, child) =>
+      sum +
+      (child.type === 'element'
+        ? lettersIn(child)
+        : child.type === 'text'
+          ? child.value.length
+          : 0),
+    tagName === 'img' ? Number.POSITIVE_INFINITY : 0,
+  )
+
 /** What looks the same in every kind of text. */
 export const SHARED_ELEMENTS: Components = {
   pre: CodeBlock,
@@ -82,8 +111,8 @@ export const SHARED_ELEMENTS: Components = {
   ol: ({ node: _, ...own }) => <ol {...own} dir="auto" />,
   blockquote: ({ node: _, ...own }) => <blockquote {...own} dir="auto" />,
   code: ({ node: _, ...own }) => <code {...own} className="m-inline-code" />,
-  table: ({ node: _, ...own }) => (
-    <div className="m-markdown-table">
+  table: ({ node, ...own }) => (
+    <div className={`m-markdown-table${node && isNarrow(node) ? ' is-narrow' : ''}`}>
       <table {...own} />
     </div>
   ),
