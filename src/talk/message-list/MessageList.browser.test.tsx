@@ -229,7 +229,8 @@ test('however long the chat, few rows are drawn, none is missing in sight, and n
     while (!isDone()) {
       await expect.poll(gapless).toBe(true)
       const seen = inSight()
-      const id = (seen[1] ?? seen[0])!.dataset.messageId!
+      // It stays in sight; what a flick has passed need not be there any more.
+      const id = seen.at(step < 0 ? 0 : -1)!.dataset.messageId!
       const top = topOf(id)
       const from = list().scrollTop
       list().scrollTop += step

@@ -56,7 +56,7 @@ export class ListScroll {
     const { list } = this
     const stop = new AbortController()
     const passively = { passive: true, signal: stop.signal }
-    list.addEventListener('scroll', this.#onScroll, passively)
+    list.addEventListener('scroll', this.notice, passively)
     list.addEventListener('touchstart', () => this.#touch(true), passively)
     for (const end of ['touchend', 'touchcancel']) {
       list.addEventListener(end, () => this.#touch(false), passively)
@@ -148,11 +148,12 @@ export class ListScroll {
     const field = document.activeElement
     if (this.list.contains(field) && isTextEntryElement(field)) {
       field?.scrollIntoView({ block: 'nearest' })
-      this.#onScroll()
+      this.notice()
     }
   }
 
-  readonly #onScroll = (): void => {
+  /** Sees whether the user has scrolled: also before the browser tells. */
+  readonly notice = (): void => {
     const { scrollTop } = this.list
     if (scrollTop === this.#top) return
     // A list that became shorter is moved up by the browser, and stands at its very end then.

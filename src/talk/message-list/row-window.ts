@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { flight } from './fast-scroll'
 
 /** All that the list must know of a message; who draws it knows the rest. */
 export interface ListedMessage {
@@ -12,6 +13,8 @@ const MOST_ROWS_AT_ONCE = 8
 /** Rows are drawn so many screens ahead of the finger, and let go of when they are half as far again. */
 const SCREENS_AHEAD = 0.6
 const LEAST_AHEAD_PX = 400
+/** What a flick has passed is only in its way. */
+const BEHIND_FLICK_PX = 100
 /** Who scrolls further than that beyond what is drawn wants to be elsewhere. */
 const FAR_SCREENS = 3
 /** Before the first row is measured. */
@@ -36,11 +39,42 @@ export interface RowWindow<Message extends ListedMessage> {
   heightAfter: () => number
   /** The height from a message to the first that is drawn; below zero if it is drawn itself. */
   heightFrom: (messageId: string) => number
-  /** Draws what the user comes near to, and lets go of what lies far away. */
-  follow: (list: HTMLElement, rows: HTMLElement) => void
+  /**
+   * Draws what the user comes near to, and lets go of what lies far away, but for the row by which the
+   * list is held in place.
+   */
+  follow: (list: HTMLElement, rows: HTMLElement, hold: Element | undefined) => void
   /** Draws the message with some around it. */
   reveal: (messageId: string) => void
   toNewest: () => void
+}
+
+/** What the rows take, as far as they were ever drawn. */
+class RowHeights {
+  readonly #known = new Map<string, number>()
+  #sum = 0
+
+  /** Of a row that nobody has measured. */
+  get usual(): number {
+    return this.#known.size ? Math.max(20, this.#sum / this.#known.size) : LIKELY_ROW_PX
+  }
+
+  has(id: string): boolean {
+    return this.#known.has(id)
+  }
+
+  note(id: string, height: number): void {
+    this.#sum += height - (this.#known.get(id) ?? 0)
+    this.#known.set(id, height)
+  }
+
+  of({ id }: ListedMessage): number {
+    return this.#known.get(id) ?? this.usual
+  }
+
+  sumOf(some: ListedMessage[]): number {
+    return some.reduce((sum, message) => sum + this.of(message), 0)
+  }
 }
 
 /** The part of a chat that is drawn. However long the chat, it is as long as a few screens. */
@@ -48,7 +82,7 @@ export function useRowWindow<Message extends ListedMessage>(
   messages: Message[],
   topId?: string,
 ): RowWindow<Message> {
-  const [heights] = useState(() => new Map<string, number>())
+  const [heights] = useState(() => new RowHeights())
   const [span, setSpan] = useState<Span>(() => spanAround(messages, indexOf(messages, topId), 0))
   const { length } = messages
   const last = span.lastId === undefined ? length - 1 : indexOf(messages, span.lastId)
@@ -68,34 +102,22 @@ export function useRowWindow<Message extends ListedMessage>(
 
   const jumpTo = (index: number) => setSpan(spanAround(messages, index, span.place + 1))
 
-  function heightsOf(): (message: ListedMessage) => number {
-    let known = 0
-    for (const height of heights.values()) known += height
-    const usual = heights.size ? known / heights.size : LIKELY_ROW_PX
-    return ({ id }) => heights.get(id) ?? usual
-  }
-
-  function sumOf(some: ListedMessage[]): number {
-    const heightOf = heightsOf()
-    return some.reduce((sum, message) => sum + heightOf(message), 0)
-  }
-
   return {
     rows: start === 0 && end === length ? messages : messages.slice(start, end),
     hasOlder: start > 0,
     hasNewer: end < length,
     place: span.place,
-    heightBefore: () => sumOf(messages.slice(0, start)),
-    heightAfter: () => sumOf(messages.slice(end)),
+    heightBefore: () => heights.sumOf(messages.slice(0, start)),
+    heightAfter: () => heights.sumOf(messages.slice(end)),
     heightFrom(messageId) {
       const index = indexOf(messages, messageId)
       if (index < 0) return 0
       return index < start
-        ? sumOf(messages.slice(index, start))
-        : -sumOf(messages.slice(start, index))
+        ? heights.sumOf(messages.slice(index, start))
+        : -heights.sumOf(messages.slice(start, index))
     },
 
-    follow(list, rows) {
+    follow(list, rows, hold) {
       const children = [...rows.children]
       const tops = children.map((row) => row.getBoundingClientRect().top)
       const { top: edge, height: screen } = list.getBoundingClientRect()
@@ -107,7 +129,7 @@ export function useRowWindow<Message extends ListedMessage>(
         const next = tops[index + 1]
         // The last one's height lacks the gap below it.
         if (id && (next !== undefined || !heights.has(id))) {
-          heights.set(id, (next ?? bottom) - (tops[index] ?? bottom))
+          heights.note(id, (next ?? bottom) - (tops[index] ?? bottom))
         }
       })
 
@@ -118,31 +140,33 @@ export function useRowWindow<Message extends ListedMessage>(
         const room = top - rows.getBoundingClientRect().top
         const isBefore = above < 0
         const rowsBefore = isBefore
-          ? sumOf(messages.slice(0, start))
-          : sumOf(messages.slice(0, end))
+          ? heights.sumOf(messages.slice(0, start))
+          : heights.sumOf(messages.slice(0, end))
         let passed = isBefore ? (1 + above / room) * rowsBefore : rowsBefore - below - screen
-        const heightOf = heightsOf()
         const shown = messages.findIndex((message) => {
-          passed -= heightOf(message)
+          passed -= heights.of(message)
           return passed < 0
         })
         jumpTo(shown)
         return
       }
       const ahead = Math.max(LEAST_AHEAD_PX, SCREENS_AHEAD * screen)
-      const usual = Math.max(20, (bottom - top) / children.length)
-      const missing = (drawn: number) =>
-        drawn < ahead ? Math.min(MOST_ROWS_AT_ONCE, Math.ceil((ahead - drawn) / usual)) : 0
-      let from = start - missing(above)
-      let to = end + missing(below)
+      const course = flight()
+      const wantedAbove = course === 'down' ? BEHIND_FLICK_PX : ahead
+      const wantedBelow = course === 'up' ? BEHIND_FLICK_PX : ahead
+      const missing = (wanted: number, drawn: number) =>
+        Math.min(MOST_ROWS_AT_ONCE, Math.max(0, Math.ceil((wanted - drawn) / heights.usual)))
+      let from = start - missing(wantedAbove, above)
+      let to = end + missing(wantedBelow, below)
+      const isHeld = (row: Element) => row === hold || isInUse(row)
       if (!isReaderHolding(rows)) {
         for (const [index, row] of children.entries()) {
-          if ((tops[index + 1] ?? bottom) > edge - 1.5 * ahead || isInUse(row)) break
+          if ((tops[index + 1] ?? bottom) > edge - 1.5 * wantedAbove || isHeld(row)) break
           from = start + index + 1
         }
         for (let index = children.length - 1; index > 0; index--) {
           const row = children[index]
-          if (!row || (tops[index] ?? 0) < edge + screen + 1.5 * ahead || isInUse(row)) break
+          if (!row || (tops[index] ?? 0) < edge + screen + 1.5 * wantedBelow || isHeld(row)) break
           to = start + index
         }
       }

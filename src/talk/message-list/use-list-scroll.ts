@@ -61,10 +61,7 @@ export function useListScroll(
       drawNearRows()
     }
     // At once, so that a quick flick shows no gap and the rows are measured a single time.
-    const drawNearRows = () =>
-      flushSync(() => {
-        if (list.current && rows.current) latest.current.drawn.follow(list.current, rows.current)
-      })
+    const drawNearRows = () => flushSync(() => followList(latest.current, listScroll))
 
     const stop = listScroll.start()
     const forgetBottom = bottomRequests.add(() => {
@@ -122,12 +119,17 @@ export function useListScroll(
   // What is near but not yet drawn follows a few rows at a time, so that no frame waits for it.
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
+      if (!scroll.current) return
+      scroll.current.notice()
       // By then the rows may be those of a later render.
-      const { list, rows, drawn } = latest.current
-      if (list.current && rows.current) drawn.follow(list.current, rows.current)
+      followList(latest.current, scroll.current)
     })
     return () => cancelAnimationFrame(frame)
   })
+}
+
+function followList({ list, rows, drawn }: ScrolledList, { topMessage }: ListScroll): void {
+  if (list.current && rows.current) drawn.follow(list.current, rows.current, topMessage?.element)
 }
 
 /** None at the end of the list: the chat then opens there again. */

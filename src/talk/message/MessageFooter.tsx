@@ -34,7 +34,7 @@ export function MessageFooter({
 }: MessageFooterProps) {
   const { t } = useI18n()
   const isUser = msg.role === 'user'
-  const isCalm = useCalmList()
+  if (!useCalmList()) return <footer className="m-message-footer" />
   return (
     <footer className="m-message-footer">
       <span className="m-message-facts">
@@ -45,30 +45,26 @@ export function MessageFooter({
           <span className="m-stop-mark" />
         </MessageAction>
       )}
-      {isCalm && (
+      <CopyAction text={msg.content} />
+      {canReact && !isStreaming && (
         <>
-          <CopyAction text={msg.content} />
-          {canReact && !isStreaming && (
-            <>
-              <MessageAction label={t('chat.quote.action')} onPress={() => actions.quote(msg)}>
-                <QuoteIcon />
-              </MessageAction>
-              <ReactionPicker
-                className="m-message-action"
-                iconSize={16}
-                onPick={(emoji) => actions.react(msg, emoji, true)}
-              />
-            </>
-          )}
-          {isUser && canEdit && (
-            <MessageAction
-              label={t('chat.message.edit_regenerate')}
-              onPress={() => actions.startEdit(msg)}
-            >
-              <IconPencil />
-            </MessageAction>
-          )}
+          <MessageAction label={t('chat.quote.action')} onPress={() => actions.quote(msg)}>
+            <QuoteIcon />
+          </MessageAction>
+          <ReactionPicker
+            className="m-message-action"
+            iconSize={16}
+            onPick={(emoji) => actions.react(msg, emoji, true)}
+          />
         </>
+      )}
+      {isUser && canEdit && (
+        <MessageAction
+          label={t('chat.message.edit_regenerate')}
+          onPress={() => actions.startEdit(msg)}
+        >
+          <IconPencil />
+        </MessageAction>
       )}
     </footer>
   )

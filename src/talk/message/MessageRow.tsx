@@ -9,6 +9,7 @@ import type {
 import { TurnMemoryUndoChip } from '@/orbels/memory-cards/TurnMemoryUndoChip'
 import { DeliveryPendingProvider } from '../delivery/DeliveryContext'
 import { MessageInteractions } from '../interactions/MessageInteractions'
+import { useCalmList } from '../message-list/fast-scroll'
 import type { MessageActions } from './message-actions'
 import './message.css'
 import { TurnFiles } from '../files/TurnFiles'
@@ -61,7 +62,7 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
       className={`m-message is-${msg.role}${isStreamingMsg ? ' is-streaming' : ''}`}
       data-message-id={msg.id}
     >
-      <div className="m-message-avatar">{isUser ? props.userAvatar : props.assistantAvatar}</div>
+      <Face>{isUser ? props.userAvatar : props.assistantAvatar}</Face>
       <div className="m-message-content">
         {props.quoteLabel && (
           <QuoteHint
@@ -134,6 +135,10 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
     </article>
   )
 })
+
+function Face({ children }: { children: ReactNode }) {
+  return <div className="m-message-avatar">{useCalmList() && children}</div>
+}
 
 const changedMemory = ({ toolName, status }: ToolExecution) =>
   toolName === 'memory.card.edit' && status === 'success'
