@@ -42,6 +42,11 @@ export class ListScroll {
     return message ? { element: message.element, offset: message.top } : null
   }
 
+  /** What the list is held in place by; at its end nothing is. */
+  get hold(): Element | undefined {
+    return this.#follows ? undefined : this.topMessage?.element
+  }
+
   get isAtEnd(): boolean {
     return this.#distanceToEnd < NEAR_END_PX
   }

@@ -128,8 +128,8 @@ export function useListScroll(
   })
 }
 
-function followList({ list, rows, drawn }: ScrolledList, { topMessage }: ListScroll): void {
-  if (list.current && rows.current) drawn.follow(list.current, rows.current, topMessage?.element)
+function followList({ list, rows, drawn }: ScrolledList, { hold }: ListScroll): void {
+  if (list.current && rows.current) drawn.follow(list.current, rows.current, hold)
 }
 
 /** None at the end of the list: the chat then opens there again. */
