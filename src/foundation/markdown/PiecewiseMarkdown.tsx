@@ -111,17 +111,21 @@ const MarkdownPiece = memo(function MarkdownPiece({
       isFirst.current = false
       return
     }
-    const owner = new AbortController()
+    let isGone = false
+    let callOff = () => {}
     const waitForTurn = () => {
-      if (owner.signal.aborted) return
+      if (isGone) return
+      callOff()
       const draw = () => setDrawn(drawMarkdown(text, rules, listStart))
-      const callOff = isRead ? drawSoon(element, draw) : drawBeforeSeen(element, draw)
-      owner.signal.addEventListener('abort', callOff)
+      callOff = isRead ? drawSoon(element, draw) : drawBeforeSeen(element, draw)
     }
     waitForTurn()
     // Until the typesetter is there, formulas are shown as written.
     if (rules.math && !loadedMath() && hasFormula(text)) void loadMath().then(waitForTurn)
-    return () => owner.abort()
+    return () => {
+      isGone = true
+      callOff()
+    }
   }, [text, rules, isRead, listStart])
 
   const states = [!drawn && 'is-waiting', isListCut && 'is-list-cut']
