@@ -76,8 +76,8 @@ test('habits are ticked, and the week goes into the notes once the user allows i
   await signIn(page)
   const habits = await openProgram(page, 'Habits')
   await answer(page, 'Run here')
-  await habits.getByLabel('New habit').fill('Read')
-  await habits.getByRole('button', { name: 'Add' }).tap()
+  await habits.getByLabel('New habit').pressSequentially('Read')
+  await habits.getByLabel('New habit').press('Enter')
   await habits.getByRole('button', { name: 'Read', exact: true }).first().tap()
   await expect(habits.getByText('1 of 1 done')).toBeVisible()
 
@@ -119,6 +119,9 @@ test('a task of a program asks the user, and its answer reaches the page', async
 
   await signIn(page)
   const places = await openProgram(page, 'Places')
+  const search = places.getByLabel('Search for a place')
+  await search.pressSequentially('Pari')
+  await expect(search).toHaveValue('Pari')
   await places.getByRole('button', { name: 'Louvre, Paris' }).tap()
   await places.getByRole('button', { name: 'Opening hours' }).tap()
   await expect(tab(page, 'Tasks')).toHaveAttribute('aria-selected', 'true')

@@ -2,7 +2,7 @@ import type { Account } from '../account/accounts'
 import { plantComputer } from '../computer/computers'
 import { officePc, studioMac } from '../computer/host-seed'
 import type { ServerCore } from '../core/server-core'
-import { installSamplePrograms } from '../miniprog/sample-programs'
+import { installSamplePrograms, mendSamplePrograms } from '../miniprog/sample-programs'
 import { ShareStore } from '../shares/share-store'
 import { vaultFiles } from '../sync/vault-files'
 import { demoNotes } from './notes'
@@ -16,7 +16,7 @@ const LOCAL = 'local'
 
 /** The accounts of every state folder; their password is always the one that the console names. */
 export async function provideDemoAccounts(core: ServerCore): Promise<void> {
-  if (core.accounts.all().length > 0) await renewPasswords(core)
+  if (core.accounts.all().length > 0) await renewAccounts(core)
   else await createAccounts(core)
   for (const name of [DEMO, LOCAL]) {
     const account = core.accounts.find(name)
@@ -24,10 +24,12 @@ export async function provideDemoAccounts(core: ServerCore): Promise<void> {
   }
 }
 
-async function renewPasswords({ accounts, settings }: ServerCore): Promise<void> {
+async function renewAccounts({ accounts, settings, state }: ServerCore): Promise<void> {
   for (const name of [DEMO, LOCAL]) {
     const account = accounts.find(name)
-    if (account) await accounts.changePassword(account, settings.demoPassword)
+    if (!account) continue
+    await accounts.changePassword(account, settings.demoPassword)
+    mendSamplePrograms(vaultFiles(state, account.id))
   }
 }
 

@@ -23,3 +23,16 @@ export function installSamplePrograms(files: VaultFiles): void {
     for (const [path, text] of sampleProgram(pkg)) files.write(`${PROGRAMS}/${pkg}/${path}`, text)
   }
 }
+
+/** How the fields of earlier samples heard Enter: the answer `false` for any other key cancelled it. */
+const CANCELS_LETTERS =
+  /(\.onkeydown = \(event\) => )(event\.key === 'Enter' && !event\.isComposing && \w+\(\))$/m
+
+/** Mends the fields of programs that an account has had for long; other changes to them stay. */
+export function mendSamplePrograms(files: Pick<VaultFiles, 'list' | 'readText' | 'write'>): void {
+  for (const { path } of files.list(PROGRAMS)) {
+    const text = path.endsWith('.html') ? files.readText(path) : undefined
+    const mended = text?.replace(CANCELS_LETTERS, '$1{ if (event.keyCode !== 229) $2 }')
+    if (mended && mended !== text) files.write(path, mended)
+  }
+}
