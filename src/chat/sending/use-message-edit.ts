@@ -58,7 +58,7 @@ export function useMessageEditing(
       sessionId: chat.id,
       content: text,
       ...(images.length > 0 && { images }),
-      ...composer.modelForSend(modelId),
+      ...composer.modelForSend(edit),
     }
     try {
       await startTurn(core, chat.id, async () => {
@@ -73,8 +73,9 @@ export function useMessageEditing(
 
   return {
     startEdit({ id, content, images = [] }) {
-      const { modelId } = composer.store.get()
-      store.set({ edit: { messageId: id, text: content, images: [...images], modelId } })
+      const { modelId, isModelPicked } = composer.store.get()
+      const model = { modelId, isModelPicked }
+      store.set({ edit: { messageId: id, text: content, images: [...images], ...model } })
     },
 
     changeEdit: (changes) => store.set(({ edit }) => ({ edit: edit && { ...edit, ...changes } })),

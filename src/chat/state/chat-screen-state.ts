@@ -1,5 +1,6 @@
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
+import type { ShownModel } from '@/talk/composer/composer-state'
 import type { SessionAttention } from './session-attention'
 import type { ChatTurnUiState } from './turn-state'
 
@@ -15,11 +16,10 @@ export interface QuoteTarget {
 }
 
 /** A message of the user that is being written anew. */
-export interface MessageEdit {
+export interface MessageEdit extends ShownModel {
   messageId: string
   text: string
   images: MessageImage[]
-  modelId: string
 }
 
 export interface ChatScreenState extends ChatTurnUiState {

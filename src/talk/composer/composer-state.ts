@@ -2,8 +2,15 @@ import type { MessageImage } from '@/foundation/records/chat-records'
 import type { Store } from '@/foundation/state/store'
 import type { ComposerMode } from './composer-props'
 
+export interface ShownModel {
+  /** Or "auto". */
+  modelId: string
+  /** The user chose it; else it is what the app makes of the chat and its memory. */
+  isModelPicked: boolean
+}
+
 /** What the user is writing. It changes with every key: only the composer may render with it. */
-interface ComposerState {
+interface ComposerState extends ShownModel {
   mode: ComposerMode
   draft: string
   images: MessageImage[]
@@ -11,8 +18,6 @@ interface ComposerState {
   preparing: number
   /** What lies open beside the text. */
   opened: 'models' | 'attachments' | null
-  /** The chosen model, or "auto". */
-  modelId: string
   /** How hard the model is to think, where the user may say. */
   effort?: string
   toast: string | null
@@ -27,6 +32,7 @@ export const EMPTY_COMPOSER: ComposerState = {
   preparing: 0,
   opened: null,
   modelId: 'auto',
+  isModelPicked: false,
   toast: null,
 }
 

@@ -90,7 +90,22 @@ test('each chat has its model, and some let nobody choose', async () => {
   expect(view.state().modelId).toBe(blind.name)
   await view.open(chatWith(thinker.name, { canChooseModel: false }))
   expect(view.state().modelId).toBe('auto')
-  expect(view.composer.modelForSend(thinker.name)).toEqual({})
+  const picked = { modelId: thinker.name, isModelPicked: true }
+  expect(view.composer.modelForSend(picked)).toEqual({})
+})
+
+test('"Auto" takes the place of a chat\'s model only when the user picks it', async () => {
+  const routedElsewhere = () => [
+    { id: 'r', role: 'assistant' as const, content: 'Hi', createdAt: '', modelId: 'blind' },
+  ]
+  const view = await compose(chatWith(thinker.name, { readMessages: routedElsewhere }))
+  expect(view.state().modelId).toBe('auto')
+  expect(view.composer.modelForSend()).toEqual({})
+  view.composer.pickModel('auto')
+  expect(view.composer.modelForSend()).toEqual({ modelId: 'auto' })
+  await view.open(chatWith(thinker.name, { id: 'other' }))
+  await view.open(chatWith(thinker.name, { readMessages: routedElsewhere }))
+  expect(view.composer.modelForSend()).toEqual({})
 })
 
 test('a new chat begins with the remembered model, whatever the last chat used', async () => {
