@@ -29,6 +29,7 @@ test.each([
   ['scan.pdf', 'Plan.md', ['papers/scan.pdf']],
   ['nowhere', 'Plan.md', []],
   ['#Heading', 'Plan.md', []],
+  ['https://example.com/rome.md', 'Plan.md', []],
 ])('[[%s]] in %s means %j', (target, notePath, expected) => {
   expect(files.linked(target, { notePath, listedFolder: 'trips' })).toEqual(expected)
 })
@@ -41,6 +42,9 @@ test.each([
   ['pics/100%.png', 'Plan.md', 'pics/100%.png'],
   ['pics/dog.png', 'Plan.md', undefined],
   [' ', 'Plan.md', undefined],
+  ['https://example.com/pics/cat.png', 'Plan.md', undefined],
+  ['//example.com/cat.png', 'Plan.md', undefined],
+  ['data:image/png;base64,AA/cat.png', 'Plan.md', undefined],
 ])('a picture of %s in %s is %s', (source, notePath, expected) => {
   expect(files.embedded(source, notePath)).toBe(expected)
 })

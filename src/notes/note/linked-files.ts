@@ -1,5 +1,5 @@
 import { decoded } from '@/foundation/values/decoded'
-import { linkTargetCandidates } from '@/vault/files/note-links'
+import { isExternal, linkTargetCandidates } from '@/vault/files/note-links'
 import { joinVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
 import { parseWikilink } from '@/vault/text/wikilinks'
 
@@ -46,7 +46,7 @@ export class LinkedFiles {
   /** The file that a wikilink opens; several when only their name fits; none when there is none. */
   linked(target: string, { notePath, listedFolder }: Reader): readonly string[] {
     const note = parseWikilink(target).note.replaceAll('\\', '/')
-    if (!note) return []
+    if (!note || isExternal(note)) return []
     const places = [
       ...linkTargetCandidates(vaultDirname(notePath), note),
       ...linkTargetCandidates(listedFolder, note),
@@ -59,6 +59,7 @@ export class LinkedFiles {
 
   /** The file that a picture, film or sound of a note shows. */
   embedded(source: string, notePath: string): string | undefined {
+    if (isExternal(source.trim())) return undefined
     // Markdown writes a blank as "%20"; an embed in double brackets as it is.
     const names = [...new Set([source.trim(), decoded(source.trim())])].filter(Boolean)
     const folder = vaultDirname(notePath)

@@ -9,6 +9,7 @@ import {
 import { MarkdownPieces, type MarkdownRules } from '@/foundation/markdown/PiecewiseMarkdown'
 import { WebPicture } from '@/foundation/markdown/WebPicture'
 import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
+import { isExternal } from '@/vault/files/note-links'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import './note-preview.css'
 import { LongPressImage, type MediaResolver, ResolvedMediaElement } from './NoteMedia'
@@ -75,7 +76,8 @@ function NamedNote({ target, children }: { target: string; children: ReactNode }
 }
 
 /** Markdown's own links lead to other notes too, by their paths. */
-const fileNamedBy = (href = '') => (href.startsWith('#') || URL.canParse(href) ? '' : href)
+const fileNamedBy = (href = '') =>
+  href.startsWith('#') || URL.canParse(href) || isExternal(href) ? '' : href
 
 /** The renderer encodes the names of files. */
 function asWritten(address: string): string {

@@ -49,4 +49,12 @@ describe('embedded pictures', () => {
     expect(renamed).toContain('![a](img/Photo.png)')
     expect(renamed).toContain('![[trip.png]]')
   })
+
+  it('from the web have nothing to do with a file of the same name', () => {
+    const web =
+      '![a](https://a.example/cat.png "Cat") ![b](<HTTP://a.example/cat.png>) ![[//a.example/cat.png]]'
+    expect(extractImageEmbeds(web)).toEqual([])
+    expect(removeImageEmbeds(`${web}![[cat.png]]`, 'cat.png')).toBe(web)
+    expect(rewriteImageEmbedsAfterRename(web, 'cat.png', 'dog.png')).toBe(web)
+  })
 })

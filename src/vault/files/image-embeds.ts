@@ -1,5 +1,5 @@
 import { decoded } from '@/foundation/values/decoded'
-import { toLinkAddress } from './note-links'
+import { isExternal, toLinkAddress } from './note-links'
 import { hasVaultImageExtension } from './vault-file-kind'
 import { vaultBasename } from './vault-paths'
 
@@ -14,7 +14,7 @@ interface ImageEmbed {
   src: string
 }
 
-/** The embeds written as markdown, then those written as wikilinks. */
+/** What shows pictures of the vault: the embeds written as markdown, then those as wikilinks. */
 export function extractImageEmbeds(text: string): ImageEmbed[] {
   const markdown = [...text.matchAll(MARKDOWN_EMBED)].map(([raw, alt = '', src = '']) => ({
     raw,
@@ -24,7 +24,9 @@ export function extractImageEmbeds(text: string): ImageEmbed[] {
   const wikilinks = [...text.matchAll(WIKILINK_EMBED)]
     .filter(([, , suffix]) => !suffix)
     .map(([raw, src = '']) => ({ raw, alt: src.trim(), src: src.trim() }))
-  return [...markdown, ...wikilinks].filter(({ src }) => hasVaultImageExtension(src))
+  return [...markdown, ...wikilinks].filter(
+    ({ src }) => hasVaultImageExtension(src) && !isExternal(src),
+  )
 }
 
 /** The file that an embed shows, where somebody knows it. */
@@ -32,6 +34,7 @@ type ShownFile = (src: string) => string | undefined
 
 /** An embed means the attachment when it names it, in whatever folder, and shows no other file. */
 function means(src: string, attachment: string, shownFile?: ShownFile): boolean {
+  if (isExternal(src.trim())) return false
   const shown = shownFile?.(src.trim())
   if (shown !== undefined) return shown === attachment
   const name = vaultBasename(decoded(src.trim()))

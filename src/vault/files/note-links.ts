@@ -42,7 +42,8 @@ export interface LinkRewriteResult {
   count: number
 }
 
-function isExternal(target: string): boolean {
+/** An address of the web, a mail or a picture within the text: it never means a file of the vault. */
+export function isExternal(target: string): boolean {
   return /^(?:mailto:|data:|blob:|\/\/)/i.test(target) || target.includes('://')
 }
 
