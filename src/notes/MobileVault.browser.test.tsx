@@ -167,6 +167,22 @@ test('of two files tapped in a row the last stays open, and is deleted where its
   await expect.poll(texts).toEqual({ 'b/slow.md': 'Words' })
 })
 
+test('a held file opens its sheet, which the tap that ends the press does not hit', async () => {
+  await openNotes({ 'Plan.md': '' })
+  await expect.element(row('Plan')).toBeVisible()
+  const held = row('Plan').element()
+  const touch = (type: string) =>
+    held.dispatchEvent(new Event(type, { bubbles: true, cancelable: true }))
+  touch('touchstart')
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  const sendsTap = touch('touchend')
+  expect(sendsTap).toBe(false)
+
+  runBackHandlers()
+  touch('touchstart')
+  expect(touch('touchend')).toBe(true)
+})
+
 test('Back closes the search, then the sheet above it, then goes up', async () => {
   await openNotes({ 'a/b/note.md': '' })
   await row('a').click()

@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect, useRef } from 'react'
+import { type MouseEvent, type TouchEvent, useEffect, useRef } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
 
 export const VAULT_LONG_PRESS_MS = 500
@@ -22,27 +22,38 @@ export function useLongPress(onLongPress: (() => void) | undefined) {
   const callOff = useRef(() => {})
   /** Some phones ask for the context menu as well, just after the timer ran out. */
   const isHandled = useRef(false)
+  const wasLong = useRef(false)
 
   const disarm = () => callOff.current()
   useEffect(() => () => callOff.current(), [])
+
+  const act = () => {
+    wasLong.current = true
+    latest.current?.()
+  }
 
   if (!onLongPress) return {}
   return {
     onTouchStart: () => {
       disarm()
       isHandled.current = false
+      wasLong.current = false
       callOff.current = afterLongPress(() => {
         isHandled.current = true
-        latest.current?.()
+        act()
       })
     },
     onTouchMove: disarm,
-    onTouchEnd: disarm,
+    onTouchEnd: (event: TouchEvent) => {
+      disarm()
+      // Some phones send a tap now: it would hit whatever has opened below the finger.
+      if (wasLong.current) event.preventDefault()
+    },
     onTouchCancel: disarm,
     onContextMenu: (event: MouseEvent) => {
       event.preventDefault()
       disarm()
-      if (!isHandled.current) latest.current?.()
+      if (!isHandled.current) act()
       isHandled.current = false
     },
   }
