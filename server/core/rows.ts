@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs'
+import { chmodSync, mkdirSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { open } from 'lmdb'
 
@@ -31,10 +31,13 @@ export const isDamaged = (error: unknown): boolean =>
  * end of the process, though not a power cut, which would cost a hundred times as much.
  */
 export function openRows(folder: string): RowsOnDisk {
+  const file = join(folder, 'data.mdb')
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
   const database = open<unknown, string>({ path: folder, encoding: 'json', noSync: true })
+  for (const name of readdirSync(folder)) keepPrivate(join(folder, name))
   // What is missing at its end would be read all the same, and end the process without a word.
   const { lastPageNumber, pageSize } = database.getStats() as Record<string, number>
-  if (statSync(join(folder, 'data.mdb')).size < (Number(lastPageNumber) + 1) * Number(pageSize)) {
+  if (statSync(file).size < (Number(lastPageNumber) + 1) * Number(pageSize)) {
     throw new DamagedRowsError('The file was cut off')
   }
   return {
@@ -54,3 +57,14 @@ export function openRows(folder: string): RowsOnDisk {
 /** The first name behind all that begin with `prefix`, which ends with a sign such as "/". */
 const endOf = (prefix: string) =>
   prefix.slice(0, -1) + String.fromCharCode(prefix.charCodeAt(prefix.length - 1) + 1)
+
+/** The database lets every user of the machine read its files. */
+function keepPrivate(file: string): void {
+  if ((statSync(file).mode & 0o077) === 0) return
+  try {
+    chmodSync(file, 0o600)
+  } catch (error) {
+    // Some disks know no rights.
+    console.warn(`Other users of this machine may read ${file}: ${(error as Error).message}`)
+  }
+}

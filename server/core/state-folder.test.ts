@@ -1,6 +1,14 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  chmodSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
@@ -94,4 +102,25 @@ test('a damaged state is named, and what could not be written leaves nothing beh
   state.close()
   writeFileSync(join(folder, 'rows', 'data.mdb'), 'no database'.repeat(1000))
   expect(() => new StateFolder(folder)).toThrow(BrokenStateError)
+})
+
+test('no other user of the machine can read the chats, even in a folder that lets everyone in', () => {
+  chmodSync(folder, 0o755)
+  const readable = () =>
+    readdirSync(folder, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .filter(({ parentPath, name }) => statSync(join(parentPath, name)).mode & 0o077)
+      .map(({ name }) => name)
+  const use = () => {
+    const state = new StateFolder(folder)
+    state.rows.put('chat', 'Hello')
+    state.record('accounts', () => ({})).save()
+    state.close()
+    expect(readable()).toEqual([])
+  }
+  use()
+  // As earlier servers made it.
+  chmodSync(join(folder, 'rows'), 0o755)
+  chmodSync(join(folder, 'rows', 'data.mdb'), 0o644)
+  use()
 })
