@@ -66,6 +66,16 @@ test('a lost connection is worth another try, a refusal is not', async () => {
   expect(knownLastWords(chat)).toBeUndefined()
 })
 
+test('half a reply that another device waits for is not kept as the last words', async () => {
+  const { chat, load } = await hold()
+  const [status, half] = answer('Your')
+  answerFetch([status, { ...half, activeTurn: { turnId: 't', lastEventSeq: 3 } }], answer('Yours'))
+  await load()
+  expect(knownLastWords(chat)).toBeUndefined()
+  await load()
+  expect(knownLastWords(chat)).toBe('Yours')
+})
+
 test('nobody asks for chats whose messages are here, nor keeps words of the account before', async () => {
   const message = { id: 'm', role: 'user' as const, content: 'Here', createdAt: MONDAY }
   const held = await hold({ messages: [message] })

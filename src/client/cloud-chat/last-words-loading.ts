@@ -70,7 +70,13 @@ export function lastWordsMembers({
     const { auth, serverSessionId } = remote
     const { serverLastMessageAt: at = '' } = session
     try {
-      const { messages } = await getCloudSession(auth, serverSessionId, { limit: ASKED_MESSAGES })
+      const limit = ASKED_MESSAGES
+      const { messages, activeTurn } = await getCloudSession(auth, serverSessionId, { limit })
+      if (activeTurn) {
+        // Half a reply would stay for good: the server dates it from the turn's beginning.
+        asked.delete(request)
+        return
+      }
       const texts = messages.map(({ content = '' }) => ({ content }))
       chats.change(session, { lastWords: lastWordsAt(at, texts) })
     } catch (error) {
