@@ -117,9 +117,14 @@ test('makes notes and folders, and never writes over what is there', async () =>
 
   runBackHandlers()
   await button('Quick open').click()
-  await userEvent.keyboard('pla')
+  await userEvent.keyboard('ni hao')
+  // Safari's Enter that confirms Chinese: the composition has ended before it.
+  const confirm = { key: 'Enter', keyCode: 229, bubbles: true, cancelable: true }
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', confirm))
+  await userEvent.keyboard('{Control>}a{/Control}pla')
   await page.getByRole('option', { name: /^Plan/ }).click()
   await expect.element(page.getByText('years of work')).toBeVisible()
+  expect(Object.keys(await texts())).toEqual(['Plan.md', 'secret plan.md'])
 })
 
 test('marks what the sync leaves out, and shows each file in its own way', async () => {

@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useClosingAnimation } from '@/foundation/dialogs/closing-animation'
 import { useModalLayer } from '@/foundation/dialogs/modal-layer'
+import { belongsToInputMethod } from '@/foundation/layout/input-method'
 import { useVisibleArea } from '@/foundation/widgets/visible-area'
 import { findNotes, type SwitcherNote } from './quick-switcher-list'
 import './quick-switcher.css'
@@ -59,8 +60,7 @@ function Palette({
   }
 
   function onKeyDown(event: KeyboardEvent): void {
-    // While Chinese is being typed, the keys belong to the input method.
-    if (event.nativeEvent.isComposing) return
+    if (belongsToInputMethod(event.nativeEvent)) return
     if (event.key === 'ArrowDown') setSelected(Math.max(0, Math.min(selected + 1, count - 1)))
     else if (event.key === 'ArrowUp') setSelected(Math.max(selected - 1, 0))
     else if (event.key === 'Enter') choose(selected, event.metaKey || event.ctrlKey)

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { belongsToInputMethod } from '@/foundation/layout/input-method'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import type { ChatScreen } from '../screen/chat-screen'
@@ -92,7 +93,8 @@ function useCoveringPanel(
     panel.focus({ preventScroll: true })
 
     const closeOnEscape = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented) latestClose.current()
+      if (event.key !== 'Escape' || event.defaultPrevented || belongsToInputMethod(event)) return
+      latestClose.current()
     }
     panel.addEventListener('keydown', closeOnEscape)
     return () => {

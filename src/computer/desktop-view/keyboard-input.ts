@@ -1,3 +1,4 @@
+import { belongsToInputMethod } from '@/foundation/layout/input-method'
 import type { DesktopInputMessage } from './desktop-input-socket'
 import { keysymForKey } from './keysyms'
 
@@ -5,12 +6,6 @@ type KeyPress = Pick<
   KeyboardEvent,
   'key' | 'code' | 'keyCode' | 'isComposing' | 'preventDefault' | 'stopPropagation'
 >
-
-/** The key that ends a composition comes, in some browsers, after its end. */
-const KEY_OF_INPUT_METHOD = 229
-
-const belongsToInputMethod = ({ isComposing, key, keyCode }: KeyPress) =>
-  isComposing || keyCode === KEY_OF_INPUT_METHOD || key === 'Process' || key === 'Unidentified'
 
 /**
  * Tells the remote screen what is typed: as keys where it knows them, so that shortcuts work, else

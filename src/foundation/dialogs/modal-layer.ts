@@ -1,6 +1,7 @@
 import { type RefObject, useLayoutEffect, useState } from 'react'
 import { useLatest } from '../async/use-latest'
 import { pushOverlayBackHandler } from '../layout/back-handlers'
+import { belongsToInputMethod } from '../layout/input-method'
 
 /** From the lowest to the highest. */
 const LEVELS = ['viewer', 'dialog', 'grant', 'crop', 'permission'] as const
@@ -80,8 +81,7 @@ export function useModalLayer(
       return true
     })
     const closeOnEscape = (event: KeyboardEvent) => {
-      // While Chinese is being typed, Escape belongs to the input method.
-      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return
+      if (event.key !== 'Escape' || event.defaultPrevented || belongsToInputMethod(event)) return
       if (topmostLayer() !== layer) return
       event.preventDefault()
       layer.askToClose()

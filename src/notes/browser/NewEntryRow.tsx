@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { belongsToInputMethod } from '@/foundation/layout/input-method'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose, IconFilePlus, IconFolderPlus } from '@/foundation/widgets/icons'
 
@@ -30,7 +31,7 @@ export function NewEntryRow({ mode, onCreate, onClose }: NewEntryRowProps) {
         void create()
       }}
       onKeyDown={(event) => {
-        if (event.key === 'Escape' && !event.nativeEvent.isComposing) onClose()
+        if (event.key === 'Escape' && !belongsToInputMethod(event.nativeEvent)) onClose()
       }}
     >
       {mode === 'folder' ? <IconFolderPlus /> : <IconFilePlus />}

@@ -1,5 +1,6 @@
 import { Fragment } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { belongsToInputMethod } from '@/foundation/layout/input-method'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose, IconSearch } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
@@ -30,7 +31,7 @@ export function VaultSearchForm({ search }: { search: VaultSearch }) {
           onChange={(event) => search.setQuery(event.target.value)}
           // The form would do nothing while its button waits for an earlier search.
           onKeyDown={(event) => {
-            if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
+            if (event.key !== 'Enter' || belongsToInputMethod(event.nativeEvent)) return
             event.preventDefault()
             void search.search()
           }}

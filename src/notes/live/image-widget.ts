@@ -1,4 +1,5 @@
 import { type EditorView, WidgetType } from '@codemirror/view'
+import { belongsToInputMethod } from '@/foundation/layout/input-method'
 import { imageWrapper, isImageMissing, loadImage } from './drawn-image'
 import { makeEditable } from './elements'
 import { type DrawnPicture, imageMarkdownAt } from './image-markdown'
@@ -83,7 +84,7 @@ function editOnPress(label: HTMLElement, onEdited: (text: string) => void): void
   label.addEventListener('mousedown', () => makeEditable(label))
   label.addEventListener('keydown', (event) => {
     event.stopPropagation()
-    if (event.key !== 'Enter') return
+    if (event.key !== 'Enter' || belongsToInputMethod(event)) return
     event.preventDefault()
     label.blur()
   })

@@ -1,5 +1,6 @@
 import { redo, undo } from '@codemirror/commands'
 import type { EditorView } from '@codemirror/view'
+import { belongsToInputMethod } from '@/foundation/layout/input-method'
 import { focusCell, insertAtCaret, isCaretAtEdge, isCaretInEdgeRow, selectCell } from './cell-caret'
 import { closeLinkPopup } from './cell-link-popup'
 import {
@@ -26,7 +27,7 @@ export function unmarkImages(root: HTMLElement): void {
 
 export function handleCellKey(event: KeyboardEvent, cell: HTMLElement, view: EditorView): void {
   if (event.target instanceof Element && event.target.closest('.cm-table-image-md')) {
-    if (event.key !== 'Enter') return
+    if (event.key !== 'Enter' || belongsToInputMethod(event)) return
     event.preventDefault()
     cell.focus()
   } else if (deletesImage(event, cell, view) || act(event, cell, view)) {
@@ -53,7 +54,7 @@ function deletesImage({ key }: KeyboardEvent, cell: HTMLElement, view: EditorVie
 function act(event: KeyboardEvent, cell: HTMLElement, view: EditorView): boolean {
   const { key, shiftKey } = event
   if (key === 'Escape') return closeLinkPopup()
-  if (event.isComposing) return false
+  if (belongsToInputMethod(event)) return false
   if (event.metaKey || event.ctrlKey) {
     if (key.toLowerCase() === 'z') undoInCell(cell, view, shiftKey ? redo : undo)
     else if (key === 'a') selectCell(cell)

@@ -79,6 +79,11 @@ test('the keyboard leads through the cells, adds rows, and out on both sides', a
   }
   expect(visited).toEqual(['r0c0', 'r0c0', 'r0c1', 'r1c0', 'r2c0', 'r2c1', 'r3c0', 'r2c0'])
 
+  // Safari's Enter that confirms Chinese: the composition has ended before it.
+  const confirm = { key: 'Enter', keyCode: 229, bubbles: true, cancelable: true }
+  cell('r2c0').dispatchEvent(new KeyboardEvent('keydown', confirm))
+  expect(inUse()).toBe('r2c0')
+
   await userEvent.keyboard('{ArrowDown}{ArrowDown}below')
   expect(text()).toMatch(/^x\n\| a .*\n.*\n.*\n.*\n\| {3}\| {3}\|\n\nbelow$/)
   cell('r0c0').focus()

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { belongsToInputMethod } from '@/foundation/layout/input-method'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { AttachButton, InstantToggle, ModelButton, SendButton, StopButton } from './ComposerButtons'
 import type { ChatComposerProps } from './composer-props'
@@ -107,8 +108,7 @@ function EditField(props: ChatComposerProps) {
 
   const sendByKey = (event: KeyboardEvent) => {
     const isSendKey = event.key === 'Enter' && (event.metaKey || event.ctrlKey)
-    // While Chinese is being typed, Enter belongs to the input method.
-    if (!isSendKey || event.nativeEvent.isComposing) return
+    if (!isSendKey || belongsToInputMethod(event.nativeEvent)) return
     event.preventDefault()
     if (!isRunning || (maySend && canSend)) onSend()
   }

@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { belongsToInputMethod } from '@/foundation/layout/input-method'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
@@ -34,7 +35,8 @@ export function PackCommentForm({
   const { drafts, text, isBusy, isEmpty, notice } = review
 
   const onKeyDown = (event: KeyboardEvent) => {
-    const isAdding = event.key === 'Enter' && (event.metaKey || event.ctrlKey)
+    const isSendKey = event.key === 'Enter' && (event.metaKey || event.ctrlKey)
+    const isAdding = isSendKey && !belongsToInputMethod(event.nativeEvent)
     if (isAdding) review.add()
     // Escape must not close the pack under a comment that is being written.
     if (isAdding || event.key === 'Escape') event.preventDefault()
