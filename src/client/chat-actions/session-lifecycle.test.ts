@@ -85,15 +85,19 @@ it('tells at once that a new chat was refused because the sign-in has expired', 
   expect(owners.chats.all()).toEqual([])
 })
 
-it.each<[CloudRefreshOutcome, boolean, { status: number; message: string } | null]>([
-  ['ok', false, null],
-  ['gone', true, { status: 404, message: 'Chat session not found' }],
-  ['network', true, null],
-  ['error', true, null],
-  ['network', false, { status: 0, message: expect.stringContaining('Check your connection') }],
-  ['error', false, { status: 500, message: 'Failed to load cloud session.' }],
-])('opens a chat whose refresh ends as "%s" (messages here: %s)', async (outcome, has, failure) => {
-  hold({ cloudChat: true, llmSessionId: 's1', messages: has ? [row] : [] })
+const unsent: ChatMessage = { ...row, clientDelivery: 'failed' }
+const offline = { status: 0, message: expect.stringContaining('Check your connection') }
+
+it.each<[CloudRefreshOutcome, ChatMessage[], { status: number; message: string } | null]>([
+  ['ok', [], null],
+  ['gone', [row], { status: 404, message: 'Chat session not found' }],
+  ['network', [row, unsent], null],
+  ['error', [row], null],
+  ['network', [], offline],
+  ['network', [unsent], offline],
+  ['error', [], { status: 500, message: 'Failed to load cloud session.' }],
+])('opens a chat whose refresh ends as "%s" with %j here', async (outcome, messages, failure) => {
+  hold({ cloudChat: true, llmSessionId: 's1', messages })
   refresh.mockResolvedValue(outcome)
   const opened = chats.getSession('a', { forceRefresh: true })
   if (failure) await expect(opened).rejects.toMatchObject(failure)

@@ -93,11 +93,11 @@ export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLi
   }
 
   async function refresh(chat: ChatSession): Promise<ChatSession> {
-    const wasEmpty = chat.messages.length === 0
+    const wasUnloaded = isUnloaded(chat)
     const outcome = await sync.refresh(chat.id)
     const refreshed = chats.get(chat.id)
     if (outcome === 'gone' || !refreshed) throw chatGone()
-    if (outcome !== 'ok' && wasEmpty && refreshed.messages.length === 0) {
+    if (outcome !== 'ok' && wasUnloaded && isUnloaded(refreshed)) {
       throw outcome === 'network' ? networkFailed() : loadFailed()
     }
     return refreshed
@@ -164,6 +164,10 @@ export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLi
     },
   }
 }
+
+/** Memory may hold nothing of a cloud chat but what the server has not got. */
+const isUnloaded = ({ messages }: ChatSession) =>
+  messages.every(({ clientDelivery }) => clientDelivery)
 
 const chatGone = () => new CloudChatApiError('Chat session not found', 404)
 const loadFailed = () => new CloudChatApiError('Failed to load cloud session.', 500)
