@@ -3,7 +3,9 @@ import { WebSocket } from 'ws'
 import type { MobileClient } from '@/client/mobile-client'
 import { clearHarnessAccessKeys } from '@/computer/link/access-keys'
 import { makeHostTimeoutError } from '@/computer/link/harness-errors'
+import { isOffline } from '@/computer/screen/computer-core'
 import { whatIsOpen } from '@/computer/screen/left-open'
+import type { PickedImage } from '@/computer/sending/outbox'
 import type { OrbelServer } from '../orbel-server'
 import { signIn, startTestClient } from '../test-client'
 import { DEMO_PASSWORD, startTestServer } from '../test-server'
@@ -127,6 +129,62 @@ test('a message written just after a reply has ended stands behind those that wa
   await phone.send('Second')
   await phone.untilIdle()
   expect(await askedIn('empty')).toEqual(['/play think', 'First', 'Second'])
+})
+
+test('a message that is back in the composer stays there while the reply goes on', async () => {
+  await start(1)
+  await phone.openTask('empty')
+  const { composer } = phone.chat.core
+  await phone.send('/play long 40')
+  await phone.until(() => phone.lastReply?.content.includes('river'))
+  await phone.send('And on Sunday?')
+  await phone.until(({ outbox }) => outbox.some(({ note }) => note))
+  phone.chat.sending.editQueued(phone.state.outbox[0]!)
+  await phone.chat.sending.stop()
+  await phone.untilIdle()
+
+  const { id: continueAssistantMessageId } = phone.lastReply!
+  await phone.chat.sending.submitComputerTurn({ content: '', continueAssistantMessageId })
+  await phone.untilIdle()
+  expect(phone.lastReply?.turnOutcome).toBe('complete')
+  expect(composer.get().draft).toBe('And on Sunday?')
+  await phone.chat.sending.sendDraft()
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['/play long 40', 'And on Sunday?'])
+})
+
+test('a spoken message takes the photos along and leaves what was typed', async () => {
+  await start()
+  await phone.openTask('empty')
+  const { composer } = phone.chat.core
+  const uploaded = await phone.upload()
+  const photo: PickedImage = {
+    localId: 'cat',
+    mimeType: 'image/png',
+    base64: '',
+    fileName: 'cat.png',
+    previewUrl: '',
+    status: 'ready',
+    progress: 100,
+    uploaded,
+  }
+  composer.set({ draft: 'Later: the dog', images: [photo] })
+  await phone.chat.sending.sendSpoken('Look at the cat')
+  await phone.untilIdle()
+  const [question] = (await phone.record('empty')).messages
+  expect(question).toMatchObject({ content: 'Look at the cat', images: [uploaded] })
+  expect(composer.get()).toMatchObject({ draft: 'Later: the dog', images: [] })
+
+  // What can't go out is not lost.
+  composer.set({ images: [{ ...photo, status: 'uploading' }] })
+  await phone.chat.sending.sendSpoken('and the bird')
+  await phone.atDesk({ do: 'offline' })
+  await phone.until(isOffline)
+  await phone.chat.sending.sendSpoken('and the fish')
+  expect(composer.get()).toMatchObject({
+    draft: 'Later: the dog and the bird and the fish',
+    images: [{ localId: 'cat' }],
+  })
 })
 
 test('a message that was taken back before the computer had answered never goes out', async () => {

@@ -2,6 +2,7 @@ import { vi } from 'vitest'
 import { currentDeviceId } from '@/api/account/device-identity'
 import type { CloudAuth } from '@/api/http/client-headers'
 import type { MobileClient } from '@/client/mobile-client'
+import type { HarnessImageRef } from '@/computer/link/harness-records'
 import { type ComputerChat, createComputerChat } from '@/computer/screen/computer-chat'
 import type { ComputerState } from '@/computer/screen/computer-core'
 import { isRunning } from '@/computer/session/reply-state'
@@ -53,6 +54,20 @@ export class ComputerPhone {
 
   send(content: string): Promise<void> {
     return this.chat.sending.submitComputerTurn({ content })
+  }
+
+  /** Hands a photo to the server, as the composer does with one that was picked. */
+  async upload(): Promise<HarnessImageRef> {
+    const { webUrl, accessToken } = this.auth
+    const body = new FormData()
+    body.append('file', new Blob(['a cat'], { type: 'image/png' }), 'cat.png')
+    const headers = { authorization: `Bearer ${accessToken}` }
+    const response = await fetch(`${webUrl}/api/harness/v1/images`, {
+      method: 'POST',
+      headers,
+      body,
+    })
+    return response.json()
   }
 
   /** The user looks at something else. */

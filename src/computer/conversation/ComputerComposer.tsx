@@ -60,10 +60,7 @@ export function ComputerComposer({ chat }: { chat: ComputerChat }) {
       composer.set({ draft })
       openEdit()
     },
-    onSendText(content) {
-      composer.set({ draft: '', mode: 'idle' })
-      void chat.sending.submitComputerTurn({ content })
-    },
+    onSendText: (text) => void chat.sending.sendSpoken(text),
   })
   const hint = () => {
     if (offline) return t('mobile.computer.offline_hint')

@@ -39,6 +39,19 @@ export function putBack(composer: ComputerComposer, turn: OutgoingTurn): void {
   }))
 }
 
+/** It was on its way when the user took it back, and has arrived. What was added since stays. */
+export function forgetReturned(composer: ComputerComposer, intentId: string): void {
+  composer.set(({ returned, draft, images, mode }) => {
+    if (returned?.intentId !== intentId) return {}
+    const left = {
+      draft: draft === returned.content ? '' : draft,
+      images: images.filter((image) => !returned.pickedImages.includes(image)),
+    }
+    const isEmpty = !left.draft && left.images.length === 0
+    return { ...left, returned: null, mode: isEmpty ? 'idle' : mode }
+  })
+}
+
 /**
  * A turn that waits in the computer's queue keeps its id, whatever its text is now. One that the
  * computer may have taken already keeps it only as it was: another text would get the old answer.

@@ -14,7 +14,14 @@ import { type ComputerCore, changeView, isOffline } from '../screen/computer-cor
 import { reopenSession } from '../session/follow-session'
 import { currentTurnId } from '../session/reply-state'
 import { insertAcceptedTurn } from '../session/session-view'
-import { currentModel, intentIdFor, isModel, modelChoice, putBack } from './composer-state'
+import {
+  currentModel,
+  forgetReturned,
+  intentIdFor,
+  isModel,
+  modelChoice,
+  putBack,
+} from './composer-state'
 import {
   changeInOutbox,
   findInOutbox,
@@ -46,30 +53,31 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     return line(deliver)
   }
 
-  async function submitComputerTurn(turn: TurnToSend): Promise<void> {
+  /** What goes to the computer; null where it can't, and then the screen tells why. */
+  function prepare(turn: TurnToSend): OutgoingTurn | null {
     const { view, catalog } = store.get()
-    if (!view || !catalog) return
+    if (!view || !catalog) return null
     if (isOffline(store.get())) {
       store.set({ isOfflineSheetOpen: true })
-      return
+      return null
     }
     const { pickedImages = [], rewindFromMessageId, continueAssistantMessageId } = turn
     const content = turn.content.trim()
-    if (!content && !continueAssistantMessageId && pickedImages.length === 0) return
+    if (!content && !continueAssistantMessageId && pickedImages.length === 0) return null
     const { modelId, effort } = composer.get()
     const model = catalog.models.find(isModel(modelId))
     const errorText = refusalOf(pickedImages, model?.supportsVision)
     if (errorText) {
       store.set({ errorText })
-      return
+      return null
     }
 
     const offered = currentModel(catalog, modelId)?.reasoningEfforts ?? []
     const reasoningEffort = offered.includes(effort) ? effort : model?.defaultReasoningEffort
     const { id: sessionId, freeChat } = view.session
     const images = pickedImages.flatMap(({ uploaded }) => uploaded ?? [])
-    const outgoing: OutgoingTurn = {
-      intentId: intentIdFor(composer.get(), { sessionId, content, pickedImages }),
+    return {
+      intentId: crypto.randomUUID(),
       hostDeviceId: catalog.hostDeviceId,
       sessionId,
       expectedRevision: view.revision,
@@ -82,12 +90,17 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       ...(images.length > 0 && { images }),
       pickedImages,
     }
-    if (isOfComposer(outgoing)) {
-      composer.set({ draft: '', images: [], returned: null, mode: 'idle' })
-    }
-    store.set({ errorText: null, failure: null, wasStopped: false, edit: null })
+  }
+
+  async function send(outgoing: OutgoingTurn): Promise<void> {
+    store.set({
+      errorText: null,
+      failure: null,
+      wasStopped: false,
+      ...(outgoing.rewindFromMessageId && { edit: null }),
+    })
     putIntoOutbox(core, outgoing)
-    await inLine(sessionId, () => deliver(outgoing))
+    await inLine(outgoing.sessionId, () => deliver(outgoing))
   }
 
   /** Why these images can't go out. */
@@ -149,7 +162,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     const turn = takeFromOutbox(core, intentId)
     if (!turn) return
     const { rewindFromMessageId, sessionId, content } = turn
-    if (isOfComposer(turn)) putBack(composer, turn)
+    if (isMessage(turn)) putBack(composer, turn)
     else if (rewindFromMessageId && store.get().openSessionId === sessionId) {
       store.set({ edit: { messageId: rewindFromMessageId, text: content } })
     }
@@ -178,7 +191,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       void reopenSession(core, sessionId)
     } else {
       releaseImages(takeFromOutbox(core, intentId)?.pickedImages ?? [])
-      forgetReturned(intentId)
+      forgetReturned(composer, intentId)
       store.set(({ openSessionId, wasStopped }) => ({
         errorText: null,
         wasStopped: wasStopped && openSessionId !== sessionId,
@@ -190,14 +203,6 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     }
   }
 
-  /** It was on its way when the user took it back, and has arrived. */
-  function forgetReturned(intentId: string): void {
-    const { returned, draft } = composer.get()
-    if (returned?.intentId !== intentId) return
-    const isUntouched = draft === returned.content
-    composer.set({ returned: null, ...(isUntouched && { draft: '', images: [], mode: 'idle' }) })
-  }
-
   /** Whoever edits a message that an earlier page has queued must not lose its images. */
   async function bringBackImages({ intentId, images = [] }: OutgoingTurn): Promise<void> {
     const pickedImages = await Promise.all(images.map(pickedBefore))
@@ -205,10 +210,31 @@ export function createSending(core: ComputerCore, t: () => Translate) {
   }
 
   return {
-    submitComputerTurn,
-    sendDraft() {
+    /** Leaves what stands in the composer as it is. */
+    async submitComputerTurn(turn: TurnToSend): Promise<void> {
+      const outgoing = prepare(turn)
+      if (outgoing) await send(outgoing)
+    },
+
+    async sendDraft(): Promise<void> {
       const { draft: content, images: pickedImages } = composer.get()
-      return submitComputerTurn({ content, pickedImages })
+      const outgoing = prepare({ content, pickedImages })
+      if (!outgoing) return
+      const intentId = intentIdFor(composer.get(), outgoing)
+      composer.set({ draft: '', images: [], returned: null, mode: 'idle' })
+      await send({ ...outgoing, intentId })
+    },
+
+    /** The photos go along; what was typed stays, with what was said where that can't be sent. */
+    async sendSpoken(content: string): Promise<void> {
+      const { draft, images: pickedImages } = composer.get()
+      const outgoing = prepare({ content, pickedImages })
+      if (!outgoing) {
+        composer.set({ draft: `${draft.trim()} ${content}`.trim(), mode: 'edit' })
+        return
+      }
+      composer.set({ images: [], mode: 'idle' })
+      await send(outgoing)
     },
 
     /** As soon as their computers are there. */
@@ -261,5 +287,5 @@ const pickedBefore = async (uploaded: HarnessImageRef): Promise<PickedImage> => 
   uploaded,
 })
 
-const isOfComposer = ({ rewindFromMessageId, continueAssistantMessageId }: OutgoingTurn) =>
+const isMessage = ({ rewindFromMessageId, continueAssistantMessageId }: OutgoingTurn) =>
   !rewindFromMessageId && !continueAssistantMessageId

@@ -132,9 +132,11 @@ test('released before anyone listens, it never opens the microphone', async () =
   expect(openMicrophone).not.toHaveBeenCalled()
 })
 
-test('a failure ends the press with a word about it, and the next press works', async () => {
+test('a failure ends the press with a word about it and keeps what was said; the next press works', async () => {
   const service = await speak()
+  service.hear('Dear')
   service.say({ code: 4008, message: 'ASR timeout' })
+  expect(options.onFillDraft).toHaveBeenCalledExactlyOnceWith('Dear')
   expect([state(), hold.store.get().errorToast]).toEqual([
     'idle',
     'Speech recognition failed. Please try again.',

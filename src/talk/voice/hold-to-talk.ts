@@ -117,7 +117,11 @@ export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Transla
       // After a short tap, only a spent quota is still worth a word.
       if (held !== hold && !(error instanceof AsrQuotaExceededError)) return
       console.warn('[ASR]', error)
-      if (held === hold) letGo(hold)
+      if (held === hold) {
+        const text = letGo(hold)
+        // What was understood by then must not go with the line.
+        if (text && !isCancelled) options().onFillDraft(text)
+      }
       report(error)
     }
     const session = new StreamingAsrSession(auth, {
