@@ -78,6 +78,12 @@ const readTool = recordReader<HarnessToolExecution>(
   { summary: asText, error: asText },
 )
 
+/** For a run of a tool that came without an id: by its place among those of its message. */
+export const idOfRun = (index: number): string => `run-${index}`
+
+const readTools = (told: unknown): HarnessToolExecution[] | undefined =>
+  listOf(readTool)(told)?.map((tool, index) => ({ ...tool, id: tool.id || idOfRun(index) }))
+
 const readOutcome = (value: unknown) =>
   oneOf(value, ['complete', 'interrupted', 'stopped', 'error'])
 
@@ -98,7 +104,7 @@ const readMessage = recordReader<HarnessMessage>(
         { fileName: asText, bytes: finiteNumber, caption: asText },
       ),
     ),
-    toolExecutions: listOf(readTool),
+    toolExecutions: readTools,
     turnOutcome: readOutcome,
     streamError: asText,
     speakerOrbelId: asText,

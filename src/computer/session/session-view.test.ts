@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest'
-import type { HarnessMessage, HarnessSessionView } from '../link/harness-records'
+import type {
+  HarnessMessage,
+  HarnessSessionView,
+  HarnessToolExecution,
+} from '../link/harness-records'
+import { readSessionView, readTurnEvent } from '../link/host-answers'
 import { insertAcceptedTurn, mergeSessionSnapshot } from './session-view'
 import { applyTurnEvent } from './turn-events'
 
@@ -47,4 +52,33 @@ it('a code where text belongs is no text, and an end without a word is a failure
   const failed = applyTurnEvent(view, { type: 'error', messageId: 'a1' })
   expect(failed.messages[1]).toMatchObject({ content: 'Good', streamError: 'Model request failed' })
   expect(failed).toMatchObject({ activeTurn: null, session: { occupancy: { state: 'idle' } } })
+})
+
+it('of tools that come without ids, each run stays and gets its own end', () => {
+  const run = (toolName: string, status: 'running' | 'success' | 'error', summary: string) =>
+    ({ toolName, status, summary }) as HarnessToolExecution
+  const events = [
+    run('read', 'running', 'a.md'),
+    run('read', 'running', 'b.md'),
+    run('list', 'running', 'notes'),
+    run('read', 'error', 'b.md'),
+    run('list', 'success', 'notes'),
+    run('read', 'success', 'a.md'),
+    run('read', 'running', 'c.md'),
+  ]
+  const told = (view: HarnessSessionView, tool: HarnessToolExecution) => {
+    const type = tool.status === 'running' ? 'tool-start' : 'tool-complete'
+    const event = readTurnEvent({ sessionId: 's', event: { type, messageId: 'a1', tool } })
+    return applyTurnEvent(view, event!.event)
+  }
+  const runsOf = ({ messages }: HarnessSessionView) =>
+    messages[1]?.toolExecutions?.map(({ status, summary }) => `${summary} ${status}`)
+  const ended = ['a.md success', 'b.md error', 'notes success']
+  const empty = viewOf(1, [says('u1', 'Hi'), says('a1', '')])
+  expect(runsOf(events.reduce(told, empty))).toEqual([...ended, 'c.md running'])
+
+  // The same where the view of the host has some of them.
+  const toolExecutions = events.slice(0, 3)
+  const opened = readSessionView(viewOf(1, [says('u1', 'Hi'), says('a1', '', { toolExecutions })]))
+  expect(runsOf(events.slice(3, 6).reduce(told, opened))).toEqual(ended)
 })

@@ -6,6 +6,7 @@ import type {
   HarnessToolExecution,
   HarnessTurnEvent,
 } from '../link/harness-records'
+import { idOfRun } from '../link/host-answers'
 import { computerErrorText, isHarnessErrorCode } from './failure-texts'
 
 type TurnEvent = HarnessTurnEvent['event']
@@ -32,7 +33,9 @@ function written(view: HarnessSessionView, event: TurnEvent): HarnessSessionView
     case 'tool-complete': {
       const { messageId, tool, type } = event
       if (!messageId || !tool) return view
-      return write(view, { type, messageId, tool: shownFieldsOf(tool) })
+      const runs = view.messages.findLast(({ id }) => id === messageId)?.toolExecutions ?? []
+      const id = tool.id || idAmong(runs, type, tool)
+      return write(view, { type, messageId, tool: { ...shownFieldsOf(tool), id } })
     }
     case 'delta': {
       const { messageId, delta } = event
@@ -56,9 +59,20 @@ const write = (view: HarnessSessionView, event: ReplyEvent): HarnessSessionView 
   messages: writeReplies(view.messages, event),
 })
 
+/** Where a host names no runs, an end belongs to the last one of its tool that has none. */
+function idAmong(
+  runs: HarnessToolExecution[],
+  type: 'tool-start' | 'tool-complete',
+  { toolName }: HarnessToolExecution,
+): string {
+  const isMeant = (run: HarnessToolExecution) =>
+    run.toolName === toolName && run.status === 'running'
+  const begun = type === 'tool-complete' ? runs.findLast(isMeant) : undefined
+  return begun?.id ?? idOfRun(runs.length)
+}
+
 /** A host may send much more of a run, up to whole files. */
-const shownFieldsOf = ({ id, toolName, status, summary, error }: HarnessToolExecution) => ({
-  id,
+const shownFieldsOf = ({ toolName, status, summary, error }: HarnessToolExecution) => ({
   toolName,
   status,
   summary,
