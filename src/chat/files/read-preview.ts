@@ -2,6 +2,7 @@ import type { MobileClient } from '@/client/mobile-client'
 import { fileKindForPath, looksBinaryText, mimeTypeForPath } from '@/foundation/values/file-kinds'
 import { IS_NATIVE } from '@/platform/platform-name'
 import { isHtmlFile, isImagePath, isSvgFile } from '@/talk/files/file-types'
+import { withoutByteOrderMark } from '@/vault/text/file-text'
 
 /** The file that covers the chat, if one does. */
 export interface ArtifactPreviewState {
@@ -64,7 +65,8 @@ export async function readPreview(
   const isPicture = isImagePath(path)
   const isKnownBinary = kind === 'pdf' || kind === 'binary'
 
-  const text = mediaKind || isPicture || isKnownBinary ? '' : await source.readText()
+  const text =
+    mediaKind || isPicture || isKnownBinary ? '' : withoutByteOrderMark(await source.readText())
   const binary = isKnownBinary || (kind === 'unknown' && looksBinaryText(text))
   const isPage = isHtmlFile(path) || isSvgFile(path, text)
   const hasUrl = mediaKind || isPicture || (isPage && source.loadsPages)

@@ -97,6 +97,12 @@ it.each([
   expect(await readTestVault(client)).toMatchObject({ 'folder/a.md': 'a' })
 })
 
+it('changes nothing but the links in the files that it writes', async () => {
+  const client = await openTestVault({ 'a.md': '', 'b.md': '\ufeff# [[a]]\r\n\n[[a]] \r' })
+  await client.vaultRename('a.md', 'c.md')
+  expect((await readTestVault(client))['b.md']).toBe('\ufeff# [[c]]\r\n\n[[c]] \r')
+})
+
 it('keeps what arrives in a note while the links in it are being renamed', async () => {
   const client = await openTestVault({ 'a.md': '', 'b.md': '[[a]]' })
   const { vaultFS } = client.syncManager

@@ -1,5 +1,6 @@
 import type { MobileClient } from '@/client/mobile-client'
 import { SYNC_CONFLICT_MARKER } from '@/vault/cycle/path-rules'
+import { shownText, textToFile } from '@/vault/text/file-text'
 import { mergeTexts } from '@/vault/text/text-changes'
 
 export type NoteClient = Pick<MobileClient, 'vaultRead' | 'vaultWrite' | 'syncManager'>
@@ -16,17 +17,13 @@ interface DraftOwner {
   show(text: string): boolean
 }
 
-const LINE_ENDS = /\r\n?/g
-
-/**
- * One note's text on its way between the reader's eyes and the file. Inside, lines end in "\n";
- * the file keeps the line ends that it has.
- */
+/** One note's text on its way between the reader's eyes and the file. */
 export class NoteDraft {
   text: string
   /** The text on which the user's builds. The file may hold more already. */
   base: string
-  private lineEnd: string
+  /** The file as it last came from elsewhere: undo may bring back lines that it has no more. */
+  private source: string
   private typedChanges = 0
   private savedChanges = 0
   private lastWrite: Promise<void> = Promise.resolve()
@@ -40,8 +37,8 @@ export class NoteDraft {
     public path: string,
     content: string,
   ) {
-    this.text = this.base = content.replace(LINE_ENDS, '\n')
-    this.lineEnd = lineEndOf(content)
+    this.text = this.base = shownText(content)
+    this.source = content
     this.vaultRoot = client.syncManager.vaultFS.getRootDir()
   }
 
@@ -85,8 +82,9 @@ export class NoteDraft {
     const content = await this.read()
     const isCurrent = this.path === path && this.typedChanges === typedChanges
     if (content === null || !isCurrent) return
-    this.lineEnd = lineEndOf(content)
-    this.take(content.replace(LINE_ENDS, '\n'))
+    const shown = shownText(content)
+    if (shown !== this.text) this.source = content
+    this.take(shown)
   }
 
   private async writeNewest(): Promise<void> {
@@ -99,7 +97,8 @@ export class NoteDraft {
     // With the keys that were pressed during the reading.
     const { path, text, typedChanges } = this
     const merged = await this.withFound(found)
-    await this.client.vaultWrite(path, merged.replaceAll('\n', this.lineEnd))
+    const known = found === null ? [this.source] : [found, this.source]
+    await this.client.vaultWrite(path, textToFile(merged, known))
     this.base = text
     if (this.typedChanges === typedChanges && merged !== text) this.take(merged)
     this.settle(typedChanges)
@@ -109,8 +108,7 @@ export class NoteDraft {
   private async withFound(found: string | null): Promise<string> {
     const { path, text, base } = this
     if (found === null) return text
-    this.lineEnd = lineEndOf(found)
-    const merged = mergeTexts(base, text, found.replace(LINE_ENDS, '\n'))
+    const merged = mergeTexts(base, text, shownText(found))
     if (merged !== null) return merged
     await this.client.vaultWrite(conflictCopyOf(path), found)
     return text
@@ -153,8 +151,6 @@ export class NoteDraft {
     this.owner.onChange()
   }
 }
-
-const lineEndOf = (content: string): string => /\r\n?|\n/.exec(content)?.[0] ?? '\n'
 
 function conflictCopyOf(path: string): string {
   const time = new Date().toISOString().replace(/\D/g, '').slice(0, 14)

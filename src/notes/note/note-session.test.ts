@@ -164,12 +164,37 @@ test('writes to where its folder has gone, and nothing for a deleted note', asyn
   expect(await files()).toEqual({ 'b.md': 'b' })
 })
 
-test('keeps the line ends of a file, and all of one that is not in UTF-8', async () => {
-  const { session, vaultFS, files } = await openNote({ 'a.md': 'one\r\ntwo', 'b.md': '' })
-  session.typed('one\ntwo\nthree')
-  await session.saveNow()
-  expect((await files())['a.md']).toBe('one\r\ntwo\r\nthree')
+test('keeps of a file all that the user does not edit', async () => {
+  const file = '\ufeffone\r\n\r\ntwo\n\nthree\rfour'
+  const { session, vaultFS, files } = await openNote({ 'a.csv': file })
+  const shown = session.get()?.text ?? ''
+  expect(shown).toBe('one\n\ntwo\n\nthree\nfour')
+  const write = async (text: string) => {
+    session.typed(text)
+    await session.saveNow()
+    return (await files())['a.csv']
+  }
+  expect(await write(`${shown}!`)).toBe(`${file}!`)
+  expect(await write('one, new\n\nthree\nfour')).toBe('\ufeffone, new\r\n\nthree\rfour')
+  // Undo brings back what the file has no more.
+  expect(await write(shown)).toBe(file)
 
+  session.typed(shown.replace('two', '2'))
+  await vaultFS.writeFileText('a.csv', file.replace('four', 'four from afar'))
+  await session.saveNow()
+  const merged = file.replace('two', '2').replace('four', 'four from afar')
+  expect((await files())['a.csv']).toBe(merged)
+
+  session.typed(shown.replace('two', 'mine'))
+  await vaultFS.writeFileText('a.csv', file.replace('two', 'theirs'))
+  await session.saveNow()
+  const { 'a.csv': mine, ...copy } = await files()
+  expect(mine).toBe(file.replace('two', 'mine'))
+  expect(Object.values(copy)).toEqual([file.replace('two', 'theirs')])
+})
+
+test('writes nothing into a file that is not in UTF-8', async () => {
+  const { session, vaultFS } = await openNote({ 'a.md': '', 'b.md': '' })
   const latin = new Uint8Array([0x63, 0x61, 0x66, 0xe9])
   await vaultFS.writeFile('b.md', latin)
   await session.open('b.md')

@@ -4,6 +4,7 @@ import { splitMarkdown } from '@/foundation/markdown/pieces'
 import { toMarkdown } from '@/foundation/markdown/to-markdown'
 import { headingLinksToMarkdown } from '@/foundation/markdown/wikilink-text'
 import { hasVaultImageExtension } from '@/vault/files/vault-file-kind'
+import { withoutByteOrderMark } from '@/vault/text/file-text'
 import { parseFrontMatter } from '@/vault/text/front-matter'
 import { cutIntoSections } from './note-sections'
 
@@ -23,7 +24,7 @@ const noteToMarkdown = (text: string): string =>
 
 /** Without the lines at its top that are for programs. What can't be read as such is text. */
 function bodyOf(content: string): string {
-  if (!/^\uFEFF?\s*---/.test(content)) return content.replace(/^\uFEFF/, '')
+  if (!/^\uFEFF?\s*---/.test(content)) return withoutByteOrderMark(content)
   const { body, error } = parseFrontMatter(content)
   return error ? content : body
 }

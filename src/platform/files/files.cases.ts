@@ -16,9 +16,11 @@ export function describeDataFiles(form: string, open: () => Promise<DataFiles>):
     it('keeps text and bytes, and replaces a file whole', async () => {
       await files.write('users/u1/a note 笔记.md', 'a longer first text')
       await files.write('users/u1/a note 笔记.md', '第二 😀')
+      await files.write('marked.csv', '\ufeffa;b\r\n')
       await files.write('raw.bin', bytes(0, 255, 128, 10))
 
       expect(await files.readText('users/u1/a note 笔记.md')).toBe('第二 😀')
+      expect(await files.readText('marked.csv')).toBe('\ufeffa;b\r\n')
       expect(await files.read('raw.bin')).toEqual(bytes(0, 255, 128, 10))
       expect(await files.stat('users/u1/a note 笔记.md')).toMatchObject({
         name: 'a note 笔记.md',

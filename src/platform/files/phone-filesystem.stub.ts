@@ -50,7 +50,11 @@ export function stubPhoneFilesystem(
       step()
       const content = await files.read(path)
       const part = content.slice(offset, length ? offset + length : undefined)
-      return { data: encoding ? new TextDecoder().decode(part) : toBase64(part) }
+      return {
+        data: encoding
+          ? new TextDecoder('utf-8', { ignoreBOM: true }).decode(part)
+          : toBase64(part),
+      }
     }),
 
     writeFile: inPhoneWords(async ({ path, data, encoding }) => {

@@ -7,7 +7,8 @@ export function wholeFileReading(
   return {
     read,
 
-    readText: async (path) => new TextDecoder().decode(await read(path)),
+    readText: async (path) =>
+      new TextDecoder('utf-8', { ignoreBOM: true }).decode(await read(path)),
 
     async readChunks(path, chunkBytes, onChunk) {
       const bytes = await read(path)

@@ -48,7 +48,9 @@ export function removeImageEmbeds(text: string, attachment: string, shownFile?: 
   return text
     .replace(MARKDOWN_EMBED, (embed, _alt, src) => gone(embed, src))
     .replace(WIKILINK_EMBED, gone)
-    .replace(/\n*(?:\0\n*)+/g, (gap) => gap.replaceAll(GONE, '').slice(0, 2))
+    .replace(/(?:\r?\n)*(?:\0(?:\r?\n)*)+/g, (gap) =>
+      (gap.match(/\r?\n/g) ?? []).slice(0, 2).join(''),
+    )
 }
 
 /** Embeds keep the folder that they name: only the name of the file changes. */

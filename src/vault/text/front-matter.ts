@@ -1,3 +1,5 @@
+import { withoutByteOrderMark } from './file-text'
+
 /**
  * The lines between "---" at the top of a note: a small part of YAML, of which nothing a person
  * writes by accident makes the note unreadable.
@@ -14,8 +16,6 @@ export interface ParsedFrontMatter {
 }
 
 export const splitLines = (text: string): string[] => text.split(/\r?\n/)
-
-export const withoutByteOrderMark = (text: string): string => text.replace(/^\ufeff/, '')
 
 export function parseFrontMatter(file: string): ParsedFrontMatter {
   const text = withoutByteOrderMark(file)

@@ -1,4 +1,5 @@
-import { splitLines, withoutByteOrderMark } from '@/vault/text/front-matter'
+import { withoutByteOrderMark } from '@/vault/text/file-text'
+import { splitLines } from '@/vault/text/front-matter'
 
 export interface PackComment {
   time: string
