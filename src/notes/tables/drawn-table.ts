@@ -6,7 +6,7 @@ import { element, makeEditable } from '../live/elements'
 import { focusCell, keepingCaret } from './cell-caret'
 import { fillTableCell, tableCellFromDom } from './cell-content'
 import { setCell, type TableEdit } from './table-edits'
-import { parseMarkdownTable, serializeMarkdownTable } from './table-text'
+import { editMarkdownTable, parseMarkdownTable } from './table-text'
 
 /**
  * A table as the page shows it, and its way back into the text of the note. Each key in a cell
@@ -108,7 +108,7 @@ export function editTable(
 ): void {
   const source = sources.get(table) ?? ''
   const { from } = rangeOf(table, view)
-  const edited = serializeMarkdownTable(edit(parseMarkdownTable(source)))
+  const edited = editMarkdownTable(source, edit)
   const changes = textChanges(source, edited).map((change) => ({
     from: from + change.from,
     to: from + change.to,

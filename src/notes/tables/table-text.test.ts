@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { parseMarkdownTable, serializeMarkdownTable } from './table-text'
+import {
+  deleteColumn,
+  deleteRow,
+  deleteTable,
+  insertColumn,
+  insertRow,
+  setCell,
+} from './table-edits'
+import { editMarkdownTable, parseMarkdownTable, serializeMarkdownTable } from './table-text'
 
 test.each([
   ['|a|b|\n|:-|-:|\n|1x|2|', '| a  | b |\n| --- | --- |\n| 1x | 2 |'],
@@ -18,4 +26,21 @@ test('what is typed into a cell stays in that cell', () => {
   const written = serializeMarkdownTable([['h', 'h', 'h', 'h', 'h'], typed])
   expect(parseMarkdownTable(written)[1]).toEqual(['a|b', 'a|b', 'end\\', '[[Plan|p]]', ''])
   expect(serializeMarkdownTable([])).toBe('')
+})
+
+const COMPACT = '|a|b|\n|:-|-:|\n| 1|2\\|3 |\n|4|5|'
+const NEAT = '| a | b |\n| :-- | --: |\n| 1 | 2 |'
+
+test.each([
+  ['a cell', COMPACT, setCell(1, 0, 'x|'), '|a|b|\n|:-|-:|\n| x\\||2\\|3 |\n|4|5|'],
+  ['a cell at its end', COMPACT, setCell(2, 1, '\\'), '|a|b|\n|:-|-:|\n| 1|2\\|3 |\n|4|\\ |'],
+  ['a new row', COMPACT, insertRow(1), '|a|b|\n|:-|-:|\n|  |  |\n| 1|2\\|3 |\n|4|5|'],
+  ['a row less', COMPACT, deleteRow(0), '| 1|2\\|3 |\n|:-|-:|\n|4|5|'],
+  ['a row without bars', 'a | b\n-|-\n1 | 2', setCell(1, 0, '- x'), 'a | b\n-|-\n| - x | 2 |'],
+  ['a cell', NEAT, setCell(1, 1, 'long'), '| a | b    |\n| :-- | ---: |\n| 1 | long |'],
+  ['a new column', NEAT, insertColumn(1), '| a |  | b |\n| :-- | --- | --: |\n| 1 |  | 2 |'],
+  ['a column less', COMPACT, deleteColumn(0), '| b    |\n| ---: |\n| 2\\|3 |\n| 5    |'],
+  ['nothing', COMPACT, deleteTable, ''],
+])('with %s, the table %j keeps its layout', (_, source, edit, edited) => {
+  expect(editMarkdownTable(source, edit)).toBe(edited)
 })
