@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import { cutShort, refused, startTestEndpoint, streamed } from '../model/test-endpoint'
+import { answered, cutShort, refused, startTestEndpoint, streamed } from '../model/test-endpoint'
 import { signIn, startTestClient } from '../test-client'
 import { startTestServer } from '../test-server'
 
@@ -76,6 +76,18 @@ for (const kind of kinds) {
       'is moderated',
       [streamed([{ content: 'How to' }], { finish: 'content_filter' })],
       { turnOutcome: 'error', streamErrorCode: 'content_filtered' },
+    ],
+    [
+      'is moderated in pieces that add no text',
+      [
+        answered(
+          'data: {"choices":[{"index":0,"content_filter_offsets":{}}]}\n\n' +
+            'data: {"choices":[{"index":0,"delta":{"content":"How to"}}]}\n\n' +
+            'data: {"choices":[{"index":0,"finish_reason":"content_filter"}]}\n\n',
+          'text/event-stream',
+        ),
+      ],
+      { content: 'How to', turnOutcome: 'error', streamErrorCode: 'content_filtered' },
     ],
     [
       'breaks off',

@@ -1,5 +1,6 @@
-import { createParser } from 'eventsource-parser'
-import { asPlainObject, asText, isRecord, parseJson } from '@/foundation/values/json-values'
+import { parseModelErrorBody } from '@/api/model-errors/facts'
+import { readAnswer } from '@/engine/llm/answer-reader'
+import { asText } from '@/foundation/values/json-values'
 import type { Settings } from '../settings'
 import {
   type CompletionChunk,
@@ -98,8 +99,7 @@ async function readRefusal({ url }: Endpoint, response: Response): Promise<Model
 
 async function errorText(response: Response): Promise<string> {
   const text = await response.text()
-  const error = asPlainObject(parseJson(text))?.error
-  const message = asText(error) ?? asText(asPlainObject(error)?.message)
+  const message = parseModelErrorBody(text)?.message
   if (message) return message
   // The page that a proxy in between shows of its failure tells the user nothing.
   const isPage = /^\s*</.test(text)
@@ -107,43 +107,25 @@ async function errorText(response: Response): Promise<string> {
 }
 
 async function* readChunks(
-  response: Response,
+  { body }: Response,
   decode: (chunk: CompletionChunk) => CompletionChunk,
   signal?: AbortSignal,
 ): AsyncGenerator<CompletionChunk> {
-  const received: (string | null)[] = []
-  const parser = createParser({
-    onEvent: ({ data }) => received.push(data),
-    // A sign of life while the model thinks: whoever waits must hear of it.
-    onComment: () => received.push(null),
-  })
-  let isComplete = false
-  for await (const text of readText(response, signal)) {
-    parser.feed(text)
-    for (const data of received.splice(0)) {
-      if (data === '[DONE]') return
-      const chunk = data === null ? { choices: [] } : parseJson(data)
-      if (!isRecord(chunk)) continue
-      if (chunk.error) throw new ModelError(messageOf(chunk.error), 502)
-      if (!Array.isArray(chunk.choices)) continue
-      isComplete ||= chunk.choices.some((choice) => asPlainObject(choice)?.finish_reason)
-      yield decode(chunk as CompletionChunk)
+  try {
+    for await (const piece of body ? readAnswer(body) : []) {
+      if (piece.error) throw new ModelError(messageOf(piece.error), 502)
+      yield decode(piece as CompletionChunk)
     }
+  } catch (error) {
+    if (signal?.aborted || error instanceof ModelError) throw error
+    console.error('The answer of the model broke off:', error)
+    throw new ModelError(BROKEN_OFF, 502)
   }
-  if (!isComplete) throw new ModelError(BROKEN_OFF, 502)
 }
 
 const BROKEN_OFF = 'Network error: the connection to the model broke off during the reply.'
 
-const messageOf = (error: unknown) =>
-  asText(error) ?? asText(asPlainObject(error)?.message) ?? JSON.stringify(error)
-
-async function* readText(response: Response, signal?: AbortSignal): AsyncGenerator<string> {
-  try {
-    for await (const text of response.body?.pipeThrough(new TextDecoderStream()) ?? []) yield text
-  } catch (error) {
-    throw signal?.aborted ? error : new ModelError(BROKEN_OFF, 502)
-  }
-  // Not every endpoint ends its last event.
-  yield '\n\n'
+function messageOf(error: unknown): string {
+  const text = asText(error) ?? JSON.stringify(error)
+  return parseModelErrorBody(text)?.message ?? text
 }

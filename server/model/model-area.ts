@@ -1,5 +1,6 @@
 import type { Context } from 'hono'
 import { streamSSE } from 'hono/streaming'
+import { readCompletionDelta } from '@/engine/llm/completion-delta'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import { bearerToken } from '../core/bearer-token'
@@ -56,7 +57,7 @@ function streamAnswer(
     let answer = ''
     try {
       for await (const chunk of chunks) {
-        answer += chunk.choices[0]?.delta.content ?? ''
+        answer += readCompletionDelta(chunk)?.answer ?? ''
         await stream.writeSSE({ data: JSON.stringify(chunk) })
       }
       await stream.writeSSE({ data: '[DONE]' })

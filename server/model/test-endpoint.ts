@@ -41,6 +41,8 @@ export function streamed(
   }
 }
 
+export const answered = (body: string, type = 'application/json') => refused(200, body, type)
+
 export const refused =
   (status: number, body: string, type = 'application/json'): EndpointAnswer =>
   (response) =>
@@ -54,14 +56,23 @@ export const cutShort: EndpointAnswer = (response) => {
   )
 }
 
-/** What strict endpoints refuse a whole conversation for; nothing when it is in order. */
-function faultOf({ messages, tools = [], ...options }: EndpointRequest): string | undefined {
+const callsIn = ({ messages }: EndpointRequest) =>
+  messages.flatMap((message) => message.tool_calls ?? [])
+
+/** What only the strictest endpoints refuse. */
+function unknownIn(request: EndpointRequest): string | undefined {
+  const { messages: _, tools = [], ...options } = request
   const known = ['model', 'stream', 'max_completion_tokens']
   const unknown = Object.keys(options).find((name) => !known.includes(name))
   if (unknown) return `Unsupported parameter: '${unknown}' is not supported with this model.`
-  const calls = messages.flatMap((message) => message.tool_calls ?? [])
-  const names = [...tools, ...calls].map((tool) => tool.function.name)
-  if (!names.every((name) => /^[\w-]{1,64}$/.test(name))) return 'Invalid tool name'
+  const names = [...tools, ...callsIn(request)].map((tool) => tool.function.name)
+  return names.every((name) => /^[\w-]{1,64}$/.test(name)) ? undefined : 'Invalid tool name'
+}
+
+/** What endpoints refuse a whole conversation for; nothing when it is in order. */
+function faultOf(request: EndpointRequest): string | undefined {
+  const { messages } = request
+  const calls = callsIn(request)
   for (const { id, function: call } of calls) {
     const answers = messages.filter((message) => message.tool_call_id === id)
     if (answers.length !== 1) return `The tool call ${id} has ${answers.length} results`
@@ -80,10 +91,10 @@ function safeParse(text: string): unknown {
 }
 
 /**
- * A chat-completions endpoint for tests, as strict as the strictest. It gives the answers that a
+ * A chat-completions endpoint for tests, by default as strict as the strictest. It gives the answers that a
  * test has put into `answers`, one for each request, and then "Fine."
  */
-export async function startTestEndpoint() {
+export async function startTestEndpoint({ takesAnyOption = false } = {}) {
   const requests: EndpointRequest[] = []
   const answers: EndpointAnswer[] = []
   /** What it calls a chat, when it is asked for a title. */
@@ -92,7 +103,7 @@ export async function startTestEndpoint() {
     let text = ''
     for await (const chunk of request) text += chunk
     const body: EndpointRequest = JSON.parse(text || '{"messages":[]}')
-    const fault = faultOf(body)
+    const fault = (takesAnyOption ? undefined : unknownIn(body)) ?? faultOf(body)
     if (fault) return refused(400, JSON.stringify({ error: { message: fault } }))(response)
     if (String(body.messages[0]?.content).includes('chat title')) {
       return streamed([{ content: titles.shift() ?? 'A talk' }])(response)

@@ -1,9 +1,4 @@
-import {
-  asPlainObject,
-  isRecord,
-  nonEmptyTrimmed,
-  parseJson,
-} from '@/foundation/values/json-values'
+import { isRecord, nonEmptyTrimmed, parseJson } from '@/foundation/values/json-values'
 
 /** What else is known of a failed model call. */
 export interface ModelErrorContext {
@@ -54,16 +49,24 @@ export function gatherModelErrorFacts(
 
 type ModelErrorBody = Pick<ModelErrorFacts, 'code' | 'suggest' | 'message'>
 
-/** Reads a JSON error, whose details may lie in a member `error`; null when it says nothing. */
+/**
+ * Reads a JSON error; null when it says nothing. Providers wrap the details into members and lists,
+ * and the innermost say most.
+ */
 export function parseModelErrorBody(text: string | undefined): ModelErrorBody | null {
-  const body = parseJson(text ?? '')
-  if (!isRecord(body)) return null
-  const details = asPlainObject(body.error) ?? body
-  const code = firstText(details.code, body.code)
-  const suggest = firstText(details.suggest, body.suggest)
-  const message = firstText(details.message, details.error, body.error, body.message)
-  return code || suggest || message ? { code, suggest, message } : null
+  const body: ModelErrorBody = {}
+  let layer = firstOf(parseJson(text ?? ''))
+  while (isRecord(layer)) {
+    const inner = [layer.error, layer.errors, layer.detail].map(firstOf)
+    body.code = nonEmptyTrimmed(layer.code) ?? body.code
+    body.suggest = nonEmptyTrimmed(layer.suggest) ?? body.suggest
+    body.message = firstText(layer.message, layer.msg, ...inner) ?? body.message
+    layer = inner.find(isRecord)
+  }
+  return body.code || body.suggest || body.message ? body : null
 }
+
+const firstOf = (value: unknown): unknown => (Array.isArray(value) ? value[0] : value)
 
 function firstText(...candidates: unknown[]): string | undefined {
   return candidates.map(nonEmptyTrimmed).find((text) => text !== undefined)

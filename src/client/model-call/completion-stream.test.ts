@@ -86,7 +86,7 @@ test.each([
 ])('the stream %j fails', async (stream, message, errorCode) => {
   await expect(write([stream])).rejects.toMatchObject({
     message: expect.stringContaining(message),
-    context: errorCode ? { errorCode } : {},
+    ...(errorCode && { context: { errorCode } }),
   })
 })
 

@@ -19,7 +19,7 @@ import type { RoundCalls } from '../local-tools/local-tools'
  */
 export class ReplyRound {
   readonly #markerCalls: MarkerCall[] = []
-  readonly #toolCalls = new StreamedToolCalls()
+  readonly #toolCalls: StreamedToolCalls
   readonly #parser: MarkerStreamParser
   readonly #startsInThoughts: boolean
   readonly #finishedTools: ToolExecution[]
@@ -36,6 +36,7 @@ export class ReplyRound {
     this.#parser = new MarkerStreamParser(content)
     this.#startsInThoughts = this.#isThinking = this.#parser.isThinking
     this.#finishedTools = toolExecutions.filter((tool) => tool.status !== 'running')
+    this.#toolCalls = new StreamedToolCalls(new Set(this.#finishedTools.map(({ id }) => id)))
   }
 
   readonly add = ({ reasoning, answer, toolCalls }: CompletionDelta): void => {
@@ -112,8 +113,10 @@ class StreamedToolCalls {
   readonly #calls: StreamedToolCall[] = []
   readonly #paths = new Map<StreamedToolCall, FoundPath>()
 
+  constructor(private readonly usedIds: ReadonlySet<string>) {}
+
   add(fragment: ToolCallFragment): void {
-    const call = mergeToolCallChunks(this.#calls, fragment)
+    const call = mergeToolCallChunks(this.#calls, fragment, this.usedIds)
     const found = this.#paths.get(call) ?? { lastPart: '' }
     if (found.path === undefined) {
       const searched = found.lastPart + (fragment.arguments ?? '')

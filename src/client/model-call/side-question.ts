@@ -1,4 +1,5 @@
-import { asList, asPlainObject, asText } from '@/foundation/values/json-values'
+import { readCompletionDelta } from '@/engine/llm/completion-delta'
+import { asPlainObject } from '@/foundation/values/json-values'
 import { type ModelCaller, type ModelRequest, postToModel } from './model-request'
 import { SilenceWatch } from './silence-watch'
 
@@ -12,9 +13,8 @@ export async function askModelAside(
   try {
     const whole = { model: 'auto', stream: false, ...body }
     const response = await postToModel(caller, { ...request, body: whole }, watch.signal)
-    const completion = asPlainObject(await response.json())
-    const choice = asPlainObject(asList(completion?.choices)[0])
-    return asText(asPlainObject(choice?.message)?.content) ?? ''
+    const completion = asPlainObject(await response.json()) ?? {}
+    return readCompletionDelta(completion)?.answer ?? ''
   } catch (error) {
     throw watch.error ?? error
   } finally {

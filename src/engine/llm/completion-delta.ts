@@ -21,14 +21,22 @@ export interface CompletionDelta {
 export function readCompletionDelta({ choices }: JsonObject): CompletionDelta | null {
   const choice = asPlainObject(asList(choices)[0])
   if (!choice) return null
-  const delta = asPlainObject(choice.delta) ?? {}
-  const reasoning = [delta.reasoning_content, delta.reasoning, delta.thought]
+  // An answer that doesn't stream has a whole message in its place.
+  const delta = asPlainObject(choice.delta) ?? asPlainObject(choice.message) ?? {}
+  const thoughts = asList(delta.content).map((part) => asPlainObject(part)?.thinking)
+  const reasoning = [delta.reasoning_content, delta.reasoning, delta.thought, thoughts]
   return {
-    reasoning: reasoning.map(asText).find(Boolean) ?? '',
-    answer: asText(delta.content) ?? '',
+    reasoning: reasoning.map(readText).find(Boolean) ?? '',
+    answer: readText(delta.content) + readText(delta.refusal),
     toolCalls: asList(delta.tool_calls).filter(isRecord).map(readFragment),
     finish: readFinish(choice.finish_reason),
   }
+}
+
+/** A text, or the texts of a list of parts. */
+function readText(value: unknown): string {
+  if (!Array.isArray(value)) return asText(value) ?? ''
+  return value.map((part) => readText(isRecord(part) ? (part.text ?? part.refusal) : part)).join('')
 }
 
 function readFinish(reason: unknown): CompletionDelta['finish'] {

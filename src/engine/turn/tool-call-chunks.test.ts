@@ -10,7 +10,8 @@ import {
 
 function collect(...fragments: ToolCallFragment[]) {
   const calls: StreamedToolCall[] = []
-  for (const fragment of fragments) mergeToolCallChunks(calls, fragment)
+  const usedIds = new Set(['used'])
+  for (const fragment of fragments) mergeToolCallChunks(calls, fragment, usedIds)
   return toolChunksToOpenAiCalls(calls).map(({ id, function: call }) => [
     id,
     call.name,
@@ -65,6 +66,21 @@ test.each<[string, ToolCallFragment[], unknown[]]>([
       { index: 0, id: 'a', name: 'x', arguments: ':1}' },
     ],
     [['a', 'x', '{"a":1}']],
+  ],
+  [
+    'share an id with each other or with an earlier call',
+    [
+      { index: 0, id: 'a', name: 'x', arguments: '{"a"' },
+      { index: 1, id: 'a', name: 'x', arguments: '{"b"' },
+      { index: 1, id: 'a', name: 'x', arguments: ':2}' },
+      { index: 0, id: 'a', name: 'x', arguments: ':1}' },
+      { index: 2, id: 'used', name: 'y' },
+    ],
+    [
+      ['a', 'x', '{"a":1}'],
+      [random, 'x', '{"b":2}'],
+      [random, 'y', '{}'],
+    ],
   ],
   [
     'have no id, no name, or send their arguments anew',

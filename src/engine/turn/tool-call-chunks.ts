@@ -14,9 +14,9 @@ export interface ToolCallFragment {
 /** A call as far as it has arrived. */
 export interface StreamedToolCall {
   index: number
+  /** Made here where the endpoint gave none, or one that another call has. */
   id: string
-  /** Else the id was made here, because the endpoint gave none. */
-  hasGivenId: boolean
+  givenId?: string
   name: string
   arguments: string
 }
@@ -28,22 +28,26 @@ export interface ModelToolCall {
   function: { name: string; arguments: string }
 }
 
-/** Adds a piece to its call, which may begin with it, and gives that call. */
+/**
+ * Adds a piece to its call, which may begin with it, and gives that call. `usedIds`: those of the
+ * calls before this answer, for some endpoints count anew each time.
+ */
 export function mergeToolCallChunks(
   calls: StreamedToolCall[],
   fragment: ToolCallFragment,
+  usedIds?: ReadonlySet<string>,
 ): StreamedToolCall {
   const { id, name, arguments: text = '' } = fragment
   const index = fragment.index ?? calls.at(-1)?.index ?? 0
   let call = calls.findLast((known) => known.index === index)
-  const isAnother = id && name && call?.hasGivenId && call.id !== id
+  const isAnother = id && name && call?.givenId && call.givenId !== id
   if (!call || isAnother) {
-    call = { index, id: crypto.randomUUID(), hasGivenId: false, name: '', arguments: '' }
+    call = { index, id: crypto.randomUUID(), name: '', arguments: '' }
     calls.push(call)
   }
-  if (id) {
-    call.id = id
-    call.hasGivenId = true
+  if (id && id !== call.givenId) {
+    call.givenId = id
+    if (!usedIds?.has(id) && !calls.some((other) => other.id === id)) call.id = id
   }
   // Some endpoints repeat the name with every piece.
   if (name && name !== call.name) call.name += name

@@ -71,6 +71,7 @@ class TurnRun {
   readonly #clock = new TurnClock()
   readonly #messages: TurnMessage[]
   readonly #previewSteps = new Map<string, number>()
+  readonly #usedCallIds: Set<string>
 
   /** The message that is being written; a long reply may go through several. */
   #messageId: string
@@ -90,6 +91,7 @@ class TurnRun {
     this.#messageId = context.messageId
     this.#draft = new ReplyDraft(context.initialAssistantContent, context.initialRawContent)
     this.#tools = [...(context.initialToolExecutions ?? [])]
+    this.#usedCallIds = new Set(this.#tools.map(({ id }) => id))
   }
 
   async run(): Promise<TurnRunResult> {
@@ -152,6 +154,7 @@ class TurnRun {
       if (chunk.kind === 'cut-off') isCutOff = true
       else await this.#takeChunk(chunk, calls)
     }
+    for (const { id } of calls) this.#usedCallIds.add(id)
     await this.#show(this.#draft.endRound())
     if (!isCutOff) return toolChunksToOpenAiCalls(calls)
     await this.#show(this.#draft.notice(`\n\n${outputLimitNotice(this.#draft.content)}`))
@@ -164,8 +167,9 @@ class TurnRun {
       return
     }
     this.#clock.markToken()
-    if (chunk.kind === 'tool-call') await this.#previewTool(mergeToolCallChunks(calls, chunk))
-    else if (chunk.kind === 'reasoning') await this.#show(this.#draft.reason(chunk.delta))
+    if (chunk.kind === 'tool-call') {
+      await this.#previewTool(mergeToolCallChunks(calls, chunk, this.#usedCallIds))
+    } else if (chunk.kind === 'reasoning') await this.#show(this.#draft.reason(chunk.delta))
     else if (chunk.kind === 'text') await this.#show(this.#draft.write(chunk.delta))
     else if (chunk.kind === 'artifact') {
       const { artifact, marker } = chunk
