@@ -1,11 +1,22 @@
+import { createSocket } from 'node:dgram'
 import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
+import { chromiumPath, QUIET_CHROMIUM_FLAGS } from '../../scripts/chromium.mjs'
 import { packageOf, serviceOf } from '../../server/miniprog/test-programs'
 import type { OrbelServer } from '../../server/orbel-server'
 import { signInTo } from '../../server/test-server'
 import { button, expect, openModule, signIn, test } from '../orbel-app'
+
+// Calls from browser to browser leave out this machine's own address otherwise.
+const CALLS_AT_HOME = '--allow-loopback-in-peer-connection'
+test.use({
+  launchOptions: {
+    executablePath: chromiumPath(),
+    args: [...QUIET_CHROMIUM_FLAGS, CALLS_AT_HOME],
+  },
+})
 
 /** Counts whoever comes, from the internet's side. */
 async function openTrap() {
@@ -23,18 +34,32 @@ async function openTrap() {
   return { visits, url: `http://127.0.0.1:${port}`, close: () => trap.close() }
 }
 
-async function install(server: OrbelServer, trapUrl: string, permissions = {}) {
-  const script = readFileSync(new URL('./neighbour.js', import.meta.url), 'utf8')
+/** Hears whoever asks it for the way to another browser. */
+async function openCallee() {
+  const socket = createSocket('udp4')
+  const callee = { calls: 0, url: '', close: () => socket.close() }
+  socket.on('message', () => callee.calls++)
+  await new Promise<void>((resolve) => socket.bind(0, '127.0.0.1', resolve))
+  callee.url = `stun:127.0.0.1:${socket.address().port}`
+  return callee
+}
+
+const scriptOf = (file: string) =>
+  `<script>${readFileSync(new URL(file, import.meta.url), 'utf8')}</script>`
+
+async function install(server: OrbelServer, content: string, permissions = {}) {
   const service = serviceOf(await signInTo(server, { deviceId: 'other-device' }))
   const files = {
     'manifest.json': { name: 'Neighbour', version: '1.0.0', pages: ['main'], permissions },
-    'pages/main.html': `<input id="bait"><output id="keys"></output>
-      <script>window.trap = '${trapUrl}'</script><script>${script}</script>`,
+    'pages/main.html': content,
   }
   const { data } = await service.import(packageOf(files))
   expect(data.app.name).toBe('Neighbour')
   return service
 }
+
+const hostilePage = (trapUrl = '') => `<input id="bait"><output id="keys"></output>
+  <script>window.trap = '${trapUrl}'</script>${scriptOf('./neighbour.js')}`
 
 async function openNeighbour(page: Page) {
   await signIn(page)
@@ -47,7 +72,7 @@ const tab = (page: Page, name: string) => page.getByRole('tab', { name })
 
 test('a hostile program gets nothing', async ({ page, server }) => {
   const trap = await openTrap()
-  const service = await install(server, trap.url)
+  const service = await install(server, hostilePage(trap.url))
   const frame = await openNeighbour(page)
   const report = async () =>
     (await service.call('neighbour', 'data.read', { name: 'report.json' })).data.value
@@ -58,11 +83,28 @@ test('a hostile program gets nothing', async ({ page, server }) => {
   trap.close()
 })
 
+test('nor does it call another browser', async ({ page, server }) => {
+  const [stranger, friend] = [await openCallee(), await openCallee()]
+  const callee = `<script>window.callee = '${stranger.url}'</script>`
+  await install(server, `${callee}${scriptOf('./calls-out.js')}`)
+  const frame = await openNeighbour(page)
+  await expect(frame.getByText('All roads tried. New ways: none')).toBeVisible()
+  // The app itself may call, and does so last: whatever left before has arrived by then.
+  await page.evaluate((urls) => {
+    const call = new RTCPeerConnection({ iceServers: [{ urls }] })
+    call.createDataChannel('words')
+    return call.setLocalDescription()
+  }, friend.url)
+  await expect.poll(() => friend.calls).toBeGreaterThan(0)
+  expect(stranger.calls).toBe(0)
+  for (const { close } of [stranger, friend]) close()
+})
+
 test('nor does it get what the user types, or more of their time than they give', async ({
   page,
   server,
 }) => {
-  await install(server, '', { secrets: [{ name: 'KEY', domains: ['a.test'] }] })
+  await install(server, hostilePage(), { secrets: [{ name: 'KEY', domains: ['a.test'] }] })
   const frame = await openNeighbour(page)
   // A question takes no tap that was meant for what was there before.
   await page.waitForTimeout(600)

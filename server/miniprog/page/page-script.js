@@ -1,5 +1,25 @@
 // The first script of every page: its one way to the app, and the end of all others.
 ;(() => {
+  // Before all that could fail: a page that was loaded anew has left its window's name behind.
+  // No policy forbids calls from browser to browser everywhere.
+  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete window[name]
+
+  // A frame within the page would have them again. It is taken out before its own scripts run, also
+  // when the page has changed the functions and lists for that, or made the frame its root; where it
+  // could not be seen, none can be.
+  const { apply } = Reflect
+  const { querySelectorAll } = Document.prototype
+  const { remove } = Element.prototype
+  new MutationObserver(() => {
+    const frames = apply(querySelectorAll, document, ['iframe, frame'])
+    for (let index = 0; frames[index]; index++) apply(remove, frames[index], [])
+  }).observe(document, { childList: true, subtree: true })
+  for (const { prototype } of [Element, ShadowRoot]) {
+    for (const name of ['attachShadow', 'setHTML', 'setHTMLUnsafe']) delete prototype[name]
+  }
+  for (const name of ['write', 'writeln', 'open']) delete Document.prototype[name]
+  for (const name of ['parseHTML', 'parseHTMLUnsafe']) delete Document[name]
+
   const env = JSON.parse(window.name)
   const app = window.parent
   const waiting = new Map()
@@ -36,21 +56,6 @@
     send({ type: 'error', where: 'promise', message: String(reason?.message ?? reason) }),
   )
   addEventListener('load', () => send({ type: 'ready' }))
-
-  // No policy forbids calls from browser to browser everywhere.
-  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete window[name]
-
-  // A frame within the page would have them again. It is taken out before its own scripts run, also
-  // when the page has changed the functions for that; where it could not be seen, none can be.
-  const { apply } = Reflect
-  const { remove, querySelectorAll } = Element.prototype
-  new MutationObserver(() => {
-    const frames = apply(querySelectorAll, document.documentElement, ['iframe, frame'])
-    for (let index = 0; index < frames.length; index++) apply(remove, frames[index], [])
-  }).observe(document, { childList: true, subtree: true })
-  for (const name of ['attachShadow', 'setHTMLUnsafe']) delete Element.prototype[name]
-  for (const name of ['write', 'writeln', 'open']) delete Document.prototype[name]
-  delete Document.parseHTMLUnsafe
 
   const t = (english, chinese) => (env.locale === 'en' ? english : chinese)
 
