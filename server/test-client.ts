@@ -44,7 +44,7 @@ export async function restartTestClient(): Promise<TestClient> {
 /** Signs in as a demo user, and waits until the account's chats and notes are there. */
 export async function signIn(
   client: MobileClient,
-  server: OrbelServer,
+  server: Pick<OrbelServer, 'url'>,
   username = 'demo',
 ): Promise<void> {
   const answer = await client.login(username, DEMO_PASSWORD, server.url)

@@ -22,6 +22,9 @@ import type { SimulatedHost } from './simulated-host'
 const SYSTEM_PROMPT =
   "You are the agent on the user's own computer; they talk to you from their phone. Answer in their language, in markdown that reads well on a small screen. Files that you write with file_write appear below your answer."
 
+/** A growing reply is written with all that the computer has, so not with every word. */
+const KEEP_REPLY_MS = 1000
+
 interface TurnStart extends Pick<HarnessSubmitInput, 'reasoningEffort' | 'modelId'> {
   /** The reply that goes on. */
   continued?: HarnessMessage
@@ -32,6 +35,7 @@ export class HostTurns implements HostAgent {
   private readonly running = new Map<string, HostTurn>()
   /** Slots that tasks take which no phone sees. */
   private occupied = 0
+  private keeping: NodeJS.Timeout | undefined
 
   constructor(
     private readonly core: ServerCore,
@@ -69,7 +73,11 @@ export class HostTurns implements HostAgent {
     const session = this.host.session(input.sessionId)
     const intentId = input.intentId ?? randomUUID()
     const known = session.taken[intentId]
-    if (known) return known
+    if (known) {
+      // The phone asks again also when it could not be written.
+      this.host.save()
+      return known
+    }
     this.checkImages(input)
 
     const { revision, freeChat } = session
@@ -182,6 +190,7 @@ export class HostTurns implements HostAgent {
       if (event.type === 'done' || event.type === 'error') this.end(turn, phoneId, event)
       else {
         turn.write(event)
+        this.keepSoon()
         turn.pass(event)
       }
     }
@@ -194,6 +203,14 @@ export class HostTurns implements HostAgent {
       reasoningEffort: start.reasoningEffort,
     })
     this.answerNext(session, phoneId)
+  }
+
+  private keepSoon(): void {
+    const keep = () => {
+      this.keeping = undefined
+      this.host.save()
+    }
+    this.keeping ??= setTimeout(keep, KEEP_REPLY_MS).unref()
   }
 
   /** All is stored before the phones hear of the end: they read the whole session then. */
@@ -212,6 +229,7 @@ export class HostTurns implements HostAgent {
     })
     this.running.delete(session.id)
     this.host.changed(session, phoneId)
+    this.core.state.flush()
     if (event.type === 'error') turn.tell({ type: 'error', error: event.error })
     else turn.tell({ type: 'done', turnOutcome: reply.turnOutcome })
     this.host.sendView(session)

@@ -2,7 +2,7 @@ import type { WebSocket } from 'ws'
 import { type HarnessFrame, makeHarnessFrame, parseHarnessFrame } from '@/api/harness-frames'
 import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
-import type { ApiError } from '../core/api-error'
+import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
 import type { Computers } from './computers'
 import { HostRefusal } from './host-refusal'
@@ -131,12 +131,19 @@ export class Relay {
       else tell()
     }
     try {
-      if (type === 'host.bind') reply('host.bind.result', await this.bind(phone, payload))
-      else reply(...this.ask(phone, type, payload))
+      const [answerType, answer] = await this.core.state.writes.during(async () =>
+        type === 'host.bind'
+          ? ['host.bind.result', await this.bind(phone, payload)]
+          : this.ask(phone, type, payload),
+      )
+      reply(answerType, answer)
     } catch (error) {
       if (error instanceof HostRefusal) {
         const { code, message, details } = error
         reply('error', { code, message, ...details })
+      } else if (error instanceof ApiError) {
+        // It is done, but not on the disk: the phone asks again.
+        reply('error', { code: 'host_timeout', message: 'host_timeout' })
       } else {
         console.error(`${type} failed:`, error)
         reply('error', { code: 'internal', message: 'internal' })
@@ -166,6 +173,8 @@ export class Relay {
   }
 
   private passOn(account: Account, host: SimulatedHost, { type, sessionId, payload }: HostNews) {
+    // Phones take it for what the computer has.
+    if (type === 'session.snapshot') this.core.state.flush()
     for (const phone of this.phonesOf(account.id)) {
       if (type === 'presence') {
         const { deviceId } = host.record

@@ -36,9 +36,9 @@ function signedInRoutes(accounts: Accounts): SignedInRoutes {
 /** What holds for every request. */
 function openRoutes({ writes }: StateFolder): OpenRoutes {
   const routes: OpenRoutes = new Hono()
-  routes.use(refuseForeignFrames)
   // What a request has changed is on the disk before it is answered.
-  routes.use('/api/*', refuseForeignPages, limitBodies, (_, next) => writes.during(next))
+  routes.use(refuseForeignFrames, (_, next) => writes.during(next))
+  routes.use('/api/*', refuseForeignPages, limitBodies)
   return routes
 }
 

@@ -32,10 +32,11 @@ export class PendingWrites {
   }
 
   /** Runs a request to its end, and fails when something that it changed can't be written. */
-  async during(request: () => Promise<void>): Promise<void> {
+  async during<Answer>(request: () => Promise<Answer>): Promise<Answer> {
     const changed = new Set<Writer>()
-    await this.changedBy.run(changed, request)
+    const answer = await this.changedBy.run(changed, request)
     this.writeNow(...changed)
+    return answer
   }
 
   /** Fails when something of it can't be written. */

@@ -1,5 +1,3 @@
-import { type ChildProcess, spawn } from 'node:child_process'
-import { once } from 'node:events'
 import {
   chmodSync,
   existsSync,
@@ -11,9 +9,9 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { createInterface } from 'node:readline'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { DEMO_PASSWORD, signInTo, startTestServer } from '../test-server'
+import { kill, startProcess, startServerProcess } from '../test-process'
+import { signInTo, startTestServer } from '../test-server'
 import { BrokenStateError, StateFolder } from './state-folder'
 
 // Whole servers start in processes of their own, which takes a busy machine its time.
@@ -25,30 +23,11 @@ beforeEach(() => {
   return () => rmSync(folder, { recursive: true, force: true })
 })
 
-/** A process that ends with the test; resolves with the first output that it is waited for. */
-async function startProcess(command: string, awaited: RegExp) {
-  const env = { ...process.env, PORT: '0', ORBEL_STATE: folder, ORBEL_DEMO_PASSWORD: DEMO_PASSWORD }
-  const child = spawn('sh', ['-c', command], { env, stdio: ['ignore', 'pipe', 'pipe'] })
-  onTestFinished(() => void child.kill('SIGKILL'))
-  for await (const line of createInterface({ input: child.stdout })) {
-    const found = awaited.exec(line)
-    if (found) return { child, found: found[1] ?? found[0] }
-  }
-  return { child }
-}
-
-async function kill(child: ChildProcess): Promise<void> {
-  const ended = once(child, 'exit')
-  child.kill('SIGKILL')
-  await ended
-}
-
 test.each([
   ['killed', '', 20],
   ['on a full disk', "trap '' XFSZ; ulimit -f 700;", Number.POSITIVE_INFINITY],
 ])('a server that is %s loses nothing that it has confirmed', async (_, limit, most) => {
-  const command = `${limit} exec node --import tsx server/main.ts`
-  const { child, found: url = '' } = await startProcess(command, /running at (\S+)/)
+  const { child, url } = await startServerProcess(folder, limit)
   const device = await signInTo({ url })
   const confirmed: string[] = []
   for (let status = 200; status === 200 && confirmed.length < most; ) {
@@ -76,7 +55,7 @@ test('of several servers that start at once, one gets the folder', async () => {
     console.log('mine')
     setInterval(() => {}, 1000)`
   const command = `exec node --import tsx --input-type=module -e "${open}"`
-  const starts = Array.from({ length: 3 }, () => startProcess(command, /mine/))
+  const starts = Array.from({ length: 3 }, () => startProcess(command, folder, /mine/))
   const outcomes = await Promise.all(starts)
   expect(outcomes.filter(({ found }) => found)).toHaveLength(1)
 })
