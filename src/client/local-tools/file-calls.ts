@@ -51,10 +51,11 @@ export async function runFileMarker(
   const done = doneWithFile(operation, file)
 
   if (operation === 'write') {
-    const change = await files.write(file, contentArgument(args))
+    const content = contentArgument(args)
+    const change = await files.write(file, content)
     return {
       ...done,
-      summary: `Wrote ${change.contentAfter.length} chars to ${file.path} in ${label}`,
+      summary: `Wrote ${content.length} chars to ${file.path} in ${label}`,
       result: `Saved to ${label}: ${file.path}`,
       structuredPaths: [change],
     }

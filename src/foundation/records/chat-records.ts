@@ -20,9 +20,11 @@ export interface MessageImage {
 
 export interface ToolPathChange {
   path: string
-  isVault: boolean
+  /** Servers may leave it out; ask `isVaultChange`. */
+  isVault?: boolean
   previousContent?: string
-  contentAfter: string
+  /** Absent where a server doesn't say it. */
+  contentAfter?: string
   /** Kept. */
   diffUnavailable?: boolean
 }

@@ -99,6 +99,20 @@ function isPartOf(part: unknown, whole: unknown): boolean {
   return Object.entries(part).every(([name, field]) => isPartOf(field, (whole as Json)[name]))
 }
 
+test.each([
+  ['nothing', { path: 'a.md' }, {}],
+  ['what earlier versions made of nothing', { path: 'a.md', contentAfter: '' }, {}],
+  [
+    'that it is empty now',
+    { path: 'a.md', previousContent: 'x', contentAfter: '' },
+    { previousContent: 'x', contentAfter: '' },
+  ],
+])('a changed file of which a server says %s', (_, change, known) => {
+  const tool = { id: 't', toolName: 'vault.write', status: 'success', structuredPaths: [change] }
+  const [message] = readMessages([{ id: 'm', toolExecutions: [tool] }]) ?? []
+  expect(message?.toolExecutions?.[0]?.structuredPaths).toEqual([{ path: 'a.md', ...known }])
+})
+
 test('what lacks an id is named after its place', () => {
   const run = { toolName: 'look', status: 'success' }
   const rows = [{ ordinal: 12, toolExecutions: [run, { ...run, id: '', status: 3 }] }, null, {}]

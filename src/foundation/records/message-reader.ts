@@ -27,10 +27,23 @@ const readImage = recordReader<MessageImage>(
   { id: asText, ref: asText, fileName: asText, url: asText, caption: asText },
 )
 
-const readPathChange = recordReader<ToolPathChange>(
-  { path: nonEmptyText, isVault: orElse(asBoolean, false), contentAfter: orElse(asText, '') },
-  { previousContent: asText, diffUnavailable: asBoolean },
+const readKnownChange = recordReader<ToolPathChange>(
+  { path: nonEmptyText },
+  {
+    isVault: asBoolean,
+    previousContent: asText,
+    contentAfter: asText,
+    diffUnavailable: asBoolean,
+  },
 )
+
+/** Earlier versions stored an empty text where the server had not said what is in the file now. */
+const readPathChange: Read<ToolPathChange> = (value) => {
+  const change = readKnownChange(value)
+  if (change?.contentAfter !== '' || change.previousContent !== undefined) return change
+  const { contentAfter: _, ...known } = change
+  return known
+}
 
 const readToolStatus = (value: unknown) => oneOf(value, ['running', 'success', 'error'])
 

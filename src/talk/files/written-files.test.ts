@@ -25,6 +25,7 @@ test('tells new files from changed ones, and lists each once', () => {
       { toolName: 'vault.write', structuredPaths: [{ ...change, previousContent: '' }] },
       { toolName: 'vault.write', structuredPaths: [change, { ...change, path: 'new.md' }] },
       { toolName: 'file.write', structuredPaths: [{ ...change, isVault: false }] },
+      { toolName: 'vault.write', structuredPaths: [{ path: 'old.md', isVault: false }] },
       { toolName: 'vault.write', status: 'error', summary: 'Created failed.md' },
       { toolName: 'vault.read', summary: 'Created nothing.md' },
     ),
@@ -33,5 +34,6 @@ test('tells new files from changed ones, and lists each once', () => {
     ['Updated x.md', true],
     ['Created new.md', true],
     ['Created x.md', false],
+    ['Created old.md', true],
   ])
 })

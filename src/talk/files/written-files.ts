@@ -66,6 +66,9 @@ export function collectWrittenFiles(messages: ChatMessage[] = []): WrittenFile[]
   return [...files.values()]
 }
 
-/** Whether a tool changed a note. Servers may not say so of the file; then the tool tells it. */
+/**
+ * Whether a tool changed a note. Servers may not say so of the file, and earlier versions stored a
+ * "no" then; the tool tells it, too.
+ */
 export const isVaultChange = ({ toolName }: ToolExecution, change: Partial<ToolPathChange>) =>
-  change.isVault ?? /^(vault|kb)\./.test(toolName)
+  change.isVault || /^(vault|kb)\./.test(toolName)
