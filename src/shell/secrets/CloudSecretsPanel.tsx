@@ -5,7 +5,7 @@ import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import { CloudSecretForm } from './CloudSecretForm'
-import { type RowTask, SavedSecretRow } from './SavedSecretRow'
+import { SavedSecretRow } from './SavedSecretRow'
 import { SecretLeakList } from './SecretLeakList'
 import { EMPTY_SECRET_DRAFT, newSecretInput, type SecretDraft } from './secret-draft'
 import { type CloudSecrets, useCloudSecrets } from './use-cloud-secrets'
@@ -16,7 +16,6 @@ export function CloudSecretsPanel({ onOpenUrl }: { onOpenUrl: (url: string) => v
   const { t } = useI18n()
   const secrets = useCloudSecrets()
   const { data: overview, status, error, notice, busy, change } = secrets
-  const [openRow, setOpenRow] = useState<RowTask>(null)
 
   if (status === 'unknown') {
     return <Placeholder>{t('settings.cloud_secrets.loading')}</Placeholder>
@@ -56,8 +55,6 @@ export function CloudSecretsPanel({ onOpenUrl }: { onOpenUrl: (url: string) => v
             key={secret.id}
             secret={secret}
             vaultAvailable={vaultAvailable}
-            open={openRow}
-            onOpen={setOpenRow}
             secrets={secrets}
           />
         ))}

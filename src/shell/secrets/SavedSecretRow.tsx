@@ -7,24 +7,19 @@ import { secretOriginText } from './cloud-secret-texts'
 import { changedSecretInput, type SecretDraft, secretDraftFrom } from './secret-draft'
 import type { CloudSecrets } from './use-cloud-secrets'
 
-/** What the row offers besides showing the secret; one row at a time does. */
-export type RowTask = { id: string; task: 'edit' | 'delete' } | null
-
 interface SavedSecretRowProps {
   secret: CloudSecret
   vaultAvailable: boolean
-  open: RowTask
-  onOpen: (task: RowTask) => void
   secrets: Pick<CloudSecrets, 'busy' | 'change'>
 }
 
-export function SavedSecretRow(props: SavedSecretRowProps) {
-  const { secret, vaultAvailable, open, onOpen, secrets } = props
+export function SavedSecretRow({ secret, vaultAvailable, secrets }: SavedSecretRowProps) {
   const { id, name, label, description, origin, lastUsedAt } = secret
   const i18n = useI18n()
   const { t, locale } = i18n
-  const task = open?.id === id ? open.task : null
-  const close = () => onOpen(null)
+  // Each row has its own: what is typed into one form must outlast a tap in another row.
+  const [task, setTask] = useState<'edit' | 'delete' | null>(null)
+  const close = () => setTask(null)
 
   if (task === 'edit') {
     return <EditSecret secret={secret} secrets={secrets} onClose={close} />
@@ -78,7 +73,7 @@ export function SavedSecretRow(props: SavedSecretRowProps) {
               type="button"
               className="m-button is-quiet is-small"
               disabled={secrets.busy || !vaultAvailable}
-              onClick={() => onOpen({ id, task: 'edit' })}
+              onClick={() => setTask('edit')}
             >
               {t('settings.cloud_secrets.edit')}
             </button>
@@ -86,7 +81,7 @@ export function SavedSecretRow(props: SavedSecretRowProps) {
               type="button"
               className="m-button is-quiet is-danger is-small"
               disabled={secrets.busy}
-              onClick={() => onOpen({ id, task: 'delete' })}
+              onClick={() => setTask('delete')}
             >
               {t('settings.cloud_secrets.delete')}
             </button>

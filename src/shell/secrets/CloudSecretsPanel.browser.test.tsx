@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import type { SecretsOperation } from '@/api/secrets/cloud-secrets'
+import { ClientProvider } from '@/client/ClientProvider'
+import type { MobileClient } from '@/client/mobile-client'
+import { I18nProvider } from '@/foundation/i18n/I18nProvider'
+import { CloudSecretsPanel } from './CloudSecretsPanel'
+
+/** The panel of an account with these secrets. */
+async function show(...names: string[]) {
+  let secrets = names.map((name) => ({ id: name, name }))
+  const client = {
+    onAuthStateChanged: () => () => {},
+    async cloudSecrets(operation: SecretsOperation) {
+      if (operation.op === 'delete') secrets = secrets.filter(({ id }) => id !== operation.id)
+      const pasteWarning = { count: 0, muted: false }
+      const overview = { vaultAvailable: true, secrets, leaks: [], pasteWarning }
+      return { ok: true, overview }
+    },
+  } as unknown as MobileClient
+  await render(
+    <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
+      <ClientProvider client={client}>
+        <CloudSecretsPanel onOpenUrl={() => {}} />
+      </ClientProvider>
+    </I18nProvider>,
+  )
+}
+
+const buttonOf = (secret: string, name: string) =>
+  page.getByRole('group', { name: secret }).getByRole('button', { name })
+
+test('a value that is being typed outlasts what happens to other secrets', async () => {
+  await show('MAIL_KEY', 'MAP_KEY', 'OLD_KEY')
+  await buttonOf('MAIL_KEY', 'Edit').click()
+  const value = page.getByLabelText('New value (optional)')
+  await value.fill('typed by hand')
+
+  await buttonOf('OLD_KEY', 'Delete').click()
+  await buttonOf('OLD_KEY', 'Delete').click()
+  await expect.element(page.getByText('OLD_KEY')).not.toBeInTheDocument()
+  await expect.element(value).toHaveValue('typed by hand')
+  await buttonOf('MAP_KEY', 'Edit').click()
+  await expect.element(value.first()).toHaveValue('typed by hand')
+})
