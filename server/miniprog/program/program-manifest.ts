@@ -1,6 +1,7 @@
 import {
   asList,
   asPlainObject,
+  asText,
   isRecord,
   type JsonObject,
   nonEmptyTrimmed,
@@ -8,6 +9,8 @@ import {
   parseJson,
   wholeCount,
 } from '@/foundation/values/json-values'
+import { misleads, withoutReversing } from '@/foundation/values/reversing-letters'
+import { strangersName } from '@/foundation/values/strangers-name'
 
 /** A text in the user's language, or one for everybody. */
 export type ProgramText = string | { en: string; zh: string }
@@ -62,7 +65,7 @@ export const textIn = (language: 'en' | 'zh', text: ProgramText | undefined): st
 export function grantableFolder(path: unknown): string | undefined {
   const parts = notePathParts(path)
   const isOwnGround = parts?.[0] === 'miniprog' || parts?.[0] === 'miniprog_data'
-  return parts?.length && !isOwnGround ? parts.join('/') : undefined
+  return parts?.length && !isOwnGround && !parts.some(misleads) ? parts.join('/') : undefined
 }
 
 /** Undefined where a path leads out of the notes. */
@@ -88,7 +91,7 @@ export function readManifest(text: string | undefined): ReadManifest {
     return domains
   }
 
-  const name = programText(json?.name)
+  const name = programText(json?.name, strangersName)
   if (json && !name) errors.push('"name" is missing')
   const version = nonEmptyTrimmed(json?.version) ?? ''
   if (json && !VERSION.test(version)) errors.push('"version" must be like 1.0.2')
@@ -156,10 +159,14 @@ export function readManifest(text: string | undefined): ReadManifest {
   }
 }
 
-function programText(value: unknown): ProgramText | undefined {
-  if (!isRecord(value)) return nonEmptyTrimmed(value)
-  const en = nonEmptyTrimmed(value.en)
-  const zh = nonEmptyTrimmed(value.zh)
+function programText(
+  value: unknown,
+  plain: (text: string) => string = withoutReversing,
+): ProgramText | undefined {
+  const read = (given: unknown) => nonEmptyTrimmed(plain(asText(given) ?? ''))
+  if (!isRecord(value)) return read(value)
+  const en = read(value.en)
+  const zh = read(value.zh)
   return en || zh ? { en: en ?? zh ?? '', zh: zh ?? en ?? '' } : undefined
 }
 
