@@ -39,6 +39,22 @@ test('asks for all pages at the size that the server chose', async () => {
   ])
 })
 
+test.each([
+  ['goes on with empty pages', (page: number) => (page > 1 ? [] : [orbel('a')]), 2],
+  ['never ends', (page: number) => [orbel(`o${page}`)], 40],
+])(
+  'a server that names too many pages and %s is not asked for all of them',
+  async (_, on, asked) => {
+    const answerPage = vi.fn(async (url: string) => {
+      const page = Number(new URL(url).searchParams.get('page'))
+      return Response.json({ page, totalPages: 1e9, orbels: on(page) })
+    })
+    vi.stubGlobal('fetch', answerPage)
+    expect(await fetchAllCloudOrbels(TEST_AUTH)).toHaveLength(asked === 2 ? 1 : asked)
+    expect(answerPage).toHaveBeenCalledTimes(asked)
+  },
+)
+
 test('one broken entry is reported and hides no other', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const archived = { ...orbel('old'), status: 'archived' }

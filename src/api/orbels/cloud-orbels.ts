@@ -58,7 +58,7 @@ export async function fetchCloudOrbelPage(
     pageSize: finiteNumber(answer.pageSize) ?? pageSize,
     totalCount: Math.max(orbels.length, totalCount ?? 0),
     totalPages: pages,
-    complete: shown >= pages,
+    complete: shown >= pages || entries.length === 0,
   }
 }
 
@@ -70,14 +70,18 @@ function readListedOrbel(value: unknown): CloudOrbelRecord[] {
   return []
 }
 
+/** Nobody has so many orbels: a server that names more pages is wrong. */
+const MAX_PAGES = 40
+
 export async function fetchAllCloudOrbels(
   auth: CloudAuth,
   query: Pick<CloudOrbelPageQuery, 'status' | 'locale'> = {},
 ): Promise<CloudOrbelRecord[]> {
   const first = await fetchCloudOrbelPage(auth, { ...query, pageSize: 50 })
-  const { orbels, pageSize, totalPages } = first
+  const { orbels, pageSize } = first
+  const lastPage = Math.min(first.totalPages, MAX_PAGES)
   let { complete } = first
-  for (let page = 2; page <= totalPages && !complete; page++) {
+  for (let page = 2; page <= lastPage && !complete; page++) {
     const next = await fetchCloudOrbelPage(auth, { ...query, page, pageSize })
     orbels.push(...next.orbels)
     complete = next.complete
