@@ -240,8 +240,10 @@ const SESSION_ANSWERS: Record<string, SessionAnswer> = {
     host.changed(session)
     return host.viewOf(session)
   },
-  'turn.cancel'(host, session) {
-    host.turns.of(session)?.stop()
+  'turn.cancel'(host, session, { turnId }) {
+    const turn = host.turns.of(session)
+    // The reply that is meant may be long over. A phone that knows no turn names the session.
+    if (turnId === turn?.id || turnId === session.id) turn?.stop()
     return {}
   },
   'prompt.respond'(host, session, answer) {

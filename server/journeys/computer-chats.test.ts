@@ -461,6 +461,49 @@ test('a message that got no answer is not overtaken by the next one', async () =
   expect(await askedIn('empty')).toEqual(['First', 'Second'])
 })
 
+test('what was on its way when the line broke goes out again as soon as the line is back', async () => {
+  await start()
+  await phone.openTask('empty')
+  const lost = ['turn.submit', 'session.open']
+  const send = WebSocket.prototype.send
+  vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, ...sent) {
+    const { type } = JSON.parse(String(sent[0]))
+    if (lost.includes(type)) lost.splice(lost.indexOf(type), 1)
+    else Reflect.apply(send, this, sent)
+  })
+  let hasGivenUp = false
+  phone.chat.core.store.subscribe(() => {
+    hasGivenUp ||= phone.state.outbox.some(({ isUnsure }) => isUnsure)
+  })
+  void phone.send('First')
+  void phone.send('Second')
+  const opened = phone.chat.core.link.openSession('solar')
+  await eventually(() => expect(lost).toEqual([]))
+  await phone.cutLine()
+  expect((await opened).session.id).toBe('solar')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['First', 'Second'])
+  expect(hasGivenUp).toBe(false)
+})
+
+test('a stop holds though the line is down, and ends no other reply', async () => {
+  await start(1)
+  await phone.openTask('empty')
+  await phone.send('/play long 60')
+  await phone.until(() => phone.lastReply?.content.includes('river'))
+  const { turnId } = phone.state.view!.activeTurn!
+  phone.putAway()
+  void phone.chat.sending.stop()
+  phone.takeUp()
+  await phone.untilIdle()
+  expect(phone.lastReply?.turnOutcome).toBe('stopped')
+
+  await phone.send('/play think')
+  await phone.chat.core.link.cancel('empty', turnId)
+  await phone.untilIdle()
+  expect(phone.lastReply?.turnOutcome).toBe('complete')
+})
+
 test('a question stays, though an older view of its task comes after it', async () => {
   await start(0.3)
   await phone.openTask('empty')

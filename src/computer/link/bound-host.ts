@@ -32,11 +32,13 @@ interface BoundHostEvents {
   onPasswordSettled: (hostId: string) => void
 }
 
-export interface BoundOptions extends RequestOptions {
+export interface BoundOptions extends Pick<RequestOptions, 'timeLimitMs' | 'signal'> {
   /** Only this computer may get it; the user may have gone to another one. */
   hostId?: string
   /** The app asks by itself: no reason to trouble the user with a password sheet. */
   isUnasked?: boolean
+  /** Whoever gets it twice does it twice. */
+  isOnce?: boolean
 }
 
 /** Which of the user's computers the relay passes this phone's requests to, through every loss. */
@@ -98,14 +100,15 @@ export class BoundHost {
   async ask<Answer>(
     type: string,
     payload: unknown,
-    { isUnasked = false, hostId, ...options }: BoundOptions = {},
+    { isUnasked = false, isOnce = false, hostId, ...options }: BoundOptions = {},
   ): Promise<Answer> {
     const request = async () => {
       await this.ensureBound(isUnasked)
       if (hostId && hostId !== this.boundDeviceId) {
         throw normalizeHarnessError(new Error('host_offline'))
       }
-      return this.link.request(type, payload, options)
+      const repeatFor = isOnce ? null : this.boundDeviceId
+      return this.link.request(type, payload, { ...options, repeatFor })
     }
     const answer = await request().catch((error) => {
       if (!(error instanceof HarnessRequestError) || error.code !== 'not_bound') throw error
@@ -274,6 +277,7 @@ export class BoundHost {
     const taken = this.takeCatalog(this.laterPatches(told).reduce(applyCatalogPatch, told))
     const isOther = hostId !== this.subscribedHostId
     this.subscribedHostId = hostId
+    this.link.repeatLost(deviceId)
     this.events.onBound(isOther)
     return taken
   }

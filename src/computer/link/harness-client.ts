@@ -142,14 +142,13 @@ export class HarnessClient {
   }
 
   async createSession(options: { modelId?: string } = {}): Promise<HarnessSessionView> {
-    const created = await this.host
-      .ask<HarnessSessionView>('session.create', options)
-      .catch((error) => {
-        if (!isUnsupportedFrameError(error)) throw normalizeHarnessError(error)
-        // Older hosts create one by opening it.
-        const asked = { sessionId: 'new', create: true, ...options }
-        return this.host.ask<HarnessSessionView>('session.open', asked)
-      })
+    const create = (type: string, payload: object) =>
+      this.host.ask<HarnessSessionView>(type, payload, { isOnce: true })
+    const created = await create('session.create', options).catch((error) => {
+      if (!isUnsupportedFrameError(error)) throw normalizeHarnessError(error)
+      // Older hosts create one by opening it.
+      return create('session.open', { sessionId: 'new', create: true, ...options })
+    })
     const { id } = created.session ?? {}
     return id
       ? this.openSession(id).catch(() => readSessionView(created))
@@ -218,8 +217,9 @@ export class HarnessClient {
     return this.queue.hold(intentId, held)
   }
 
+  /** Ends one reply; by the id of the session, whichever runs when it arrives. */
   async cancel(sessionId: string, turnId: string): Promise<void> {
-    await this.host.ask('turn.cancel', { sessionId, turnId })
+    await this.host.ask('turn.cancel', { sessionId, turnId }, { isOnce: turnId === sessionId })
   }
 
   async respondPrompt(answer: HarnessPromptAnswer): Promise<void> {

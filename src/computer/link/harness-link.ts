@@ -114,12 +114,17 @@ export class HarnessLink {
     this.connecting = null
     attempt?.fail(makeHarnessAbortError())
     attempt?.socket?.close()
-    this.pending.failBoundToSocket()
+    this.pending.loseSocket()
     this.events.onSocketLost()
   }
 
   request(type: string, payload: unknown, options?: RequestOptions): Promise<HarnessFrame> {
     return this.pending.add((id) => this.send(makeHarnessFrame(type, payload, id)), options)
+  }
+
+  /** The computer is bound again. */
+  repeatLost(hostId: string): void {
+    this.pending.repeatLost(hostId)
   }
 
   send(frame: HarnessFrame): void {
@@ -253,7 +258,7 @@ export class HarnessLink {
   private afterClose(attempt: Attempt): void {
     const { isReady, isFirstFrameAuth, hasOpened, refusal, auth } = attempt
     this.attempt = null
-    this.pending.failBoundToSocket()
+    this.pending.loseSocket()
     this.events.onSocketLost()
     this.events.onStatus('offline')
     const isDenied = refusal === REMOTE_ACCESS_DENIED

@@ -14,11 +14,15 @@ export interface RequestOptions {
   signal?: AbortSignal
   /** The answer can't come any more once the socket is gone. */
   isBoundToSocket?: boolean
+  /** The computer that may get it twice, for then it does nothing more. */
+  repeatFor?: string | null
 }
 
-interface Waiting {
+interface Waiting extends Pick<RequestOptions, 'isBoundToSocket' | 'repeatFor'> {
   settle: (outcome: HarnessFrame | Error) => void
-  isBoundToSocket: boolean
+  send: () => void
+  /** The socket that it went out by is gone, perhaps before it had arrived. */
+  isLost: boolean
 }
 
 /** The requests that are on their way, each known by its id. */
@@ -26,7 +30,7 @@ export class PendingRequests {
   private readonly waiting = new Map<string, Waiting>()
 
   add(send: (id: string) => void, options: RequestOptions = {}): Promise<HarnessFrame> {
-    const { timeLimitMs = HARNESS_REQUEST_TIMEOUT_MS, signal, isBoundToSocket = false } = options
+    const { timeLimitMs = HARNESS_REQUEST_TIMEOUT_MS, signal, isBoundToSocket, repeatFor } = options
     if (signal?.aborted) return Promise.reject(makeHarnessAbortError())
     const id = crypto.randomUUID()
     return new Promise((resolve, reject) => {
@@ -38,14 +42,20 @@ export class PendingRequests {
         else resolve(outcome)
       }
       const abort = () => settle(makeHarnessAbortError())
-      const timer = setTimeout(() => settle(makeHostTimeoutError()), timeLimitMs)
-      signal?.addEventListener('abort', abort)
-      this.waiting.set(id, { settle, isBoundToSocket })
-      try {
-        send(id)
-      } catch (error) {
-        settle(error as Error)
+      let timer: ReturnType<typeof setTimeout> | undefined
+      const sendInTime = () => {
+        clearTimeout(timer)
+        timer = setTimeout(() => settle(makeHostTimeoutError()), timeLimitMs)
+        try {
+          send(id)
+        } catch (error) {
+          settle(error as Error)
+        }
       }
+      signal?.addEventListener('abort', abort)
+      const request = { settle, send: sendInTime, isBoundToSocket, repeatFor, isLost: false }
+      this.waiting.set(id, request)
+      sendInTime()
     })
   }
 
@@ -56,9 +66,20 @@ export class PendingRequests {
     return request !== undefined
   }
 
-  failBoundToSocket(): void {
+  /** Some of the answers can't come any more. */
+  loseSocket(): void {
     for (const request of [...this.waiting.values()]) {
+      request.isLost = true
       if (request.isBoundToSocket) request.settle(new Error('host_offline'))
+    }
+  }
+
+  /** What may not have arrived at this computer goes out once more. */
+  repeatLost(hostId: string): void {
+    for (const request of [...this.waiting.values()]) {
+      if (!request.isLost || request.repeatFor !== hostId) continue
+      request.isLost = false
+      request.send()
     }
   }
 }

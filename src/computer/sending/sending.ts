@@ -38,7 +38,7 @@ interface TurnToSend
   pickedImages?: PickedImage[]
 }
 
-/** Between two tries of a message that got no answer. */
+/** Between two tries of what got no answer. */
 const RETRY_MS = 1000
 
 /** What the user can have sent, and what becomes of it. */
@@ -130,8 +130,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
           return
         }
         changeInOutbox(core, intentId, { isUnsure: true })
-        await new Promise((resolve) => setTimeout(resolve, RETRY_MS))
-        await untilBound(hostDeviceId)
+        await beforeNextTry(hostDeviceId)
       }
     }
   }
@@ -145,9 +144,13 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     } else changeInOutbox(core, intentId, { note: errorText, isUnsure: undefined })
   }
 
-  const untilBound = (hostId: string) =>
+  /** As soon as the computer is bound again; a while later where it had been all the time. */
+  const beforeNextTry = (hostId: string) =>
     new Promise<void>((resolve) => {
-      if (link.isLive() && link.getBoundDeviceId() === hostId) return resolve()
+      if (link.isLive() && link.getBoundDeviceId() === hostId) {
+        setTimeout(resolve, RETRY_MS)
+        return
+      }
       const stop = link.subscribe({
         catalog({ hostDeviceId }) {
           if (hostDeviceId !== hostId) return
@@ -257,11 +260,21 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       giveBack(intentId)
     },
 
+    /** Holds also while the line is down: the reply would go on and cost credits. */
     async stop() {
-      const { view, openSessionId } = store.get()
-      if (!view || !openSessionId) return
+      const { view, openSessionId: sessionId, catalog } = store.get()
+      if (!view || !sessionId || !catalog) return
       store.set({ wasStopped: true })
-      await link.cancel(openSessionId, currentTurnId(view) ?? openSessionId).catch(() => undefined)
+      const turnId = currentTurnId(view)
+      const stillRuns = () => {
+        const session = link.getCatalog()?.sessions.find(({ id }) => id === sessionId)
+        return turnId !== undefined && session?.occupancy.turnId === turnId
+      }
+      do {
+        const error = await link.cancel(sessionId, turnId ?? sessionId).catch((failure) => failure)
+        if (!error || isRefusal(error)) return
+        await beforeNextTry(catalog.hostDeviceId)
+      } while (stillRuns())
     },
 
     /** Follows the answers to all turns, also those that the link sends again by itself. */
