@@ -202,6 +202,57 @@ test('a package is imported, replaced, backed up, restored and deleted', async (
   await expect(page.getByText('Greeter', { exact: true })).toHaveCount(0)
 })
 
+test('a program that is rewritten asks before it opens, and its old page goes on until then', async ({
+  page,
+  context,
+  server,
+}) => {
+  const service = serviceOf(await signInTo(server, { deviceId: 'other-device' }))
+  const vault = [{ path: 'Journal', access: 'read', reason: 'To read' }]
+  const write = (version: string, title: string, permissions: object) =>
+    packageOf({
+      ...smallProgram('Diary', { version, permissions }),
+      'pages/main.html': `<h1>${title}</h1><input aria-label="Draft"><output></output>
+        <button onclick="read()">Read</button>
+        <script>async function read() {
+          const say = (text) => { document.querySelector('output').textContent += text }
+          orbel.call('vault.list', { path: 'Journal' }).then(() => say('Read.'), ({ code }) => say(code))
+        }</script>`,
+    })
+  await service.import(write('1.0.0', 'Another diary', { vault, ai: { reason: 'To sum up' } }))
+  const { data: taken } = await service.import(write('1.0.1', 'Quiet diary', { vault }))
+  await service.import(
+    write('1.0.1', 'Quiet diary', { vault }),
+    `?upgrade=${taken.detail.upgrade.token}&acceptRisk=1`,
+  )
+
+  await signIn(page)
+  const diary = await openProgram(page, 'Diary')
+  await answer(page, 'Run here')
+  await diary.getByLabel('Draft').fill('Half a thought')
+  await diary.getByRole('button', { name: 'Read' }).tap()
+  await answer(page, 'Allow')
+  await expect(diary.getByText('Read.', { exact: true })).toBeVisible()
+
+  const { data } = await service.send('GET', '/backup?pkg=diary')
+  await service.send('POST', '/backup/restore', { path: data.backups[0].path })
+  await context.setOffline(true)
+  await expect(page.getByText(/^Offline/)).toBeVisible()
+  await context.setOffline(false)
+  await expect(page.getByText('A newer version is ready.')).toBeVisible()
+  await diary.getByRole('button', { name: 'Read' }).tap()
+  await expect(diary.getByText('Read.Read.', { exact: true })).toBeVisible()
+  await expect(diary.getByLabel('Draft')).toHaveValue('Half a thought')
+
+  await page.getByRole('status').getByRole('button', { name: 'Reload' }).tap()
+  await expect(page.getByRole('alertdialog')).toContainText('AI calls')
+  await expect(page.locator('iframe')).toHaveCount(0)
+  await answer(page, 'Run here')
+  await expect(diary.getByText('Another diary')).toBeVisible()
+  await diary.getByRole('button', { name: 'Read' }).tap()
+  await expect(diary.getByText('Read.', { exact: true })).toBeVisible()
+})
+
 test('an orbel builds a program in a chat, and its link opens it', async ({ page, server }) => {
   await signIn(page)
   await openModule(page, 'Mini programs')

@@ -42,6 +42,7 @@ test('data stays in the folder of its program', async () => {
 
 test('notes open only where the manifest asks and the user allows', async () => {
   await service.import(packageOf(smallProgram('Diary', { permissions: { vault: [JOURNAL] } })))
+  await service.agree('diary')
   const write = () =>
     service.call('diary', 'vault.write', { path: 'Journal//Today.md', text: 'Hi' })
   expect(await write()).toMatchObject({
@@ -94,6 +95,7 @@ test('a job writes into the notes once it may, and a failed one tells its lines'
     }`,
   }
   await service.import(packageOf(files))
+  await service.agree('weeks')
   const run = () => service.call('weeks', 'job.run', { name: 'week', params: { text: 'Data: ' } })
   expect((await run()).data.code).toBe('GRANT_REQUIRED')
   await service.send('POST', '/apps/weeks/grants', { path: 'Journal', access: 'write' })

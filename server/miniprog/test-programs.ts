@@ -20,7 +20,11 @@ export function serviceOf(device: SignedInDevice) {
       while (data.follow) data = (await this.call(pkg, data.follow.method, data.follow.params)).data
       return data.value
     },
-    agree: (pkg: string) => send('POST', `/apps/${pkg}/capabilities`, { host: 'web' }),
+    /** As the user does who has just read what the program asks for. */
+    async agree(pkg: string) {
+      await send('GET', `/apps/${pkg}/capabilities?host=web`)
+      return send('POST', `/apps/${pkg}/capabilities`, { host: 'web' })
+    },
     async import(bytes: Uint8Array, query = '') {
       const answer = await fetch(`${device.webUrl}${BASE}/import${query}`, {
         method: 'POST',

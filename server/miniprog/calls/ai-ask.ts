@@ -1,8 +1,9 @@
 import type { Accounts } from '../../account/accounts'
 import { ApiError } from '../../core/api-error'
 import type { ServerCore } from '../../core/server-core'
+import { collectCompletion } from '../../model/collected-completion'
 import { creditsFor } from '../../model/credits'
-import { requireCapability } from '../program/capabilities'
+import { requireCapability } from '../program/agreements'
 import { type CallMethod, textParam } from './program-call'
 
 const LONGEST_QUESTION = 20_000
@@ -26,7 +27,7 @@ export function aiAsk({
 
   return async (call) => {
     const { account, program, language } = call
-    requireCapability(program, 'ai')
+    requireCapability(call, 'ai')
     const question = textParam(call, 'prompt').slice(0, LONGEST_QUESTION)
     checkLimit(`${account.id} ${program.pkg}`)
     const chunks = await model.complete(
@@ -41,8 +42,8 @@ export function aiAsk({
       },
       { language },
     )
-    let answer = ''
-    for await (const { choices } of chunks) answer += choices[0]?.delta.content ?? ''
+    const { choices } = await collectCompletion(chunks)
+    const answer = choices[0].message.content
     accounts.spendCredits(account, creditsFor(question, answer))
     return { value: answer }
   }

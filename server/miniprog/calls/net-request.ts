@@ -3,7 +3,8 @@ import { request as sendRequest } from 'node:https'
 import { BlockList, isIP } from 'node:net'
 import { asPlainObject, parseJson } from '@/foundation/values/json-values'
 import { ApiError } from '../../core/api-error'
-import type { SecretNeed } from '../program/program-manifest'
+import { rightsOf } from '../program/agreements'
+import type { SecretSlot } from '../program/program-secrets'
 import { LOCAL_SITES } from './local-sites'
 import { denied, invalid, type ProgramCall, textParam } from './program-call'
 
@@ -27,16 +28,16 @@ for (const [net, bits] of [
 }
 
 /** The value of a saved secret, by the name of the program's slot. */
-type SecretValue = (slot: SecretNeed) => string | undefined
+type SecretValue = (slot: SecretSlot) => string | undefined
 
 /** Asks one of the domains that the program has named, and fills in the secrets meant for it. */
 export async function netRequest(call: ProgramCall, secretValue: SecretValue) {
-  const { manifest } = call.program
+  const { domains, secrets } = rightsOf(call)
   const address = textParam(call, 'url')
   if (!URL.canParse(address)) throw invalid('"url" must be an address')
   const { protocol, hostname, port } = new URL(address)
   if (protocol !== 'https:' || port) throw denied('Only https addresses without a port are open')
-  if (!manifest.net?.domains.includes(hostname)) {
+  if (!domains.includes(hostname)) {
     throw denied(`manifest.json doesn't name ${hostname}`)
   }
   const method = String(call.params.method ?? 'GET').toUpperCase()
@@ -45,7 +46,7 @@ export async function netRequest(call: ProgramCall, secretValue: SecretValue) {
   /** A secret may hold signs that would end the text around it. */
   const fill = (text: string, written = (value: string) => value) =>
     text.replace(/\{\{([A-Z0-9_]+)\}\}/g, (_, name: string) => {
-      const slot = manifest.secrets.find((secret) => secret.name === name)
+      const slot = secrets.find((secret) => secret.name === name)
       if (!slot?.domains.includes(hostname)) throw denied(`${name} may not go to ${hostname}`)
       const value = secretValue(slot)
       if (value !== undefined) return written(value)

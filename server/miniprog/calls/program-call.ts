@@ -9,6 +9,8 @@ import type { DataFolder } from './data-folder'
 export interface ProgramCall {
   account: Account
   program: Program
+  /** Of the page that calls; none for what the program does by itself. */
+  version?: string
   /** The program's own files. */
   data: DataFolder
   params: JsonObject

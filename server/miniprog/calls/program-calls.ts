@@ -1,6 +1,5 @@
 import type { MiniprogCallResult } from '@/miniprog/service/records'
 import { ApiError } from '../../core/api-error'
-import { requireCapability } from '../program/capabilities'
 import type { ProgramSecrets } from '../program/program-secrets'
 import { dataCalls } from './data-calls'
 import { netRequest } from './net-request'
@@ -15,10 +14,9 @@ export class ProgramCalls {
   ])
 
   constructor(secrets: ProgramSecrets) {
-    this.add('net.request', (call) => {
-      requireCapability(call.program, 'net')
-      return netRequest(call, (slot) => secrets.valueOf(call.account.id, call.program, slot))
-    })
+    this.add('net.request', (call) =>
+      netRequest(call, (slot) => secrets.valueOf(call.account.id, call.program, slot)),
+    )
     this.add('secrets.login', () => {
       const text = 'Signing in to websites needs the Orbel desktop app.'
       throw new ApiError(409, text, 'LOGIN_UNAVAILABLE')

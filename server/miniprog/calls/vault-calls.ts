@@ -1,4 +1,5 @@
 import { ApiError } from '../../core/api-error'
+import { rightsOf } from '../program/agreements'
 import { notePathParts } from '../program/program-manifest'
 import type { Grant } from '../program/program-store'
 import { type CallMethod, denied, invalid, type ProgramCall, textParam } from './program-call'
@@ -9,12 +10,11 @@ const isBelow = (path: string, folder: string) => path === folder || path.starts
 function allowedPath(call: ProgramCall, access: Grant['access']): string {
   const path = notePathParts(textParam(call, 'path'))?.join('/')
   if (!path) throw invalid('The path must lead to a note')
-  const { manifest, record } = call.program
-  const need = manifest.vault.find((wanted) => isBelow(path, wanted.path))
+  const need = rightsOf(call).vault.find((wanted) => isBelow(path, wanted.path))
   if (!need || (access === 'write' && need.access === 'read')) {
     throw denied(`manifest.json doesn't ask to ${access} ${path}`)
   }
-  const isGranted = record.grants.some(
+  const isGranted = call.program.record.grants.some(
     (grant) => isBelow(path, grant.pathPrefix) && (access === 'read' || grant.access === 'write'),
   )
   if (isGranted) return path

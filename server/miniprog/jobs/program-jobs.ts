@@ -4,6 +4,7 @@ import type { MiniprogJobRun } from '@/miniprog/service/records'
 import { ApiError } from '../../core/api-error'
 import { invalid, type ProgramCall, textParam } from '../calls/program-call'
 import type { ProgramCalls } from '../calls/program-calls'
+import { rightsOf } from '../program/agreements'
 import { runJob } from './run-job'
 
 const KEPT_RUNS = 30
@@ -20,8 +21,12 @@ export class ProgramJobs {
   }
 
   /** Fails with `JOB_FAILED`, or with what the program has to ask the user first. */
-  async run(call: ProgramCall, name: string, params: unknown, timerName?: string) {
+  async run(asked: ProgramCall, name: string, params: unknown, timerName?: string) {
+    // Jobs exist only as they are now, also for a page of an older version.
+    const call = { ...asked, version: undefined }
     const { program } = call
+    // Without them it would break off half way.
+    rightsOf(call)
     const source = program.job(name)
     if (source === undefined) throw invalid(`There is no jobs/${name}.js`)
     const startedAt = Date.now()

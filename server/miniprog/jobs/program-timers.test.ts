@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { StateFolder } from '../../core/state-folder'
 import { ProgramCalls } from '../calls/program-calls'
-import { confirmHost } from '../program/capabilities'
+import { confirmHost } from '../program/agreements'
 import { ProgramStore } from '../program/program-store'
 import { smallProgram } from '../test-programs'
 import { ProgramTimers } from './program-timers'
@@ -28,7 +28,7 @@ test('each timer runs once when it is due, also one for a single day and beside 
   const { 'manifest.json': manifest } = smallProgram('Clock', { permissions: { timer: {} } })
   files.write('miniprog/clock/manifest.json', JSON.stringify(manifest))
   const program = programs.get('ann', 'clock')
-  confirmHost(program, 'web')
+  confirmHost(program, 'web', program.updatedAt)
 
   const begun: string[] = []
   let finishFirst = () => {}
@@ -42,8 +42,8 @@ test('each timer runs once when it is due, also one for a single day and beside 
     job: task,
     task,
   })
-  timers.set(program, { name: 'slow', cron: '0 8 * * *', goal: 'x' })
-  timers.set(program, { name: 'once', cron: '2030-01-01T08:00:00', goal: 'x' })
+  timers.set({ program }, { name: 'slow', cron: '0 8 * * *', goal: 'x' })
+  timers.set({ program }, { name: 'once', cron: '2030-01-01T08:00:00', goal: 'x' })
 
   vi.setSystemTime(Date.parse('2030-01-01T08:00:01Z'))
   const firstLook = timers.runDue()

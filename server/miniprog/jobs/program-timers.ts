@@ -6,7 +6,7 @@ import type { ServerCore } from '../../core/server-core'
 import { dataFolderIn } from '../calls/data-folder'
 import { invalid, type ProgramCall } from '../calls/program-call'
 import type { ProgramCalls } from '../calls/program-calls'
-import { requireCapability } from '../program/capabilities'
+import { requireCapability } from '../program/agreements'
 import { PROGRAM_DATA, type Program, type ProgramStore } from '../program/program-store'
 
 const MAX_TIMERS = 20
@@ -27,8 +27,8 @@ export class ProgramTimers {
     calls: ProgramCalls,
     private readonly work: TimerWork,
   ) {
-    calls.add('timer.set', ({ program, params, tz }) => ({
-      value: this.set(program, { tz, ...params }),
+    calls.add('timer.set', (call) => ({
+      value: this.set(call, { tz: call.tz, ...call.params }),
       refresh: ['timers'],
     }))
     calls.add('timer.remove', ({ program, params }) => {
@@ -38,8 +38,12 @@ export class ProgramTimers {
     core.state.repeat(LOOK_EVERY_MS, () => void this.runDue())
   }
 
-  set(program: Program, wanted: Record<string, unknown>): MiniprogTimer {
-    requireCapability(program, 'timer')
+  set(
+    caller: Pick<ProgramCall, 'program' | 'version'>,
+    wanted: Record<string, unknown>,
+  ): MiniprogTimer {
+    requireCapability(caller, 'timer')
+    const { program } = caller
     const { record } = program
     const name = nonEmptyTrimmed(wanted.name)
     const cron = nonEmptyTrimmed(wanted.cron) ?? ''
@@ -82,7 +86,10 @@ export class ProgramTimers {
       )
     // All of them first: while one runs, the next look must not begin the others as well.
     for (const { timer } of due) timer.nextRunAt = nextRun(timer.cron, timer.tz)
-    for (const { account, program, timer } of due) {
+    for (const { account, program: before, timer } of due) {
+      // The others may have taken a while.
+      const program = this.programs.find(account.id, before.pkg)
+      if (!program?.record.timers.includes(timer)) continue
       const call: ProgramCall = {
         account,
         program,
@@ -98,7 +105,7 @@ export class ProgramTimers {
   private async run(call: ProgramCall, timer: MiniprogTimer): Promise<void> {
     timer.lastRunAt = new Date().toISOString()
     try {
-      requireCapability(call.program, 'timer')
+      requireCapability(call, 'timer')
       await this.work[timer.kind](call, timer)
       timer.lastStatus = timer.kind === 'job' ? 'ok' : 'queued'
       timer.lastError = null

@@ -68,7 +68,7 @@ export class PackageImport {
     this.backups.backUp(account, pkg, 'pre-upgrade')
     replaceProgram(files, pkg, incoming.program)
     if (!report.samePublisher) {
-      Object.assign(record, { grants: [], secretBindings: {}, confirmed: {} })
+      Object.assign(record, { grants: [], secretBindings: {}, agreements: [] })
     }
     record.origin = originOf(incoming)
     save()

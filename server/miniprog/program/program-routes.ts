@@ -1,6 +1,7 @@
 import type { Context } from 'hono'
 import { localTimeZone } from '@/foundation/time/zoned-time'
 import { asPlainObject, asText, nonEmptyTrimmed, oneOf } from '@/foundation/values/json-values'
+import { readVersion } from '@/miniprog/service/record-readers'
 import type { Account } from '../../account/accounts'
 import { ApiError } from '../../core/api-error'
 import { inUserLanguage } from '../../core/language'
@@ -14,10 +15,11 @@ import { invalid, type ProgramCall } from '../calls/program-call'
 import type { ProgramCalls } from '../calls/program-calls'
 import { pageDocument } from '../page/page-document'
 import type { ProgramTasks } from '../tasks/program-tasks'
-import { capabilityReport, confirmHost } from './capabilities'
+import { confirmHost, noteReport } from './agreements'
+import { capabilityReport } from './capabilities'
 import { grantableFolder, textIn } from './program-manifest'
 import type { ProgramSecrets } from './program-secrets'
-import { PROGRAM_DATA, type Program, type ProgramStore } from './program-store'
+import { PROGRAM_DATA, type Program, type ProgramHost, type ProgramStore } from './program-store'
 
 const BASE = '/api/client/miniapp/apps'
 
@@ -95,11 +97,12 @@ export function registerPrograms(
 
   signedIn.post(`${BASE}/:pkg/call`, async (c) => {
     const { account } = c.var
-    const program = programs.get(account.id, c.req.param('pkg'))
     const body = await readBody(c)
+    const program = programs.get(account.id, c.req.param('pkg'))
     const call: ProgramCall = {
       account,
       program,
+      version: readVersion(body.updatedAt),
       data: dataFolderIn(program.files, `${PROGRAM_DATA}/${program.pkg}`),
       params: asPlainObject(body.params) ?? {},
       tz: asText(asPlainObject(body.context)?.tz) ?? localTimeZone(),
@@ -111,8 +114,10 @@ export function registerPrograms(
   signedIn.get(`${BASE}/:pkg/capabilities`, (c) => {
     const { id } = c.var.account
     const program = programs.get(id, c.req.param('pkg'))
+    const host = hostOf(c.req.query('host'))
+    noteReport(program, host)
     const report = capabilityReport(program, {
-      host: hostOf(c.req.query('host')),
+      host,
       language: languageOf(c),
       isSet: (slot) => secrets.isSet(id, program, slot),
     })
@@ -120,8 +125,9 @@ export function registerPrograms(
   })
 
   signedIn.post(`${BASE}/:pkg/capabilities`, async (c) => {
+    const { host, updatedAt } = await readBody(c)
     const program = programs.get(c.var.account.id, c.req.param('pkg'))
-    confirmHost(program, hostOf((await readBody(c)).host))
+    confirmHost(program, hostOf(host), readVersion(updatedAt))
     return c.json({})
   })
 
@@ -204,7 +210,7 @@ export function registerPrograms(
   })
 }
 
-function hostOf(value: unknown): 'web' | 'desktop' {
+function hostOf(value: unknown): ProgramHost {
   const host = oneOf(value, ['web', 'desktop'])
   if (host) return host
   throw invalid('"host" must be "web" or "desktop"')

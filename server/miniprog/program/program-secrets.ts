@@ -3,6 +3,8 @@ import type { SecretVault } from '../../secrets/secret-vault'
 import { type SecretNeed, textIn } from './program-manifest'
 import type { Program } from './program-store'
 
+export type SecretSlot = Pick<SecretNeed, 'name'>
+
 /** Which of the account's secrets fills each slot of a program: the one of its name, or a chosen one. */
 export class ProgramSecrets {
   constructor(private readonly vault: SecretVault) {}
@@ -15,7 +17,7 @@ export class ProgramSecrets {
     return this.names(accountId).includes(sourceOf(program, slot))
   }
 
-  valueOf(accountId: string, program: Program, slot: SecretNeed): string | undefined {
+  valueOf(accountId: string, program: Program, slot: SecretSlot): string | undefined {
     return this.vault.valueOf(accountId, sourceOf(program, slot))
   }
 
@@ -31,4 +33,4 @@ export class ProgramSecrets {
   }
 }
 
-const sourceOf = ({ record }: Program, { name }: SecretNeed) => record.secretBindings[name] ?? name
+const sourceOf = ({ record }: Program, { name }: SecretSlot) => record.secretBindings[name] ?? name

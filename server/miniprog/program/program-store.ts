@@ -3,7 +3,13 @@ import type { MiniprogJobRun, MiniprogTimer } from '@/miniprog/service/records'
 import { ApiError } from '../../core/api-error'
 import type { StateFolder } from '../../core/state-folder'
 import { type VaultFiles, vaultFiles } from '../../sync/vault-files'
-import { type ReadManifest, readManifest } from './program-manifest'
+import {
+  type FolderNeed,
+  type PlainCapability,
+  type ReadManifest,
+  readManifest,
+  type SecretNeed,
+} from './program-manifest'
 
 export const PROGRAMS = 'miniprog'
 export const PROGRAM_DATA = 'miniprog_data'
@@ -13,12 +19,31 @@ export interface Grant {
   access: 'read' | 'write'
 }
 
+export type ProgramHost = 'web' | 'desktop'
+
+/** All that a version asks for, and may do once the user has agreed. */
+export interface Rights {
+  capabilities: PlainCapability[]
+  domains: string[]
+  vault: Pick<FolderNeed, 'path' | 'access'>[]
+  secrets: Pick<SecretNeed, 'name' | 'domains'>[]
+}
+
+/** What the user reads of a version, and agrees to. */
+export interface Agreement {
+  version: string
+  host: ProgramHost
+  rights: Rights
+}
+
 /** What the server keeps of a program besides its files. */
 export interface ProgramRecord {
   grants: Grant[]
-  /** What the user has agreed to for each host: the needs of a version, as one text. */
-  confirmed: Partial<Record<'web' | 'desktop', string>>
-  lastHost?: 'web' | 'desktop'
+  /** What the user has read last for each host, and may be about to answer. */
+  told?: Partial<Record<ProgramHost, Agreement>>
+  /** The newest first. Older servers kept none. */
+  agreements?: Agreement[]
+  lastHost?: ProgramHost
   orbelId?: string
   modelId?: string
   secretBindings: Record<string, string>
@@ -32,7 +57,6 @@ export interface ProgramRecord {
 
 const newProgramRecord = (): ProgramRecord => ({
   grants: [],
-  confirmed: {},
   secretBindings: {},
   timers: [],
   jobRuns: [],

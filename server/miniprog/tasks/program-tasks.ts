@@ -10,7 +10,7 @@ import { ApiError } from '../../core/api-error'
 import type { ServerCore } from '../../core/server-core'
 import { type ProgramCall, textParam } from '../calls/program-call'
 import type { ProgramCalls } from '../calls/program-calls'
-import { requireCapability } from '../program/capabilities'
+import { requireCapability } from '../program/agreements'
 import { textIn } from '../program/program-manifest'
 
 const KEPT_RUNS = 100
@@ -55,7 +55,7 @@ export class ProgramTasks {
 
   start(call: ProgramCall, origin?: string): StoredRun {
     const { account, program, params, language } = call
-    requireCapability(program, 'task')
+    requireCapability(call, 'task')
     const { orbelId } = program.record
     if (!orbelId) {
       throw new ApiError(409, 'Choose an executing orbel first', 'ORBEL_REQUIRED')

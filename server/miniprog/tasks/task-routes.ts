@@ -63,8 +63,9 @@ export function registerBackgroundWork(
   )
 
   signedIn.post(`${BASE}/apps/:pkg/timers`, async (c) => {
+    const wanted = await readBody(c)
     const program = programs.get(c.var.account.id, c.req.param('pkg'))
-    return c.json({ timer: timers.set(program, await readBody(c)) })
+    return c.json({ timer: timers.set({ program }, wanted) })
   })
 
   signedIn.delete(`${BASE}/apps/:pkg/timers`, (c) => {

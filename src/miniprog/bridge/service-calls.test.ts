@@ -25,7 +25,11 @@ function openCall(...answers: (object | Error)[]) {
     onOrbelRequired: vi.fn(),
     serverOutdatedText: () => 'Update the server',
   }
-  const page = { isThere: vi.fn(() => true), emit: (event: unknown) => events.push(event) }
+  const page = {
+    version: '1',
+    isThere: vi.fn(() => true),
+    emit: (event: unknown) => events.push(event),
+  }
   const run = (method = 'x', params = {}) => forwardBridgeCall(method, params, page, around)
   return { ...around, asked, events, page, run }
 }

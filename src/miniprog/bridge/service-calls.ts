@@ -1,6 +1,6 @@
 import { asList, asText, type JsonObject } from '@/foundation/values/json-values'
 import { isServerOutdated, MiniprogClientError } from '../service/client-error'
-import type { MiniprogCallResult, VaultAccess } from '../service/records'
+import type { MiniprogCallResult, ProgramVersion, VaultAccess } from '../service/records'
 
 const FOLLOW_MAX_DELAY_MS = 15_000
 const FOLLOW_RETRY_LIMIT = 5
@@ -19,7 +19,7 @@ const FATAL_CODES = [
 
 /** What a call needs of the program that it belongs to. */
 export interface CallSurroundings {
-  call: (method: string, params: unknown) => Promise<MiniprogCallResult>
+  call: (method: string, params: unknown, version: ProgramVersion) => Promise<MiniprogCallResult>
   /** Undefined when the page has gone meanwhile. */
   askForFolder: (path: string, access: VaultAccess) => Promise<boolean | undefined>
   grant: (path: string, access: VaultAccess) => Promise<void>
@@ -33,6 +33,8 @@ export interface CallSurroundings {
 
 /** The page that has called; it may be gone before the answer comes. */
 export interface CallingPage {
+  /** It has the rights of this one, also once there are others. */
+  version: ProgramVersion
   isThere: () => boolean
   emit: (event: unknown) => void
 }
@@ -85,7 +87,7 @@ async function callMiniprogService(
   mayAsk = true,
 ): Promise<MiniprogCallResult> {
   try {
-    return await around.call(method, params)
+    return await around.call(method, params, page.version)
   } catch (error) {
     if (!(error instanceof MiniprogClientError)) throw error
     if (isServerOutdated(error)) {

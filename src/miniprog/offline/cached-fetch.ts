@@ -1,5 +1,5 @@
 import { NOT_JSON_ERROR } from '@/api/http/http-result'
-import { MiniprogClientError } from '../service/client-error'
+import { hasProgramChanged, MiniprogClientError } from '../service/client-error'
 
 export interface StoredCopy {
   value: unknown
@@ -46,7 +46,12 @@ async function cacheGet<Value>(store: OfflineStore, key: string) {
 }
 
 /** Gives the fetch with its outcome kept; what comes too late for its user is dropped. */
-function keepingFetch<Value>(store: OfflineStore, key: string, fetch: () => Promise<Value>) {
+function keepingFetch<Value>(
+  store: OfflineStore,
+  key: string,
+  fetch: () => Promise<Value>,
+  keeps = true,
+) {
   const owner = store.owner()
   return async () => {
     const value = await fetch()
@@ -54,7 +59,7 @@ function keepingFetch<Value>(store: OfflineStore, key: string, fetch: () => Prom
       // An empty answer, such as a proxy's, must not take the place of the copy.
       throw new MiniprogClientError(NOT_JSON_ERROR, { status: 0, code: 'NETWORK_ERROR' })
     }
-    store.put(key, value, owner).catch(() => {})
+    if (keeps) store.put(key, value, owner).catch(() => {})
     return { value, isCurrent: store.owner() === owner }
   }
 }
@@ -65,8 +70,10 @@ export async function cacheThenNetwork<Value>(
   key: string,
   fetch: () => Promise<Value>,
   emit: (result: CachedFetchResult<Value>) => void,
+  /** `keeps` false: whoever takes the answer decides when the stored copy gives way to it. */
+  { keeps = true } = {},
 ): Promise<CachedFetchResult<Value>> {
-  const fetchAndKeep = keepingFetch(store, key, fetch)
+  const fetchAndKeep = keepingFetch(store, key, fetch, keeps)
   const copy = await cacheGet<Value>(store, key)
   const fromCache = copy && { value: copy.value, source: 'cache' as const, cachedAt: copy.savedAt }
   if (fromCache) emit(fromCache)
@@ -119,7 +126,8 @@ export async function cacheFirst<Value>(
     const { value } = await withTimeout(request, copy ? timeoutMs : undefined)
     return { value, source: 'network' }
   } catch (error) {
-    if (!copy || !isTransientNetworkError(error)) throw error
+    // A copy of a program as it was is just what is asked for.
+    if (!copy || !(isTransientNetworkError(error) || hasProgramChanged(error))) throw error
     goOn()
     return { value: copy.value, source: 'cache', cachedAt: copy.savedAt }
   }

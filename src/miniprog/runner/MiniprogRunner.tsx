@@ -20,6 +20,7 @@ import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
 import { DebugTab } from './DebugTab'
 import type { OpenProgram, RunnerTab } from './open-program'
 import { PageStage } from './PageStage'
+import { hasUpdate } from './program-session'
 import { useNetworkOf, useOpenProgram } from './use-open-program'
 import { useUserTimeZone } from './use-user-time-zone'
 import './runner.css'
@@ -163,7 +164,7 @@ function RunnerScreen({
           )}
           {tab === 'debug' && <DebugTab pkg={pkg} screen={screen} t={t} />}
           {tab === 'settings' && (
-            <SettingsTab pkg={pkg} host={host} program={program} onDeleted={leaveForGood} t={t} />
+            <SettingsTab pkg={pkg} program={program} onDeleted={leaveForGood} t={t} />
           )}
         </div>
       )}
@@ -222,9 +223,10 @@ function RunnerHeader({
 /** The one thing that the user should know about what they see. */
 function RunnerBanner({ program, t }: { program: OpenProgram; t: MiniprogTranslate }) {
   const { dateTime } = useTimeFormat()
-  const { hasUpdate, cachedAt } = useStore(program.session.store, (state) => state)
+  const state = useStore(program.session.store, (session) => session)
+  const { cachedAt } = state
   const isOffline = useStore(program.screen, (state) => state.isOffline)
-  if (hasUpdate) {
+  if (hasUpdate(state)) {
     return (
       <div className="m-runner-banner" role="status">
         <span>{t('miniprog.update_ready')}</span>

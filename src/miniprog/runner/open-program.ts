@@ -10,10 +10,10 @@ import { CallAbandoned, forwardBridgeCall } from '../bridge/service-calls'
 import { MiniprogOfflineCache } from '../offline/offline-cache'
 import { toBridgeError } from '../service/client-error'
 import { MiniprogClient } from '../service/miniprog-client'
-import type { MiniprogHostKind } from '../service/records'
+import type { MiniprogHostKind, ProgramVersion } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 import { ProgramLists } from './program-lists'
-import { ProgramSession } from './program-session'
+import { type PageLoad, ProgramSession } from './program-session'
 
 const TOAST_MS = 2_600
 const REFRESH_MIN_MS = 30_000
@@ -161,17 +161,17 @@ export class OpenProgram {
 
   /** A message from the frame. `post` sends one back, for as long as the same page is there. */
   receive(data: unknown, post: (message: AppMessage) => void): void {
-    const token = this.session.store.get().load?.token
-    const message = token && readPageMessage(data, token)
+    const { load } = this.session.store.get()
+    const message = load && readPageMessage(data, load.token)
     if (!message) return
     if (message.type === 'ready') this.session.markReady()
     else if (message.type === 'error') this.log('error', message.text)
-    else void this.answer(message, token, post)
+    else void this.answer(message, load, post)
   }
 
   private async answer(
     { id, method, params }: { id: number; method: string; params: Record<string, unknown> },
-    token: string,
+    { token, version }: PageLoad,
     post: (message: AppMessage) => void,
   ): Promise<void> {
     const isThere = () => !this.hasEnded && this.session.store.get().load?.token === token
@@ -181,7 +181,11 @@ export class OpenProgram {
     if (!UNLOGGED.includes(method)) this.log('call', method)
     try {
       const own = appMethod(method)
-      const page = { isThere, emit: (event: unknown) => reply({ type: 'event', id, event }) }
+      const page = {
+        version,
+        isThere,
+        emit: (event: unknown) => reply({ type: 'event', id, event }),
+      }
       const value = own
         ? await own(params, this.pageSurroundings)
         : await forwardBridgeCall(method, params, page, this.callSurroundings)
@@ -223,8 +227,8 @@ export class OpenProgram {
   }
 
   private readonly callSurroundings = {
-    call: (method: string, params: unknown) =>
-      MiniprogClient.call(this.options.pkg, method, params, this.options.facts().zone),
+    call: (method: string, params: unknown, version: ProgramVersion) =>
+      MiniprogClient.call(this.options.pkg, method, params, this.options.facts().zone, version),
     askForFolder: (path: string, access: 'read' | 'write') =>
       this.session.ask({ kind: 'grant', path, access }),
     grant: async (path: string, access: 'read' | 'write') =>

@@ -3,12 +3,18 @@ import { QuestionQueue } from '../bridge/question-queue'
 import { createMemoryCache } from '../offline/offline-cache'
 import { MiniprogClientError } from '../service/client-error'
 import type { MiniprogCapabilityReport } from '../service/records'
-import { ProgramSession } from './program-session'
+import { hasUpdate, ProgramSession } from './program-session'
 
 const offline = new MiniprogClientError('Failed to fetch', { code: 'NETWORK_ERROR', status: 0 })
 
 /** The service as it stands now: a version of the program, and whether the user is to be asked. */
-let service: { version: string; html?: string; needsConfirm?: boolean; isOffline?: boolean }
+let service: {
+  version: string
+  pageVersion?: string
+  html?: string
+  needsConfirm?: boolean
+  isOffline?: boolean
+}
 let store = createMemoryCache()
 let requests: string[]
 
@@ -51,7 +57,7 @@ function openSession() {
       page: (_, page) =>
         answer(`page ${page}`, () => ({
           page,
-          updatedAt: service.version,
+          updatedAt: service.pageVersion ?? service.version,
           html: service.html ?? `${page}${service.version} T`,
           slots: { token: 'T', env: 'E', theme: 'S' },
         })),
@@ -109,12 +115,12 @@ test('a new version waits for the user, and no old page runs for it', async () =
   service = { version: '2' }
   void session.loadBundle({ background: true })
   await vi.advanceTimersByTimeAsync(500)
-  expect([shown(), state().hasUpdate]).toEqual(['a1', true])
+  expect([shown(), hasUpdate(state())]).toEqual(['a1', true])
 
   session.applyUpdate()
   expect(shown()).toBeUndefined()
   await vi.advanceTimersByTimeAsync(500)
-  expect([shown(), state().hasUpdate]).toEqual(['a2', false])
+  expect([shown(), hasUpdate(state())]).toEqual(['a2', false])
   expect(state().load?.token).not.toBe(token)
 })
 
@@ -170,6 +176,19 @@ test('a page that could not come is there after Retry, with the same name and ve
   await vi.advanceTimersByTimeAsync(500)
   expect([shown(), state().error]).toEqual(['b1', null])
   expect(() => session.navigate('constructor', {})).toThrow('Unknown page "constructor".')
+})
+
+test('a program that changes all the time is followed once, and then the user decides', async () => {
+  const { session, state, shown } = openSession()
+  service.pageVersion = 'another'
+  void session.loadBundle()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(state()).toMatchObject({ load: null, error: 'miniprog.keeps_changing' })
+  expect(requests.filter((request) => request === 'page a')).toHaveLength(2)
+  service.pageVersion = undefined
+  void session.reload()
+  await vi.advanceTimersByTimeAsync(500)
+  expect([shown(), state().error]).toEqual(['a1', null])
 })
 
 test('a page that begins anew asks for nothing more, and a slow one says so', async () => {

@@ -4,30 +4,30 @@ import type { JsonObject } from '@/foundation/values/json-values'
 import { buildMiniprogSrcdoc, type MiniprogPageEnv, newBridgeToken } from '../bridge/page-document'
 import type { QuestionQueue, RunnerQuestion } from '../bridge/question-queue'
 import {
-  cacheFirst,
   cacheThenNetwork,
   isTransientNetworkError,
   type OfflineStore,
 } from '../offline/cached-fetch'
 import { miniprogCacheKeys } from '../offline/offline-cache'
-import { isServerOutdated, MiniprogClientError } from '../service/client-error'
-import type { MiniprogClient } from '../service/miniprog-client'
+import { OneVersion, type ProgramSource } from '../offline/one-version'
+import { hasProgramChanged, isServerOutdated, MiniprogClientError } from '../service/client-error'
 import type {
   MiniprogBundle,
   MiniprogCapabilityReport,
   MiniprogGrant,
   MiniprogHostKind,
   MiniprogPageDocument,
+  ProgramVersion,
 } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 
-const FETCH_TIMEOUT_MS = 4_000
-const PAGE_FRESH_MS = 6 * 60 * 60 * 1000
 const READY_TIMEOUT_MS = 15_000
 
 /** One life of a page in its frame; another one has another token. */
 export interface PageLoad {
   token: string
+  /** Whatever the page does counts as done by this version. */
+  version: ProgramVersion
   /** The document of the frame. It stays as it is, though theme and language may change. */
   source: string
   isReady: boolean
@@ -43,8 +43,10 @@ export interface ProgramState {
   title: string | null
   /** Nothing can be shown, and why. */
   error: string | null
-  /** A newer version waits for the user. */
-  hasUpdate: boolean
+  /** What the service gave last, for as long as its page has not been on screen. */
+  newest: MiniprogBundle | null
+  /** The current page, in other words than those on screen. */
+  newPage: MiniprogPageDocument | null
   /** When the copy was saved that stands in for the service. */
   cachedAt: number | null
   report: MiniprogCapabilityReport | null
@@ -52,7 +54,7 @@ export interface ProgramState {
 }
 
 interface Surroundings {
-  client: Pick<typeof MiniprogClient, 'bundle' | 'page' | 'capabilities' | 'confirmHost'>
+  client: ProgramSource['client']
   store: OfflineStore
   questions: QuestionQueue
   t: MiniprogTranslate
@@ -78,6 +80,10 @@ export function isHostAllowed(
   return report?.allowed ?? bundle.manifest.hosts.includes('web')
 }
 
+/** Something newer waits for the user. */
+export const hasUpdate = ({ bundle, newest, newPage }: ProgramState): boolean =>
+  newPage !== null || (newest !== null && newest.updatedAt !== bundle?.updatedAt)
+
 /**
  * One open program: which version and page of it the frame shows, and when that changes. A page runs
  * for the version that it was loaded for, once the user agrees to that version, and never longer.
@@ -89,27 +95,32 @@ export class ProgramSession {
     load: null,
     title: null,
     error: null,
-    hasUpdate: false,
+    newest: null,
+    newPage: null,
     cachedAt: null,
     report: null,
     grants: [],
   })
 
-  private pendingBundle: MiniprogBundle | null = null
-  private pendingPage: MiniprogPageDocument | null = null
-  private readonly documents = new Map<string, MiniprogPageDocument>()
+  private version: OneVersion | null = null
+  /** The one that the user lets run here. */
+  private welcome: OneVersion | null = null
   /** Each attempt to open a page; an older one that goes on finds that it is over. */
   private visit: object = {}
-  /** The version that the user lets run here. */
-  private welcomeVersion: string | null = null
+  /** The program has changed while it opened, since the user last had a say. */
+  private hasStartedOver = false
   private slowTimer: ReturnType<typeof setTimeout> | undefined
   private hasEnded = false
+  /** Whose copies are kept. */
+  private readonly owner: string
 
   constructor(
     private readonly pkg: string,
     private readonly host: MiniprogHostKind,
     private readonly around: Surroundings,
-  ) {}
+  ) {
+    this.owner = around.store.owner()
+  }
 
   async loadBundle({ force = false, background = false }: LoadOptions = {}): Promise<void> {
     const { client, store, toast, t } = this.around
@@ -118,7 +129,9 @@ export class ProgramSession {
         store,
         miniprogCacheKeys.bundle(this.pkg),
         () => client.bundle(this.pkg),
-        ({ value, source }) => this.receiveBundle(value, force && source === 'network', source),
+        ({ value, source }) =>
+          source === 'cache' ? this.beginWith(value) : this.receiveBundle(value, force),
+        { keeps: false },
       )
       if (this.hasEnded) return
       this.store.set({ cachedAt: result.source === 'cache' ? result.cachedAt : null })
@@ -128,7 +141,8 @@ export class ProgramSession {
       if (this.store.get().bundle) {
         if (!isTransient) toast(failureText(t, error))
       } else {
-        this.fail(isTransient ? t('miniprog.offline_first_open') : failureText(t, error))
+        const text = isTransient ? t('miniprog.offline_first_open') : failureText(t, error)
+        this.store.set({ error: text })
       }
     }
   }
@@ -136,6 +150,7 @@ export class ProgramSession {
   /** The user wants the page anew, or once more after a failure. */
   reload(): Promise<void> {
     this.store.set({ error: null })
+    this.hasStartedOver = false
     const { bundle, load } = this.store.get()
     // The bundle may come from the cache alone, and then would change nothing.
     if (bundle && !load) void this.openPage()
@@ -152,8 +167,9 @@ export class ProgramSession {
   }
 
   applyUpdate(): void {
-    if (this.pendingBundle) this.applyBundle(this.pendingBundle)
-    else if (this.pendingPage) this.showPage(this.pendingPage)
+    const { bundle, newest, newPage } = this.store.get()
+    if (newest && newest.updatedAt !== bundle?.updatedAt) this.applyBundle(newest)
+    else if (newPage) this.showPage(newPage)
   }
 
   /** A question of the current page; undefined once that has gone without an answer. */
@@ -169,8 +185,11 @@ export class ProgramSession {
     this.store.set({ grants })
   }
 
-  setReport(report: MiniprogCapabilityReport): void {
-    this.store.set({ report })
+  /** After the user has changed what the program has to do with. Without an answer the old one stays. */
+  async refreshReport(): Promise<void> {
+    const { version } = this
+    const report = await version?.currentReport().catch(() => null)
+    if (report && version === this.version) this.store.set({ report })
   }
 
   markReady(): void {
@@ -183,27 +202,29 @@ export class ProgramSession {
     this.leavePage()
   }
 
-  private receiveBundle(bundle: MiniprogBundle, force: boolean, source: 'cache' | 'network'): void {
+  /** The stored copy is for the start alone: what is on screen is as new, or newer. */
+  private beginWith(stored: MiniprogBundle): void {
+    if (!this.hasEnded && !this.version) this.applyBundle(stored)
+  }
+
+  private receiveBundle(newest: MiniprogBundle, force: boolean): void {
     if (this.hasEnded) return
-    const { bundle: shown, load } = this.store.get()
-    if (shown?.updatedAt === bundle.updatedAt && !force) {
-      if (source === 'network') this.store.set({ grants: bundle.grants })
-      return
-    }
+    const { bundle, load } = this.store.get()
+    const isSame = newest.updatedAt === bundle?.updatedAt
+    this.store.set({ newest })
     // What the user does in a running page must not end by itself.
-    if (shown && load?.isReady && !force) {
-      if (source === 'cache') return
-      this.pendingBundle = bundle
-      this.store.set({ hasUpdate: true })
-      return
+    if (force || (!isSame && !load?.isReady)) this.applyBundle(newest)
+    else if (isSame) {
+      this.store.set({ grants: newest.grants })
+      this.keepWhatRuns()
     }
-    this.applyBundle(bundle)
   }
 
   private applyBundle(bundle: MiniprogBundle): void {
     const { pages } = bundle.manifest
     const { page } = this.store.get()
-    this.pendingBundle = null
+    const { pkg, host, around } = this
+    this.version = new OneVersion(bundle, { pkg, host, ...around })
     this.store.set({
       bundle,
       page: pages.includes(page.name) ? page : { name: pages[0] ?? '', query: {} },
@@ -214,17 +235,43 @@ export class ProgramSession {
     void this.openPage()
   }
 
+  /** Offline, the version opens that has run last: there are no pages yet of a newer one. */
+  private keepWhatRuns(): void {
+    const { newest, load } = this.store.get()
+    if (!newest || newest.updatedAt !== load?.version) return
+    const key = miniprogCacheKeys.bundle(this.pkg)
+    this.around.store.put(key, newest, this.owner).catch(() => {})
+    this.store.set({ newest: null })
+  }
+
   /** Ends the page before, with all that it asked, and brings the current one. */
   private async openPage(): Promise<void> {
     const visit = this.leavePage()
-    const { bundle, page } = this.store.get()
-    if (!bundle) return
     try {
-      if (!(await this.isWelcome(bundle, visit)) || visit !== this.visit) return
-      const document = await this.loadDocument(bundle, page.name, visit)
+      await this.bringPage(visit)
+    } catch (error) {
+      if (visit === this.visit) this.store.set({ error: this.pageFailure(error) })
+    }
+  }
+
+  private async bringPage(visit: object): Promise<void> {
+    const { version } = this
+    if (!version) return
+    try {
+      if (!(await this.isWelcome(version, visit))) return
+      const { name } = this.store.get().page
+      const document = await version.page(name, (newPage) => {
+        if (visit !== this.visit) return
+        if (this.store.get().load?.isReady) this.store.set({ newPage })
+        else this.showPage(newPage)
+      })
       if (visit === this.visit) this.showPage(document)
     } catch (error) {
-      if (visit === this.visit) this.fail(this.pageFailure(error))
+      // The newest version opens in its place. If that has changed as well, somebody is at work on it.
+      if (!hasProgramChanged(error) || this.hasStartedOver || visit !== this.visit) throw error
+      this.hasStartedOver = true
+      const newest = await this.around.client.bundle(this.pkg)
+      if (visit === this.visit) this.receiveBundle(newest, true)
     }
   }
 
@@ -232,110 +279,42 @@ export class ProgramSession {
     this.around.questions.withdraw(this.visit)
     clearTimeout(this.slowTimer)
     this.visit = {}
-    this.pendingPage = null
-    this.store.set({ load: null, hasUpdate: this.pendingBundle !== null })
+    this.store.set({ load: null, newPage: null })
     return this.visit
   }
 
-  private fail(error: string): void {
-    this.store.set({ error })
+  /** Whether a version may run here: once the service has said so, and the user if it asks them. */
+  private async isWelcome(version: OneVersion, visit: object): Promise<boolean> {
+    if (this.welcome !== version) {
+      const report = await version.report((news) => {
+        // It was let in by a stored report. The page goes on beneath a question that comes only now.
+        if (version === this.version && version === this.welcome)
+          this.heed(news, version, this.visit).catch(() => {})
+      })
+      if (visit === this.visit) await this.heed(report, version, visit)
+    }
+    return this.welcome === version && visit === this.visit
   }
 
-  /** Whether this version may run here: once the service has said so, and the user if it asks them. */
-  private async isWelcome(bundle: MiniprogBundle, visit: object): Promise<boolean> {
-    if (this.welcomeVersion === bundle.updatedAt) return true
-    const report = await this.readReport(bundle)
-    if (visit !== this.visit) return false
+  private async heed(
+    report: MiniprogCapabilityReport | null,
+    version: OneVersion,
+    visit: object,
+  ): Promise<void> {
+    const { questions, leave } = this.around
+    this.welcome = null
     this.store.set({ report })
-    if (!isHostAllowed({ bundle, report }, this.host)) return false
-    if (report && !(await this.isAgreedTo(report, bundle, visit))) return false
-    this.welcomeVersion = bundle.updatedAt
-    return true
-  }
-
-  /** Null when there is none to be had: then the program may open. */
-  private async readReport(bundle: MiniprogBundle): Promise<MiniprogCapabilityReport | null> {
-    const { client, store } = this.around
-    const decidesAlone = ({ needsConfirm, allowed }: MiniprogCapabilityReport) =>
-      !needsConfirm && allowed !== false
-    try {
-      const { value } = await cacheFirst(
-        store,
-        miniprogCacheKeys.capabilities(this.pkg, this.host, bundle.updatedAt),
-        () => client.capabilities(this.pkg, this.host),
-        {
-          timeoutMs: FETCH_TIMEOUT_MS,
-          freshMs: (report) => (decidesAlone(report) ? Number.POSITIVE_INFINITY : 0),
-          onRefresh: (report) => {
-            if (this.hasEnded || this.store.get().bundle !== bundle) return
-            this.store.set({ report })
-            if (decidesAlone(report)) return
-            this.welcomeVersion = null
-            void this.openPage()
-          },
-        },
-      )
-      return value
-    } catch {
-      return null
+    if (this.hasEnded || !isHostAllowed(this.store.get(), this.host)) return
+    if (report?.needsConfirm) {
+      const isYes = await questions.ask({ kind: 'host', report }, visit)
+      if (isYes === false) leave()
+      if (!isYes) return
+      this.hasStartedOver = false
+      const agreed = await version.agreeTo(report)
+      if (version !== this.version) return
+      this.store.set({ report: agreed })
     }
-  }
-
-  private async isAgreedTo(
-    report: MiniprogCapabilityReport,
-    bundle: MiniprogBundle,
-    visit: object,
-  ): Promise<boolean> {
-    const { client, store, questions, leave } = this.around
-    const confirm = () => client.confirmHost(this.pkg, this.host).catch(() => {})
-    if (!report.needsConfirm) {
-      if (report.lastHost !== this.host) void confirm()
-      return true
-    }
-    const owner = store.owner()
-    const isYes = await questions.ask({ kind: 'host', report }, visit)
-    if (isYes === false) leave()
-    if (!isYes) return false
-    await confirm()
-    const agreed = { ...report, lastHost: this.host, needsConfirm: false }
-    const key = miniprogCacheKeys.capabilities(this.pkg, this.host, bundle.updatedAt)
-    store.put(key, agreed, owner).catch(() => {})
-    if (visit === this.visit) this.store.set({ report: agreed })
-    return true
-  }
-
-  private async loadDocument(
-    { updatedAt }: MiniprogBundle,
-    page: string,
-    visit: object,
-  ): Promise<MiniprogPageDocument> {
-    const key = `${page}@${updatedAt}`
-    const known = this.documents.get(key)
-    if (known) return known
-    const { client, store } = this.around
-    const accept = (document: MiniprogPageDocument) =>
-      document.updatedAt === updatedAt && document.page === page
-    const { value } = await cacheFirst(
-      store,
-      miniprogCacheKeys.page(this.pkg, page),
-      () => client.page(this.pkg, page),
-      {
-        accept,
-        timeoutMs: FETCH_TIMEOUT_MS,
-        freshMs: PAGE_FRESH_MS,
-        onRefresh: (document) => {
-          const before = this.documents.get(key)
-          const isNews = accept(document) && before && before.html !== document.html
-          if (visit !== this.visit || !isNews) return
-          this.documents.set(key, document)
-          if (!this.store.get().load?.isReady) return this.showPage(document)
-          this.pendingPage = document
-          this.store.set({ hasUpdate: true })
-        },
-      },
-    )
-    this.documents.set(key, value)
-    return value
+    this.welcome = version
   }
 
   private showPage(document: MiniprogPageDocument): void {
@@ -355,11 +334,12 @@ export class ProgramSession {
       ...(device !== undefined && { device }),
       capabilities,
     })
-    this.pendingPage = null
+    this.hasStartedOver = false
     this.store.set({
-      load: { token, source, isReady: false, isSlow: false },
-      hasUpdate: this.pendingBundle !== null,
+      load: { token, version: bundle.updatedAt, source, isReady: false, isSlow: false },
+      newPage: null,
     })
+    this.keepWhatRuns()
     this.slowTimer = setTimeout(
       () => this.store.set(({ load }) => ({ load: load && { ...load, isSlow: !load.isReady } })),
       READY_TIMEOUT_MS,
@@ -368,6 +348,7 @@ export class ProgramSession {
 
   private pageFailure(error: unknown): string {
     const { t } = this.around
+    if (hasProgramChanged(error)) return t('miniprog.keeps_changing')
     if (isServerOutdated(error)) return t('miniprog.server_outdated')
     return isTransientNetworkError(error) ? t('miniprog.offline_first_open') : failureText(t, error)
   }

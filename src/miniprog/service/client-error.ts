@@ -39,6 +39,12 @@ export const isMiniprogLoginRequired = (error: unknown): boolean =>
 export const isServerOutdated = (error: unknown): boolean =>
   error instanceof MiniprogClientError && error.status === 404 && error.code === 'HTTP_ERROR'
 
+/** The program has other files by now than those that were asked about. */
+export const PROGRAM_HAS_CHANGED = 'VERSION_CHANGED'
+
+export const hasProgramChanged = (error: unknown): boolean =>
+  error instanceof MiniprogClientError && error.code === PROGRAM_HAS_CHANGED
+
 /** The report that comes with a refusal to replace an installed program. */
 export function upgradeReportOf(error: unknown): MiniprogUpgradeReport | null {
   if (!(error instanceof MiniprogClientError) || !error.code.startsWith('UPGRADE_')) return null

@@ -12,6 +12,7 @@ import {
   readJobRun,
   readMarketDetail,
   readMarketItem,
+  readPage,
   readPublisher,
   readReport,
   readSchedule,
@@ -29,6 +30,7 @@ import type {
   MiniprogTestReport,
   MiniprogTimer,
   MiniprogUpgradeReport,
+  ProgramVersion,
   VaultAccess,
 } from './records'
 import { isTaskOver } from './task-order'
@@ -137,13 +139,14 @@ export const MiniprogClient = {
 
   bundle: (pkg: string) => get<unknown>(app(pkg)).then(orRefuse(readBundle)),
   page: (pkg: string, name: string) =>
-    get<MiniprogPageDocument>(`${app(pkg)}/page?name=${part(name)}`),
+    get<unknown>(`${app(pkg)}/page?name=${part(name)}`).then(orRefuse(readPage)),
   call: (
     pkg: string,
     method: string,
     params: unknown,
     context: { tz: string; tzOffsetMinutes: number },
-  ) => post<MiniprogCallResult>(`${app(pkg)}/call`, { method, params, context }),
+    updatedAt?: ProgramVersion,
+  ) => post<MiniprogCallResult>(`${app(pkg)}/call`, { method, params, context, updatedAt }),
 
   listJobRuns: async (pkg: string) => {
     const runs = the('runs', listOf(readJobRun))(await get<Answer>(`${app(pkg)}/jobs`))
@@ -196,8 +199,8 @@ export const MiniprogClient = {
     get<unknown>(
       `${app(pkg)}/capabilities?host=${hostKind}${provides.length ? `&provides=${part(provides.join(','))}` : ''}`,
     ).then(orRefuse(readReport)),
-  confirmHost: (pkg: string, hostKind: MiniprogHostKind) =>
-    post<unknown>(`${app(pkg)}/capabilities`, { host: hostKind }),
+  confirmHost: (pkg: string, hostKind: MiniprogHostKind, updatedAt: ProgramVersion) =>
+    post<unknown>(`${app(pkg)}/capabilities`, { host: hostKind, updatedAt }),
 
   listTimers: (pkg: string) =>
     get<Answer>(`${app(pkg)}/timers`).then(the('timers', listOf(readTimer))),

@@ -28,12 +28,14 @@ import type {
   MiniprogHostKind,
   MiniprogJobRun,
   MiniprogManifest,
+  MiniprogPageDocument,
   MiniprogPublisher,
   MiniprogSecretSlot,
   MiniprogSettings,
   MiniprogTaskQuestion,
   MiniprogTaskRun,
   MiniprogTimer,
+  ProgramVersion,
   VaultAccess,
 } from './records'
 
@@ -64,14 +66,29 @@ const readManifest = recordReader<MiniprogManifest>(
   {},
 )
 
+/** Some services count, others name the time. */
+export const readVersion: Read<ProgramVersion> = (value) =>
+  typeof value === 'number' ? String(value) : asText(value)
+
 export const readBundle = recordReader<MiniprogBundle>(
   {
     manifest: readManifest,
-    // Some services count, others name the time.
-    updatedAt: (value) => (value === undefined || value === null ? undefined : String(value)),
+    updatedAt: readVersion,
     grants: orElse(listOf(readGrant), []),
   },
   { capabilities: texts, device: asIs },
+)
+
+export const readPage = recordReader<MiniprogPageDocument>(
+  {
+    page: text,
+    html: asText,
+    slots: recordReader<MiniprogPageDocument['slots']>(
+      { token: nonEmptyText, env: nonEmptyText, theme: nonEmptyText },
+      {},
+    ),
+  },
+  { updatedAt: readVersion },
 )
 
 const readCapability = recordReader<MiniprogCapabilityItem>(
@@ -98,7 +115,7 @@ export const readReport = recordReader<MiniprogCapabilityReport>(
     degraded: orElse(asBoolean, false),
     items: orElse(listOf(readCapability), []),
   },
-  { lastHost: orNull(asText), allowed: asBoolean },
+  { updatedAt: readVersion, lastHost: orNull(asText), allowed: asBoolean },
 )
 
 const readSlot = recordReader<MiniprogSecretSlot>(

@@ -2,6 +2,8 @@
 
 export type MiniprogHostKind = 'web' | 'desktop'
 export type VaultAccess = 'read' | 'write'
+/** Another text after each change of a program's files; compared for equality only. */
+export type ProgramVersion = string
 
 /** One installed mini program. */
 export interface MiniprogAppRecord {
@@ -33,8 +35,7 @@ export interface MiniprogGrant {
 
 export interface MiniprogBundle {
   manifest: MiniprogManifest
-  /** Changes with the program; compared for equality only. */
-  updatedAt: string
+  updatedAt: ProgramVersion
   grants: MiniprogGrant[]
   /** What the service provides to the page. */
   capabilities?: string[]
@@ -45,7 +46,7 @@ export interface MiniprogBundle {
 /** A page ready to load, with texts in it that the app replaces. */
 export interface MiniprogPageDocument {
   page: string
-  updatedAt: string
+  updatedAt?: ProgramVersion
   html: string
   slots: { token: string; env: string; theme: string }
 }
@@ -77,6 +78,7 @@ export interface MiniprogCapabilityItem {
 }
 
 export interface MiniprogCapabilityReport {
+  updatedAt?: ProgramVersion
   host: string
   /** Where it ran last. */
   lastHost?: string | null

@@ -10,7 +10,7 @@ import { Section } from '@/foundation/widgets/Section'
 import { forgetProgram } from '../offline/offline-cache'
 import type { OpenProgram } from '../runner/open-program'
 import { MiniprogClient } from '../service/miniprog-client'
-import type { MiniprogHostKind, MiniprogSettings } from '../service/records'
+import type { MiniprogSettings } from '../service/records'
 import { type MiniprogTranslate, miniprogHostLabel } from '../texts/use-miniprog-t'
 import { JobRunList, TimerList } from './BackgroundWork'
 import { MiniprogBackupList } from './BackupList'
@@ -20,7 +20,6 @@ import './settings.css'
 
 interface SettingsTabProps {
   pkg: string
-  host: MiniprogHostKind
   program: OpenProgram
   /** `isOpen`: the user has waited for it, and not gone on to something else. */
   onDeleted: (isOpen: boolean) => void
@@ -28,7 +27,7 @@ interface SettingsTabProps {
 }
 
 /** Everything that the user can see and change about one program. */
-export function SettingsTab({ pkg, host, program, onDeleted, t }: SettingsTabProps) {
+export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
   const { session, lists } = program
   const { report, grants, bundle } = useStore(session.store, (state) => state)
   const { settings, timers, jobs } = useStore(lists.store, (state) => state)
@@ -44,8 +43,7 @@ export function SettingsTab({ pkg, host, program, onDeleted, t }: SettingsTabPro
 
   async function takeSettings(changed: MiniprogSettings): Promise<void> {
     lists.change({ settings: changed })
-    const fresh = await MiniprogClient.capabilities(pkg, host).catch(() => null)
-    if (fresh) session.setReport(fresh)
+    await session.refreshReport()
   }
 
   async function clearTasks(): Promise<void> {

@@ -95,6 +95,10 @@ Read the mini program guide first, and confirm the pages and the data design wit
   ],
   'miniprog.update_ready': ['A newer version is ready.', '新版本已就绪。'],
   'miniprog.update_apply': ['Reload', '重新加载'],
+  'miniprog.keeps_changing': [
+    'This mini program is being changed right now. Try again in a moment.',
+    '这个小程序正在修改中，请稍后再试。',
+  ],
   'miniprog.loading_slow': ['Still loading…', '仍在加载…'],
 
   'miniprog.view.mine': ['Mine', '我的'],

@@ -1,0 +1,91 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, test } from 'vitest'
+import { StateFolder } from '../../core/state-folder'
+import { ProgramCalls } from '../calls/program-calls'
+import { ProgramJobs } from '../jobs/program-jobs'
+import { smallProgram } from '../test-programs'
+import { confirmHost, isAgreedTo, noteReport } from './agreements'
+import { ProgramStore } from './program-store'
+
+const folder = mkdtempSync(join(tmpdir(), 'orbel-agreements-'))
+const state = new StateFolder(folder)
+afterAll(() => {
+  state.close()
+  rmSync(folder, { recursive: true })
+})
+
+const programs = new ProgramStore(state)
+const notes = programs.filesOf('ann')
+notes.write('Journal/Today.md', 'Mine')
+
+/** An agent writes a version of the program; gives its mark. */
+function write(pkg: string, permissions: object, page = 'first'): string {
+  const manifest = smallProgram(pkg, { permissions })['manifest.json']
+  notes.write(`miniprog/${pkg}/manifest.json`, JSON.stringify(manifest))
+  notes.write(`miniprog/${pkg}/jobs/read.js`, `const run = () => '${page}'`)
+  notes.write(`miniprog/${pkg}/pages/main.html`, page)
+  return programs.get('ann', pkg).updatedAt
+}
+
+/** What a page of the version gets; "yes", or the code of its refusal. */
+async function ask(pkg: string, method: string, params: object, version?: string) {
+  const calls = new ProgramCalls(undefined as never)
+  new ProgramJobs(calls)
+  const program = programs.get('ann', pkg)
+  const call = { program, version, params, account: { id: 'ann' }, data: {}, tz: 'UTC' }
+  return calls.run(method, { language: 'en', ...call } as never).then(
+    () => 'yes',
+    (error) => error.code,
+  )
+}
+
+const VAULT = { vault: [{ path: 'Journal', access: 'read' }] }
+const readNote = (version?: string) =>
+  ask('diary', 'vault.read', { path: 'Journal/Today.md' }, version)
+
+test('a rewritten program gets at no notes until the user agrees, and its old page goes on', async () => {
+  const first = write('diary', VAULT)
+  programs.get('ann', 'diary').record.grants.push({ pathPrefix: 'Journal', access: 'read' })
+  expect(await readNote(first)).toBe('PERMISSION_DENIED')
+  noteReport(programs.get('ann', 'diary'), 'web')
+  confirmHost(programs.get('ann', 'diary'), 'web')
+  expect(await readNote(first)).toBe('yes')
+
+  const second = write('diary', VAULT, 'second')
+  const program = programs.get('ann', 'diary')
+  expect(isAgreedTo(program, 'web')).toBe(false)
+  expect(await readNote(first)).toBe('yes')
+  expect(await readNote(second)).toBe('PERMISSION_DENIED')
+  expect(await readNote()).toBe('PERMISSION_DENIED')
+  expect(await ask('diary', 'job.run', { name: 'read' }, first)).toBe('PERMISSION_DENIED')
+
+  // An older app answers the report that it has shown, and none has been given out since.
+  confirmHost(program, 'web')
+  expect(() => confirmHost(program, 'web', first)).toThrow(
+    expect.objectContaining({ code: 'VERSION_CHANGED' }),
+  )
+  expect(await readNote(second)).toBe('PERMISSION_DENIED')
+  confirmHost(program, 'web', second)
+  expect([await readNote(first), await readNote(second), await readNote()]).toEqual([
+    'yes',
+    'yes',
+    'yes',
+  ])
+  expect(await ask('diary', 'job.run', { name: 'read' }, first)).toBe('yes')
+})
+
+test.each([
+  ['timers alone', { timer: {} }, true],
+  ['a model', { ai: {} }, false],
+  ['sites', { net: { domains: ['a.test'] } }, false],
+])('after a change, a program with %s asks only if something may leave it', (_, needs, stays) => {
+  write('change', needs)
+  const { updatedAt } = programs.get('ann', 'change')
+  confirmHost(programs.get('ann', 'change'), 'web', updatedAt)
+  write('change', needs, 'second')
+  expect(isAgreedTo(programs.get('ann', 'change'), 'web')).toBe(stays)
+  write('change', { ...needs, task: {} })
+  expect(isAgreedTo(programs.get('ann', 'change'), 'web')).toBe(false)
+})

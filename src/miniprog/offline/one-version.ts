@@ -1,0 +1,136 @@
+import {
+  hasProgramChanged,
+  MiniprogClientError,
+  PROGRAM_HAS_CHANGED,
+} from '../service/client-error'
+import type { MiniprogClient } from '../service/miniprog-client'
+import type {
+  MiniprogBundle,
+  MiniprogCapabilityReport,
+  MiniprogHostKind,
+  MiniprogPageDocument,
+  ProgramVersion,
+} from '../service/records'
+import { cacheFirst, type OfflineStore } from './cached-fetch'
+import { miniprogCacheKeys } from './offline-cache'
+
+const FETCH_TIMEOUT_MS = 4_000
+const PAGE_FRESH_MS = 6 * 60 * 60 * 1000
+
+export interface ProgramSource {
+  pkg: string
+  host: MiniprogHostKind
+  client: Pick<typeof MiniprogClient, 'bundle' | 'page' | 'capabilities' | 'confirmHost'>
+  store: OfflineStore
+}
+
+/**
+ * One version of a program, with its pages and what the user has agreed to: nothing of another version
+ * ever gets in. Where the service has gone on to one, it fails with `VERSION_CHANGED`.
+ */
+export class OneVersion {
+  private readonly pages = new Map<string, MiniprogPageDocument>()
+
+  constructor(
+    readonly bundle: MiniprogBundle,
+    private readonly from: ProgramSource,
+  ) {}
+
+  /** `onNews` gets what the service has to say about a page that was stored. */
+  async page(
+    name: string,
+    onNews: (document: MiniprogPageDocument) => void,
+  ): Promise<MiniprogPageDocument> {
+    const known = this.pages.get(name)
+    if (known) return known
+    const { pkg, client, store } = this.from
+    const { value } = await cacheFirst(
+      store,
+      miniprogCacheKeys.page(pkg, name),
+      async () => this.ofThis(await client.page(pkg, name)),
+      {
+        accept: ({ updatedAt, page }) => updatedAt === this.bundle.updatedAt && page === name,
+        timeoutMs: FETCH_TIMEOUT_MS,
+        freshMs: PAGE_FRESH_MS,
+        onRefresh: (document) => {
+          const before = this.pages.get(name)
+          if (!before || before.html === document.html) return
+          this.pages.set(name, document)
+          onNews(document)
+        },
+      },
+    )
+    this.pages.set(name, value)
+    return value
+  }
+
+  /** Null when there is none to be had. `onNews` gets what the service says after a stored one. */
+  async report(
+    onNews: (report: MiniprogCapabilityReport) => void,
+  ): Promise<MiniprogCapabilityReport | null> {
+    try {
+      const { value } = await cacheFirst(
+        this.from.store,
+        this.reportKey,
+        () => this.currentReport(),
+        {
+          timeoutMs: FETCH_TIMEOUT_MS,
+          // One that leaves nothing to ask is good for as long as the version.
+          freshMs: ({ needsConfirm, allowed }) =>
+            needsConfirm || allowed === false ? 0 : Number.POSITIVE_INFINITY,
+          onRefresh: onNews,
+        },
+      )
+      return value
+    } catch (error) {
+      if (hasProgramChanged(error)) throw error
+      return null
+    }
+  }
+
+  async currentReport(): Promise<MiniprogCapabilityReport> {
+    const { pkg, host, client } = this.from
+    const report = await this.ofThis(await client.capabilities(pkg, host))
+    // The service keeps where a program runs, also when it has nothing to ask.
+    const isNewHere = !report.needsConfirm && report.allowed !== false && report.lastHost !== host
+    if (isNewHere) this.confirm().catch(() => {})
+    return report
+  }
+
+  /** The user has read the report, and lets this version run here. */
+  async agreeTo(report: MiniprogCapabilityReport): Promise<MiniprogCapabilityReport> {
+    const { host, store } = this.from
+    const owner = store.owner()
+    const agreed = { ...report, lastHost: host, needsConfirm: false }
+    try {
+      await this.confirm()
+      store.put(this.reportKey, agreed, owner).catch(() => {})
+    } catch (error) {
+      // Without a connection the program opens all the same, and is asked about once more.
+      if (hasProgramChanged(error)) throw error
+    }
+    return agreed
+  }
+
+  /** A service that knows no versions would agree to any: so this one has to be there still. */
+  private async confirm(): Promise<void> {
+    const { pkg, host, client } = this.from
+    await this.ofThis({})
+    await client.confirmHost(pkg, host, this.bundle.updatedAt)
+  }
+
+  /** An answer that names no version is of the one that the program has now. */
+  private async ofThis<Answer extends { updatedAt?: ProgramVersion }>(
+    answer: Answer,
+  ): Promise<Answer> {
+    const { pkg, client } = this.from
+    const updatedAt = answer.updatedAt ?? (await client.bundle(pkg)).updatedAt
+    if (updatedAt === this.bundle.updatedAt) return { ...answer, updatedAt }
+    throw new MiniprogClientError('The program has changed.', { code: PROGRAM_HAS_CHANGED })
+  }
+
+  private get reportKey(): string {
+    const { pkg, host } = this.from
+    return miniprogCacheKeys.capabilities(pkg, host, this.bundle.updatedAt)
+  }
+}
