@@ -16,6 +16,7 @@ async function start(): Promise<void> {
     loadCredentials(getHost().credentials),
     keepLocalStoreCopy(),
   ])
+  getHost().files.resume?.()
   // A phone has all of the app at hand. In a browser, the sign-in page need not wait for the rest.
   const hasAccount = credentials.get('access-token') !== null
   const client =

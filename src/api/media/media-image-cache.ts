@@ -1,4 +1,5 @@
-import { type DBSchema, type IDBPObjectStore, openDB } from 'idb'
+import type { DBSchema, IDBPObjectStore } from 'idb'
+import { openDatabase } from '@/platform/open-database'
 import { forgetAllMediaUrls } from './media-url-cache'
 
 const MAX_IMAGES = 64
@@ -26,7 +27,7 @@ async function inImageStore<M extends Mode, Result>(
   mode: M,
   work: (images: ImageStore<M>) => Promise<Result>,
 ): Promise<Result> {
-  const database = await openDB<MediaCacheSchema>('orbel-media-cache', 1, {
+  const database = await openDatabase<MediaCacheSchema>('orbel-media-cache', {
     upgrade: (created) => created.createObjectStore('images', { keyPath: 'ref' }),
   })
   try {

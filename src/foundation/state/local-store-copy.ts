@@ -1,4 +1,5 @@
 import type { DataFiles } from '@/platform/files/files'
+import { LEFT_CHANGES_KEY } from '@/platform/files/left-changes.browser'
 import { getHost } from '@/platform/host'
 import { asPlainObject, finiteNumber } from '../values/json-values'
 import { localChanges } from './local-store'
@@ -21,7 +22,7 @@ export async function keepLocalStoreCopy(files: DataFiles = getHost().files): Pr
 
   async function write(): Promise<void> {
     isWaiting = false
-    await files.write(PATH, JSON.stringify({ ...localStorage }))
+    await files.write(PATH, JSON.stringify({ ...localStorage, [LEFT_CHANGES_KEY]: undefined }))
   }
 
   localChanges.add(() => {

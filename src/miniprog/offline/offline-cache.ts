@@ -1,6 +1,7 @@
-import { type IDBPDatabase, openDB } from 'idb'
+import type { IDBPDatabase } from 'idb'
 import type { MobileClient } from '@/client/mobile-client'
 import { getClient } from '@/foundation/client-access'
+import { openDatabase } from '@/platform/open-database'
 import type { OfflineStore, StoredCopy } from './cached-fetch'
 
 const DATABASE = 'orbel-miniprog-cache'
@@ -128,7 +129,7 @@ export class IndexedOfflineStore implements OfflineStore {
     const forget = () => {
       this.opened = null
     }
-    this.opened ??= openDB(DATABASE, 1, {
+    this.opened ??= openDatabase(DATABASE, {
       upgrade: (created) => void created.createObjectStore(ENTRIES),
       terminated: forget,
     })

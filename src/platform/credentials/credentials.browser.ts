@@ -1,4 +1,5 @@
-import { type DBSchema, type IDBPDatabase, openDB } from 'idb'
+import type { DBSchema, IDBPDatabase } from 'idb'
+import { openDatabase } from '../open-database'
 import type { CredentialName, CredentialStore } from './credentials'
 import { createMemoryCredentials } from './credentials.memory'
 
@@ -17,7 +18,7 @@ export async function openBrowserCredentials(
   // Pages served without HTTPS from anywhere but this computer have no cryptography.
   if (!globalThis.crypto?.subtle) return createMemoryCredentials()
 
-  const database = await openDB<SecretRecords>(databaseName, 1, {
+  const database = await openDatabase<SecretRecords>(databaseName, {
     upgrade(created) {
       created.createObjectStore('keys')
       created.createObjectStore('secrets')

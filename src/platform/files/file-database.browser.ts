@@ -1,22 +1,40 @@
-import { type IDBPDatabase, openDB } from 'idb'
+import type { IDBPDatabase, IDBPTransaction } from 'idb'
+import { abandon, onPageLeft, openDatabase, unlessLeft } from '../open-database'
+import { type AskedChange, carryOut } from './file-changes.browser'
 import type { Change, FileRecords } from './file-records.browser'
+import { LeftChanges } from './left-changes.browser'
 
 /** Between two transactions of many small changes. Of notes that arrive, some ten come meanwhile. */
 const REST_MS = 50
 
+type Reading = IDBPTransaction<FileRecords, ('entries' | 'contents')[], 'readonly'>
+
+/** A change that the page still waits for. */
+interface PendingChange {
+  asked: AskedChange
+  /** Once it has begun. */
+  transaction?: Change
+  resolve(): void
+}
+
 /** Some web views drop the connection while the app is in the background; the next call reopens it. */
 export class FileDatabase {
   private opened: Promise<IDBPDatabase<FileRecords>> | null = null
+  private readonly pending = new Set<PendingChange>()
+  private readonly left = new LeftChanges()
+  private isLeft = false
   private waiting: SharedChange[] = []
   private isWorkingOff = false
 
-  constructor(private readonly name: string) {}
+  constructor(private readonly name: string) {
+    onPageLeft(() => this.leave())
+  }
 
   connect(): Promise<IDBPDatabase<FileRecords>> {
     const forgetConnection = () => {
       this.opened = null
     }
-    this.opened ??= openDB<FileRecords>(this.name, 1, {
+    this.opened ??= openDatabase<FileRecords>(this.name, {
       upgrade(created) {
         created.createObjectStore('entries', { keyPath: ['parent', 'name'] })
         created.createObjectStore('contents')
@@ -25,6 +43,51 @@ export class FileDatabase {
     })
     this.opened.catch(forgetConnection)
     return this.opened
+  }
+
+  read<Result>(work: (reading: Reading) => Promise<Result>): Promise<Result> {
+    return unlessLeft(async () =>
+      work((await this.connect()).transaction(['entries', 'contents'], 'readonly')),
+    )
+  }
+
+  /** Ends when the change is kept, or when the page is left and the next one will do it. */
+  change(...asked: AskedChange): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const change: PendingChange = { asked, resolve }
+      if (this.isLeft) {
+        this.leaveToNext(change)
+        return
+      }
+      this.pending.add(change)
+      const work = (transaction: Change) => {
+        change.transaction = transaction
+        return carryOut(transaction, asked)
+      }
+      this.inTransaction(work)
+        .then(resolve, reject)
+        .finally(() => this.pending.delete(change))
+    })
+  }
+
+  /** Does what the page before this one has left. */
+  async resume(): Promise<void> {
+    const failed = (error: unknown) => console.warn('[Storage] A last change failed:', error)
+    await Promise.all(this.left.takeOver().map((asked) => this.change(...asked).catch(failed)))
+    this.left.keep()
+  }
+
+  private leave(): void {
+    this.isLeft = true
+    this.left.keep()
+    for (const change of this.pending) {
+      if (!change.transaction || abandon(change.transaction)) this.leaveToNext(change)
+    }
+    this.pending.clear()
+  }
+
+  private leaveToNext({ asked, resolve }: PendingChange): void {
+    if (this.left.add(asked)) resolve()
   }
 
   /**
@@ -44,7 +107,7 @@ export class FileDatabase {
       const group = this.waiting
       this.waiting = []
       let outcomes: PromiseSettledResult<unknown>[] = []
-      const kept = this.change(async (change) => {
+      const kept = this.inTransaction(async (change) => {
         outcomes = await Promise.allSettled(group.map(({ work }) => work(change)))
       })
       await kept.then(
@@ -65,17 +128,20 @@ export class FileDatabase {
   }
 
   /** All of the work is kept, or nothing of it. */
-  async change(work: (change: Change) => Promise<unknown>): Promise<void> {
-    const transaction = (await this.connect()).transaction(['entries', 'contents'], 'readwrite')
-    const kept = transaction.done
-    kept.catch(() => undefined)
-    try {
-      await work(transaction)
-    } catch (error) {
-      abandon(transaction)
-      throw error
-    }
-    await kept
+  private inTransaction(work: (change: Change) => Promise<unknown>): Promise<void> {
+    return unlessLeft(async () => {
+      const database = await this.connect()
+      const transaction = database.transaction(['entries', 'contents'], 'readwrite')
+      const kept = transaction.done
+      kept.catch(() => undefined)
+      try {
+        await work(transaction)
+      } catch (error) {
+        abandon(transaction)
+        throw error
+      }
+      await kept
+    })
   }
 }
 
@@ -83,12 +149,4 @@ interface SharedChange {
   work: (change: Change) => Promise<unknown>
   resolve(result: unknown): void
   reject(error: unknown): void
-}
-
-function abandon(transaction: Change): void {
-  try {
-    transaction.abort()
-  } catch {
-    // It has failed by itself.
-  }
 }

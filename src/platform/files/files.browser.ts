@@ -1,26 +1,18 @@
 import { folderOf, resolvePath } from './data-path'
 import { FileDatabase } from './file-database.browser'
 import {
-  allEntriesInside,
-  appendPieces,
-  type Change,
   cutIntoPieces,
   ensureFolder,
   entriesAt,
   entriesIn,
-  existingEntry,
   type FileRecord,
   fileRecordAt,
   joinPieces,
   keyOf,
   newContentId,
   piecesOf,
-  putFile,
   putPieces,
-  readPieces,
-  relocatedEntries,
   removeContent,
-  removeEntries,
 } from './file-records.browser'
 import { type DataEntry, type DataFiles, isSameStamp, MissingPathError } from './files'
 import { wholeFileReading } from './whole-file-reading'
@@ -30,20 +22,21 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
   const database = new FileDatabase(databaseName)
   await database.connect()
 
-  async function find(path: string): Promise<FileRecord> {
-    const entry = await (await database.connect()).get('entries', keyOf(path))
-    if (!entry) throw new MissingPathError(path)
-    return entry
-  }
+  const find = (path: string): Promise<FileRecord> =>
+    database.read(async (reading) => {
+      const entry = await reading.objectStore('entries').get(keyOf(path))
+      if (!entry) throw new MissingPathError(path)
+      return entry
+    })
 
-  async function read(path: string): Promise<Uint8Array<ArrayBuffer>> {
-    const clean = resolvePath(path)
-    const reading = (await database.connect()).transaction(['entries', 'contents'])
-    const entry = await reading.objectStore('entries').get(keyOf(clean))
-    if (!entry) throw new MissingPathError(clean)
-    if (entry.isDirectory) throw new Error(`This is a folder: ${clean}`)
-    return joinPieces(await reading.objectStore('contents').getAll(piecesOf(entry.contentId)))
-  }
+  const read = (path: string): Promise<Uint8Array<ArrayBuffer>> =>
+    database.read(async (reading) => {
+      const clean = resolvePath(path)
+      const entry = await reading.objectStore('entries').get(keyOf(clean))
+      if (!entry) throw new MissingPathError(clean)
+      if (entry.isDirectory) throw new Error(`This is a folder: ${clean}`)
+      return joinPieces(await reading.objectStore('contents').getAll(piecesOf(entry.contentId)))
+    })
 
   let isAskedToKeep = false
 
@@ -57,7 +50,9 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
 
     async list(path) {
       const folder = resolvePath(path)
-      const entries = await (await database.connect()).getAll('entries', entriesIn(folder))
+      const entries = await database.read((reading) =>
+        reading.objectStore('entries').getAll(entriesIn(folder)),
+      )
       if (!entries.length && folder && !(await find(folder)).isDirectory) {
         throw new Error(`This is no folder: ${folder}`)
       }
@@ -73,25 +68,21 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
 
     async readTexts(paths) {
       const clean = paths.map(resolvePath)
-      const reading = (await database.connect()).transaction(['entries', 'contents'])
-      const entries = await entriesAt(reading, clean)
-      const texts = clean.map(async (path) => {
-        const entry = entries.get(path)
-        if (!entry || entry.isDirectory) return null
-        const pieces = await reading.objectStore('contents').getAll(piecesOf(entry.contentId))
-        return new TextDecoder().decode(joinPieces(pieces))
+      return database.read(async (reading) => {
+        const entries = await entriesAt(reading, clean)
+        const texts = clean.map(async (path) => {
+          const entry = entries.get(path)
+          if (!entry || entry.isDirectory) return null
+          const pieces = await reading.objectStore('contents').getAll(piecesOf(entry.contentId))
+          return new TextDecoder().decode(joinPieces(pieces))
+        })
+        return Promise.all(texts)
       })
-      return Promise.all(texts)
     },
 
     async write(path, content) {
-      const target = resolvePath(path)
       const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content
-      const pieces = cutIntoPieces(bytes)
-      const file = { size: bytes.length, mtimeMs: Date.now(), contentId: newContentId() }
-      await database.change((tx) =>
-        Promise.all([putFile(tx, target, file), putPieces(tx, file.contentId, pieces)]),
-      )
+      await database.change('write', resolvePath(path), cutIntoPieces(bytes))
     },
 
     async writeOver(path, content, seen) {
@@ -117,77 +108,15 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
       })
     },
 
-    async append(path, content) {
-      const target = resolvePath(path)
-      const added = content.slice()
-      await database.change(async (tx) => {
-        const file = await tx.objectStore('entries').get(keyOf(target))
-        const contentId = file?.contentId ?? newContentId()
-        const size = (file?.size ?? 0) + added.length
-        await putFile(tx, target, { size, mtimeMs: Date.now(), contentId })
-        await appendPieces(tx, contentId, added)
-      })
-    },
-
-    async makeFolder(path) {
-      const folder = resolvePath(path)
-      await database.change((tx) => ensureFolder(tx, folder))
-    },
-
-    async removeFile(path) {
-      const target = resolvePath(path)
-      await database.change(async (tx) => {
-        const file = await existingEntry(tx, target)
-        if (file.isDirectory) throw new Error(`This is a folder: ${target}`)
-        await removeEntries(tx, [file])
-      })
-    },
-
-    async removeFolder(path, recursive) {
-      const target = resolvePath(path)
-      await database.change(async (tx) => {
-        const folder = await existingEntry(tx, target)
-        if (!folder.isDirectory) throw new Error(`This is no folder: ${target}`)
-        const inside = await allEntriesInside(tx, target)
-        if (inside.length && !recursive) throw new Error(`This folder is not empty: ${target}`)
-        await removeEntries(tx, [folder, ...inside])
-      })
-    },
-
-    async rename(from, to) {
-      const [source, target] = [resolvePath(from), resolvePath(to)]
-      await database.change(async (tx) => {
-        const entries = tx.objectStore('entries')
-        const moved = await existingEntry(tx, source)
-        if (source === target) return
-        if (moved.isDirectory) {
-          const inside = await allEntriesInside(tx, source)
-          const relocated = await relocatedEntries(tx, source, target)
-          await Promise.all(inside.map(({ parent, name }) => entries.delete([parent, name])))
-          await Promise.all(relocated.map((entry) => entries.put(entry)))
-        } else {
-          await putFile(tx, target, moved)
-        }
-        await entries.delete(keyOf(source))
-      })
-    },
-
-    async copy(from, to) {
-      const [source, target] = [resolvePath(from), resolvePath(to)]
-      const copyFile = async (tx: Change, file: FileRecord, path: string) => {
-        const contentId = newContentId()
-        await putPieces(tx, contentId, await readPieces(tx, file.contentId))
-        await putFile(tx, path, { size: file.size, mtimeMs: Date.now(), contentId })
-      }
-      await database.change(async (tx) => {
-        const copied = await existingEntry(tx, source)
-        if (!copied.isDirectory) return copyFile(tx, copied, target)
-        for (const entry of await relocatedEntries(tx, source, target)) {
-          const path = `${entry.parent}/${entry.name}`
-          await (entry.isDirectory ? ensureFolder(tx, path) : copyFile(tx, entry, path))
-        }
-      })
-    },
+    append: async (path, content) =>
+      database.change('append', resolvePath(path), content.slice().buffer),
+    makeFolder: async (path) => database.change('makeFolder', resolvePath(path)),
+    removeFile: async (path) => database.change('removeFile', resolvePath(path)),
+    removeFolder: async (path, recursive) =>
+      database.change('removeFolder', resolvePath(path), recursive),
+    rename: async (from, to) => database.change('rename', resolvePath(from), resolvePath(to)),
+    copy: async (from, to) => database.change('copy', resolvePath(from), resolvePath(to)),
+    resume: () => void database.resume(),
   }
 }
 

@@ -59,6 +59,11 @@ export interface DataFiles {
   copy(from: string, to: string): Promise<void>
   /** To be called when something is written that may exist nowhere else. Only browsers need it. */
   keep?(): void
+  /**
+   * To be called once this page has the app, before anything is changed: what was asked for when the
+   * page before it was left is done now. Only browsers need it.
+   */
+  resume?(): void
   /** A URL that the web view can show; an object URL in a browser, which its reader revokes. */
   displayUrl(path: string, mimeType: string): Promise<string>
 }

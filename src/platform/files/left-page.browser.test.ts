@@ -1,0 +1,86 @@
+import { beforeEach, expect, it, vi } from 'vitest'
+import type { DataFiles } from './files'
+
+let database: string
+beforeEach(() => {
+  localStorage.clear()
+  database = `test-files-${crypto.randomUUID()}`
+})
+
+interface AppPage {
+  files: DataFiles
+  window: Window & { Uint8Array: Uint8ArrayConstructor }
+  /** It may come back, and so its scripts are not ended. */
+  leave(): void
+}
+
+/** A frame with the app's files: a page of its own. */
+async function openPage(): Promise<AppPage> {
+  const frame = document.createElement('iframe')
+  document.body.append(frame)
+  const page = frame.contentWindow as AppPage['window'] & { files?: DataFiles }
+  const script = page.document.createElement('script')
+  script.type = 'module'
+  script.textContent = `
+    import { openBrowserFiles } from '${new URL('./files.browser.ts', import.meta.url)}'
+    const files = await openBrowserFiles('${database}')
+    files.resume()
+    window.files = files`
+  page.document.body.append(script)
+  const files = await vi.waitUntil(() => page.files, { timeout: 25_000 })
+  return { files, window: page, leave: () => page.dispatchEvent(new Event('pagehide')) }
+}
+
+it('does in the next page, in its order, what was asked for in the last moments', async () => {
+  const { files, window, leave } = await openPage()
+  await files.write('old.md', 'old')
+  await files.write('gone.md', 'gone')
+
+  const asked = [
+    files.write('notes/äpfel.md', 'äpfel'),
+    files.append('notes/äpfel.md', new window.Uint8Array([33])),
+    files.rename('old.md', 'new.md'),
+  ]
+  // Others write when they hear that the page is left, some of them in several steps.
+  window.addEventListener('pagehide', async () => {
+    await files.removeFile('gone.md')
+    asked.push(files.write('last.md', 'last'))
+  })
+  leave()
+  await vi.waitFor(() => expect(asked).toHaveLength(4))
+  await Promise.all(asked)
+
+  const next = await openPage()
+  const read = ['notes/äpfel.md', 'new.md', 'last.md', 'old.md', 'gone.md']
+  expect(await next.files.readTexts(read)).toEqual(['äpfel!', 'old', 'last', null, null])
+})
+
+it('holds up no later page, and says nothing of files that it can no longer see', async () => {
+  const { files, leave } = await openPage()
+  await files.write('a.md', 'a')
+  const answered = vi.fn()
+  for (const path of ['a.md', 'missing.md']) files.readText(path).then(answered, answered)
+  leave()
+  files.stat('a.md').then(answered, answered)
+  expect(await (await openPage()).files.readText('a.md')).toBe('a')
+  expect(answered).not.toHaveBeenCalled()
+})
+
+it('changes nothing any more once another page has the files', async () => {
+  const sleeping = await openPage()
+  sleeping.leave()
+  const { files } = await openPage()
+  await files.write('a.md', 'new')
+  void sleeping.files.write('a.md', 'from yesterday')
+  expect(await (await openPage()).files.readText('a.md')).toBe('new')
+})
+
+it('leaves out what has no room, and all that came after it', async () => {
+  const { files, leave } = await openPage()
+  leave()
+  void files.write('a.md', 'a')
+  void files.write('large.md', 'x'.repeat(1_000_000))
+  void files.write('b.md', 'b')
+  const next = await openPage()
+  expect((await next.files.list('')).map(({ name }) => name)).toEqual(['a.md'])
+})
