@@ -1,10 +1,16 @@
 import { ApiError } from '../../core/api-error'
 import { rightsOf } from '../program/agreements'
 import { notePathParts } from '../program/program-manifest'
-import type { Grant } from '../program/program-store'
+import type { Grant, Program } from '../program/program-store'
 import { type CallMethod, denied, invalid, type ProgramCall, textParam } from './program-call'
 
 const isBelow = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)
+
+/** Whether the user has opened the folder, or one around it. */
+export const isOpenTo = ({ record }: Program, path: string, access: Grant['access']): boolean =>
+  record.grants.some(
+    (grant) => isBelow(path, grant.pathPrefix) && (access === 'read' || grant.access === 'write'),
+  )
 
 /** Gives the path in its one written form, if the user lets the program use it. */
 function allowedPath(call: ProgramCall, access: Grant['access']): string {
@@ -14,10 +20,7 @@ function allowedPath(call: ProgramCall, access: Grant['access']): string {
   if (!need || (access === 'write' && need.access === 'read')) {
     throw denied(`manifest.json doesn't ask to ${access} ${path}`)
   }
-  const isGranted = call.program.record.grants.some(
-    (grant) => isBelow(path, grant.pathPrefix) && (access === 'read' || grant.access === 'write'),
-  )
-  if (isGranted) return path
+  if (isOpenTo(call.program, path, access)) return path
   throw new ApiError(403, `The user has not opened ${need.path}/ yet`, 'GRANT_REQUIRED', {
     detail: { path: need.path, access },
   })

@@ -7,6 +7,7 @@ import { ProgramCalls } from '../calls/program-calls'
 import { ProgramJobs } from '../jobs/program-jobs'
 import { smallProgram } from '../test-programs'
 import { confirmHost, isAgreedTo, noteReport } from './agreements'
+import { capabilityReport } from './capabilities'
 import { ProgramStore } from './program-store'
 
 const folder = mkdtempSync(join(tmpdir(), 'orbel-agreements-'))
@@ -74,6 +75,16 @@ test('a rewritten program gets at no notes until the user agrees, and its old pa
     'yes',
   ])
   expect(await ask('diary', 'job.run', { name: 'read' }, first)).toBe('yes')
+})
+
+test('what lies in an open folder is open, and the list says so', () => {
+  write('week', { vault: [{ path: 'Journal/Week', access: 'read' }] })
+  const program = programs.get('ann', 'week')
+  const facts = { host: 'web', language: 'en', isSet: () => false } as const
+  const noteOf = () => capabilityReport(program, facts).items[0]?.note
+  expect(noteOf()).toBe('grant_on_use')
+  program.record.grants.push({ pathPrefix: 'Journal', access: 'read' })
+  expect(noteOf()).toBeUndefined()
 })
 
 test.each([

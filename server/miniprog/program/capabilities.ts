@@ -1,4 +1,5 @@
 import type { MiniprogCapabilityItem, MiniprogCapabilityReport } from '@/miniprog/service/records'
+import { isOpenTo } from '../calls/vault-calls'
 import { isAgreedTo } from './agreements'
 import { type ProgramManifest, textIn } from './program-manifest'
 import type { Program, ProgramHost } from './program-store'
@@ -25,18 +26,14 @@ export function capabilityReport(
       reason: reasonOf(need),
       ...(need.name === 'task' && !record.orbelId && { note: 'vm_orbel' }),
     })),
-    ...vault.map((need) => {
-      const grant = record.grants.find(({ pathPrefix }) => pathPrefix === need.path)
-      const isOpen = grant !== undefined && (need.access === 'read' || grant.access === 'write')
-      return {
-        name: 'vault',
-        status: 'ok' as const,
-        reason: reasonOf(need),
-        path: need.path,
-        access: need.access,
-        ...(!isOpen && { note: 'grant_on_use' }),
-      }
-    }),
+    ...vault.map((need) => ({
+      name: 'vault',
+      status: 'ok' as const,
+      reason: reasonOf(need),
+      path: need.path,
+      access: need.access,
+      ...(!isOpenTo(program, need.path, need.access) && { note: 'grant_on_use' }),
+    })),
     ...secrets.map((need) => ({
       name: 'secret',
       status: isSet(need) ? ('ok' as const) : ('setup' as const),

@@ -7,6 +7,7 @@ import {
   cacheThenNetwork,
   isTransientNetworkError,
   type OfflineStore,
+  withTimeout,
 } from '../offline/cached-fetch'
 import { miniprogCacheKeys } from '../offline/offline-cache'
 import { OneVersion, type ProgramSource } from '../offline/one-version'
@@ -22,6 +23,8 @@ import type {
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 
 const READY_TIMEOUT_MS = 15_000
+/** How long the next version may keep the user from the one that is here. */
+const NEXT_VERSION_TIMEOUT_MS = 4_000
 
 /** One life of a page in its frame; another one has another token. */
 export interface PageLoad {
@@ -63,6 +66,11 @@ interface Surroundings {
   toast: (text: string) => void
   /** The user would rather not run it. */
   leave: () => void
+}
+
+interface StoredBundle extends MiniprogBundle {
+  /** The user has heard of the next version. */
+  hasSuccessor?: boolean
 }
 
 interface LoadOptions {
@@ -124,16 +132,21 @@ export class ProgramSession {
 
   async loadBundle({ force = false, background = false }: LoadOptions = {}): Promise<void> {
     const { client, store, toast, t } = this.around
+    let isHeldBack = false
     try {
-      const result = await cacheThenNetwork(
+      const result = await cacheThenNetwork<StoredBundle>(
         store,
         miniprogCacheKeys.bundle(this.pkg),
-        () => client.bundle(this.pkg),
-        ({ value, source }) =>
-          source === 'cache' ? this.beginWith(value) : this.receiveBundle(value, force),
+        () => withTimeout(client.bundle(this.pkg), isHeldBack ? NEXT_VERSION_TIMEOUT_MS : 0),
+        ({ value, source }) => {
+          isHeldBack = !this.version && value.hasSuccessor === true
+          if (source === 'network') this.receiveBundle(value, force)
+          else if (!isHeldBack) this.beginWith(value)
+        },
         { keeps: false },
       )
       if (this.hasEnded) return
+      if (result.source === 'cache') this.beginWith(result.value)
       this.store.set({ cachedAt: result.source === 'cache' ? result.cachedAt : null })
     } catch (error) {
       if (this.hasEnded || background) return
@@ -217,7 +230,7 @@ export class ProgramSession {
     else if (isSame) {
       this.store.set({ grants: newest.grants })
       this.keepWhatRuns()
-    }
+    } else if (bundle) this.keep({ ...bundle, hasSuccessor: true })
   }
 
   private applyBundle(bundle: MiniprogBundle): void {
@@ -239,9 +252,13 @@ export class ProgramSession {
   private keepWhatRuns(): void {
     const { newest, load } = this.store.get()
     if (!newest || newest.updatedAt !== load?.version) return
-    const key = miniprogCacheKeys.bundle(this.pkg)
-    this.around.store.put(key, newest, this.owner).catch(() => {})
+    this.keep(newest)
     this.store.set({ newest: null })
+  }
+
+  private keep(bundle: StoredBundle): void {
+    const key = miniprogCacheKeys.bundle(this.pkg)
+    this.around.store.put(key, bundle, this.owner).catch(() => {})
   }
 
   /** Ends the page before, with all that it asked, and brings the current one. */

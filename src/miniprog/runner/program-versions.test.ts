@@ -171,6 +171,20 @@ describe.each([
       [['open', 'vault?'], ['yes', 'a1'], ['change'], ['look', 'a1*'], ['update', 'vault?', 'a2']],
     ],
     [
+      'the next time, what has waited comes first',
+      'ai',
+      'ai net',
+      [
+        ['open', 'ai?'],
+        ['yes', 'a1'],
+        ['change'],
+        ['look', 'a1*'],
+        ['close'],
+        ['open', 'ai net?'],
+        ['yes', 'a2'],
+      ],
+    ],
+    [
       'a stored page is of the version that it was stored for',
       'ai',
       'ai net',
