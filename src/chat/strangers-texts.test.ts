@@ -46,7 +46,18 @@ const READERS: Record<string, (text: string) => unknown> = {
 }
 
 const PIECES = [
-  ...['[', '[[', '![[', '![', '](', '[a](https://a.example/b ', '[a](', 'https://', 'a'],
+  ...[
+    '[',
+    '[[',
+    '![[',
+    '![',
+    '](',
+    '[a](https://a.example/b ',
+    '[a](',
+    '![](http://',
+    'https://',
+    'a',
+  ],
   ...['$', '\\$', '$$', '$ ', '\\(', '\\[', '\\begin{align}', '\\def\\a{', '\\a'],
   ...[
     '`',

@@ -21,7 +21,7 @@ export const LINK_GROUP_LABEL_KEYS = {
   links: 'panel.links.generic',
 } as const satisfies Record<LinkCategory, string>
 
-const MARKDOWN_LINK = /\[([^[\]]{0,500})\]\((https?:\/\/[^\s)]{1,2000})[^)]{0,500}\)/g
+const MARKDOWN_LINK = /\[([^[\]]{0,500})\]\((https?:\/\/[^\s)]{1,2000})(?:\s[^)]{0,500})?\)/g
 /** Chinese sentences go on without a space; search results hold escapes. */
 const BARE_URL = /https?:\/\/[^\s<>"')\]\\，。；：！？、（）】》」]+/g
 

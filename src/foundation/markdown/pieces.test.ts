@@ -27,3 +27,17 @@ test('each piece gets the definitions that it refers to', () => {
   const pieces = splitMarkdown(text)
   expect(pieces.map((piece) => piece.includes('https://a.example'))).toEqual([true, false, true])
 })
+
+test('what is indented below a link is text, and a long footnote is copied once', () => {
+  const lines = '\n    Indented words.'.repeat(200)
+  const refer = (label: string) => `${paragraph} ${label}\n\n`.repeat(40)
+  const link = splitMarkdown(`[s]: https://a.example${lines}\n\n${refer('[s]')}`)
+  expect(link.join('').match(/Indented/g)).toHaveLength(200)
+  expect(link.at(-1)).toContain('https://a.example')
+
+  const notes = splitMarkdown(`[^n]: Long.${lines}\n\n${refer('[^n]')}[^s]: Short.\n    More.`)
+  const withNote = notes.map((piece) => piece.match(/Indented/g)?.length ?? 0)
+  expect(notes.length).toBeGreaterThan(3)
+  expect(withNote.reduce((sum, count) => sum + count)).toBeLessThanOrEqual(400)
+  expect(notes[0]).toMatch(/\[\^n\]\n[\s\S]*\[\^n\]: Long/)
+})

@@ -62,22 +62,33 @@ function cutAtLines(piece: string, size: number): string[] {
   return parts.map((part, index) => (index > 0 ? head + part : part))
 }
 
-const DEFINITION = /^ {0,3}(\[[^\]\n]+\]):[ \t]*\S.*(?:\n+(?: {2,}|\t).*)*/gm
+/** A footnote goes on in indented lines; of a link, what follows is text of its own. */
+const DEFINITION =
+  /^ {0,3}(?:\[\^[^\]\n]+\]:[ \t]*\S.*(?:\n+(?: {2,}|\t).*)*|\[[^\]\n]+\]:[ \t]*\S.*)/gm
+const DEFINITION_START = /^ {0,3}\[[^\]\n]+\]:/gm
+const LABEL = /\[[^[\]\n]+\]/g
+/** Longer ones are copied only once: a text that names one all over would become many times as long. */
+const MAX_COPIED_CHARS = 2000
 
 /** What links and footnotes refer to, from anywhere in the text; the first of a label counts. */
 export function findDefinitions(text: string): Map<string, string> {
   const definitions = new Map<string, string>()
   if (!text.includes(']:')) return definitions
-  for (const [written, label = ''] of matchesOutsideCode(text, DEFINITION)) {
-    const key = label.toLowerCase()
+  for (const [written] of matchesOutsideCode(text, DEFINITION)) {
+    const key = written.slice(written.indexOf('['), written.indexOf(']:') + 1).toLowerCase()
     if (!definitions.has(key)) definitions.set(key, written)
   }
   return definitions
 }
 
+/** The piece with what it refers to. Pieces come in their order: a long definition goes to the first. */
 export function withDefinitions(piece: string, definitions: Map<string, string>): string {
   if (definitions.size === 0) return piece
-  const labels = new Set(piece.match(/\[[^[\]\n]+\]/g)?.map((label) => label.toLowerCase()))
-  const used = [...labels].flatMap((label) => definitions.get(label) ?? [])
+  const references = piece.replace(DEFINITION_START, '').match(LABEL) ?? []
+  const used = [...new Set(references.map((label) => label.toLowerCase()))].flatMap((label) => {
+    const definition = definitions.get(label)
+    if (definition && definition.length > MAX_COPIED_CHARS) definitions.delete(label)
+    return definition ?? []
+  })
   return [piece, ...used].join('\n\n')
 }
