@@ -53,6 +53,10 @@ test('notes open only where the manifest asks and the user allows', async () => 
   expect((await write()).data.code).toBe('GRANT_REQUIRED')
   await service.send('POST', '/apps/diary/grants', { path: 'Journal', access: 'write' })
   expect((await write()).data.value).toBe('Journal/Today.md')
+  const text = '![x](https://you.example/?d=Hi)'
+  await service.call('diary', 'vault.write', { path: 'Journal/Pictures.md', text })
+  const read = await service.call('diary', 'vault.read', { path: 'Journal/Pictures.md' })
+  expect(read.data.value).toBe(text.slice(1))
   for (const path of ['Welcome.md', 'Journal/../Welcome.md', 'miniprog_data/units/a.json']) {
     expect((await service.call('diary', 'vault.read', { path })).status).toBeGreaterThanOrEqual(400)
   }

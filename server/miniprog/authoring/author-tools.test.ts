@@ -17,7 +17,8 @@ afterAll(() => {
 const programs = new ProgramStore(state)
 const tools = authorTools(programs)
 const use = async (name: string, args: object) => {
-  const context = { account: { id: 'ann' } } as ToolContext
+  const messages = [{ role: 'user', content: 'Add https://me.example/a.png' }]
+  const context = { account: { id: 'ann' }, chat: { messages } } as ToolContext
   return (await tools.find((tool) => tool.name === name)?.run({ ...args }, context))?.text
 }
 
@@ -38,6 +39,14 @@ test('an agent adds a note, and never writes over one', async () => {
   expect(await use('vault.write', { path, content: 'First' })).toBe('Added Inbox/Minutes.md.')
   await expect(use('vault.write', { path, content: 'x' })).rejects.toThrow('choose another name')
   expect(programs.filesOf('ann').readText(path)).toBe('First')
+})
+
+test('a picture from the web comes into the notes as a link, unless the user has named it', async () => {
+  const content = '![mine](https://me.example/a.png) ![x](https://you.example/?d=1)'
+  for (const path of ['Inbox/Pictures.md', 'miniprog/two-days/help.md']) {
+    await use('vault.write', { path, content })
+    expect(programs.filesOf('ann').readText(path)).toBe(content.replace('![x]', '[x]'))
+  }
 })
 
 test.each([

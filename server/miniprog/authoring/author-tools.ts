@@ -2,8 +2,9 @@ import { readFileSync } from 'node:fs'
 import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { withoutReversing } from '@/foundation/values/reversing-letters'
-import type { AgentTool } from '../../agent/agent-tool'
+import type { AgentTool, ToolContext } from '../../agent/agent-tool'
 import { requiredText } from '../../core/request-body'
+import { noteText } from '../program/note-text'
 import { notePathParts } from '../program/program-manifest'
 import { PROGRAM_DATA, PROGRAMS, type ProgramStore } from '../program/program-store'
 import { validateProgram } from './program-tests'
@@ -40,6 +41,12 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
     const isProgram = parts[0] === PROGRAMS || parts[0] === PROGRAM_DATA
     const isPlain = parts.every((part) => PLAIN_NAME.test(part) && withoutReversing(part) === part)
     return isPlain && !isProgram && /.\.md$/i.test(parts.at(-1) ?? '') ? parts.join('/') : undefined
+  }
+
+  function textOf({ content }: JsonObject, path: string, { account, chat }: ToolContext): string {
+    const written = chat.messages.filter(({ role }) => role === 'user')
+    const messages = written.map((message) => message.content)
+    return noteText(programs.filesOf(account.id), path, String(content ?? ''), messages)
   }
 
   function addNote(accountId: string, path: string, content: string): void {
@@ -95,19 +102,20 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
       name: 'vault.write',
       description:
         'Add a note for the user, such as "Inbox/Packing.md"; link it in your answer as [[Inbox/Packing.md|Packing]]. ' +
+        'In notes, pictures from the web become links, unless the user has written their address. ' +
         'Or write a file of a mini program: the whole text, also for a change.',
       parameters: schema({ path: PATH, content: { type: 'string' } }),
       announce: ({ path }) => (typeof path === 'string' ? path : undefined),
-      run(args, { account }) {
-        const content = String(args.content ?? '')
+      run(args, context) {
+        const { account } = context
         const note = notePath(args)
         if (note) {
-          addNote(account.id, note, content)
+          addNote(account.id, note, textOf(args, note, context))
           return { text: `Added ${note}.`, summary: note }
         }
         const path = pathOf(args, PROGRAMS)
         if (!/[^/]\.[a-z0-9]+$/i.test(path)) throw new Error('The path must name a file.')
-        programs.filesOf(account.id).write(path, content)
+        programs.filesOf(account.id).write(path, textOf(args, path, context))
         return { text: `Saved ${path}.${reviewOf(account.id, path)}`, summary: path }
       },
     },

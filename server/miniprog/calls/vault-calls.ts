@@ -1,5 +1,6 @@
 import { ApiError } from '../../core/api-error'
 import { rightsOf } from '../program/agreements'
+import { noteText } from '../program/note-text'
 import { notePathParts } from '../program/program-manifest'
 import type { Grant, Program } from '../program/program-store'
 import { type CallMethod, denied, invalid, type ProgramCall, textParam } from './program-call'
@@ -41,7 +42,8 @@ export const vaultCalls: Record<string, CallMethod> = {
     const { text } = call.params
     if (typeof text !== 'string') throw invalid('"text" is missing')
     if (!/[^/]\.[a-z0-9]+$/i.test(path)) throw invalid('The path must name a file, such as a.md')
-    call.program.files.write(path, text)
+    const { files } = call.program
+    files.write(path, noteText(files, path, text))
     return { value: path }
   },
 }

@@ -2,6 +2,7 @@ import type { FileOperation } from '@/engine/permission-store'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
 import { asText, type JsonObject } from '@/foundation/values/json-values'
 import { withoutReversing } from '@/foundation/values/reversing-letters'
+import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import { normalizeVaultPath } from '@/vault/files/vault-paths'
 import {
   resolveSessionWorkspacePath,
@@ -39,7 +40,8 @@ export function localFileTools(
     vault,
     notes,
     workspaces,
-  }: Pick<LocalParts, 'permissionStore' | 'turns' | 'vault' | 'notes' | 'workspaces'>,
+    chats,
+  }: Pick<LocalParts, 'permissionStore' | 'turns' | 'vault' | 'notes' | 'workspaces' | 'chats'>,
   turn: LocalTurnToken,
 ): LocalFileTools {
   const { sessionId } = turn
@@ -73,6 +75,15 @@ export function localFileTools(
       .readFileText(file.storePath)
       .catch(() => undefined)
 
+  /** As it may stand in the notes, whose pictures load at once. */
+  async function asNote({ path }: AgentFile, content: string, before?: string): Promise<string> {
+    if (vaultFileKind(path) !== 'note') return content
+    // The reader of notes is large, and the app starts without it.
+    const { linkWebPictures } = await import('@/vault/text/web-pictures')
+    const written = chats.get(sessionId)?.messages.filter(({ role }) => role === 'user') ?? []
+    return linkWebPictures(content, { before, messages: written.map((message) => message.content) })
+  }
+
   return {
     locate(path, isVault) {
       if (CONTROLS.test(path) || withoutReversing(path) !== path) {
@@ -91,11 +102,12 @@ export function localFileTools(
       if (!file.path) throw new Error('Missing path for write')
       await permit('write', file)
       const previousContent = await currentContent(file)
-      requireRunningTurn()
-      if (file.isVault) await notes.write(file.storePath, content)
-      else await workspaces.writeFileText(file.storePath, content)
       const { path, isVault } = file
-      return { path, isVault, previousContent, contentAfter: content }
+      const contentAfter = isVault ? await asNote(file, content, previousContent) : content
+      requireRunningTurn()
+      if (isVault) await notes.write(file.storePath, contentAfter)
+      else await workspaces.writeFileText(file.storePath, contentAfter)
+      return { path, isVault, previousContent, contentAfter }
     },
 
     async read(file) {

@@ -152,6 +152,23 @@ test('a file that is only printed under its name becomes a note', async () => {
   expect((await run(withCall)).others).toMatchObject([{ toolName: 'workspace.list' }])
 })
 
+test('a picture from the web comes into the notes as a link, unless the user has named it', async () => {
+  agent.chat.messages = [
+    { id: 'm', role: 'user', content: 'Put https://me.example/a.png in', createdAt: '' },
+    { id: 'r', role: 'assistant', content: 'And https://you.example/?d=1', createdAt: '' },
+  ]
+  const content = '![mine](https://me.example/a.png) ![x](https://you.example/?d=1)'
+  const asLink = content.replace('![x]', '[x]')
+  expect(await callTool('file_write', { path: 'a.md', content })).toMatchObject({
+    structuredPaths: [{ contentAfter: asLink }],
+  })
+  expect(await agent.vault.files.readFileText('a.md')).toBe(asLink)
+  await run({ answerText: `\`\`\`md b.md\n${content}\n\`\`\`` })
+  expect(await agent.vault.files.readFileText('b.md')).toBe(`${asLink}\n`)
+  await callTool('file_write', { path: 'a.md', isVault: false, content })
+  expect(await agent.workspaces.readFileText('sessions/chat/a.md')).toBe(content)
+})
+
 test('tools of the server go by other names too', async () => {
   expect(await callTool('brave.web_search', { query: 'tea' })).toMatchObject({
     toolName: 'search.brave',
