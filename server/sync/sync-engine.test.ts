@@ -242,6 +242,55 @@ it.each([
   expect(onServer()).toEqual({ 'a.md': 'A' })
 })
 
+describe('a device alone is in no conflict with notes that arrived just before it was killed', () => {
+  const news = { 'a.md': 'A', 'b.md': 'B', 'c.md': 'C' }
+
+  async function startWithNews(): Promise<SimulatedDevice> {
+    const phone = await world.startDevice('phone', { diskMs: 5 })
+    await world.time.run(10 * SECOND)
+    const tablet = await world.startDevice('tablet', { notes: news })
+    await world.time.run(10 * SECOND)
+    tablet.kill()
+    // The sync's record has just been written, and rests.
+    phone.sync.metadata.save()
+    await world.time.run(SECOND / 10)
+    phone.sync.syncNow()
+    await world.time.run(SECOND / 2)
+    expect(await notesOf(phone)).toEqual(news)
+    return phone
+  }
+
+  it.each([15, 100, 1_000])('%d ms after it has changed them', async (aliveMs) => {
+    const phone = await startWithNews()
+    const { vaultFS } = phone.sync
+    void vaultFS.writeFileText('a.md', 'A, and more')
+    void vaultFS.rename('b.md', 'moved.md')
+    void vaultFS.deleteFile('c.md')
+    await world.time.run(aliveMs)
+    phone.kill()
+    phone.start()
+    await world.time.run(3 * MINUTE)
+    expect(await notesOf(phone)).toEqual({ 'a.md': 'A, and more', 'moved.md': 'B' })
+    expect(onServer()).toEqual(await notesOf(phone))
+  })
+
+  it('when the words typed last come back with the next start', async () => {
+    const phone = await startWithNews()
+    phone.kill()
+    phone.start()
+    const { unsavedTexts } = phone.sync.vaultFS
+    const release = unsavedTexts.hold('a.md', {
+      save: async () => undefined,
+      drop: () => undefined,
+    })
+    await world.time.run(SECOND)
+    await act(phone.sync.vaultFS.writeFileText('a.md', 'A, and more').then(release))
+    await world.time.run(3 * MINUTE)
+    expect(await notesOf(phone)).toEqual({ ...news, 'a.md': 'A, and more' })
+    expect(onServer()).toEqual(await notesOf(phone))
+  })
+})
+
 it('is in no conflict with its own text that the server has taken late', async () => {
   const { vault } = world.network
   const { answer } = vault

@@ -24,7 +24,7 @@ export function unfinishedWork(parts: WorkParts) {
       .catch((error) => console.error('[vault] A note could not be saved:', error))
     // A reply that an agent of this device still writes is nowhere else.
     if (turns.hasLocalTurns()) chats.save()
-    await chats.whenSaved()
+    await Promise.all([chats.whenSaved(), vault.sync.metadata.whenSaved()])
   }
 
   async function endWork(): Promise<void> {

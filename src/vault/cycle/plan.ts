@@ -20,7 +20,7 @@ import {
 /** What a cycle knows before it decides anything. */
 export interface SyncKnowledge {
   local: ReadonlyMap<string, LocalFileState>
-  /** Local files that take no part: left alone on both sides. */
+  /** Local files that are left alone on both sides. */
   leftOut: ReadonlySet<string>
   cached: Readonly<Record<string, SyncFileState>>
   /** The newest change of each path. */
@@ -109,13 +109,14 @@ export function planSyncCycle(known: SyncKnowledge): SyncStep[] {
   const { local, cached, changes, leftOut } = known
   const paths = new Set([...local.keys(), ...changes.keys(), ...Object.keys(cached)])
   return [...paths].flatMap((path) => {
-    if (leftOut.has(path)) return []
     const file = { path, cached: cached[path], change: changes.get(path) }
     const here = local.get(path)
     const step = here
       ? planPresentFile({ ...file, local: here }, known)
       : planAbsentFile(file, known)
-    return step ?? []
+    // What is typed into a note builds on this version, if both sides hold it.
+    const isAllowed = !leftOut.has(path) || step?.kind === 'bind'
+    return step && isAllowed ? step : []
   })
 }
 

@@ -8,7 +8,7 @@ export interface VaultScan {
   local: Map<string, LocalFileState>
   /** Files that never take part, here or on the server. */
   tooLarge: Set<string>
-  /** Files that cannot take part this time: unreadable, or being written in an open editor. */
+  /** Files to be left alone this time: unreadable, or being written in an open editor. */
   busy: Set<string>
 }
 
@@ -26,10 +26,7 @@ export async function scanVault(run: SyncRun): Promise<VaultScan> {
       scan.tooLarge.add(path)
       continue
     }
-    if (vaultFS.unsavedTexts.has(path)) {
-      scan.busy.add(path)
-      continue
-    }
+    if (vaultFS.unsavedTexts.has(path)) scan.busy.add(path)
     const cached = metadata.getFileState(DEFAULT_VAULT_ID, path)
     if (cached?.size === size && cached.mtimeMs === mtimeMs && cached.hash) {
       scan.local.set(path, { hash: cached.hash, size, mtimeMs })

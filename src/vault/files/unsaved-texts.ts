@@ -1,3 +1,4 @@
+import { Listeners } from '@/foundation/state/listeners'
 import { isWithinVaultPath } from './vault-paths'
 
 /** What an open editor can do with text that it has not written to its note yet. */
@@ -13,10 +14,15 @@ interface UnsavedText {
  */
 export class UnsavedTexts {
   private readonly texts = new Map<UnsavedText, string>()
+  private readonly holdListeners = new Listeners<string>()
+
+  /** Hears of each path for which an editor begins to hold text. */
+  readonly onHold = this.holdListeners.add
 
   /** Editors call this with the first change after a save, and the result once all is written. */
   hold(path: string, text: UnsavedText): () => void {
     this.texts.set(text, path)
+    this.holdListeners.notify(path)
     return () => this.texts.delete(text)
   }
 

@@ -14,19 +14,24 @@ export class WriteLock {
 
   private readonly unlocked: DataFiles
 
-  constructor(files: DataFiles, tell: (change: FileChange) => void = () => undefined) {
+  constructor(
+    files: DataFiles,
+    tell: (change: FileChange) => void = () => undefined,
+    /** Comes before each change that is not the sync's own. */
+    private readonly prepare: (path: string) => Promise<void> = async () => undefined,
+  ) {
     const unlocked = tellingFiles(files, tell)
     const { writeOver } = unlocked
     this.unlocked = unlocked
     this.files = {
       ...unlocked,
-      write: (...args) => this.share(() => unlocked.write(...args)),
+      write: (...args) => this.share(() => unlocked.write(...args), args[0]),
       ...(writeOver && { writeOver: (...args) => this.share(() => writeOver(...args)) }),
-      append: (...args) => this.share(() => unlocked.append(...args)),
-      removeFile: (...args) => this.share(() => unlocked.removeFile(...args)),
-      removeFolder: (...args) => this.share(() => unlocked.removeFolder(...args)),
-      rename: (...args) => this.share(() => unlocked.rename(...args)),
-      copy: (...args) => this.share(() => unlocked.copy(...args)),
+      append: (...args) => this.share(() => unlocked.append(...args), args[0]),
+      removeFile: (...args) => this.share(() => unlocked.removeFile(...args), args[0]),
+      removeFolder: (...args) => this.share(() => unlocked.removeFolder(...args), args[0]),
+      rename: (...args) => this.share(() => unlocked.rename(...args), ...args),
+      copy: (...args) => this.share(() => unlocked.copy(...args), args[1]),
     }
   }
 
@@ -45,9 +50,9 @@ export class WriteLock {
     return result
   }
 
-  private async share<Result>(change: () => Promise<Result>): Promise<Result> {
+  private async share<Result>(change: () => Promise<Result>, ...edited: string[]): Promise<Result> {
     while (this.turn) await this.turn
-    const running = change()
+    const running = Promise.all(edited.map(this.prepare)).then(change)
     this.running.add(running)
     return running.finally(() => this.running.delete(running))
   }

@@ -3,6 +3,7 @@ import { getHost } from '@/platform/host'
 import { begunUploadsFilePath } from '../accounts/account-storage-layout'
 import { type Clock, systemClock } from '../clock'
 import { writeDataTextFile } from '../files/data-text-files'
+import { isWithinVaultPath } from '../files/vault-paths'
 import { WritePace } from '../write-pace'
 import { BegunUploads } from './begun-uploads'
 import {
@@ -41,6 +42,8 @@ export class SyncMetadataStore {
   /** The document whose newest state the next write in the queue will take. */
   private awaitingWrite: SyncMetadataDocument | undefined
   private readonly pace: WritePace
+  /** By path, the versions that have come from the server since the document was last written. */
+  private unsavedArrivals = new Map<string, string>()
 
   constructor(
     private env = 'dev',
@@ -160,6 +163,7 @@ export class SyncMetadataStore {
       const before = [known?.versionId ?? '', ...this.begunUploads.at(path)]
       const replaced = before.filter((id) => id && id !== versionId)
       earlierVersions = earlierVersionsOf(known ?? {}, replaced)
+      if (!this.isOwnVersion(path, versionId)) this.unsavedArrivals.set(path, versionId)
       // The server refuses what was begun before.
       this.begunUploads.settle(path)
     }
@@ -261,14 +265,31 @@ export class SyncMetadataStore {
     return this.pace.hurry(this.writeQueue)
   }
 
+  /**
+   * Comes before the user's first change of a note that has just arrived. If the app is killed after
+   * it, the next start has to know on which version the change builds: otherwise it would be in
+   * conflict with that version.
+   */
+  async whenArrivalSaved(place: string): Promise<void> {
+    const hasArrived = [...this.unsavedArrivals.keys()].some((path) =>
+      isWithinVaultPath(path, place),
+    )
+    if (hasArrived) await this.whenSaved()
+  }
+
   /** Writes land in the order of asking. Resolves to whether this one did. */
   private write(filePath: string, db: SyncMetadataDocument): Promise<boolean> {
     const writeNewest = async () => {
       if (this.awaitingWrite === db) this.awaitingWrite = undefined
       const forgetSettled = this.begunUploads.forgetSettled()
+      const { unsavedArrivals } = this
+      const arrived = [...unsavedArrivals]
       try {
         await writeDataTextFile(filePath, JSON.stringify(db), this.files)
         forgetSettled()
+        for (const [path, versionId] of arrived) {
+          if (unsavedArrivals.get(path) === versionId) unsavedArrivals.delete(path)
+        }
         return true
       } catch (error) {
         console.warn('[sync-metadata] save failed:', error)
@@ -291,6 +312,7 @@ export class SyncMetadataStore {
     this.filePath = undefined
     const begunUploads = this.openBegunUploads()
     this.begunUploads = begunUploads
+    this.unsavedArrivals = new Map()
 
     await this.whenSaved()
     const sources = await readMetadataSources({ accountId, env, adoptLeftovers }, this.files)

@@ -47,11 +47,21 @@ export class SyncManager {
     private env = 'dev',
     private readonly host: SyncHost = currentSyncHost(),
   ) {
-    const lock = new WriteLock(host.files, (change) => {
-      const seen = changeInVault(change, this.vaultFS.getRootDir())
-      if (seen) this.tellFilesChanged(seen)
-    })
+    const inVault = (change: FileChange) => changeInVault(change, this.vaultFS.getRootDir())
+    const lock = new WriteLock(
+      host.files,
+      (change) => {
+        const seen = inVault(change)
+        if (seen) this.tellFilesChanged(seen)
+      },
+      async (path) => {
+        const edit = inVault({ type: 'written', path })
+        if (edit) await this.metadata.whenArrivalSaved(edit.path)
+      },
+    )
     this.vaultFS = new VaultFileSystem(env, 'vault', { ...host, files: lock.files })
+    // Mostly it is saved before the first words are.
+    this.vaultFS.unsavedTexts.onHold((path) => void this.metadata.whenArrivalSaved(path))
     this.metadata = new SyncMetadataStore(env, host.files, host)
     this.board = new SyncStatusBoard(host)
     this.cellular = new CellularGuard(host)
