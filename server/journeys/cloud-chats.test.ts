@@ -147,25 +147,40 @@ test('a message waits until the account has room for another reply', async () =>
   expect(await onServer()).toHaveLength(2)
 })
 
-test('a message stopped while the server takes it leaves no reply running', async () => {
+test.each([
+  ['before the server has answered', '/turns', () => held().length === 2],
+  ['once the server has it', '/changes', () => held()[0]?.clientDelivery === undefined],
+])('a message stopped %s stays in the chat, without its reply', async (_, slow, isTheMoment) => {
   await client.pollCloudSession(chatId)
-  server.faults.add({ path: `${path}/changes`, delayMs: 300 })
+  server.faults.add({ path: path + slow, delayMs: 300 })
   const sending = send('/play ask')
-  await expect.poll(onServer).toHaveLength(2)
-  await expect.poll(() => held()[0]?.clientDelivery).toBeUndefined()
+  await expect.poll(() => held().length > 0 && isTheMoment()).toBe(true)
+  await client.stopChat({ sessionId: chatId })
+  await sending
+  expect(client.isSessionTurnActive(chatId)).toBe(false)
+  expect(told('stopped')).toHaveLength(1)
+  await expect.poll(onServer).toMatchObject([{}, { turnOutcome: 'stopped' }])
+  await expect.poll(held).toMatchObject([{ content: '/play ask' }, { turnOutcome: 'stopped' }])
+})
+
+test('a message stopped before the server refuses it goes back to its sender', async () => {
+  server.faults.add({ path: `${path}/turns`, delayMs: 200, status: 422, body: { error: 'No' } })
+  const sending = send('Hello')
+  await expect.poll(held).toHaveLength(2)
   await client.stopChat({ sessionId: chatId })
   await expect(sending).rejects.toMatchObject({ name: 'CloudChatCancelledError' })
   expect(held()).toEqual([])
-  await expect.poll(onServer).toMatchObject([{}, { turnOutcome: 'stopped' }])
 })
 
-test('a message stopped before the server has answered leaves no reply running', async () => {
-  server.faults.add({ path: `${path}/turns`, delayMs: 200 })
-  const sending = send('/play ask')
-  await expect.poll(() => held()).toHaveLength(2)
+test('a message stopped without an answer of the server can be sent again', async () => {
+  const waitAgain = shortenWaits(5000, 20)
+  server.faults.add({ path: `${path}/turns`, delayMs: 500, status: 503 })
+  const sending = send('Hello')
+  await expect.poll(held).toHaveLength(2)
   await client.stopChat({ sessionId: chatId })
-  await expect(sending).rejects.toMatchObject({ name: 'CloudChatCancelledError' })
-  await expect.poll(onServer).toMatchObject([{}, { turnOutcome: 'stopped' }])
+  await expect(sending).rejects.toMatchObject({ name: 'CloudChatSendFailedError' })
+  waitAgain()
+  expect(held()).toMatchObject([{ content: 'Hello', clientDelivery: 'failed' }])
 })
 
 test('a message becomes part of a free chat in which a reply already runs', async () => {

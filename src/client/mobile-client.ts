@@ -20,6 +20,7 @@ import type { SessionRewindMembers } from './chat-actions/session-rewind'
 import type { SessionWorkspaceMembers } from './chat-actions/session-workspace'
 import type { ShareForkMembers } from './chat-actions/share-forks'
 import type { TurnControlMembers } from './chat-actions/turn-control'
+import type { ChatBook } from './chats/chat-book'
 import type { SessionStorageDiagnostics } from './chats/session-records'
 import type { ChatSync } from './cloud-chat/chat-sync'
 import type { GoneChats } from './cloud-chat/gone-chats'
@@ -110,4 +111,6 @@ export interface MobileClient
   getSessionStorageDiagnostics(): SessionStorageDiagnostics & { sessionCount: number }
   /** Saves the notes being edited, and ends when all that waits to be written is in its file. */
   finishWriting(): Promise<void>
+  /** Ends when the chats are in their file as they are now. */
+  whenChatsSaved: ChatBook['whenSaved']
 }

@@ -150,7 +150,7 @@ export function openClient(credentials: Credentials) {
   const llmSessions = new LlmSessions(account, chats)
   const log = new ChatLog(account.environment, chats)
   const sendChat = sendInChat(chats, {
-    toServer: cloudSend({ ...owners, sync, freeChat }),
+    toServer: cloudSend({ ...owners, sync, freeChat, stops }),
     toLocalAgent: localSend({
       ...owners,
       freeChat,
@@ -223,13 +223,14 @@ export function openClient(credentials: Credentials) {
       ...registry.lastRecovery(),
     }),
     finishWriting,
+    whenChatsSaved: () => chats.whenSaved(),
 
     sendChat,
     isSessionTurnActive: (sessionId) => turns.isRunning(sessionId),
     onChatStream: turns.onEvent,
     ...control,
     ...sessionRewindMembers({ ...owners, sync, log }),
-    ...failedSendMembers({ ...owners, sync, sendChat }),
+    ...failedSendMembers({ ...owners, sync, stops, sendChat }),
     ...freeChat.members,
     ...debt.members,
 

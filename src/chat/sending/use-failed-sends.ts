@@ -1,4 +1,4 @@
-import { CloudChatSendFailedError } from '@/client/cloud-turn/sending'
+import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/sending'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
@@ -25,7 +25,9 @@ export function useFailedSends(core: ChatScreenCore): FailedSends {
         await act(selectedId, id)
       } catch (error) {
         // The message stands in the chat as failed once more.
-        if (!(error instanceof CloudChatSendFailedError)) await tell(failureText(t, error))
+        if (error instanceof CloudChatSendFailedError) return
+        if (error instanceof CloudChatCancelledError) return
+        await tell(failureText(t, error))
       }
     }
 

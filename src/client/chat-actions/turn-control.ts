@@ -17,7 +17,10 @@ interface ReplyToContinue {
 
 export interface TurnControlMembers {
   continueChat(reply: ReplyToContinue): Promise<SendChatResult>
-  /** The turn ends a little later, which the chat stream tells. */
+  /**
+   * The turn ends a little later, which the chat stream tells. With a `streamId`, only that reply is
+   * stopped: it may be over by now, and the next one under way.
+   */
   stopChat(input: { sessionId: string; streamId?: string; reason?: AbortOutcome }): Promise<true>
 }
 
@@ -83,7 +86,9 @@ export function turnControlMembers({
         : sendChat({ sessionId, content: '' }, { continueAssistantMessageId })
     },
 
-    async stopChat({ sessionId, reason }) {
+    async stopChat({ sessionId, streamId, reason }) {
+      if (streamId && streamId !== turns.streamOf(sessionId)) return true
+      turns.stopRequests.notify(sessionId)
       const chat = chats.get(sessionId)
       if (chat?.cloudChat) {
         await stopCloudChat(chat)

@@ -23,6 +23,7 @@ import {
 import { loadAtTurnStart } from './load-at-turn-start'
 import { sendRecovery } from './send-recovery'
 import { CloudChatCancelledError, makeRows, type Sending, submitMessage } from './sending'
+import type { TurnStops } from './turn-stops'
 
 export interface CloudSendParts {
   account: Account
@@ -32,6 +33,7 @@ export interface CloudSendParts {
   turns: RunningTurns
   sync: ChatSync
   freeChat: FreeChat
+  stops: Pick<TurnStops, 'stop'>
 }
 
 /** Resolves when the server has the message and the reply is followed. */
@@ -106,7 +108,9 @@ export function cloudSend(parts: CloudSendParts): SendChat {
         if (!rows || !isTurnConcurrentLimitError(error)) throw error
       }
       if (refusals === 0) turns.tell({ type: 'turn-slot-wait', ...ids, content: message.text })
-      await abortableSleep(TURN_SLOT_RETRY_MS, abort.signal)
+      await abortableSleep(TURN_SLOT_RETRY_MS, abort.signal).catch(() => {
+        throw new CloudChatCancelledError()
+      })
       if (hasLeft()) throw new CloudChatCancelledError()
     }
   }
@@ -114,6 +118,7 @@ export function cloudSend(parts: CloudSendParts): SendChat {
   /** Gives the messages of an accepted send the server's ids. */
   function rebind(sending: Sending, turn: CloudTurnSubmitResult): void {
     const { chat, rows } = sending
+    sending.turn = turn
     if (!rows) return
     const userId = turn.userMessageId?.trim() || rows.userId
     const replyId = turn.assistantMessageId?.trim() || rows.replyId
@@ -127,6 +132,8 @@ export function cloudSend(parts: CloudSendParts): SendChat {
       ),
       updatedAt: new Date().toISOString(),
     })
+    // An app that ends now must not come back with a message that failed.
+    void chats.whenSaved()
   }
 
   async function followReply(
@@ -137,7 +144,7 @@ export function cloudSend(parts: CloudSendParts): SendChat {
     const { id, cloudTranscript } = chat
     const { auth, serverSessionId } = message
     const { signal } = abort
-    rebind(sending, turn)
+    signal.throwIfAborted()
     const loading = loadCloudTranscript(auth, serverSessionId, cloudTranscript, { signal })
     const load = await untilAborted(loading, signal)
     if (hasLeft()) throw new CloudChatCancelledError()
@@ -146,6 +153,7 @@ export function cloudSend(parts: CloudSendParts): SendChat {
     // Before the transcript names the turn, so that its stream is known by the name it has here.
     chat.activeCloudTurn = { turnId, streamId, assistantMessageId, lastSeq: 0 }
     sync.apply(id, loadAtTurnStart(load, turn, cloudTranscript))
+    void chats.whenSaved()
     turns.submissions.delete(id)
     turns.tell({
       type: 'session-preparing',
@@ -160,7 +168,7 @@ export function cloudSend(parts: CloudSendParts): SendChat {
     const sending = begin(request, options)
     try {
       const turn = await submit(sending)
-      sending.turnId = turn.turnId
+      rebind(sending, turn)
       return await followReply(sending, turn)
     } catch (error) {
       return recover(sending, error)

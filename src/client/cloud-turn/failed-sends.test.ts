@@ -9,8 +9,10 @@ async function hold() {
   const chat = newChatSession({ id: 'chat', cloudChat: true, messages: [failed as never] })
   const owners = await openTestOwners(chat)
   const sendChat = vi.fn<SendChat>(async () => ({}) as never)
-  const { resendFailedSend } = failedSendMembers({ ...owners, sendChat })
-  return { ...owners, chat, sendChat, resend: () => resendFailedSend('chat', 'f') }
+  const stops = { stop: vi.fn(async () => {}) }
+  const members = failedSendMembers({ ...owners, stops, sendChat })
+  const resend = () => members.resendFailedSend('chat', 'f')
+  return { ...owners, ...members, chat, sendChat, resend }
 }
 
 test('a message is sent again once, however often the user taps', async () => {
@@ -29,4 +31,30 @@ test('a message that the server has answered already is not sent, and nobody wai
   expect((await resend()).session.messages).toHaveLength(2)
   expect(events).toMatchObject([{ type: 'done', messageId: 'r' }])
   expect(sendChat).not.toHaveBeenCalled()
+})
+
+test('a message that the user stops while the server is asked stays to be sent again', async () => {
+  const { chat, sync, turns, sendChat, resend } = await hold()
+  sync.refresh.mockImplementation(async () => {
+    turns.stopRequests.notify('chat')
+    return 'ok'
+  })
+  await expect(resend()).rejects.toMatchObject({ name: 'CloudChatCancelledError' })
+  expect(chat.messages).toMatchObject([{ id: 'f', clientDelivery: 'failed' }])
+  expect(sendChat).not.toHaveBeenCalled()
+})
+
+test('words that a killed app was sending stand in their chat once, or are given back', async () => {
+  const { chat, chats, takeUnsent } = await hold()
+  const sentAt = new Date().toISOString()
+  chats.add(newChatSession({ id: 'local' }))
+  const words = { text: 'Hi', sentAt, afterId: 'f' }
+  expect(await takeUnsent(words)).toBe(false)
+  expect(await takeUnsent({ ...words, sessionId: 'local' })).toBe(false)
+
+  // The user has said the same before.
+  for (let start = 0; start < 2; start++) {
+    expect(await takeUnsent({ ...words, sessionId: 'chat' })).toBe(true)
+    expect(chat.messages).toMatchObject([{ id: 'f' }, { content: 'Hi', clientDelivery: 'failed' }])
+  }
 })

@@ -5,7 +5,18 @@ import type { SessionDetail } from '../chats/session-records'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import type { RunningTurns } from '../turns/running-turns'
 import type { SendChat, SendChatResult } from '../turns/send-chat'
-import { CloudChatSendFailedError } from './sending'
+import { CloudChatCancelledError, CloudChatSendFailedError } from './sending'
+import type { TurnStops } from './turn-stops'
+
+/** A message that was on its way into a chat when the app ended. */
+export interface SentWords {
+  text: string
+  sentAt: string
+  /** Absent while its chat was being made. */
+  sessionId?: string
+  /** The message of the chat that it follows. */
+  afterId?: string
+}
 
 /** What the user can do with a message that never reached the server. */
 export interface FailedSendMembers {
@@ -15,6 +26,11 @@ export interface FailedSendMembers {
    * to have the message, it is not sent again, nor as long as nobody can tell.
    */
   resendFailedSend(sessionId: string, messageId: string): Promise<SendChatResult>
+  /**
+   * Whether the message is in its chat. A cloud chat shows it as failed until the server proves to
+   * have it.
+   */
+  takeUnsent(words: SentWords): Promise<boolean>
 }
 
 export function failedSendMembers({
@@ -22,12 +38,14 @@ export function failedSendMembers({
   details,
   turns,
   sync,
+  stops,
   sendChat,
 }: {
   chats: ChatBook
   details: SessionDetails
   turns: RunningTurns
   sync: Pick<ChatSync, 'refresh'>
+  stops: Pick<TurnStops, 'stop'>
   sendChat: SendChat
 }): FailedSendMembers {
   function findFailed(sessionId: string, messageId: string, refusal: string) {
@@ -56,16 +74,29 @@ export function failedSendMembers({
     throw new Error('A response is already in progress for this chat.')
   }
 
+  /** Loads the chat. Says whether the user has pressed stop meanwhile. */
+  async function refresh(sessionId: string): Promise<{ isStopped: boolean }> {
+    let isStopped = false
+    const stopListening = turns.stopRequests.add((id) => {
+      isStopped ||= id === sessionId
+    })
+    const outcome = await sync.refresh(sessionId)
+    stopListening()
+    if (outcome !== 'network') return { isStopped }
+    throw new CloudChatSendFailedError('Network error. Check your connection and try again.')
+  }
+
   async function resend(sessionId: string, messageId: string): Promise<SendChatResult> {
     const refusal = 'That message cannot be resent.'
     const { chat, message } = findFailed(sessionId, messageId, refusal)
     refuseWhileReplying(sessionId)
     // Perhaps only the answer was lost: what the server has is not in the list as failed after this.
-    if ((await sync.refresh(sessionId)) === 'network') {
-      throw new CloudChatSendFailedError('Network error. Check your connection and try again.')
-    }
+    const { isStopped } = await refresh(sessionId)
+    const { activeCloudTurn } = chat
+    if (isStopped && activeCloudTurn) void stops.stop(chat, activeCloudTurn)
     const index = chat.messages.findIndex(({ id }) => id === messageId)
     if (index < 0) return resultOfDelivered(chat)
+    if (isStopped) throw new CloudChatCancelledError()
     refuseWhileReplying(sessionId)
     // Who shows the chat sees the old row being sent until the new one takes its place.
     chats.changeMessage(sessionId, messageId, { clientDelivery: 'sending' })
@@ -105,6 +136,26 @@ export function failedSendMembers({
         resend(sessionId, messageId).finally(() => resends.delete(messageId))
       resends.set(messageId, underWay)
       return underWay
+    },
+
+    async takeUnsent({ sessionId = '', text, sentAt, afterId }) {
+      await chats.whenLoaded()
+      const chat = chats.get(sessionId)
+      if (!chat) return false
+      const { messages } = chat
+      const isIt = ({ role, content }: ChatMessage) => role === 'user' && content.trim() === text
+      if (messages.slice(messages.findIndex(({ id }) => id === afterId) + 1).some(isIt)) return true
+      if (!chat.cloudChat) return false
+      const message: ChatMessage = {
+        id: crypto.randomUUID(),
+        role: 'user',
+        content: text,
+        createdAt: sentAt,
+        clientDelivery: 'failed',
+      }
+      show(chat, [...messages, message])
+      await chats.whenSaved()
+      return true
     },
   }
 }

@@ -1,3 +1,4 @@
+import type { CloudTurnSubmitResult } from '@/api/chat/cloud-chat-records'
 import { isUseFreeChatInsertError } from '@/api/chat/cloud-turns'
 import { parseTooManyImagesError } from '@/api/chat/image-limit'
 import { errorText } from '@/foundation/async/error-text'
@@ -5,10 +6,11 @@ import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import { type ChatSync, hasArrived } from '../cloud-chat/chat-sync'
+import { isConnectionFailure } from '../cloud-chat/remote-chat'
 import type { RunningTurns } from '../turns/running-turns'
 import type { FreeChat, SendChatResult } from '../turns/send-chat'
 import { CloudChatCancelledError, CloudChatSendFailedError, type Sending } from './sending'
-import { stopTurn } from './turn-stops'
+import type { TurnStops } from './turn-stops'
 
 /** What becomes of a message that the server has not taken, or whose reply could not be followed. */
 export function sendRecovery({
@@ -18,6 +20,7 @@ export function sendRecovery({
   turns,
   sync,
   freeChat,
+  stops,
 }: {
   account: Account
   chats: ChatBook
@@ -25,6 +28,7 @@ export function sendRecovery({
   turns: RunningTurns
   sync: ChatSync
   freeChat: FreeChat
+  stops: Pick<TurnStops, 'stop'>
 }) {
   function takeBackRows({ chat, rows }: Sending): void {
     if (!rows) return
@@ -37,9 +41,21 @@ export function sendRecovery({
     turns.tell({ type: 'stopped', ...sending.ids })
   }
 
-  function cancel(sending: Sending): never {
-    const { message, turnId } = sending
-    if (turnId) void stopTurn(message.auth, turnId)
+  /** The message stays in the chat. */
+  function stopReply({ chat, ids }: Sending, turn: CloudTurnSubmitResult): SendChatResult {
+    const { turnId, streamId } = turn
+    const assistantMessageId = turn.assistantMessageId || ids.messageId
+    void stops.stop(chat, { turnId, streamId, assistantMessageId, lastSeq: 0 })
+    turns.tell({ type: 'stopped', sessionId: chat.id, messageId: assistantMessageId, streamId })
+    return { streamId, assistantMessageId, session: details.of(chat) }
+  }
+
+  function stop(sending: Sending, error: unknown): SendChatResult {
+    const { turn, rows } = sending
+    if (turn) return stopReply(sending, turn)
+    const isWithdrawn = error instanceof CloudChatCancelledError || !isConnectionFailure(error)
+    // Without an answer nobody knows whether the server has the message.
+    if (rows && !isWithdrawn) throw keepAsFailed(sending, rows, error)
     withdraw(sending)
     throw new CloudChatCancelledError()
   }
@@ -63,7 +79,7 @@ export function sendRecovery({
 
   /** The message stays in the chat, to be sent again or deleted. */
   function keepAsFailed(
-    { chat, turnId, ids }: Sending,
+    { chat, turn, ids }: Sending,
     { userId, replyId }: NonNullable<Sending['rows']>,
     cause: unknown,
   ) {
@@ -72,7 +88,7 @@ export function sendRecovery({
       .map((message) =>
         message.id === userId ? { ...message, clientDelivery: 'failed' as const } : message,
       )
-    chats.change(chat, { activeCloudTurn: undefined, ...(!turnId && { messages }) })
+    chats.change(chat, { activeCloudTurn: undefined, ...(!turn && { messages }) })
     const error = errorText(cause)
     turns.tell({ type: 'send-failed', ...ids, messageId: userId, error })
     return new CloudChatSendFailedError(error, { cause })
@@ -98,11 +114,11 @@ export function sendRecovery({
 
   /** Throws what the sender is to know, unless the message got into the chat in another way. */
   async function recover(sending: Sending, error: unknown): Promise<SendChatResult> {
-    const { chat, message, rows, turnId, abort, hasLeft } = sending
+    const { chat, message, rows, turn, abort, hasLeft } = sending
     turns.submissions.delete(chat.id)
     turns.leaveCloud(chat.id)
     if (hasLeft()) throw new CloudChatCancelledError()
-    if (abort.signal.aborted) return cancel(sending)
+    if (abort.signal.aborted) return stop(sending, error)
     if (rows && isUseFreeChatInsertError(error)) return insertInstead(sending)
     if (rows && parseTooManyImagesError(error)) {
       // It can never be sent like this, so it goes back to where images can be taken out.
@@ -121,7 +137,7 @@ export function sendRecovery({
     const edit = await findEdit(sending, error)
     if (hasLeft()) throw new CloudChatCancelledError()
     if (edit) return edit
-    throw turnId ? new CloudChatSendFailedError(errorText(error), { cause: error }) : error
+    throw turn ? new CloudChatSendFailedError(errorText(error), { cause: error }) : error
   }
 
   return { recover }

@@ -6,7 +6,6 @@ import { untilAborted } from '@/foundation/async/until-aborted'
 import { APP_VERSION } from '@/foundation/build-config'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import type { SendChatRequest } from '../turns/send-chat'
-import { stopTurn } from './turn-stops'
 
 /** A message on its way. */
 export interface Sending {
@@ -22,7 +21,7 @@ export interface Sending {
   /** What the screens know the reply by until the server names it. */
   ids: { sessionId: string; messageId: string; streamId: string }
   /** Known once the server has accepted the message. */
-  turnId?: string
+  turn?: CloudTurnSubmitResult
   /** The user has deleted the chat or signed out. */
   hasLeft(): boolean
 }
@@ -52,34 +51,31 @@ interface OutgoingMessage extends Omit<CloudTurnOptions, 'signal' | 'clientConte
   text: string
 }
 
-const LATE_ANSWER_MS = 5000
+/** As long as an answer takes on a slow line. */
+const ANSWER_AFTER_STOP_MS = 5000
 
 /**
- * Ends as soon as the signal fires. The request itself may run on for a while: the server may have
- * the message by then, and the turn that it begins must be stopped.
+ * A stop does not end the request at once: only its answer tells whether the server has the message,
+ * which then stays in the chat.
  */
 export async function submitMessage(
-  { auth, serverSessionId, text, ...options }: OutgoingMessage,
-  signal: AbortSignal,
+  { auth, serverSessionId, text, ...message }: OutgoingMessage,
+  stop: AbortSignal,
 ): Promise<CloudTurnSubmitResult> {
   const request = new AbortController()
-  const submission = submitCloudTurn(auth, serverSessionId, text, {
-    ...options,
-    clientContext: toClientContext(getDeviceInfo(APP_VERSION)),
-    signal: request.signal,
-  })
+  const giveUpSoon = () => setTimeout(() => request.abort(), ANSWER_AFTER_STOP_MS)
+  stop.addEventListener('abort', giveUpSoon, { once: true })
+  const { signal } = request
+  const clientContext = toClientContext(getDeviceInfo(APP_VERSION))
+  const options = { ...message, clientContext, signal }
   try {
-    return await untilAborted(submission, signal)
-  } catch (error) {
-    if (signal.aborted) {
-      submission.then(({ turnId }) => stopTurn(auth, turnId)).catch(() => undefined)
-      setTimeout(() => request.abort(), LATE_ANSWER_MS)
-    }
-    throw error
+    return await untilAborted(submitCloudTurn(auth, serverSessionId, text, options), signal)
+  } finally {
+    stop.removeEventListener('abort', giveUpSoon)
   }
 }
 
-/** The user stopped the message before it was on its way, or left the chat or the account. */
+/** The user stopped the message before the server had it, or left the chat or the account. */
 export class CloudChatCancelledError extends Error {
   override readonly name = 'CloudChatCancelledError'
 

@@ -53,6 +53,7 @@ export class TurnStops {
   async stop(chat: ChatSession, turn: CloudTurnRef): Promise<void> {
     this.parts.turns.leaveCloud(chat.id)
     this.parts.chats.change(chat, { activeCloudTurn: { ...turn, isStopped: true } })
+    void this.parts.chats.whenSaved()
     await this.stops.get(turn.turnId)
   }
 

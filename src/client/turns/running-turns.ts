@@ -25,6 +25,8 @@ export class RunningTurns {
   private readonly cloudTurns = new Set<string>()
   /** Messages on their way to the server, by their chats. */
   readonly submissions = new Map<string, AbortController>()
+  /** Told of each chat in which the user presses stop, for who prepares a turn that doesn't run yet. */
+  readonly stopRequests = new Listeners<string>()
   private readonly listeners = new Listeners<ChatStreamEvent>()
 
   constructor(private readonly chats: ChatBook) {
@@ -33,6 +35,13 @@ export class RunningTurns {
 
   isRunning(chatId: string): boolean {
     return this.localTurns.has(chatId) || this.cloudTurns.has(chatId)
+  }
+
+  /** Names the reply that runs in a chat; none while its message is still on the way. */
+  streamOf(chatId: string): string | undefined {
+    const cloudTurn = this.chats.get(chatId)?.activeCloudTurn
+    if (cloudTurn && !cloudTurn.isStopped) return cloudTurn.streamId
+    return this.localTurns.get(chatId)?.streamId
   }
 
   runningChats(): string[] {
