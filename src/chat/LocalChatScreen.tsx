@@ -75,18 +75,18 @@ function useChatScreen(
   const panel = useSidePanel(core, shell)
 
   const composer = useComposer(core.client, useModelChat(core, orbels))
-  useKeptDraft(
+  const keptWords = useKeptDraft(
     composer.store,
     'chat',
     useAccount((account) => account.user),
   )
   useComposerSeed(shell, composer)
-  useUnsentWords(core, composer)
-  const gate = useSendGate(core, composer, confirmSecretPaste)
+  useUnsentWords(core, composer, keptWords)
+  const gate = useSendGate(core, composer, keptWords, confirmSecretPaste)
   useCloudHomeOpen(core, shell, home)
   useButlerAsk(core, shell, home, composer)
 
-  const editing = useMessageEditing(core, composer, gate)
+  const editing = useMessageEditing(core, composer, keptWords, gate)
 
   const inChat = useStore(core.store, (state) => state.inChat)
   usePanelSwipe(panel, inChat && !shell.beside)
@@ -101,7 +101,7 @@ function useChatScreen(
     home,
     retryLoad,
     loadOlderPage: useOlderPages(core),
-    sendMessage: useSendMessage(core, composer, gate),
+    sendMessage: useSendMessage(core, composer, keptWords, gate),
     editing,
     reply: useReplyControl(core, errors),
     failedSends: useFailedSends(core),

@@ -18,6 +18,7 @@ export async function makeChatFor(
   { client, store, startingTurns, select }: ChatScreenCore,
   message: FirstMessage,
   cloudChat: boolean,
+  onMade: (chatId: string) => Promise<void>,
 ): Promise<string> {
   const provisional = provisionalChat(message, cloudChat)
   const isShown = () => store.get().openChat === provisional
@@ -25,6 +26,7 @@ export async function makeChatFor(
   store.set((turns) => ({ openChat: provisional, ...beginTurn(turns, NEW_CHAT_ID) }))
   try {
     const chat = await client.createSession({ cloudChat })
+    await onMade(chat.id)
     const isStopped = !(NEW_CHAT_ID in store.get().streamingBySession)
     if (!isStopped) {
       startingTurns.add(chat.id)

@@ -2,11 +2,12 @@ import { ask, tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import type { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { type MessageEdit, shownChat } from '../state/chat-screen-state'
 import { startTurn } from '../turns/running-turns'
-import type { SendGate } from './use-send-gate'
+import { type SendGate, wordsFor } from './use-send-gate'
 
 /** An earlier message of the user is written anew, and the chat runs again from there. */
 export interface MessageEditing {
@@ -19,6 +20,7 @@ export interface MessageEditing {
 export function useMessageEditing(
   core: ChatScreenCore,
   composer: Composer,
+  keptWords: KeptWords,
   gate: SendGate,
 ): MessageEditing {
   const { t } = useI18n()
@@ -43,7 +45,7 @@ export function useMessageEditing(
     const text = edit.text.trim()
     const index = chat.messages.findIndex(({ id, role }) => id === messageId && role === 'user')
     if (index < 0 || (!text && images.length === 0)) return
-    if (!(await gate.lets({ text, images }, modelId))) return
+    if (!(await gate.lets({ text, images, modelId }))) return
     // On a slow line the gate takes its time: the user may have written on, or given it up.
     if (store.get().edit !== edit) return submitEditMessage()
     if (!(await confirmRewind(chat.messages.length - index))) return
@@ -60,15 +62,15 @@ export function useMessageEditing(
       ...(images.length > 0 && { images }),
       ...composer.modelForSend(edit),
     }
-    try {
-      await startTurn(core, chat.id, async () => {
+    const words = wordsFor(text, { ...chat, messages: chat.messages.slice(0, index) })
+    await keptWords.send(words, composer.store.get().draft)
+    await gate.seeOff({ action: 'submitEditMessage', words, images }, () =>
+      startTurn(core, chat.id, async () => {
         if (chat.cloudChat) return client.sendChat(message, { rewindFromMessageId: messageId })
         await client.truncateSessionLocal(chat.id, messageId)
         return client.sendChat(message)
-      })
-    } catch (error) {
-      await gate.takeBack({ action: 'submitEditMessage', text, images }, error, chat.id)
-    }
+      }),
+    )
   }
 
   return {

@@ -1,10 +1,13 @@
 import { useRef } from 'react'
 import { extractAuthFailure } from '@/api/http/http-result'
+import type { SessionDetail } from '@/client/chats/session-records'
+import type { SentWords } from '@/client/cloud-turn/failed-sends'
 import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/sending'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import type { MessageImage } from '@/foundation/records/chat-records'
+import type { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import type { QuoteTarget } from '../state/chat-screen-state'
@@ -12,25 +15,48 @@ import type { QuoteTarget } from '../state/chat-screen-state'
 /** What every message passes, new or edited. */
 export interface SendGate {
   /** Tells the user when it does not; nothing has changed then. */
-  lets: (message: { text: string; images: MessageImage[] }, modelId?: string) => Promise<boolean>
+  lets: (message: Passing) => Promise<boolean>
   /**
-   * Puts a message that did not go out back into the composer, and tells why if the user does not
-   * know. The chat is none when it could not be made.
+   * Sees a message into its chat. One that does not get there goes back into the composer, and the
+   * user is told why if he does not know.
    */
-  takeBack: (message: TakenBack, error: unknown, sessionId: string | null) => Promise<void>
+  seeOff: (message: Leaving, deliver: () => Promise<unknown>) => Promise<void>
 }
 
-interface TakenBack {
+interface Passing {
+  text: string
+  images: MessageImage[]
+  /** Of an edited message; else the composer's. */
+  modelId?: string
+  /** Done with one that passes, before another can. */
+  keep?: () => Promise<void>
+}
+
+interface Leaving {
   /** For whoever reads the console. */
   action: 'sendMessage' | 'submitEditMessage'
-  text: string
+  /** Kept until the saved chat holds them. Without a chat when it could not be made. */
+  words: SentWords
   images: MessageImage[]
   quote?: QuoteTarget | null
 }
 
+/** The words of a message that follows all that the chat holds; without a chat it gets one of its own. */
+export const wordsFor = (
+  text: string,
+  chat: Pick<SessionDetail, 'id' | 'messages'> | null,
+): SentWords => ({
+  text,
+  sentAt: new Date().toISOString(),
+  sessionId: chat?.id,
+  // What is not on the server has no lasting place among the messages.
+  afterId: chat?.messages.findLast(({ clientDelivery }) => !clientDelivery)?.id,
+})
+
 export function useSendGate(
   core: ChatScreenCore,
   composer: Composer,
+  keptWords: KeptWords,
   confirmSecretPaste: (text: string) => Promise<boolean>,
 ): SendGate {
   const { t } = useI18n()
@@ -45,9 +71,9 @@ export function useSendGate(
   }
 
   async function tellFailure(
-    action: TakenBack['action'],
+    action: Leaving['action'],
     error: unknown,
-    sessionId: string | null,
+    sessionId: string | undefined,
   ): Promise<void> {
     const { name, message, stack } = error instanceof Error ? error : new Error(String(error))
     console.error(`[Chat] ${action} failed:`, { name, message, stack, online: navigator.onLine })
@@ -59,27 +85,43 @@ export function useSendGate(
     await tell(failureText(t, error))
   }
 
+  async function takeBack(
+    { action, words, images, quote }: Leaving,
+    error: unknown,
+  ): Promise<void> {
+    const { text, sessionId } = words
+    const isStopped = error instanceof CloudChatCancelledError
+    // The chat was deleted with the message, or the user has signed out.
+    const isGone = isStopped && sessionId && !core.client.getSessionSync(sessionId)
+    if (!isGone) composer.putBack(text, images)
+    keptWords.forget(words)
+    if (quote && !isGone) core.store.set({ quote })
+    if (!isStopped) await tellFailure(action, error, sessionId)
+  }
+
   return {
-    async lets({ text, images }, modelId) {
+    async lets({ text, images, modelId, keep }) {
       // A second tap while the first one's text is being looked at must not send it twice.
       if (isChecking.current || !letsImages(images.length, modelId)) return false
       isChecking.current = true
       try {
-        return !text || (await confirmSecretPaste(text))
+        if (text && !(await confirmSecretPaste(text))) return false
+        await keep?.()
+        return true
       } finally {
         isChecking.current = false
       }
     },
 
-    async takeBack({ action, text, images, quote }, error, sessionId) {
-      // The failed message stands in the chat, to be sent again.
-      if (error instanceof CloudChatSendFailedError) return
-      const isStopped = error instanceof CloudChatCancelledError
-      // The chat was deleted with the message, or the user has signed out.
-      if (isStopped && sessionId && !core.client.getSessionSync(sessionId)) return
-      composer.putBack(text, images)
-      if (quote) core.store.set({ quote })
-      if (!isStopped) await tellFailure(action, error, sessionId)
+    async seeOff(message, deliver) {
+      try {
+        await deliver()
+      } catch (error) {
+        // A failed message stands in the chat, to be sent again.
+        if (!(error instanceof CloudChatSendFailedError)) return takeBack(message, error)
+      }
+      await core.client.whenChatsSaved()
+      keptWords.forget(message.words)
     },
   }
 }

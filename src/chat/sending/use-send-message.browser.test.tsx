@@ -8,7 +8,10 @@ import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import type { AskUserRequest, ChatInteraction } from '@/foundation/records/chat-records'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { createStore } from '@/foundation/state/store'
+import { setHost } from '@/platform/host'
+import { createMemoryHost } from '@/platform/host.memory'
 import { EMPTY_COMPOSER } from '@/talk/composer/composer-state'
+import { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
 import { NEW_CHAT_ID, shownChat } from '../state/chat-screen-state'
 import { chatOf, message, testScreen } from '../state/test-core'
@@ -23,6 +26,7 @@ const en = { preference: 'en', resolved: 'en' } as const
 
 let alert: ReturnType<typeof vi.spyOn>
 beforeEach(() => {
+  setHost(createMemoryHost())
   alert = vi.spyOn(window, 'alert').mockReturnValue()
   vi.spyOn(window, 'confirm').mockReturnValue(true)
   vi.spyOn(console, 'error').mockReturnValue()
@@ -41,6 +45,7 @@ async function setUp({ chats = [chatOf('c1', [])], members, confirmSecretPaste }
     canUseCloudChat: () => true,
     isCloudChatSession: (id) => chats.find((chat) => chat.id === id)?.cloudChat === true,
     getChatMaxImages: () => 4,
+    whenChatsSaved: async () => {},
     chatSettings: createStore(normalizeChatSettings({ freeChatDefault: false })),
     sendChat: vi.fn(async ({ sessionId }) => answer(chats.find(({ id }) => id === sessionId)!)),
     ...members,
@@ -55,12 +60,14 @@ async function setUp({ chats = [chatOf('c1', [])], members, confirmSecretPaste }
     handleTooManyImagesError: () => false,
     showToast: vi.fn(),
   } as Partial<Composer> as Composer
+  const keptWords = new KeptWords('chat', crypto.randomUUID())
   const { result } = await renderHook(
     () => {
-      const gate = useSendGate(screen.core, composer, confirmSecretPaste ?? (async () => true))
+      const confirm = confirmSecretPaste ?? (async () => true)
+      const gate = useSendGate(screen.core, composer, keptWords, confirm)
       return {
-        send: useSendMessage(screen.core, composer, gate),
-        editing: useMessageEditing(screen.core, composer, gate),
+        send: useSendMessage(screen.core, composer, keptWords, gate),
+        editing: useMessageEditing(screen.core, composer, keptWords, gate),
       }
     },
     { wrapper: ({ children }) => <I18nProvider initialLocale={en}>{children}</I18nProvider> },
@@ -209,7 +216,7 @@ test('in a free chat a message joins the conversation, and may cut the reply sho
       insertFreeChatMessage,
       discardFreeChatInFlight,
       deferCloudAskUser: vi.fn(async () => {}),
-      evaluateFreeChatInterrupt: async () => ({ action: 'interrupt' }) as never,
+      evaluateFreeChatInterrupt: async () => ({ action: 'interrupt', streamId: 's1' }) as never,
     },
   })
   running.add('c1')
@@ -217,7 +224,9 @@ test('in a free chat a message joins the conversation, and may cut the reply sho
   expect(client.deferCloudAskUser).not.toHaveBeenCalled()
   expect(insertFreeChatMessage).toHaveBeenCalledOnce()
   expect(client.sendChat).not.toHaveBeenCalled()
-  await expect.poll(() => discardFreeChatInFlight).toHaveBeenCalledOnce()
+  // The answer to the message may be under way by then.
+  const judged = { sessionId: 'c1', streamId: 's1' }
+  await expect.poll(() => discardFreeChatInFlight).toHaveBeenCalledExactlyOnceWith(judged)
 })
 
 test('the first message of a new chat is on screen while its chat is made', async () => {

@@ -2,6 +2,7 @@ import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '@/client/cloud-chat/remote-chat'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageImage } from '@/foundation/records/chat-records'
+import type { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
 import { isFreeChat } from '@/talk/message/display-rules'
 import type { ChatScreenCore } from '../state/chat-screen-core'
@@ -9,7 +10,7 @@ import { NEW_CHAT_ID, type QuoteTarget, quotedMessage } from '../state/chat-scre
 import { insertWhileReplying, isStillBusy } from '../turns/busy-chat'
 import { startTurn } from '../turns/running-turns'
 import { makeChatFor } from './first-message'
-import type { SendGate } from './use-send-gate'
+import { type SendGate, wordsFor } from './use-send-gate'
 
 /** What was taken out of the composer, and goes back when it can't be sent. */
 interface Outgoing {
@@ -26,6 +27,7 @@ export type SendMessage = (text?: string) => Promise<void>
 export function useSendMessage(
   core: ChatScreenCore,
   composer: Composer,
+  keptWords: KeptWords,
   gate: SendGate,
 ): SendMessage {
   const { t } = useI18n()
@@ -68,11 +70,14 @@ export function useSendMessage(
       await tell(CLOUD_CHAT_SIGN_IN_REQUIRED)
       return
     }
-    if (!(await gate.lets({ text, images }))) return
+    const words = wordsFor(text, selectedId ? client.getSessionSync(selectedId) : null)
+    const keep = () => keptWords.send(words, given === undefined ? '' : composer.store.get().draft)
+    if (!(await gate.lets({ text, images, keep }))) return
     const written = composer.store.get()
     // On a slow line the gate takes its time. What was changed meanwhile must pass it as well.
     const isChanged = written.draft !== draft || written.images !== images
     if (given === undefined && isChanged) {
+      keptWords.forget(words)
       return store.get().selectedId === selectedId ? send() : undefined
     }
 
@@ -88,12 +93,10 @@ export function useSendMessage(
     if (given !== undefined) composer.store.set({ draft: written.draft })
     store.set({ quote: null })
 
-    let sessionId = selectedId
-    try {
-      sessionId ??= await makeChatFor(core, outgoing, isCloud)
+    await gate.seeOff({ action: 'sendMessage', words, ...outgoing }, async () => {
+      const onMade = (chatId: string) => keptWords.moveTo(words, chatId)
+      const sessionId = selectedId ?? (await makeChatFor(core, outgoing, isCloud, onMade))
       await deliver(sessionId, outgoing)
-    } catch (error) {
-      await gate.takeBack({ action: 'sendMessage', ...outgoing }, error, sessionId)
-    }
+    })
   }
 }

@@ -139,6 +139,8 @@ export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLi
         if (known) return details.of(known)
       }
       chats.add(chat)
+      // The server has it, so it must not be known here only until the app is killed.
+      if (chat.cloudChat) await chats.whenSaved()
       await workspaces.mkdir(sessionWorkspaceRoot(chat.id)).catch(() => undefined)
       return details.of(chat)
     },

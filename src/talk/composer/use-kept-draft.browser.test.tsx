@@ -1,11 +1,15 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import type { UserRecord } from '@/client/account/auth-records'
 import { createStore } from '@/foundation/state/store'
+import { setHost } from '@/platform/host'
+import { createMemoryHost } from '@/platform/host.memory'
 import { EMPTY_COMPOSER } from './composer-state'
 import { useKeptDraft } from './use-kept-draft'
 
 const IMAGES = [{ mimeType: 'image/png', base64: 'AA==' }]
+
+beforeEach(() => setHost(createMemoryHost()))
 
 async function openScreen(id: string, place: 'chat' | 'computer' = 'chat') {
   const store = createStore(EMPTY_COMPOSER)
@@ -13,26 +17,16 @@ async function openScreen(id: string, place: 'chat' | 'computer' = 'chat') {
   return { store, close: unmount }
 }
 
-const stored = () => Object.entries(localStorage).filter(([key]) => key.includes('chat.draft'))
-
-test('a draft waits for its account until it is sent', async () => {
+test('a draft waits for its account, with its pictures', async () => {
+  const draft = 'As the last version kept it'
+  localStorage.setItem('orbel.mobile.chat.draft__mei', draft)
   const first = await openScreen('mei')
-  first.store.set({ draft: 'Half a thought', images: IMAGES })
+  await expect.poll(() => first.store.get().draft).toBe(draft)
+  first.store.set({ images: IMAGES })
   await first.close()
-  expect((await openScreen('jo')).store.get().draft).toBe('')
-  expect((await openScreen('mei', 'computer')).store.get().draft).toBe('')
-  const again = await openScreen('mei')
-  expect(again.store.get()).toMatchObject({ draft: 'Half a thought', images: IMAGES })
-  expect(stored()).toEqual([['orbel.mobile.chat.draft__mei', 'Half a thought']])
-  again.store.set({ draft: '', images: [] })
-  expect(stored()).toEqual([])
-})
 
-test('a secret stays in memory', async () => {
-  const secret = `My key is ${'sk-'}${'a1B2c3D4e5F6g7H8'.repeat(3)}`
-  const first = await openScreen('kim')
-  first.store.set({ draft: secret })
-  await first.close()
-  expect(stored()).toEqual([])
-  expect((await openScreen('kim')).store.get().draft).toBe(secret)
+  const others = [await openScreen('jo'), await openScreen('mei', 'computer')]
+  const again = await openScreen('mei')
+  await expect.poll(() => again.store.get()).toMatchObject({ draft, images: IMAGES })
+  expect(others.map(({ store }) => store.get().draft)).toEqual(['', ''])
 })
