@@ -77,35 +77,79 @@ export async function existingEntry(change: Change, path: string): Promise<FileR
   return entry
 }
 
+/**
+ * What parts of a shared transaction have put. They run side by side: one may have looked for an
+ * entry just before another put it.
+ */
+const placedIn = new WeakMap<Change, Map<string, FileRecord>>()
+
+function place(change: Change, path: string, entry: FileRecord): Promise<unknown> {
+  const placed = placedIn.get(change) ?? new Map<string, FileRecord>()
+  placedIn.set(change, placed.set(path, entry))
+  return change.objectStore('entries').put(entry)
+}
+
+/** What there is at some place, and on the whole way up from there. */
+export interface Place {
+  path: string
+  entry: FileRecord | undefined
+  missingFolders: string[]
+}
+
+/**
+ * Finds out all of it in the time of one answer. A file on the way up is in the way. Folders are
+ * looked for even above one that exists: an earlier build has left some without those above them.
+ */
+export async function lookAround(change: Change, path: string): Promise<Place> {
+  const above: string[] = []
+  for (let folder = folderOf(path); folder; folder = folderOf(folder)) above.push(folder)
+  const found = await Promise.all(
+    [path, ...above].map((place) => change.objectStore('entries').get(keyOf(place))),
+  )
+  const placed = placedIn.get(change)
+  const [entry, ...folders] = [path, ...above].map((place, n) => placed?.get(place) ?? found[n])
+  const inTheWay = above.find((_, n) => folders[n]?.isDirectory === false)
+  if (inTheWay) throw new Error(`A file is in the way of this folder: ${inTheWay}`)
+  return { path, entry, missingFolders: above.filter((_, n) => !folders[n]) }
+}
+
 export async function ensureFolder(change: Change, path: string): Promise<void> {
-  const entries = change.objectStore('entries')
-  for (let folder = path; folder; folder = folderOf(folder)) {
-    const entry = await entries.get(keyOf(folder))
-    if (entry?.isDirectory) return
-    if (entry) throw new Error(`A file is in the way of this folder: ${folder}`)
-    await entries.put({
-      parent: folderOf(folder),
-      name: nameOf(folder),
-      isDirectory: true,
-      size: 0,
-      mtimeMs: Date.now(),
-      contentId: '',
-    })
-  }
+  const { missingFolders } = await lookAround(change, `${path}/from inside`)
+  await putFolders(change, missingFolders)
+}
+
+async function putFolders(change: Change, paths: string[]): Promise<void> {
+  const folder = { isDirectory: true, size: 0, mtimeMs: Date.now(), contentId: '' }
+  await Promise.all(
+    paths.map((path) =>
+      place(change, path, { parent: folderOf(path), name: nameOf(path), ...folder }),
+    ),
+  )
 }
 
 type NewFile = Pick<FileRecord, 'size' | 'mtimeMs' | 'contentId'>
 
 /** Puts a file under its path, in place of the file that was there. */
 export async function putFile(change: Change, path: string, file: NewFile): Promise<void> {
-  const replaced = await change.objectStore('entries').get(keyOf(path))
-  if (replaced?.isDirectory) throw new Error(`A folder is in the way of this file: ${path}`)
-  if (!replaced) await ensureFolder(change, folderOf(path))
-  else if (replaced.contentId !== file.contentId) await removeContent(change, replaced)
-  await change.objectStore('entries').put(fileRecordAt(path, file, replaced))
+  await putFileAt(change, await lookAround(change, path), file)
 }
 
-export function fileRecordAt(
+export async function putFileAt(
+  change: Change,
+  { path, entry: replaced, missingFolders }: Place,
+  file: NewFile,
+): Promise<FileRecord> {
+  if (replaced?.isDirectory) throw new Error(`A folder is in the way of this file: ${path}`)
+  const record = fileRecordAt(path, file, replaced)
+  await Promise.all([
+    putFolders(change, missingFolders),
+    place(change, path, record),
+    replaced && replaced.contentId !== file.contentId && removeContent(change, replaced),
+  ])
+  return record
+}
+
+function fileRecordAt(
   path: string,
   { size, mtimeMs, contentId }: NewFile,
   replaced: FileRecord | undefined,

@@ -1,3 +1,4 @@
+import { openDB } from 'idb'
 import { expect, it, vi } from 'vitest'
 import { openBrowserFiles } from './files.browser'
 import { describeDataFiles } from './files.cases'
@@ -10,6 +11,30 @@ it('finds the files again after a reload', async () => {
   const database = `test-files-${crypto.randomUUID()}`
   await (await openBrowserFiles(database)).write('a/b.md', 'kept')
   expect(await (await openBrowserFiles(database)).readText('a/b.md')).toBe('kept')
+})
+
+it('brings back notes that an earlier build has put below a file', async () => {
+  const name = `test-files-${crypto.randomUUID()}`
+  const files = await openBrowserFiles(name)
+  await files.write('ideas', 'a file')
+  await files.write('other/2026/plan.md', 'hidden')
+  const database = await openDB(name)
+  for (const key of [
+    ['other', '2026'],
+    ['other/2026', 'plan.md'],
+  ]) {
+    const entry = await database.get('entries', key)
+    await database.put('entries', { ...entry, parent: entry.parent.replace('other', 'ideas') })
+    await database.delete('entries', key)
+  }
+  database.close()
+
+  await expect(files.write('ideas/2026/new.md', 'new')).rejects.toThrow('A file is in the way')
+  await files.rename('ideas', 'ideas.txt')
+  await files.write('ideas/2026/new.md', 'new')
+  expect((await files.list('')).map((entry) => entry.name)).toContain('ideas')
+  expect((await files.list('ideas')).map((entry) => entry.name)).toEqual(['2026'])
+  expect(await files.readText('ideas/2026/plan.md')).toBe('hidden')
 })
 
 it('shows a file under an object URL of the given type', async () => {

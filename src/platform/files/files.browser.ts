@@ -1,18 +1,17 @@
-import { folderOf, resolvePath } from './data-path'
+import { resolvePath } from './data-path'
 import { FileDatabase } from './file-database.browser'
 import {
   cutIntoPieces,
-  ensureFolder,
   entriesAt,
   entriesIn,
   type FileRecord,
-  fileRecordAt,
   joinPieces,
   keyOf,
+  lookAround,
   newContentId,
   piecesOf,
+  putFileAt,
   putPieces,
-  removeContent,
 } from './file-records.browser'
 import { type DataEntry, type DataFiles, isSameStamp, MissingPathError } from './files'
 import { wholeFileReading } from './whole-file-reading'
@@ -90,19 +89,11 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
       const pieces = cutIntoPieces(content)
       const file = { size: content.length, mtimeMs: Date.now(), contentId: newContentId() }
       return database.changeTogether(async (tx) => {
-        const entries = tx.objectStore('entries')
-        // Each answer of the database takes its time: these two come together.
-        const [replaced, folder] = await Promise.all([
-          entries.get(keyOf(target)),
-          entries.get(keyOf(folderOf(target))),
-        ])
-        if (!isSameStamp(replaced, seen)) return null
-        if (!folder?.isDirectory) await ensureFolder(tx, folderOf(target))
-        const record = fileRecordAt(target, file, replaced)
-        await Promise.all([
-          entries.put(record),
+        const place = await lookAround(tx, target)
+        if (!isSameStamp(place.entry, seen)) return null
+        const [record] = await Promise.all([
+          putFileAt(tx, place, file),
           putPieces(tx, file.contentId, pieces),
-          replaced && removeContent(tx, replaced),
         ])
         return toEntry(record)
       })

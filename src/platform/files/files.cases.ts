@@ -40,6 +40,24 @@ export function describeDataFiles(form: string, open: () => Promise<DataFiles>):
       expect(await files.read('a/b')).toEqual(bytes(3))
     })
 
+    it('writes nothing over to where a file and a folder would have one name', async () => {
+      const { writeOver } = files
+      if (!writeOver) return
+      const write = (path: string) => writeOver(path, bytes(1), undefined).catch(() => 'refused')
+      await files.write('ideas', 'a file')
+      await write('ideas/2026/plan.md')
+      expect(await write('ideas/2026/plan.md')).toBe('refused')
+      await files.removeFile('ideas')
+      expect(await names('')).not.toContain('ideas')
+
+      // As notes do that arrive together.
+      const outcomes = await Promise.all(['both', 'both/2026/plan.md'].map(write))
+      expect(outcomes.filter((outcome) => outcome === 'refused')).toHaveLength(1)
+      expect((await names('')).filter((name) => name === 'both')).toHaveLength(1)
+      const winner = outcomes[0] === 'refused' ? 'both/2026/plan.md' : 'both'
+      expect(await files.read(winner)).toEqual(bytes(1))
+    })
+
     it('does not see what the caller does with the bytes afterwards', async () => {
       const content = bytes(1, 2)
       const written = files.write('a', content)
