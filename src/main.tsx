@@ -9,6 +9,9 @@ import { startSignIn } from '@/shell/entry/start-sign-in'
 
 const loadApp = () => import('@/shell/entry/start-app')
 
+/** Also one whose token got lost: the app asks its user to sign in again. */
+const hasAccount = () => localStorage.getItem('orbel_auth_state') !== null
+
 async function start(): Promise<void> {
   setHost(await openHost())
   const tab = await openTab()
@@ -18,9 +21,8 @@ async function start(): Promise<void> {
   ])
   getHost().files.resume?.()
   // A phone has all of the app at hand. In a browser, the sign-in page need not wait for the rest.
-  const hasAccount = credentials.get('access-token') !== null
   const client =
-    IS_NATIVE || hasAccount
+    IS_NATIVE || hasAccount()
       ? (await loadApp()).startApp(credentials)
       : await startSignIn(credentials, loadApp)
   tab.beforeHandover(async () => {
@@ -30,7 +32,7 @@ async function start(): Promise<void> {
 }
 
 // Most who come have an account: its screens load while the browser opens its storage.
-if (IS_NATIVE || localStorage.getItem('orbel_auth_state')) {
+if (IS_NATIVE || hasAccount()) {
   void Promise.all([loadApp(), import('@/shell/SignedInShell')]).catch(() => {})
 }
 void start()

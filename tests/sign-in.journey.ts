@@ -37,6 +37,34 @@ test('a code sent to the phone signs in', async ({ page, smsCode }) => {
   await page.getByRole('button', { name: 'Sign in', exact: true }).tap()
   await openModule(page, 'Settings')
   await expect(page.getByText('demo', { exact: true })).toBeVisible()
+
+  await page.getByRole('button', { name: 'Sign out' }).tap()
+  await page.getByRole('radio', { name: 'Password' }).check()
+  await expect(page.getByPlaceholder('Username')).toHaveValue('demo')
+})
+
+test('an account whose token got lost opens only for its owner', async ({ page }) => {
+  await signIn(page)
+  await page.evaluate(() => {
+    const opening = indexedDB.open('orbel-credentials')
+    return new Promise((done) => {
+      opening.onsuccess = () => {
+        const change = opening.result.transaction('secrets', 'readwrite')
+        change.objectStore('secrets').clear()
+        change.oncomplete = done
+      }
+    })
+  })
+  await page.reload()
+  await page.getByRole('dialog').getByRole('button', { name: 'Sign in again' }).tap()
+
+  await page.getByRole('radio', { name: 'Password' }).check()
+  await page.getByRole('checkbox').check()
+  await page.getByPlaceholder('Username').fill('stranger')
+  await page.getByPlaceholder('Password').fill('a guess')
+  await page.keyboard.press('Enter')
+  await expect(page.getByRole('alert')).toHaveText('Wrong username or password')
+  await expect(page.getByRole('navigation')).toBeHidden()
 })
 
 test('a new phone number gets an account, which is signed in at once', async ({
@@ -45,6 +73,9 @@ test('a new phone number gets an account, which is signed in at once', async ({
 }) => {
   const phone = '13900139000'
   await page.goto('/')
+  await page.getByRole('button', { name: 'Create an account' }).tap()
+  await page.goBack()
+  await expect(page.getByRole('button', { name: 'Sign in', exact: true })).toBeVisible()
   await page.getByRole('button', { name: 'Create an account' }).tap()
   await page.getByRole('checkbox').check()
   await page.getByLabel('Mobile number').fill(phone)

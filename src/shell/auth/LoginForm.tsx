@@ -11,7 +11,7 @@ import { isClientVersionBlocked } from '@/api/account/update-policy'
 import type { SignInFailure } from '@/client/account/sign-in'
 import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { asText } from '@/foundation/values/json-values'
+import { asPlainObject, asText } from '@/foundation/values/json-values'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { TextField } from '@/foundation/widgets/TextField'
 import { AuthFields } from './AuthFields'
@@ -174,7 +174,10 @@ function useLogin({ methods, initialError, ensureAgreement, onVersionBlocked }: 
       } else if (method === 'password') {
         saveLoginPrefs({ username: username.trim() })
       } else {
-        saveLoginPrefs({ phone, username: client.getAuthStateSync().user?.username || username })
+        saveLoginPrefs({
+          phone,
+          username: asText(asPlainObject(answer.user)?.username) || username,
+        })
       }
     })
   }

@@ -37,7 +37,6 @@ async function openPage(answers: Partial<Record<keyof MobileClient, unknown>> = 
     getServerUrl: () => 'https://orbel.example',
     getEnvConfig: async () => ({ currentEnvironment: 'prod', environments: {}, isDev: false }),
     getRegisterOptions: async () => ({ methods: ['phone', 'email'], sms: true }),
-    getAuthStateSync: () => ({ user: { username: 'rain' } }),
     login,
     sendLoginSms: vi.fn(async () => ({})),
     ...answers,

@@ -8,6 +8,7 @@ import { translate } from '@/foundation/i18n/translate'
 import type { Credentials } from '@/platform/credentials/credentials'
 import { getHost } from '@/platform/host'
 import { MobileLoginPage } from '../auth/MobileLoginPage'
+import { useBackButton } from '../navigation/use-back-button'
 import { showPage, tellLanguage } from './show-page'
 
 type App = typeof import('./start-app')
@@ -32,7 +33,7 @@ export function startSignIn(
       if (!app) return { error: translate(look.getResolvedLocale(), 'mobile.not_loaded') }
       built ??= app.buildClient(credentials)
       const answer = await signIn(built)
-      if (built.getAuthStateSync().user) {
+      if (built.getAuthStateSync().accessToken) {
         stop()
         app.showApp(built)
         signedIn(built)
@@ -44,7 +45,6 @@ export function startSignIn(
       ...serverInfoMembers(account),
       ...registrationMembers(account),
       ...look,
-      getAuthStateSync: () => account.state,
       openWebPreview: async (url) => getHost().outside.openInAppBrowser(url),
       login: (...input) => signInWith((client) => client.login(...input)),
       loginWithSms: (...input) => signInWith((client) => client.loginWithSms(...input)),
@@ -52,7 +52,12 @@ export function startSignIn(
     const signInClient = client as MobileClient
     setClient(signInClient)
     tellLanguage(signInClient)
-    showPage(signInClient, <MobileLoginPage />)
+    showPage(signInClient, <SignInPage />)
     document.addEventListener('input', () => void loadApp().catch(() => {}), { once: true })
   })
+}
+
+function SignInPage() {
+  useBackButton(null)
+  return <MobileLoginPage />
 }
