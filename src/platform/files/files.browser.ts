@@ -14,7 +14,7 @@ import {
   putPieces,
 } from './file-records.browser'
 import { type DataEntry, type DataFiles, isSameStamp, MissingPathError } from './files'
-import { wholeFileReading } from './whole-file-reading'
+import { wholeFileReading, wholeText } from './whole-file-reading'
 
 /** The data directory in the browser's own database. */
 export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<DataFiles> {
@@ -73,7 +73,7 @@ export async function openBrowserFiles(databaseName = 'orbel-files'): Promise<Da
           const entry = entries.get(path)
           if (!entry || entry.isDirectory) return null
           const pieces = await reading.objectStore('contents').getAll(piecesOf(entry.contentId))
-          return new TextDecoder().decode(joinPieces(pieces))
+          return wholeText(joinPieces(pieces))
         })
         return Promise.all(texts)
       })

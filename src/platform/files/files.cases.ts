@@ -21,6 +21,7 @@ export function describeDataFiles(form: string, open: () => Promise<DataFiles>):
 
       expect(await files.readText('users/u1/a note 笔记.md')).toBe('第二 😀')
       expect(await files.readText('marked.csv')).toBe('\ufeffa;b\r\n')
+      expect(await files.readTexts(['marked.csv'])).toEqual(['\ufeffa;b\r\n'])
       expect(await files.read('raw.bin')).toEqual(bytes(0, 255, 128, 10))
       expect(await files.stat('users/u1/a note 笔记.md')).toMatchObject({
         name: 'a note 笔记.md',

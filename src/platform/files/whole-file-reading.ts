@@ -1,5 +1,9 @@
 import type { DataFiles } from './files'
 
+/** A byte-order mark too: whoever writes the text back changes nothing else. */
+export const wholeText = (bytes: Uint8Array<ArrayBuffer>): string =>
+  new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes)
+
 /** The ways to read a file for a store that always has all of its bytes at hand. */
 export function wholeFileReading(
   read: DataFiles['read'],
@@ -7,8 +11,7 @@ export function wholeFileReading(
   return {
     read,
 
-    readText: async (path) =>
-      new TextDecoder('utf-8', { ignoreBOM: true }).decode(await read(path)),
+    readText: async (path) => wholeText(await read(path)),
 
     async readChunks(path, chunkBytes, onChunk) {
       const bytes = await read(path)

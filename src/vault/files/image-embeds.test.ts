@@ -34,6 +34,12 @@ describe('embedded pictures', () => {
       text.replace('Photo.png', 'trip.png').replaceAll('[[photo.png', '[[trip.png'),
     )
     expect(rewriteImageEmbedsAfterRename(text, 'x/photo.png', 'y/photo.png')).toBe(text)
+    const titled = '![a](x/photo.png "On the way")'
+    expect(extractImageEmbeds(titled)).toMatchObject([{ src: 'x/photo.png' }])
+    expect(rewriteImageEmbedsAfterRename(titled, 'x/photo.png', 'x/trip.png')).toBe(
+      titled.replace('photo', 'trip'),
+    )
+    expect(removeImageEmbeds(titled, 'x/photo.png')).toBe('')
     const both = '![a](x/photo.png) ![[x/photo.png]]'
     expect(rewriteImageEmbedsAfterRename(both, 'x/photo.png', 'x/my trip (1).png')).toBe(
       '![a](x/my%20trip%20%281%29.png) ![[x/my trip (1).png]]',

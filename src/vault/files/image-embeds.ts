@@ -3,7 +3,14 @@ import { isExternal, toLinkAddress } from './note-links'
 import { hasVaultImageExtension } from './vault-file-kind'
 import { vaultBasename } from './vault-paths'
 
+/** Its source may be followed by a title: ![alt](cat.png "The cat"). */
 const MARKDOWN_EMBED = /!\[([^\]]*)\]\(([^)]+)\)/g
+
+function splitTitle(source: string): [src: string, title: string] {
+  const title = source.search(/\s["']/)
+  return title < 0 ? [source, ''] : [source.slice(0, title), source.slice(title)]
+}
+
 /** The part after the bar gives the picture a width or a name. */
 const WIKILINK_EMBED = /!\[\[([^\]|]+)((?:\|[^\]]*)?)\]\]/g
 
@@ -19,7 +26,7 @@ export function extractImageEmbeds(text: string): ImageEmbed[] {
   const markdown = [...text.matchAll(MARKDOWN_EMBED)].map(([raw, alt = '', src = '']) => ({
     raw,
     alt,
-    src: decoded(src.trim()),
+    src: decoded(splitTitle(src)[0].trim()),
   }))
   const wikilinks = [...text.matchAll(WIKILINK_EMBED)]
     .filter(([, , suffix]) => !suffix)
@@ -46,7 +53,7 @@ export function removeImageEmbeds(text: string, attachment: string, shownFile?: 
   const GONE = '\0'
   const gone = (embed: string, src: string) => (means(src, attachment, shownFile) ? GONE : embed)
   return text
-    .replace(MARKDOWN_EMBED, (embed, _alt, src) => gone(embed, src))
+    .replace(MARKDOWN_EMBED, (embed, _alt, source) => gone(embed, splitTitle(source)[0]))
     .replace(WIKILINK_EMBED, gone)
     .replace(/(?:\r?\n)*(?:\0(?:\r?\n)*)+/g, (gap) =>
       (gap.match(/\r?\n/g) ?? []).slice(0, 2).join(''),
@@ -64,9 +71,11 @@ export function rewriteImageEmbedsAfterRename(
   if (!vaultBasename(oldPath) || vaultBasename(oldPath) === newName) return text
   const renamed = (src: string, name: string) => src.trim().replace(/[^/]*$/, () => name)
   return text
-    .replace(MARKDOWN_EMBED, (embed, alt, src) =>
-      means(src, oldPath, shownFile) ? `![${alt}](${renamed(src, toLinkAddress(newName))})` : embed,
-    )
+    .replace(MARKDOWN_EMBED, (embed, alt, source) => {
+      const [src, title] = splitTitle(source)
+      if (!means(src, oldPath, shownFile)) return embed
+      return `![${alt}](${renamed(src, toLinkAddress(newName))}${title})`
+    })
     .replace(WIKILINK_EMBED, (embed, src, suffix) =>
       means(src, oldPath, shownFile) ? `![[${renamed(src, newName)}${suffix}]]` : embed,
     )
