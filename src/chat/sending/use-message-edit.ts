@@ -1,3 +1,4 @@
+import type { SentWords } from '@/client/cloud-turn/failed-sends'
 import { ask, tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
@@ -7,7 +8,7 @@ import type { Composer } from '@/talk/composer/use-composer'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { type MessageEdit, shownChat } from '../state/chat-screen-state'
 import { startTurn } from '../turns/running-turns'
-import { type SendGate, wordsFor } from './use-send-gate'
+import { placeAfter, type SendGate } from './use-send-gate'
 
 /** An earlier message of the user is written anew, and the chat runs again from there. */
 export interface MessageEditing {
@@ -45,13 +46,21 @@ export function useMessageEditing(
     const text = edit.text.trim()
     const index = chat.messages.findIndex(({ id, role }) => id === messageId && role === 'user')
     if (index < 0 || (!text && images.length === 0)) return
-    if (!(await gate.lets({ text, images, modelId }))) return
+    // Without a place in the chat, for the user may not confirm it.
+    const words: SentWords = { text, sentAt: new Date().toISOString() }
+    const keep = () => keptWords.send(words, composer.store.get().draft)
+    if (!(await gate.lets({ text, images, modelId, keep }))) return
     // On a slow line the gate takes its time: the user may have written on, or given it up.
-    if (store.get().edit !== edit) return submitEditMessage()
-    if (!(await confirmRewind(chat.messages.length - index))) return
+    if (store.get().edit !== edit) {
+      keptWords.forget(words)
+      return submitEditMessage()
+    }
+    const isConfirmed = await confirmRewind(chat.messages.length - index)
     // Before anything is cut off: a message sent meanwhile may have begun another reply.
-    if (client.isSessionTurnActive(chat.id)) {
-      await tell(t('mobile.chat.busy'))
+    const isBusy = client.isSessionTurnActive(chat.id)
+    if (!isConfirmed || isBusy) {
+      keptWords.forget(words)
+      if (isConfirmed) await tell(t('mobile.chat.busy'))
       return
     }
 
@@ -62,10 +71,10 @@ export function useMessageEditing(
       ...(images.length > 0 && { images }),
       ...composer.modelForSend(edit),
     }
-    const words = wordsFor(text, { ...chat, messages: chat.messages.slice(0, index) })
-    await keptWords.send(words, composer.store.get().draft)
+    const place = placeAfter({ id: chat.id, messages: chat.messages.slice(0, index) })
     await gate.seeOff({ action: 'submitEditMessage', words, images }, () =>
       startTurn(core, chat.id, async () => {
+        await keptWords.moveTo(words, place)
         if (chat.cloudChat) return client.sendChat(message, { rewindFromMessageId: messageId })
         await client.truncateSessionLocal(chat.id, messageId)
         return client.sendChat(message)

@@ -41,16 +41,10 @@ interface Leaving {
   quote?: QuoteTarget | null
 }
 
-/** The words of a message that follows all that the chat holds; without a chat it gets one of its own. */
-export const wordsFor = (
-  text: string,
-  chat: Pick<SessionDetail, 'id' | 'messages'> | null,
-): SentWords => ({
-  text,
-  sentAt: new Date().toISOString(),
-  sessionId: chat?.id,
-  // What is not on the server has no lasting place among the messages.
-  afterId: chat?.messages.findLast(({ clientDelivery }) => !clientDelivery)?.id,
+/** Where a message belongs that follows these. What never reached the server has no lasting place. */
+export const placeAfter = ({ id, messages }: Pick<SessionDetail, 'id' | 'messages'>) => ({
+  sessionId: id,
+  afterId: messages.findLast(({ clientDelivery }) => !clientDelivery)?.id,
 })
 
 export function useSendGate(

@@ -10,7 +10,7 @@ import { NEW_CHAT_ID, type QuoteTarget, quotedMessage } from '../state/chat-scre
 import { insertWhileReplying, isStillBusy } from '../turns/busy-chat'
 import { startTurn } from '../turns/running-turns'
 import { makeChatFor } from './first-message'
-import { type SendGate, wordsFor } from './use-send-gate'
+import { placeAfter, type SendGate } from './use-send-gate'
 
 /** What was taken out of the composer, and goes back when it can't be sent. */
 interface Outgoing {
@@ -70,7 +70,8 @@ export function useSendMessage(
       await tell(CLOUD_CHAT_SIGN_IN_REQUIRED)
       return
     }
-    const words = wordsFor(text, selectedId ? client.getSessionSync(selectedId) : null)
+    const chat = selectedId ? client.getSessionSync(selectedId) : null
+    const words = { text, sentAt: new Date().toISOString(), ...(chat && placeAfter(chat)) }
     const keep = () => keptWords.send(words, given === undefined ? '' : composer.store.get().draft)
     if (!(await gate.lets({ text, images, keep }))) return
     const written = composer.store.get()
@@ -94,7 +95,7 @@ export function useSendMessage(
     store.set({ quote: null })
 
     await gate.seeOff({ action: 'sendMessage', words, ...outgoing }, async () => {
-      const onMade = (chatId: string) => keptWords.moveTo(words, chatId)
+      const onMade = (sessionId: string) => keptWords.moveTo(words, { sessionId })
       const sessionId = selectedId ?? (await makeChatFor(core, outgoing, isCloud, onMade))
       await deliver(sessionId, outgoing)
     })

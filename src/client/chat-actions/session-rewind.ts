@@ -62,6 +62,7 @@ export function sessionRewindMembers({
       ? { detail }
       : await loadCloudTranscript(auth, serverId, chat.cloudTranscript)
     sync.apply(chat.id, load)
+    await chats.whenSaved()
   }
 
   return {

@@ -127,6 +127,7 @@ export function failedSendMembers({
       const refusal = 'That message cannot be deleted.'
       const { chat } = findFailed(sessionId, messageId, refusal)
       show(chat, without(chat, messageId))
+      await chats.whenSaved()
       return details.of(chat)
     },
 

@@ -41,9 +41,9 @@ test('a kill at any moment of a send leaves the words once, until their chat is 
     const words = wordsOf('Hello')
     await kept.send(words, '')
     composer.set({ draft: 'And' })
-    await kept.moveTo(words, 'chat')
+    await kept.moveTo(words, { sessionId: 'chat' })
     kept.forget(words)
-    await kept.moveTo(words, 'chat')
+    await kept.moveTo(words, { sessionId: 'chat' })
 
     setHost(createMemoryHost({ files }))
     const { composer: after, returned } = await restart()

@@ -96,9 +96,9 @@ export class KeptWords {
     await this.write()
   }
 
-  /** The chat of a first message is made. */
-  async moveTo(words: SentWords, sessionId: string): Promise<void> {
-    words.sessionId = sessionId
+  /** Its place among the messages is known now. */
+  async moveTo(words: SentWords, place: Pick<SentWords, 'sessionId' | 'afterId'>): Promise<void> {
+    Object.assign(words, place)
     await this.write()
   }
 
