@@ -2,9 +2,9 @@ import { readFileSync } from 'node:fs'
 import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { withoutReversing } from '@/foundation/values/reversing-letters'
+import { textFromAgent } from '@/vault/text/text-from-agent'
 import type { AgentTool, ToolContext } from '../../agent/agent-tool'
 import { requiredText } from '../../core/request-body'
-import { noteText } from '../program/note-text'
 import { notePathParts } from '../program/program-manifest'
 import { PROGRAM_DATA, PROGRAMS, type ProgramStore } from '../program/program-store'
 import { validateProgram } from './program-tests'
@@ -43,10 +43,11 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
     return isPlain && !isProgram && /.\.md$/i.test(parts.at(-1) ?? '') ? parts.join('/') : undefined
   }
 
-  function textOf({ content }: JsonObject, path: string, { account, chat }: ToolContext): string {
+  function textOf({ content }: JsonObject, path: string, { account, chat }: ToolContext) {
     const written = chat.messages.filter(({ role }) => role === 'user')
     const messages = written.map((message) => message.content)
-    return noteText(programs.filesOf(account.id), path, String(content ?? ''), messages)
+    const before = programs.filesOf(account.id).readText(path)
+    return textFromAgent(path, String(content ?? ''), { before, messages })
   }
 
   function addNote(accountId: string, path: string, content: string): void {
@@ -106,16 +107,16 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
         'Or write a file of a mini program: the whole text, also for a change.',
       parameters: schema({ path: PATH, content: { type: 'string' } }),
       announce: ({ path }) => (typeof path === 'string' ? path : undefined),
-      run(args, context) {
+      async run(args, context) {
         const { account } = context
         const note = notePath(args)
         if (note) {
-          addNote(account.id, note, textOf(args, note, context))
+          addNote(account.id, note, await textOf(args, note, context))
           return { text: `Added ${note}.`, summary: note }
         }
         const path = pathOf(args, PROGRAMS)
         if (!/[^/]\.[a-z0-9]+$/i.test(path)) throw new Error('The path must name a file.')
-        programs.filesOf(account.id).write(path, textOf(args, path, context))
+        programs.filesOf(account.id).write(path, await textOf(args, path, context))
         return { text: `Saved ${path}.${reviewOf(account.id, path)}`, summary: path }
       },
     },

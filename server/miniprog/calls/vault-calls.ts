@@ -1,6 +1,6 @@
+import { textFromAgent } from '@/vault/text/text-from-agent'
 import { ApiError } from '../../core/api-error'
 import { rightsOf } from '../program/agreements'
-import { noteText } from '../program/note-text'
 import { notePathParts } from '../program/program-manifest'
 import type { Grant, Program } from '../program/program-store'
 import { type CallMethod, denied, invalid, type ProgramCall, textParam } from './program-call'
@@ -37,13 +37,13 @@ export const vaultCalls: Record<string, CallMethod> = {
     const path = allowedPath(call, 'read')
     return { value: call.program.files.readText(path) ?? null }
   },
-  'vault.write'(call) {
+  async 'vault.write'(call) {
     const path = allowedPath(call, 'write')
     const { text } = call.params
     if (typeof text !== 'string') throw invalid('"text" is missing')
     if (!/[^/]\.[a-z0-9]+$/i.test(path)) throw invalid('The path must name a file, such as a.md')
     const { files } = call.program
-    files.write(path, noteText(files, path, text))
+    files.write(path, await textFromAgent(path, text, { before: files.readText(path) }))
     return { value: path }
   },
 }

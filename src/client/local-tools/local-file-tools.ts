@@ -2,8 +2,8 @@ import type { FileOperation } from '@/engine/permission-store'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
 import { asText, type JsonObject } from '@/foundation/values/json-values'
 import { withoutReversing } from '@/foundation/values/reversing-letters'
-import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import { normalizeVaultPath } from '@/vault/files/vault-paths'
+import { textFromAgent } from '@/vault/text/text-from-agent'
 import {
   resolveSessionWorkspacePath,
   sessionWorkspaceDisplayPath,
@@ -75,13 +75,9 @@ export function localFileTools(
       .readFileText(file.storePath)
       .catch(() => undefined)
 
-  /** As it may stand in the notes, whose pictures load at once. */
-  async function asNote({ path }: AgentFile, content: string, before?: string): Promise<string> {
-    if (vaultFileKind(path) !== 'note') return content
-    // The reader of notes is large, and the app starts without it.
-    const { linkWebPictures } = await import('@/vault/text/web-pictures')
-    const written = chats.get(sessionId)?.messages.filter(({ role }) => role === 'user') ?? []
-    return linkWebPictures(content, { before, messages: written.map((message) => message.content) })
+  function userMessages(): string[] {
+    const messages = chats.get(sessionId)?.messages ?? []
+    return messages.filter(({ role }) => role === 'user').map((message) => message.content)
   }
 
   return {
@@ -103,7 +99,8 @@ export function localFileTools(
       await permit('write', file)
       const previousContent = await currentContent(file)
       const { path, isVault } = file
-      const contentAfter = isVault ? await asNote(file, content, previousContent) : content
+      const known = { before: previousContent, messages: userMessages() }
+      const contentAfter = isVault ? await textFromAgent(path, content, known) : content
       requireRunningTurn()
       if (isVault) await notes.write(file.storePath, contentAfter)
       else await workspaces.writeFileText(file.storePath, contentAfter)

@@ -9,15 +9,18 @@ import { noteSections, piecesOfSection } from './note-markdown'
  * writes into the notes shows none from the web, unless the user knows its address.
  */
 
-interface KnownToUser {
+export interface KnownToUser {
   /** The note as it was, if there was one. */
   before?: string
   /** What the user has written in the chat. */
-  messages: readonly string[]
+  messages?: readonly string[]
 }
 
 /** What an agent writes into a note, with links in place of pictures from the web. */
-export function linkWebPictures(content: string, { before = '', messages }: KnownToUser): string {
+export function linkWebPictures(
+  content: string,
+  { before = '', messages = [] }: KnownToUser,
+): string {
   const shown = new Set(webPicturesIn(before).map(({ address }) => address))
   for (const [tag] of before.matchAll(HTML_PICTURE)) shown.add(htmlPicture(tag).address)
   const written = messages.map((text) => text.replace(/\S+/g, (word) => decoded(word)))
