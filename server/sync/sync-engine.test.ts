@@ -97,6 +97,30 @@ describe('a conflict', () => {
     expect(await notesOf(tablet)).toEqual(onServer())
   })
 
+  it('drops no text where its copy would replace another one', async () => {
+    await world.startDevice('phone', { notes: { 'plan.md': 'from the phone' } })
+    await world.time.run(10 * SECOND)
+    const { vault } = world.network
+    const { answer } = vault
+    const startAgain = world.network.backUp()
+    const tablet = await world.startDevice('tablet', { notes: { 'plan.md': 'from the tablet' } })
+    vault.answer = (request) => {
+      const reply = answer(request)
+      if (request.op === 'commit') {
+        vault.answer = answer
+        void tablet.writeToDisk(String(request.path), 'in the way')
+      }
+      return reply
+    }
+    await world.time.run(10 * SECOND)
+    // The server forgets its copy.
+    startAgain()
+    await world.time.run(3 * MINUTE)
+    const texts = ['from the phone', 'from the tablet', 'in the way']
+    expect(Object.values(await notesOf(tablet)).sort()).toEqual(texts)
+    expect(Object.values(onServer()).sort()).toEqual(texts)
+  })
+
   it('is settled when the user chooses the copy', async () => {
     const device = await world.startDevice('phone', {
       notes: { 'plan.md': 'old', 'plan.sync-conflict-x.md': 'better' },

@@ -1,5 +1,10 @@
 import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/cycle/path-rules'
-import { joinVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
+import {
+  joinVaultPath,
+  movedVaultPath,
+  vaultBasename,
+  vaultDirname,
+} from '@/vault/files/vault-paths'
 import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
 import type { SeededRandom } from './seeded-random'
 import { type SimulatedDevice, VAULT_ROOT } from './simulated-device'
@@ -134,21 +139,25 @@ export class SimulatedUser {
 
   async renameFolder(): Promise<void> {
     const { sync } = this.device
-    const folders = [...(await this.device.notes()).keys()].filter((path) => path.includes('/'))
-    const folder = this.random.pick(folders)?.split('/')[0]
+    const paths = [...(await this.device.notes()).keys()]
+    const folder = this.random.pick(paths.filter((path) => path.includes('/')))?.split('/')[0]
     const target = `${this.random.pick(['home', 'work', 'else'])}`
     if (!folder) return
     await sync.vaultFS.rename(folder, target)
-    sync.noteLocalPathRenamed(folder, target)
+    for (const path of paths) {
+      const newPath = movedVaultPath(path, folder, target)
+      if (newPath) sync.noteLocalPathRenamed(path, newPath)
+    }
     sync.syncNowAfterLocalDelete()
   }
 
-  /** A note keeps its name in another folder. The sync is not told which notes moved. */
+  /** A note keeps its name in another folder. */
   async move(): Promise<void> {
     const { sync } = this.device
     const [{ path }, place] = [await this.pickNote(), this.inventPath()]
     const target = joinVaultPath(vaultDirname(place), vaultBasename(path))
     await sync.vaultFS.rename(path, target)
+    sync.noteLocalPathRenamed(path, target)
     await sync.vaultFS.removeEmptyParentDirs(path)
     sync.triggerSync()
   }

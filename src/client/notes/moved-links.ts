@@ -32,7 +32,7 @@ export function rewriteLinksAfterMove(
 }
 
 /** From old paths to new ones: a folder takes along all that is in it. */
-function movedFiles({ files, renames }: FinishedMove): Map<string, string> {
+export function movedFiles({ files, renames }: FinishedMove): Map<string, string> {
   const moved = new Map<string, string>()
   for (const path of files) {
     const rename = renames.find(({ oldPath }) => path === oldPath || path.startsWith(`${oldPath}/`))

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { openTestVault, readTestVault } from './test-vault'
+import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
+import { openTestVault, readTestVault, type TestVault } from './test-vault'
 
 it('moves a note with its picture and keeps every link right', async () => {
   const client = await openTestVault({
@@ -34,6 +35,39 @@ it('moves a note with its picture and keeps every link right', async () => {
     removedEmptyDirs: ['notes/img'],
   })
   expect(wake).toHaveBeenCalledTimes(1)
+})
+
+it.each<[string, (client: TestVault) => Promise<unknown>]>([
+  [
+    'a moved note and its picture',
+    (client) =>
+      client.vaultMove({
+        sourcePath: 'a/plan.md',
+        targetDir: 'b/a',
+        moveReferences: ['a/deep/x.png'],
+      }),
+  ],
+  [
+    'all of a moved folder',
+    (client) => client.vaultMove({ sourcePath: 'a', targetDir: 'b', moveReferences: [] }),
+  ],
+  ['all of a renamed folder', (client) => client.vaultRename('a', 'b/a')],
+])('tells the sync that %s went away from here', async (_, move) => {
+  const client = await openTestVault({ 'a/plan.md': '![](deep/x.png)', 'a/deep/x.png': 'picture' })
+  const { metadata } = client.syncManager
+  const synced = { hash: 'h', size: 1, mtimeMs: 1, versionId: 'v1' }
+  for (const path of ['a/plan.md', 'a/deep/x.png']) {
+    metadata.updateFileState(DEFAULT_VAULT_ID, path, synced)
+  }
+  await move(client)
+  for (const path of ['a/plan.md', 'a/deep/x.png']) {
+    // Otherwise it would come back when the vault is empty later on.
+    expect(metadata.getFileState(DEFAULT_VAULT_ID, path)).toMatchObject({
+      versionId: 'v1',
+      pendingRemoteDelete: true,
+    })
+    expect(metadata.getFileState(DEFAULT_VAULT_ID, `b/${path}`)).toMatchObject({ hash: 'h' })
+  }
 })
 
 it('links to the file that the destination has instead of moving another over it', async () => {

@@ -6,7 +6,7 @@ import {
   vaultBasename,
   vaultDirname,
 } from '@/vault/files/vault-paths'
-import { type MovedPath, rewriteLinksAfterMove } from './moved-links'
+import { type MovedPath, movedFiles, rewriteLinksAfterMove } from './moved-links'
 import { isNote, listFilePaths, type UpdatedNote } from './note-texts'
 import { assertPathAllowed, PATH_TAKEN, type Vault } from './vault'
 
@@ -108,6 +108,7 @@ export function vaultMoveMembers(vault: Vault): VaultMoveMembers {
       const renames = [{ oldPath: sourcePath, newPath }, ...plan.movedReferences]
       for (const rename of renames) await vaultFS.rename(rename.oldPath, rename.newPath)
       const finished = { files, renames, replaced: plan.alreadyAtDestination }
+      for (const [from, to] of movedFiles(finished)) sync.noteLocalPathRenamed(from, to)
       const updatedFiles = await rewriteLinksAfterMove(vaultFS, finished)
       const removedEmptyDirs = isDirectory
         ? [sourcePath]

@@ -2,7 +2,7 @@ import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/cycle
 import { rewriteWikilinksToRenamedNote } from '@/vault/files/note-links'
 import { normalizeVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
 import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
-import { rewriteLinksAfterMove } from './moved-links'
+import { movedFiles, rewriteLinksAfterMove } from './moved-links'
 import { isNote, listFilePaths, listNotes, rewriteLinks, type UpdatedNote } from './note-texts'
 import { assertPathAllowed, PATH_TAKEN, type Vault } from './vault'
 
@@ -53,11 +53,12 @@ export function vaultRenameMembers(vault: Vault): VaultRenameMembers {
 
       const { isDirectory } = await vaultFS.stat(from)
       await vaultFS.unsavedTexts.save()
-      const files = new Set(isDirectory ? await listFilePaths(vaultFS) : [])
+      const files = new Set(isDirectory ? await listFilePaths(vaultFS) : [from])
       await vaultFS.rename(from, to)
-      sync.noteLocalPathRenamed(from, to)
+      const finished = { files, renames: [renamed] }
+      for (const [old, current] of movedFiles(finished)) sync.noteLocalPathRenamed(old, current)
       const updated = isDirectory
-        ? await rewriteLinksAfterMove(vaultFS, { files, renames: [renamed] })
+        ? await rewriteLinksAfterMove(vaultFS, finished)
         : await rewriteLinksToNote(from, to)
       sync.syncNowAfterLocalDelete()
       const updatedLinks = updated.reduce((sum, note) => sum + note.updatedCount, 0)

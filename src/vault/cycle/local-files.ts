@@ -1,6 +1,7 @@
 import { folderOf, nameOf } from '@/platform/files/data-path'
 import { type DataEntry, type DataFiles, isSameStamp } from '@/platform/files/files'
 import type { VaultFileSystem } from '../files/vault-file-system'
+import { nextCopyName, vaultDirname } from '../files/vault-paths'
 import { LocalFileChangedError } from '../wire/errors'
 import type { StagedFile } from './download'
 import { isLocalFsRaceError, type LocalFileState } from './rules'
@@ -73,13 +74,18 @@ export async function splitConflict(
   { conflictPath, hash, seen }: { conflictPath: string; hash: string; seen: SeenFile },
   canonical: StagedFile | undefined,
 ): Promise<{ copy?: LocalFileState; original?: LocalFileState }> {
-  const [from, to] = [run.vaultFS.vaultPath(path), run.vaultFS.vaultPath(conflictPath)]
+  const { vaultFS } = run
+  const [from, to] = [vaultFS.vaultPath(path), vaultFS.vaultPath(conflictPath)]
   return changeUnlessEdited(run, path, seen, async (files) => {
-    // The user may have edited the copy of an earlier attempt; the server has this text anyway.
     const isFree = !(await entryAt(files, to))
     if (isFree) await files.rename(from, to)
-    else if (!canonical) await files.removeFile(from)
-    if (canonical) await files.rename(run.vaultFS.vaultPath(canonical.path), from)
+    else if ((await vaultFS.hashFile(conflictPath)) !== hash) {
+      // The user has edited the copy of an earlier attempt, and the server may forget this text.
+      const siblings = await vaultFS.listFiles(vaultDirname(conflictPath), false)
+      const taken = siblings.map((entry) => entry.path)
+      await files.rename(from, vaultFS.vaultPath(nextCopyName(taken, conflictPath)))
+    } else if (!canonical) await files.removeFile(from)
+    if (canonical) await files.rename(vaultFS.vaultPath(canonical.path), from)
     return {
       copy: isFree ? await contentAt(files, to, hash) : undefined,
       original: canonical && (await contentAt(files, from, canonical.hash)),

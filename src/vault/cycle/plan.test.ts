@@ -104,6 +104,15 @@ describe('one path gets one step', () => {
       'upload',
     ],
     [
+      'deleted there, in a version that came again with an older state of the server',
+      {
+        here: local('A'),
+        cached: synced('A', { earlierVersions: ['v1', 'v0'] }),
+        change: remote('A', { ...deletion, versionId: 'v1' }),
+      },
+      'delete-local',
+    ],
+    [
       'the same in a first sync',
       { here: local('A'), change: remote('A', deletion), hasSyncedBefore: false },
       'delete-local',

@@ -39,7 +39,9 @@ const MAX_EARLIER_VERSIONS = 50
 const markOf = (versionId: string) => versionId.slice(-12)
 
 export function isEarlierVersion(file: SyncFileState | undefined, versionId?: string): boolean {
-  return versionId !== undefined && file?.earlierVersions?.includes(markOf(versionId)) === true
+  // A server that has been given an older state makes an earlier version the newest again.
+  if (versionId === undefined || versionId === file?.versionId) return false
+  return file?.earlierVersions?.includes(markOf(versionId)) === true
 }
 
 /** The marks of a file that has come to another version. */

@@ -154,7 +154,7 @@ export class SyncMetadataStore {
   noteSynced(
     vaultId: string,
     path: string,
-    content: LocalContent,
+    { hash, size, mtimeMs }: LocalContent,
     { versionId, syncSeq }: SyncedVersion,
   ): void {
     const known = this.getFileState(vaultId, path)
@@ -168,7 +168,9 @@ export class SyncMetadataStore {
       this.begunUploads.settle(path)
     }
     this.updateFileState(vaultId, path, {
-      ...content,
+      hash,
+      size,
+      mtimeMs,
       versionId,
       blobVerified: true,
       syncSeq: syncSeq ?? (known?.versionId === versionId ? known.syncSeq : undefined),
