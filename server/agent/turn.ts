@@ -26,6 +26,8 @@ export class Turn {
 
   constructor(
     readonly chat: Chat,
+    /** What it answers. */
+    readonly userMessage: StoredMessage,
     /** The message being written; a long reply may go on in another one. */
     public reply: StoredMessage,
     private readonly chats: ChatStore,
@@ -45,6 +47,12 @@ export class Turn {
 
   stop(outcome: 'stopped' | 'interrupted'): void {
     this.stopping.abort(outcome)
+  }
+
+  /** Stops the reply unless it is over, and waits until it is written. */
+  async end(outcome: 'stopped' | 'interrupted'): Promise<void> {
+    if (!this.hasEnded) this.stop(outcome)
+    await this.finished
   }
 
   readonly emit = (fields: TurnEventFields): void => {

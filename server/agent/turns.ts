@@ -21,9 +21,6 @@ const MAX_RUNNING = 3
 /** Devices that lost the end of a turn may still ask for it this long. */
 const KEEP_ENDED_MS = 10 * 60_000
 
-/** Time for the device that interrupted a reply to notice, before the next one begins. */
-const AFTER_INTERRUPTION_MS = 1500
-
 interface TurnOptions {
   /** The message to answer. */
   question: StoredMessage
@@ -79,7 +76,7 @@ export class Turns {
       content: '',
       ...(chat.freeChat && { replyToMessageIds: [question.id] }),
     })
-    const turn = new Turn(chat, reply, chats)
+    const turn = new Turn(chat, question, reply, chats)
     this.turns.set(turn.id, turn)
     chats.announce({ chat, reason: 'turn-started' })
     turn.finished = this.run(account, turn, options)
@@ -88,9 +85,13 @@ export class Turns {
 
   /** Ends the running reply of a chat, if there is one, and waits until it is written. */
   async end(chat: Chat, outcome: 'stopped' | 'interrupted'): Promise<void> {
-    const turn = this.of(chat)
-    turn?.stop(outcome)
-    await turn?.finished
+    await this.of(chat)?.end(outcome)
+  }
+
+  /** Ends a reply that has said nothing yet for a newer message. What it was to answer waits again. */
+  async makeWay(turn: Turn): Promise<void> {
+    turn.chat.unanswered.push(turn.userMessage.id)
+    await turn.end('interrupted')
   }
 
   private async run(account: Account, turn: Turn, options: TurnOptions): Promise<void> {
@@ -154,8 +155,7 @@ export class Turns {
     const preview = text ? { text, messageId: reply.id } : undefined
     this.core.chats.announce({ chat, reason: 'turn-done', preview })
     setTimeout(() => this.turns.delete(turn.id), KEEP_ENDED_MS).unref()
-    const pause = reply.turnOutcome === 'interrupted' ? AFTER_INTERRUPTION_MS : 0
-    setTimeout(() => this.answerNext(account, chat), pause).unref()
+    setTimeout(() => this.answerNext(account, chat)).unref()
   }
 
   /** Messages written meanwhile get their replies one by one, the oldest first. */

@@ -109,25 +109,10 @@ test('what is written during a free-chat reply gets its own reply afterwards', a
   const { userMessageId } = await postFreeChatInsert(device, chatId, 'And the weather?')
   const verdict = await postFreeChatInterrupt(device, chatId, 'stop')
   expect(verdict).toMatchObject({ interrupted: true, interrupt: { action: 'interrupt' } })
-  expect((await messagesOf(chatId))[1]).toMatchObject({ turnOutcome: 'interrupted' })
+  expect((await messagesOf(chatId))[1]).toMatchObject({ turnOutcome: 'stopped' })
   await expect
     .poll(async () => (await messagesOf(chatId)).at(-1))
     .toMatchObject({ turnOutcome: 'complete', replyToMessageIds: [userMessageId] })
-})
-
-test('a mere "ok" during a free-chat reply gets no reply, the question after it does', async () => {
-  const { chatId, turn } = await say(device, '/play ask')
-  await followTurn(device, turn.turnId, { until: ({ type }) => type === 'ask-user' })
-  await patchCloudSession(device, chatId, { freeChat: true })
-  await postFreeChatInsert(device, chatId, 'ok')
-  const { userMessageId } = await postFreeChatInsert(device, chatId, 'And the weather?')
-  // Devices ask a moment after each message.
-  await postFreeChatInterrupt(device, chatId, 'ok')
-  await cancelCloudTurn(device, turn.turnId)
-  await expect
-    .poll(async () => (await messagesOf(chatId)).at(-1))
-    .toMatchObject({ turnOutcome: 'complete', replyToMessageIds: [userMessageId] })
-  expect((await messagesOf(chatId)).filter(({ role }) => role === 'assistant')).toHaveLength(2)
 })
 
 test('a stopped reply keeps its text; an edited message takes the place of what followed it', async () => {

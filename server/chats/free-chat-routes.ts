@@ -1,13 +1,16 @@
-import { classifyFreeChatInterrupt } from '@/engine/free-chat/interrupt-decision'
-import type { ToolExecution } from '@/foundation/records/chat-records'
+import { decideInterrupt } from '@/engine/free-chat/interrupt-decision'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { keepImages } from './message-images'
-import type { Chat, StoredMessage } from './record'
 
-const isRunning = ({ status }: ToolExecution) => status === 'running'
+/** Nothing else goes without an answer: "ok", "no" or "B" may settle what an agent has asked. */
+const THANKS = /^(thanks|thank you|thx|谢+|谢谢[你您啦了]|多谢)[\s.!…。！~]*$/i
+const EMOJI = /^[\p{Emoji_Presentation}\p{Extended_Pictographic}\s]+[.!…。！~]*$/u
+/** Invisible parts of an emoji: a variation selector, a joiner. */
+const EMOJI_JOINTS = /\u{fe0f}|\u{200d}/gu
+const isThanks = (text: string) => THANKS.test(text) || EMOJI.test(text.replace(EMOJI_JOINTS, ''))
 
 /** Free chat: the user writes on while a reply runs. */
 export function registerFreeChat({ signedIn, chats, turns, media }: ServerCore): void {
@@ -19,6 +22,7 @@ export function registerFreeChat({ signedIn, chats, turns, media }: ServerCore):
     const images = keepImages(chat, body.images, media)
     if (!content && images.length === 0) throw new ApiError(400, 'A message is required.')
     chat.freeChat = true
+    const isMereThanks = turns.of(chat) && images.length === 0 && isThanks(content)
     const message = chats.changeNow(chat, () => {
       const inserted = chats.add(chat, {
         role: 'user',
@@ -27,7 +31,7 @@ export function registerFreeChat({ signedIn, chats, turns, media }: ServerCore):
         quoteMessageId: nonEmptyTrimmed(body.quoteMessageId),
         ...(images.length > 0 && { images }),
       })
-      chat.unanswered.push(inserted.id)
+      if (!isMereThanks) chat.unanswered.push(inserted.id)
       return inserted
     })
     turns.answerNext(account, chat)
@@ -36,27 +40,13 @@ export function registerFreeChat({ signedIn, chats, turns, media }: ServerCore):
 
   signedIn.post('/api/chat/sessions/:id/free-chat/interrupt', async (c) => {
     const chat = chats.get(c.var.account.id, c.req.param('id'))
-    const newUserMessage = requiredText(await readBody(c), 'content')
+    const text = requiredText(await readBody(c), 'content')
     const turn = turns.of(chat)
-    const interrupt = classifyFreeChatInterrupt({
-      newUserMessage,
-      assistantCanonicalContent: turn?.reply.content ?? '',
-      hasRunningTool: turn?.reply.toolExecutions?.some(isRunning) ?? false,
-    })
-    if (!interrupt.valuableFollowUp) {
-      leaveUnanswered(chat, newUserMessage.trim())
-      chats.save(chat)
-    }
+    const interrupt = decideInterrupt(chat.messages, turn?.reply, text)
     const interrupted = turn !== undefined && interrupt.action === 'interrupt'
-    if (interrupted) await turns.end(chat, 'interrupted')
+    // Who says "stop" wants the reply no more; for any other message, it has yet to be written.
+    if (interrupted && interrupt.source === 'strong-signal') await turn.end('stopped')
+    else if (interrupted) await turns.makeWay(turn)
     return c.json({ interrupt, interrupted })
   })
-}
-
-/** A mere "ok" or an emoji needs no answer. The user may have written more since. */
-function leaveUnanswered(chat: Chat, text: string): void {
-  const isMeant = ({ id, content, images }: StoredMessage) =>
-    content === text && !images?.length && chat.unanswered.includes(id)
-  const message = chat.messages.findLast(isMeant)
-  chat.unanswered = chat.unanswered.filter((id) => id !== message?.id)
 }

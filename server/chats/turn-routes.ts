@@ -77,7 +77,8 @@ export function registerTurns(core: ServerCore): void {
 
   signedIn.post('/api/chat/turns/:turnId/cancel', async (c) => {
     const turn = turns.get(c.var.account, c.req.param('turnId'))
-    await turns.end(turn.chat, 'stopped')
+    // By now, the chat may be writing another reply: that one goes on.
+    await turn.end('stopped')
     return c.json({ turnId: turn.id })
   })
 }

@@ -1,6 +1,6 @@
 import type { ChatMessage, FreeChatCut } from '@/foundation/records/chat-records'
 import { toEpochMs } from '@/foundation/records/session-times'
-import { replyBodyText } from '../reply/thinking-text'
+import { isEmptyInterruptedReply } from './reply-debt'
 
 /** A reply counts from its end; one that was cut short from where it began. */
 function messageTime(message: ChatMessage): number {
@@ -47,15 +47,6 @@ function groupRepliesUnderUserMessages(messages: readonly ChatMessage[]): ChatMe
     return [message, ...replies]
   })
   return [...ordered, ...[...groups.values()].flat()]
-}
-
-/** An interrupted reply of which nothing can be read. */
-function isEmptyInterruptedReply(message: ChatMessage): boolean {
-  return (
-    message.role === 'assistant' &&
-    message.turnOutcome === 'interrupted' &&
-    replyBodyText(message.content) === ''
-  )
 }
 
 /** The order in which a stretch of free chat is shown: by time, the running reply last. */

@@ -1,5 +1,9 @@
 import { expect, test } from 'vitest'
-import { classifyFreeChatInterrupt, normalizeInterruptDecision } from './interrupt-decision'
+import {
+  classifyFreeChatInterrupt,
+  decideInterrupt,
+  normalizeInterruptDecision,
+} from './interrupt-decision'
 
 const thinking = '<think>Let me see'
 const early = 'a'.repeat(99)
@@ -31,6 +35,18 @@ test('a running tool is never interrupted by a rule', () => {
   expect(question).toMatchObject({ action: 'continue', phase: 'tool', valuableFollowUp: true })
   const thumb = classifyFreeChatInterrupt({ ...moment, newUserMessage: '👍' })
   expect(thumb).toMatchObject({ action: 'continue', phase: 'tool', valuableFollowUp: false })
+})
+
+test('a reply that has said something goes on, though its newest message is still empty', () => {
+  const row = { createdAt: '', logicalTurnId: 't' }
+  const next = { ...row, id: 'r2', role: 'assistant', content: '' } as const
+  const messages = [
+    { ...next, id: 'r1', content: 'Let me see.' },
+    { id: 'u', role: 'user', content: 'And tea?', createdAt: '' } as const,
+    next,
+  ]
+  expect(decideInterrupt(messages, next, 'And tea?')).toMatchObject({ phase: 'body_early' })
+  expect(decideInterrupt(messages, next, 'Stop')).toMatchObject({ action: 'interrupt' })
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import type { ChatMessage } from '@/foundation/records/chat-records'
 import { asText, isRecord, oneOf } from '@/foundation/values/json-values'
 import { splitThinking } from '../reply/thinking-text'
 
@@ -35,7 +36,66 @@ interface FreeChatMoment {
   hasRunningTool: boolean
 }
 
-/** Decides for a local chat; servers decide for theirs. */
+/** The messages that a reply has written: a long one goes through several. */
+const partsOf = (messages: readonly ChatMessage[], { id, logicalTurnId }: ChatMessage) =>
+  messages.filter(
+    (message) => message.id === id || (logicalTurnId && message.logicalTurnId === logicalTurnId),
+  )
+
+/** What the chat held when the user wrote this. */
+function messagesBefore(messages: readonly ChatMessage[], userText: string): ChatMessage[] {
+  const text = userText.trim()
+  const isWritten = ({ role, content }: ChatMessage) => role === 'user' && content.trim() === text
+  const index = messages.findLastIndex(isWritten)
+  return messages.slice(0, index < 0 ? undefined : index)
+}
+
+/** Whether a reply was being written when the user wrote this. A later one may be its very answer. */
+export function wasUnderWay(
+  messages: readonly ChatMessage[],
+  reply: ChatMessage,
+  userText: string,
+): boolean {
+  return partsOf(messagesBefore(messages, userText), reply).length > 0
+}
+
+/** Whether a reply answers what the user wrote last before this. */
+function isFollowedUp(
+  messages: readonly ChatMessage[],
+  reply: ChatMessage,
+  userText: string,
+): boolean {
+  const before = messagesBefore(messages, userText)
+  const isUser = ({ role }: ChatMessage) => role === 'user'
+  const last = before.findLast(isUser)
+  if (reply.replyToMessageIds) return reply.replyToMessageIds.some((id) => id === last?.id)
+  const [begin] = partsOf(before, reply)
+  return begin !== undefined && before.lastIndexOf(begin) > before.findLastIndex(isUser)
+}
+
+/** Decides whether the running reply makes way for a message that the chat has just got. */
+export function decideInterrupt(
+  messages: readonly ChatMessage[],
+  reply: ChatMessage | undefined,
+  newUserMessage: string,
+): InterruptDecision {
+  const texts = reply ? partsOf(messages, reply).map(({ content }) => content) : []
+  const decision = classifyFreeChatInterrupt({
+    newUserMessage,
+    assistantCanonicalContent: texts.join('\n\n'),
+    hasRunningTool: reply?.toolExecutions?.some(({ status }) => status === 'running') ?? false,
+  })
+  if (!reply || decision.action === 'continue') return decision
+  const goOn = (reason: string) => ({ ...decision, action: 'continue' as const, reason })
+  if (!wasUnderWay(messages, reply, newUserMessage)) {
+    return goOn('The reply began after the message — it may be its answer')
+  }
+  if (decision.source === 'strong-signal' || isFollowedUp(messages, reply, newUserMessage)) {
+    return decision
+  }
+  return goOn('Others wait before the message — the reply would only begin again')
+}
+
 export function classifyFreeChatInterrupt({
   newUserMessage,
   assistantCanonicalContent,

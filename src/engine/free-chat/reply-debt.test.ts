@@ -22,6 +22,15 @@ test.each([
   ['a failed reply answers nothing', { turnOutcome: 'error' as const }, ['u1', 'u2']],
   ['nor does one still being written', { turnOutcome: undefined }, ['u1', 'u2']],
   ['nor a blank one', { content: '<think>Hm</think> ' }, ['u1', 'u2']],
+  [
+    'nor one that was interrupted while it looked things up',
+    {
+      turnOutcome: 'interrupted' as const,
+      content: '<think>Hm</think>',
+      toolExecutions: [{ id: 't', toolName: 'web.search', status: 'success' as const }],
+    },
+    ['u1', 'u2'],
+  ],
   ['a stopped one does', { turnOutcome: 'stopped' as const }, ['u1']],
 ])('%s', (_, change, debt) => {
   const answer: ChatMessage = {

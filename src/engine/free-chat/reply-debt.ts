@@ -1,5 +1,5 @@
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import { stripThinking } from '../reply/thinking-text'
+import { replyBodyText, stripThinking } from '../reply/thinking-text'
 
 /** What the user reads of a reply that ended without a word. */
 export const NO_ANSWER = 'The model gave no answer.'
@@ -16,7 +16,21 @@ export function isBlankAssistantReply(message: ChatMessage): boolean {
   )
 }
 
+/** An interrupted reply of which nothing can be read: its message waits for another one. */
+export function isEmptyInterruptedReply(message: ChatMessage): boolean {
+  return (
+    message.role === 'assistant' &&
+    message.turnOutcome === 'interrupted' &&
+    replyBodyText(message.content) === ''
+  )
+}
+
 const ANSWERING_OUTCOMES: readonly unknown[] = ['complete', 'interrupted', 'stopped']
+
+const isAnswer = (reply: ChatMessage) =>
+  ANSWERING_OUTCOMES.includes(reply.turnOutcome) &&
+  !isBlankAssistantReply(reply) &&
+  !isEmptyInterruptedReply(reply)
 
 /** The ids of the user messages that no finished reply answers, in their order. */
 export function findFreeChatReplyDebt(messages: readonly ChatMessage[]): string[] {
@@ -24,7 +38,7 @@ export function findFreeChatReplyDebt(messages: readonly ChatMessage[]): string[
   let lastUserMessageId: string | undefined
   for (const message of messages) {
     if (message.role === 'user') lastUserMessageId = message.id
-    else if (ANSWERING_OUTCOMES.includes(message.turnOutcome) && !isBlankAssistantReply(message)) {
+    else if (isAnswer(message)) {
       const ids = message.replyToMessageIds?.length
         ? message.replyToMessageIds
         : [lastUserMessageId]

@@ -1,0 +1,100 @@
+import { afterAll, expect, test } from 'vitest'
+import { createCloudSession, getCloudSession, patchCloudSession } from '@/api/chat/cloud-sessions'
+import {
+  cancelCloudTurn,
+  postFreeChatInsert,
+  postFreeChatInterrupt,
+  submitCloudTurn,
+} from '@/api/chat/cloud-turns'
+import { startTestEndpoint, streamed } from '../model/test-endpoint'
+import { signInTo, startTestServer } from '../test-server'
+
+const endpoint = await startTestEndpoint()
+const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'model' } })
+const device = await signInTo(server)
+afterAll(async () => {
+  await server.stop()
+  endpoint.stop()
+})
+
+/** The next answer of the model stays at its reasoning until it is let go. */
+function holdNextAnswer(): () => void {
+  let letGo = () => {}
+  const isFree = new Promise<void>((resolve) => {
+    letGo = resolve
+  })
+  endpoint.answers.push(async (response) => {
+    response.writeHead(200, { 'content-type': 'text/event-stream' })
+    response.write('data: {"choices":[{"delta":{"reasoning_content":"Hm"}}]}\n\n')
+    await isFree
+    await streamed([{ content: 'Done.' }])(response)
+  })
+  return letGo
+}
+
+async function begin(text: string) {
+  const { id } = await createCloudSession(device)
+  await patchCloudSession(device, id, { freeChat: true })
+  const { turnId } = await submitCloudTurn(device, id, text)
+  return {
+    turnId,
+    write: (text: string) => postFreeChatInsert(device, id, text),
+    /** Devices ask a moment after each message. */
+    judge: (text: string) => postFreeChatInterrupt(device, id, text),
+    activeTurn: async () => (await getCloudSession(device, id)).activeTurn?.turnId,
+    /** What has an answer to read, in the order of the answers. */
+    async answered() {
+      const { messages } = await getCloudSession(device, id)
+      return messages
+        .filter(({ turnOutcome, content }) => turnOutcome === 'complete' && content)
+        .map((reply) => messages.find((asked) => reply.replyToMessageIds?.includes(asked.id)))
+        .map((asked) => asked?.content)
+    },
+  }
+}
+
+test('a reply that made way before its first word is written after all', async () => {
+  holdNextAnswer()
+  const { write, judge, answered } = await begin('How do I make coffee?')
+  await write('And tea?')
+  expect(await judge('And tea?')).toMatchObject({ interrupted: true })
+  await expect.poll(answered).toEqual(['How do I make coffee?', 'And tea?'])
+})
+
+test('a reply is ended neither by the message that it answers nor by a late stop of the one before', async () => {
+  const endFirst = holdNextAnswer()
+  const endSecond = holdNextAnswer()
+  const { turnId, write, judge, activeTurn, answered } = await begin('How do I make coffee?')
+  await write('And tea?')
+  endFirst()
+  await expect.poll(answered).toHaveLength(1)
+  await expect.poll(activeTurn).toBeTruthy()
+  const second = await activeTurn()
+
+  expect(await judge('And tea?')).toMatchObject({
+    interrupted: false,
+    interrupt: { action: 'continue' },
+  })
+  await cancelCloudTurn(device, turnId)
+  expect(await activeTurn()).toBe(second)
+  endSecond()
+  await expect.poll(answered).toEqual(['How do I make coffee?', 'And tea?'])
+})
+
+test('a reply that was told to stop does not begin again', async () => {
+  holdNextAnswer()
+  const { write, judge, answered, activeTurn } = await begin('How do I make coffee?')
+  await write('Stop!')
+  expect(await judge('Stop!')).toMatchObject({ interrupted: true })
+  await expect.poll(answered).toEqual(['Stop!'])
+  expect(await activeTurn()).toBeUndefined()
+})
+
+test('only thanks and emoji go without an answer', async () => {
+  const letGo = holdNextAnswer()
+  const { write, answered } = await begin('How do I make coffee?')
+  for (const text of ['Thanks!', 'B', '👍🏽', '几点', '谢谢你', '?', 'ok', '❤️', '5'])
+    await write(text)
+  letGo()
+  await expect.poll(answered).toEqual(['How do I make coffee?', 'B', '几点', '?', 'ok', '5'])
+})
