@@ -55,9 +55,12 @@ export async function insertWhileReplying(
   core.takeOver(await client.insertFreeChatMessage(message))
   const interruptIfAsked = async () => {
     await pause(INTERRUPT_CHECK_DELAY_MS)
-    const decision = await client.evaluateFreeChatInterrupt({ sessionId, newUserMessage: content })
-    if (decision.action !== 'interrupt') return
-    core.takeOver(await client.discardFreeChatInFlight({ sessionId }))
+    const input = { sessionId, newUserMessage: content }
+    const { action, source, streamId } = await client.evaluateFreeChatInterrupt(input)
+    if (action !== 'interrupt' || !streamId) return
+    // What the user told to stop must not begin again, as a reply does that only made way.
+    if (source === 'strong-signal') await client.stopChat({ sessionId, streamId })
+    else core.takeOver(await client.discardFreeChatInFlight({ sessionId, streamId }))
   }
   void interruptIfAsked().catch(() => undefined)
 }

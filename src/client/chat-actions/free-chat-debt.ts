@@ -63,11 +63,13 @@ export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
 
   return {
     members: {
-      async discardFreeChatInFlight({ sessionId }) {
+      async discardFreeChatInFlight({ sessionId, streamId }) {
         await chats.whenLoaded()
         const chat = chats.require(sessionId)
         freeChat.adoptDefault(chat)
-        if (turns.localTurnOf(sessionId)) givenUp.add(sessionId)
+        const running = turns.streamOf(sessionId)
+        if (streamId && streamId !== running) return details.of(chat)
+        if (running && !chat.cloudChat) givenUp.add(sessionId)
         await stopChat({ sessionId, reason: 'interrupted' })
         if (chat.cloudChat) await sync.refresh(sessionId)
         return details.of(chats.require(sessionId))

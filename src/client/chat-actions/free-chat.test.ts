@@ -33,18 +33,41 @@ async function hold(...messages: ChatMessage[]) {
 
 test('a reply given up for a newer message is begun anew when its turn has ended', async () => {
   const reply = { ...user('r'), role: 'assistant', content: '<think>Hm' } as const
-  const rows = [user('a'), { ...reply, replyToMessageIds: ['a'] }, user('b')]
+  const newUserMessage = 'I meant tea, not coffee'
+  const followUp = { ...user('b'), content: newUserMessage }
+  const rows = [user('a'), { ...reply, replyToMessageIds: ['a'] }, followUp]
   const { turns, repaid, debt, ...chat } = await hold(...rows)
   turns.beginLocal('chat', 's')
-  expect(
-    await chat.evaluateFreeChatInterrupt({
-      sessionId: 'chat',
-      newUserMessage: 'I meant tea, not coffee',
-    }),
-  ).toMatchObject({ action: 'interrupt', phase: 'thinking' })
+  const decision = await chat.evaluateFreeChatInterrupt({ sessionId: 'chat', newUserMessage })
+  expect(decision).toMatchObject({ action: 'interrupt', phase: 'thinking' })
   await chat.discardFreeChatInFlight({ sessionId: 'chat' })
   debt.repayNext('chat')
   await expect.poll(() => repaid).toEqual([['a']])
+})
+
+test('a message ends only a reply that ran when it was written', async () => {
+  const reply = (id: string, to: string): ChatMessage => ({
+    ...user(id),
+    role: 'assistant',
+    content: '',
+    replyToMessageIds: [to],
+  })
+  const first = { ...reply('r1', 'a'), content: 'Tea', turnOutcome: 'complete' } as const
+  const { turns, ...chat } = await hold(user('a'), first, user('b'), reply('r', 'b'))
+  turns.beginLocal('chat', 's2')
+  const ask = (newUserMessage: string) =>
+    chat.evaluateFreeChatInterrupt({ sessionId: 'chat', newUserMessage })
+  expect(await ask('b')).toMatchObject({ action: 'continue' })
+
+  await chat.insertFreeChatMessage({ sessionId: 'chat', content: 'And milk?' })
+  expect(await ask('And milk?')).toMatchObject({ action: 'interrupt', streamId: 's2' })
+  await chat.insertFreeChatMessage({ sessionId: 'chat', content: 'And sugar?' })
+  expect(await ask('And sugar?')).toMatchObject({ action: 'continue' })
+  // The reply that the question was about has ended meanwhile.
+  await chat.discardFreeChatInFlight({ sessionId: 'chat', streamId: 's1' })
+  expect(turns.streamOf('chat')).toBe('s2')
+  await chat.discardFreeChatInFlight({ sessionId: 'chat', streamId: 's2' })
+  expect(turns.streamOf('chat')).toBeUndefined()
 })
 
 test('an answer can be asked for by hand', async () => {

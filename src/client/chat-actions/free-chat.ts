@@ -1,7 +1,8 @@
 import { postFreeChatInsert, postFreeChatInterrupt } from '@/api/chat/cloud-turns'
 import {
-  classifyFreeChatInterrupt,
+  decideInterrupt,
   normalizeInterruptDecision,
+  wasUnderWay,
 } from '@/engine/free-chat/interrupt-decision'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
 import type { ChatSession } from '@/foundation/records/chat-records'
@@ -12,7 +13,8 @@ import type { SessionDetails } from '../chats/session-details'
 import { type ChatSync, hasArrived } from '../cloud-chat/chat-sync'
 import { requireServerChat } from '../cloud-chat/remote-chat'
 import type { UserSettings } from '../settings/user-settings'
-import type { FreeChat, FreeChatInsert } from '../turns/send-chat'
+import type { RunningTurns } from '../turns/running-turns'
+import type { FreeChat, FreeChatInsert, FreeChatMembers } from '../turns/send-chat'
 import { switchFreeChat } from './chat-preferences'
 
 /** Gives the server the time to file the message that it is asked about. */
@@ -23,10 +25,12 @@ interface FreeChatParts {
   chats: ChatBook
   details: SessionDetails
   settings: UserSettings
+  turns: RunningTurns
   sync: ChatSync
 }
 
-export function openFreeChat({ account, chats, details, settings, sync }: FreeChatParts): FreeChat {
+export function openFreeChat(parts: FreeChatParts): FreeChat {
+  const { account, chats, details, settings, turns, sync } = parts
   const isOn = (chat: ChatSession) => Boolean(chat.freeChat) || settings.chat().freeChatDefault
 
   function adoptDefault(chat: ChatSession): void {
@@ -50,16 +54,34 @@ export function openFreeChat({ account, chats, details, settings, sync }: FreeCh
     }
   }
 
+  const evaluateFreeChatInterrupt: FreeChatMembers['evaluateFreeChatInterrupt'] = async ({
+    sessionId,
+    newUserMessage,
+  }) => {
+    await chats.whenLoaded()
+    const chat = chats.require(sessionId)
+    const { messages, cloudChat } = chat
+    const streamId = turns.streamOf(sessionId)
+    const reply = messages.findLast(({ role, turnOutcome }) => role === 'assistant' && !turnOutcome)
+    // By now, the answer to this very message may be under way, perhaps without a row yet.
+    const isLater = streamId && !(reply && wasUnderWay(messages, reply, newUserMessage))
+    if (isLater || (cloudChat && !streamId)) return normalizeInterruptDecision(null)
+    if (!cloudChat) return { ...decideInterrupt(messages, reply, newUserMessage), streamId }
+
+    const { auth, serverSessionId } = requireServerChat(account, chat)
+    const answer = await postFreeChatInterrupt(auth, serverSessionId, newUserMessage)
+    if (answer.interrupted) await sync.refresh(sessionId)
+    return { ...normalizeInterruptDecision(answer.interrupt), streamId }
+  }
+
   return {
     isOn,
     adoptDefault,
 
     evaluateSoon(chat, text) {
-      const auth = account.cloudAuth()
-      const { cloudChat, serverSessionId } = chat
-      if (!chats.has(chat) || !auth || !cloudChat || !serverSessionId || !isOn(chat)) return
+      if (!chats.has(chat) || !isOn(chat)) return
       setTimeout(() => {
-        postFreeChatInterrupt(auth, serverSessionId, text).catch((error) =>
+        evaluateFreeChatInterrupt({ sessionId: chat.id, newUserMessage: text }).catch((error) =>
           console.warn('[free-chat] cloud interrupt eval failed:', error),
         )
       }, INTERRUPT_EVAL_DELAY_MS)
@@ -81,24 +103,7 @@ export function openFreeChat({ account, chats, details, settings, sync }: FreeCh
         return details.of(chats.require(chat.id))
       },
 
-      async evaluateFreeChatInterrupt({ sessionId, newUserMessage }) {
-        await chats.whenLoaded()
-        const chat = chats.require(sessionId)
-        if (chat.cloudChat) {
-          const { auth, serverSessionId } = requireServerChat(account, chat)
-          const answer = await postFreeChatInterrupt(auth, serverSessionId, newUserMessage)
-          if (answer.interrupted) await sync.refresh(sessionId)
-          return normalizeInterruptDecision(answer.interrupt)
-        }
-        const reply = chat.messages.findLast(
-          (message) => message.role === 'assistant' && !message.turnOutcome,
-        )
-        return classifyFreeChatInterrupt({
-          newUserMessage,
-          assistantCanonicalContent: reply?.content ?? '',
-          hasRunningTool: reply?.toolExecutions?.some((tool) => tool.status === 'running') ?? false,
-        })
-      },
+      evaluateFreeChatInterrupt,
     },
   }
 }

@@ -26,7 +26,8 @@ async function hold(fields: Partial<ChatSession>) {
     ...parts,
     chat,
     go: (id = 'r') => continueChat({ sessionId: 'chat', assistantMessageId: id }),
-    stop: (reason?: 'interrupted') => stopChat({ sessionId: 'chat', reason }),
+    stop: (reason?: 'interrupted', streamId?: string) =>
+      stopChat({ sessionId: 'chat', streamId, reason }),
   }
 }
 
@@ -50,6 +51,8 @@ test('a local turn is told how to end, and its question is cancelled', async () 
   const { turns, askUserStore, stop } = await hold({})
   const running = turns.beginLocal('chat', 's')
   const { promise } = askUserStore.requestAnswers('chat', [])
+  await stop('interrupted', 'the one before')
+  expect(running?.abort.signal.aborted).toBe(false)
   expect(await stop('interrupted')).toBe(true)
   expect(running).toMatchObject({
     askedOutcome: 'interrupted',
@@ -77,6 +80,8 @@ test('stopping a cloud chat ends what is there to end', async () => {
   expect(events.at(-1)).toMatchObject({ type: 'stopped', messageId: 'r' })
 
   chat.activeCloudTurn = turn
-  await stop()
+  await stop('interrupted', 'the one before')
+  expect(stops.stop).not.toHaveBeenCalled()
+  await stop('interrupted', 's')
   expect(stops.stop).toHaveBeenCalledWith(chat, turn)
 })

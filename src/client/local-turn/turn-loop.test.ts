@@ -187,3 +187,12 @@ test('a stop before the tools run leaves none of them running', async () => {
   })
   expect(lastEvent()).toMatchObject({ type: 'stopped', turnOutcome: 'stopped' })
 })
+
+test('words that arrive together with the stop are not written any more', async () => {
+  answer(delta({ reasoning_content: 'Hm' }) + delta({ content: 'Late' }, 'stop'))
+  agent.turns.onEvent(({ type }) => type === 'delta' && turn.token.abort.abort())
+  await run()
+  expect(agent.chat.messages).toMatchObject([
+    { content: '<think>Hm</think>', turnOutcome: 'stopped' },
+  ])
+})

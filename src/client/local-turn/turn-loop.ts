@@ -103,7 +103,8 @@ async function streamAnswer(parts: TurnParts, turn: LocalTurn) {
   const watch = new SilenceWatch(token.abort.signal)
   const { rawContent = '' } = reply.now
   const round = new ReplyRound(reply.now, (text, tools) => {
-    if (!turns.isOver(token)) write(turn, text, tools)
+    // What had arrived when the reply was stopped would be its first words after that.
+    if (!turns.isOver(token) && !token.abort.signal.aborted) write(turn, text, tools)
   })
   const keeping = setInterval(() => chats.save(), KEEP_TEXT_MS)
   try {

@@ -48,10 +48,11 @@ export interface FreeChatInsert {
 
 export interface FreeChatMembers {
   insertFreeChatMessage(input: FreeChatInsert): Promise<SessionDetail>
+  /** `streamId` names the reply that the decision is about. */
   evaluateFreeChatInterrupt(input: {
     sessionId: string
     newUserMessage: string
-  }): Promise<InterruptDecision>
+  }): Promise<InterruptDecision & { streamId?: string }>
 }
 
 /** In a free chat the user writes on while a reply runs. */
