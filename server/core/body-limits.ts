@@ -8,20 +8,32 @@ const MB = 1024 ** 2
 const LARGEST_BYTES = 100 * MB
 const LARGEST_STRANGERS_BYTES = 64 * 1024
 
+/** Nobody sends more by mistake. */
+const LARGEST_DROPPED_BYTES = 1024 * MB
+
 /** What anybody may send, signed in or not. */
 const STRANGERS_PATHS = ['/api/client/login', '/api/auth/']
 
+function refuse(c: Context): never {
+  // The rest of the body is not worth waiting for.
+  c.header('Connection', 'close')
+  throw new ApiError(413, 'That is more than this server takes', 'BODY_TOO_LARGE')
+}
+
+/** Many clients read no answer before all is sent, and find the connection cut if nobody takes it. */
+async function drop({ req }: Context): Promise<void> {
+  for await (const _ of req.raw.body ?? []);
+}
+
 const limitTo = (maxSize: number): MiddlewareHandler => {
-  const refuse = (c: Context): never => {
-    // The rest of the body is not worth waiting for.
-    c.header('Connection', 'close')
-    throw new ApiError(413, 'That is more than this server takes', 'BODY_TOO_LARGE')
-  }
   const count = bodyLimit({ maxSize, onError: refuse })
-  return (c, next) => {
+  return async (c, next) => {
     const announced = c.req.header('content-length')
     if (announced === undefined || c.req.header('transfer-encoding')) return count(c, next)
-    return Number(announced) > maxSize ? refuse(c) : next()
+    const size = Number(announced)
+    if (size <= maxSize) return next()
+    if (size <= LARGEST_DROPPED_BYTES) await drop(c)
+    return refuse(c)
   }
 }
 

@@ -63,6 +63,21 @@ test('strangers cannot fill the memory', async () => {
   expect(answer.status).toBe(413)
 })
 
+test('who sends far too much reads so, even after the last byte', async () => {
+  const body = Buffer.alloc(80_000_000)
+  const socket = connect(Number(new URL(server.url).port), 'localhost')
+  await once(socket, 'connect')
+  const head = `POST /api/client/login HTTP/1.1\r\nHost: localhost\r\nContent-Length: ${body.length}`
+  socket.write(`${head}\r\n\r\n`)
+  const failure = await new Promise((resolve) => {
+    socket.on('error', resolve).write(body, resolve)
+  })
+  expect(failure).toBeFalsy()
+  const [answer] = await once(socket, 'data')
+  expect(String(answer)).toContain('413')
+  socket.destroy()
+})
+
 test('whoever tries passwords has to wait, and the owner gets in afterwards', async () => {
   const attempts = Array.from({ length: 20 }, () => login('demo', 'wrong'))
   const statuses = (await Promise.all(attempts)).map(({ status }) => status)

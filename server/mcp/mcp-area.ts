@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { isRecord, type JsonObject } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
 import { ApiError } from '../core/api-error'
-import { readBody } from '../core/request-body'
+import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { type ServerTool, serverTools } from './server-tools'
 
@@ -23,9 +23,11 @@ export function registerMcp({ signedIn, chats, tools }: ServerCore): void {
   tools.push(...offered)
 
   signedIn.post('/api/mcp', async (c) => {
-    const { id, method, params } = await readBody(c)
+    const body = await readBody(c)
+    const { id, params } = body
     // Notifications have no id and want no answer.
     if (id === undefined) return c.json({}, 202)
+    const method = requiredText(body, 'method')
     if (method === 'initialize') c.header('Mcp-Session-Id', randomUUID())
     try {
       const result = answer(offered, c.var.account, method, isRecord(params) ? params : {})
@@ -42,7 +44,7 @@ export function registerMcp({ signedIn, chats, tools }: ServerCore): void {
   })
 }
 
-function answer(tools: ServerTool[], account: Account, method: unknown, params: JsonObject) {
+function answer(tools: ServerTool[], account: Account, method: string, params: JsonObject) {
   switch (method) {
     case 'initialize':
       return {
@@ -68,8 +70,9 @@ function answer(tools: ServerTool[], account: Account, method: unknown, params: 
 }
 
 function call(tools: ServerTool[], account: Account, params: JsonObject) {
-  const tool = tools.find(({ name }) => name === params.name)
-  if (!tool) throw new RpcError(-32602, `Unknown tool: ${params.name}`)
+  const name = requiredText(params, 'name')
+  const tool = tools.find((offered) => offered.name === name)
+  if (!tool) throw new RpcError(-32602, `Unknown tool: ${name}`)
   try {
     const { text } = tool.run(isRecord(params.arguments) ? params.arguments : {}, { account })
     return { content: [{ type: 'text', text }], isError: false }

@@ -34,6 +34,13 @@ test('local chats reach the tools over MCP, and read what went wrong', async () 
   await expect(client.callTool('shell', {})).rejects.toThrow('Unknown tool')
 })
 
+test.each([
+  { method: { toString: null } },
+  { method: 'tools/call', params: { name: { toString: null } } },
+])('%j is refused', async (body) => {
+  expect(await device.send('POST', '/api/mcp', { id: 1, ...body })).toMatchObject({ status: 400 })
+})
+
 test('there is no web search, and the answer says so', async () => {
   const { status, data } = await device.send('POST', '/api/client/search', { query: 'news' })
   expect([status, data]).toMatchObject([503, { code: 'SEARCH_UNAVAILABLE' }])

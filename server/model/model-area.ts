@@ -1,14 +1,13 @@
 import type { Context } from 'hono'
 import { streamSSE } from 'hono/streaming'
 import { readCompletionDelta } from '@/engine/llm/completion-delta'
-import type { JsonObject } from '@/foundation/values/json-values'
-import { ApiError } from '../core/api-error'
 import { bearerToken } from '../core/bearer-token'
 import { inUserLanguage } from '../core/language'
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { collectCompletion } from './collected-completion'
 import { type CompletionChunk, type CompletionRequest, ModelError, textOf } from './completion'
+import { readCompletionRequest } from './completion-request'
 import { creditsFor } from './credits'
 import { registerLlmSessions } from './llm-session-routes'
 
@@ -19,7 +18,11 @@ export function registerModel(core: ServerCore): void {
 
   open.post('/api/llm/v1/chat/completions', async (c) => {
     const { account } = accounts.authenticateModelCall(bearerToken(c))
-    const request = readRequest(c, await readBody(c))
+    const effort = c.req.header('x-orbel-reasoning-effort')
+    const request: CompletionRequest = {
+      ...readCompletionRequest(await readBody(c)),
+      ...(effort && { reasoning_effort: effort }),
+    }
     const charge = (answer: string) => {
       const question = request.messages.findLast(({ role }) => role === 'user')
       const credits = creditsFor(question ? textOf(question) : '', answer)
@@ -38,14 +41,6 @@ export function registerModel(core: ServerCore): void {
       return c.json(errorBody(error), error.status as 500)
     }
   })
-}
-
-function readRequest(c: Context, body: JsonObject): CompletionRequest {
-  if (!Array.isArray(body.messages) || body.messages.length === 0) {
-    throw new ApiError(400, '"messages" is missing')
-  }
-  const effort = c.req.header('x-orbel-reasoning-effort')
-  return { ...(body as CompletionRequest), ...(effort && { reasoning_effort: effort }) }
 }
 
 function streamAnswer(

@@ -62,6 +62,21 @@ test('a strict endpoint accepts what the app sends, and the app gets its own too
   expect(request?.messages[2]).toMatchObject({ name: 'time_now_2' })
 })
 
+const hello = { role: 'user', content: 'hello' }
+
+test.each([
+  { messages: [null] },
+  { messages: [{ role: 'user', content: { toString: null } }] },
+  { messages: [{ role: 'user', content: [null] }] },
+  { messages: [hello, { role: 'assistant', tool_calls: [{ id: 'a', function: null }] }] },
+  { messages: [hello, { role: 'tool', name: 7, content: '' }] },
+  { messages: [hello], tools: [{ function: {} }] },
+])('%j is refused, and never reaches the model', async (body) => {
+  const { endpoint, ask } = await startWithEndpoint()
+  expect((await ask(body)).status).toBe(400)
+  expect(endpoint.requests).toEqual([])
+})
+
 test('a phone hears that the model is still there while it thinks', async () => {
   const { endpoint, ask } = await startWithEndpoint()
   let answer = () => {}
