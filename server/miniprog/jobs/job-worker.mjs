@@ -6,6 +6,11 @@ import { newQuickJSWASMModule, shouldInterruptAfterDeadline } from 'quickjs-emsc
 const MEMORY_BYTES = 64 * 1024 * 1024
 const STACK_BYTES = 512 * 1024
 
+// A job without end must not keep the thread busy that started it, nor fill its memory.
+const LOG_LINES = 200
+const LONGEST_LINE = 600
+const OPEN_CALLS = 500
+
 /** What the script finds around it. Values cross as JSON. */
 const SURROUNDINGS = `
   const log = (...values) =>
@@ -34,14 +39,25 @@ let lastId = 0
 const addFunction = (name, run) =>
   context.setProp(context.global, name, context.newFunction(name, run))
 
+let lineCount = 0
 addFunction('__log', (line) => {
-  parentPort.postMessage({ log: context.getString(line) })
+  lineCount += 1
+  if (lineCount > LOG_LINES) return
+  parentPort.postMessage({ log: context.getString(line).slice(0, LONGEST_LINE) })
 })
 addFunction('__call', (method, params) => {
   const answer = context.newPromise()
+  answer.settled.then(goOn)
+  if (waiting.size === OPEN_CALLS) {
+    const error = {
+      message: `A job can wait for ${OPEN_CALLS} answers at once`,
+      code: 'RATE_LIMITED',
+    }
+    answer.resolve(context.newString(JSON.stringify({ error })))
+    return answer.handle
+  }
   const id = ++lastId
   waiting.set(id, answer)
-  answer.settled.then(goOn)
   parentPort.postMessage({
     call: { id, method: context.getString(method), params: context.getString(params) },
   })
@@ -69,5 +85,5 @@ try {
 } catch (error) {
   // What the script threw comes with its own fields in the cause.
   const { message, code, detail } = { ...error.cause, message: error.message }
-  parentPort.postMessage({ error: { message, code, detail } })
+  parentPort.postMessage({ error: { message: message.slice(0, LONGEST_LINE), code, detail } })
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { takeTurns } from '@/foundation/async/take-turns'
 import { asPlainObject } from '@/foundation/values/json-values'
 import type { MiniprogJobRun } from '@/miniprog/service/records'
 import { ApiError } from '../../core/api-error'
@@ -7,11 +8,21 @@ import type { ProgramCalls } from '../calls/program-calls'
 import { rightsOf } from '../program/agreements'
 import { runJob } from './run-job'
 
+/** Each has a thread and up to half a minute. */
+const JOBS_AT_ONCE = 3
+/** The last in a longer line would wait for many minutes. */
+const LONGEST_LINE = 30
 const KEPT_RUNS = 30
 const PREVIEW_CHARS = 400
 
 /** Work of a program that needs no page. Each run is kept for the user to look up. */
 export class ProgramJobs {
+  /** Of each account, so that none waits for another's programs. */
+  private readonly lines = new Map<
+    string,
+    { takeTurn: ReturnType<typeof takeTurns>; length: number }
+  >()
+
   constructor(private readonly calls: ProgramCalls) {
     calls.add('job.run', async (call) => {
       const params = asPlainObject(call.params.params) ?? {}
@@ -29,11 +40,30 @@ export class ProgramJobs {
     rightsOf(call)
     const source = program.job(name)
     if (source === undefined) throw invalid(`There is no jobs/${name}.js`)
+    return this.inTurn(call.account, () => this.work(call, { name, source, params }, timerName))
+  }
+
+  private inTurn<Result>({ id }: ProgramCall['account'], job: () => Promise<Result>) {
+    const line = this.lines.get(id) ?? { takeTurn: takeTurns(JOBS_AT_ONCE), length: 0 }
+    this.lines.set(id, line)
+    if (line.length === LONGEST_LINE) {
+      throw new ApiError(429, 'Too many jobs are under way', 'RATE_LIMITED')
+    }
+    line.length += 1
+    return line.takeTurn(job).finally(() => {
+      line.length -= 1
+    })
+  }
+
+  private async work(
+    call: ProgramCall,
+    job: { name: string; source: string; params: unknown },
+    timerName?: string,
+  ) {
+    const { program } = call
     const startedAt = Date.now()
     const { value, error, logs } = await runJob({
-      name,
-      source,
-      params,
+      ...job,
       call: async (method, asked) => {
         // A job that starts jobs would outlive its time.
         if (method === 'job.run') throw invalid("A job can't run another one")
@@ -47,7 +77,7 @@ export class ProgramJobs {
     }
     const run: MiniprogJobRun = {
       id: randomUUID(),
-      job: name,
+      job: job.name,
       createdAt: new Date(startedAt).toISOString(),
       timerName,
       durationMs: Date.now() - startedAt,

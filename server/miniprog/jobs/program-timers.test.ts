@@ -22,13 +22,16 @@ afterEach(() => {
   rmSync(folder, { recursive: true })
 })
 
-test('each timer runs once when it is due, also one for a single day and beside a slow one', async () => {
+test('each timer runs once when it is due, and a slow one holds up no other program', async () => {
   const programs = new ProgramStore(state)
-  const files = programs.filesOf('ann')
   const { 'manifest.json': manifest } = smallProgram('Clock', { permissions: { timer: {} } })
-  files.write('miniprog/clock/manifest.json', JSON.stringify(manifest))
-  const program = programs.get('ann', 'clock')
-  confirmHost(program, 'web', program.updatedAt)
+  const install = (id: string) => {
+    programs.filesOf(id).write('miniprog/clock/manifest.json', JSON.stringify(manifest))
+    const program = programs.get(id, 'clock')
+    confirmHost(program, 'web', program.updatedAt)
+    return program
+  }
+  const program = install('ann')
 
   const begun: string[] = []
   let finishFirst = () => {}
@@ -36,7 +39,7 @@ test('each timer runs once when it is due, also one for a single day and beside 
     begun.push(name)
     if (begun.length === 1) await new Promise<void>((resolve) => (finishFirst = resolve))
   })
-  const accounts = { all: () => [{ id: 'ann' }] }
+  const accounts = { all: () => [{ id: 'ann' }, { id: 'bob' }] }
   const calls = new ProgramCalls(undefined as never)
   const timers = new ProgramTimers({ accounts, state } as never, programs, calls, {
     job: task,
@@ -44,13 +47,15 @@ test('each timer runs once when it is due, also one for a single day and beside 
   })
   timers.set({ program }, { name: 'slow', cron: '0 8 * * *', goal: 'x' })
   timers.set({ program }, { name: 'once', cron: '2030-01-01T08:00:00', goal: 'x' })
+  timers.set({ program: install('bob') }, { name: "bob's", cron: '0 8 * * *', goal: 'x' })
 
   vi.setSystemTime(Date.parse('2030-01-01T08:00:01Z'))
   const firstLook = timers.runDue()
   await timers.runDue()
+  expect(begun).toEqual(['slow', "bob's"])
   finishFirst()
   await firstLook
-  expect(begun).toEqual(['slow', 'once'])
+  expect(begun).toEqual(['slow', "bob's", 'once'])
   expect(program.record.timers.map(({ nextRunAt }) => nextRunAt)).toEqual([
     '2030-01-02T08:00:00.000Z',
     null,

@@ -1,6 +1,7 @@
 import { Cron } from 'croner'
 import { asText, nonEmptyTrimmed, oneOf } from '@/foundation/values/json-values'
 import type { MiniprogTimer } from '@/miniprog/service/records'
+import type { Account } from '../../account/accounts'
 import { ApiError } from '../../core/api-error'
 import type { ServerCore } from '../../core/server-core'
 import { dataFolderIn } from '../calls/data-folder'
@@ -21,6 +22,9 @@ interface TimerWork {
 
 /** What programs do by themselves at set times, while the server runs. */
 export class ProgramTimers {
+  /** The programs with a timer that runs. */
+  private readonly busy = new Set<Program['record']>()
+
   constructor(
     private readonly core: Pick<ServerCore, 'accounts' | 'state'>,
     private readonly programs: ProgramStore,
@@ -74,35 +78,37 @@ export class ProgramTimers {
   }
 
   async runDue(now = Date.now()): Promise<void> {
-    const due = this.core.accounts
+    const programs = this.core.accounts
       .all()
       .flatMap((account) =>
         this.programs.known(account.id).map((program) => ({ account, program })),
       )
-      .flatMap(({ account, program }) =>
-        program.record.timers
-          .filter(({ nextRunAt }) => nextRunAt && Date.parse(nextRunAt) <= now)
-          .map((timer) => ({ account, program, timer })),
-      )
-    // All of them first: while one runs, the next look must not begin the others as well.
-    for (const { timer } of due) timer.nextRunAt = nextRun(timer.cron, timer.tz)
-    for (const { account, program: before, timer } of due) {
-      // The others may have taken a while.
-      const program = this.programs.find(account.id, before.pkg)
-      if (!program?.record.timers.includes(timer)) continue
-      const call: ProgramCall = {
-        account,
-        program,
-        data: dataFolderIn(program.files, `${PROGRAM_DATA}/${program.pkg}`),
-        params: {},
-        tz: timer.tz,
-        language: 'en',
-      }
-      await this.run(call, timer)
-    }
+    await Promise.all(programs.map(({ account, program }) => this.runDueOf(account, program, now)))
   }
 
-  private async run(call: ProgramCall, timer: MiniprogTimer): Promise<void> {
+  /** One after the other. Those of other programs go on beside them. */
+  private async runDueOf(account: Account, { pkg, record }: Program, now: number): Promise<void> {
+    if (this.busy.has(record)) return
+    this.busy.add(record)
+    const isDue = ({ nextRunAt }: MiniprogTimer) => nextRunAt && Date.parse(nextRunAt) <= now
+    for (const timer of record.timers.filter(isDue)) {
+      // The one before may have taken a while.
+      const program = this.programs.find(account.id, pkg)
+      if (program?.record.timers.includes(timer)) await this.run(account, program, timer)
+    }
+    this.busy.delete(record)
+  }
+
+  private async run(account: Account, program: Program, timer: MiniprogTimer): Promise<void> {
+    const call: ProgramCall = {
+      account,
+      program,
+      data: dataFolderIn(program.files, `${PROGRAM_DATA}/${program.pkg}`),
+      params: {},
+      tz: timer.tz,
+      language: 'en',
+    }
+    timer.nextRunAt = nextRun(timer.cron, timer.tz)
     timer.lastRunAt = new Date().toISOString()
     try {
       requireCapability(call, 'timer')
@@ -113,7 +119,7 @@ export class ProgramTimers {
       timer.lastStatus = timer.kind === 'job' ? 'error' : 'failed'
       timer.lastError = (error as Error).message
     }
-    call.program.save()
+    program.save()
   }
 }
 

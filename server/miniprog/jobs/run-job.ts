@@ -2,7 +2,6 @@ import { Worker } from 'node:worker_threads'
 import { ApiError } from '../../core/api-error'
 
 const TIME_LIMIT_MS = 30_000
-const LOG_LINES = 200
 
 interface JobTask {
   name: string
@@ -56,7 +55,7 @@ export async function runJob({
       worker.on('error', reject)
       worker.on('exit', () => resolve({ error: { message: 'The job broke off.' } }))
       worker.on('message', async ({ log, call: asked, value, error }: WorkerMessage) => {
-        if (log !== undefined && logs.length < LOG_LINES) logs.push(log)
+        if (log !== undefined) logs.push(log)
         if (value !== undefined) resolve({ value: JSON.parse(value) })
         if (error) resolve({ error })
         if (!asked) return
