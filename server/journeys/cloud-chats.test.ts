@@ -253,6 +253,20 @@ test('a message that could not be sent outlives the app, and can be sent again o
   )
 })
 
+test('an unsent message is not taken for all of a chat whose history memory has given back', async () => {
+  await send('Hello')
+  await idle()
+  server.faults.add({ path: `${path}/turns`, status: 500, body: { error: 'Oh' } })
+  await expect(send('Unsent')).rejects.toThrow('Oh')
+  client.releaseMemoryPressure('manual')
+  expect(held()).toMatchObject([{ content: 'Unsent' }])
+
+  server.faults.add({ path: '/api/chat/sessions', method: 'GET', times: 100, status: 503 })
+  await expect(client.getSession(chatId)).rejects.toMatchObject({ status: 0 })
+  server.faults.clear()
+  expect((await client.getSession(chatId)).messages).toMatchObject([{}, {}, { content: 'Unsent' }])
+})
+
 test('a message whose answer was lost on the way is not sent twice', async () => {
   server.faults.add({ path: `${path}/turns`, dropAfterBytes: 0 })
   const failure = { name: 'CloudChatSendFailedError' }

@@ -14,7 +14,7 @@ import type { ChatRegistry } from '../cloud-chat/chat-registry'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import type { CloudDeletions } from '../cloud-chat/cloud-deletions'
 import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '../cloud-chat/remote-chat'
-import type { ServerListing } from '../cloud-chat/server-listing'
+import { isUnloaded, type ServerListing } from '../cloud-chat/server-listing'
 import type { TranscriptMemory } from '../cloud-chat/transcript-memory'
 import type { UserSettings } from '../settings/user-settings'
 import type { RunningTurns } from '../turns/running-turns'
@@ -166,10 +166,6 @@ export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLi
     },
   }
 }
-
-/** Memory may hold nothing of a cloud chat but what the server has not got. */
-const isUnloaded = ({ messages }: ChatSession) =>
-  messages.every(({ clientDelivery }) => clientDelivery)
 
 const chatGone = () => new CloudChatApiError('Chat session not found', 404)
 const loadFailed = () => new CloudChatApiError('Failed to load cloud session.', 500)

@@ -11,6 +11,10 @@ interface ListedMarks {
   revision?: number
 }
 
+/** Memory holds nothing of the chat but what the server has not got. */
+export const isUnloaded = ({ messages }: ChatSession) =>
+  messages.every(({ clientDelivery }) => clientDelivery)
+
 /** Compares the chats held with what the last listing said of them, to spare most requests. */
 export class ServerListing {
   private readonly marks = new Map<string, ListedMarks>()
@@ -32,7 +36,7 @@ export class ServerListing {
     const { messages, serverUpdatedAt, serverRevision, serverHeadMessageId } = chat
     const isRunning = chat.activeCloudTurn || this.turns.isRunning(chat.id)
     const hasMarks = serverUpdatedAt || serverHeadMessageId || serverRevision !== undefined
-    if (isRunning || messages.length === 0 || !hasMarks) return true
+    if (isRunning || isUnloaded(chat) || !hasMarks) return true
     const listed = this.marks.get(chat.serverSessionId?.trim() ?? '')
     if (!listed) return false
     const { updatedAt, headMessageId, revision } = listed
