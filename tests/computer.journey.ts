@@ -87,4 +87,25 @@ test.describe('while an agent writes', () => {
     await expect(reply).toContainText('scripted model')
     await expect(page.getByText('/play long 60')).toBeHidden()
   })
+
+  test('what waits for the end of a reply goes out though the app was killed', async ({
+    page,
+    context,
+  }) => {
+    await signIn(page)
+    await openTask(page, 'Studio Mac', 'Ideas for Saturday')
+    await write(page, '/play long 60')
+    await expect(page.locator('.m-message.is-assistant')).toContainText('river')
+    await write(page, 'And on Sunday?')
+    await expect(page.locator('.m-queued')).toContainText('And on Sunday?')
+    await page.close()
+
+    const next = await context.newPage()
+    await next.goto('/')
+    await openTask(next, 'Studio Mac', 'Ideas for Saturday')
+    await expect(next.locator('.m-queued')).toContainText('And on Sunday?')
+    await next.locator('.m-composer').getByRole('button', { name: '停止' }).tap()
+    await expect(next.locator('.m-queued')).toBeHidden()
+    await expect(next.getByText('And on Sunday?')).toBeVisible()
+  })
 })

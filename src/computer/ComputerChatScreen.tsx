@@ -6,6 +6,7 @@ import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
 import { useKeptDraft } from '@/talk/composer/use-kept-draft'
+import { accountIdOfUser } from '@/vault/accounts/account-storage-layout'
 import { CatalogPage } from './catalog/CatalogPage'
 import { HostPickerPage } from './catalog/HostPickerPage'
 import { LoadingPage } from './catalog/LoadingPage'
@@ -14,6 +15,7 @@ import { type ComputerChat, createComputerChat } from './screen/computer-chat'
 import { HarnessPasswordSheet } from './screen/HarnessPasswordSheet'
 import { keepLeftOpen, readLeftOpen, whatIsOpen } from './screen/left-open'
 import { type ComputerUiState, computerUiState } from './screen/ui-state'
+import { keepOutbox } from './sending/kept-outbox'
 
 interface ComputerChatScreenProps {
   auth: CloudAuth
@@ -45,12 +47,9 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
     () => (active ? chat.connect({ webUrl, accessToken, deviceId }) : undefined),
     [chat, active, webUrl, accessToken, deviceId],
   )
-  useReturn(chat, accountLabel)
-  useKeptDraft(
-    chat.core.composer,
-    'computer',
-    useAccount((account) => account.user),
-  )
+  const user = useAccount((account) => account.user)
+  useReturn(chat, accountLabel, accountIdOfUser(user))
+  useKeptDraft(chat.core.composer, 'computer', user)
   useUiReports(chat, props.onUiState)
   useChanges(backSignal, chat.leave)
   useChanges(bindHostRequest?.token, () => {
@@ -78,9 +77,14 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
   )
 }
 
-function useReturn(chat: ComputerChat, account: string): void {
+function useReturn(chat: ComputerChat, account: string, accountId: string | null): void {
   const client = useClient()
   const [left] = useState(readLeftOpen)
+  const isSameRun = left?.account === account
+  useEffect(
+    () => keepOutbox(chat.core, accountId, (turns) => isSameRun || chat.sending.queueAgain(turns)),
+    [chat, accountId, isSameRun],
+  )
   useEffect(() => {
     const { core } = chat
     if (left?.account === account) void chat.resume(left)

@@ -1,4 +1,5 @@
 import { asList, asText, isRecord, parseJson } from '@/foundation/values/json-values'
+import { withoutPreviews } from '../sending/kept-outbox'
 import type { OutgoingTurn } from '../sending/outbox'
 import type { ComputerCore } from './computer-core'
 
@@ -61,7 +62,6 @@ export function whatIsOpen({ store }: Pick<ComputerCore, 'store'>, account: stri
     hostId: catalog?.hostDeviceId,
     sessionId: openSessionId ?? undefined,
     title: view?.session.title || (openTitle ?? undefined),
-    // The server has the images; their previews end with the page.
-    outbox: outbox.map((turn) => ({ ...turn, pickedImages: [] })),
+    outbox: withoutPreviews(outbox),
   }
 }

@@ -1,0 +1,57 @@
+import { takeTurns } from '@/foundation/async/take-turns'
+import { asList, parseJson } from '@/foundation/values/json-values'
+import { scanTextForSecrets } from '@/talk/paste-guard/secret-scan'
+import { profileRoot } from '@/vault/accounts/account-storage-layout'
+import { readDataTextFile, writeDataTextFile } from '@/vault/files/data-text-files'
+import type { ComputerCore } from '../screen/computer-core'
+import type { OutgoingTurn } from './outbox'
+
+/** One file is not written twice at a time. */
+const inTurn = takeTurns(1)
+
+/** The server has the images; their previews end with the page. */
+export const withoutPreviews = (outbox: readonly OutgoingTurn[]): OutgoingTurn[] =>
+  outbox.map((turn) => ({ ...turn, pickedImages: [] }))
+
+/**
+ * Keeps in a file what no computer has taken yet, for a phone that ends the app forgets what the page
+ * had stored. `onLeftOver` gets what the last run has left. Returns how to stop.
+ */
+export function keepOutbox(
+  { store }: Pick<ComputerCore, 'store'>,
+  account: string | null,
+  onLeftOver: (turns: OutgoingTurn[]) => void,
+): () => void {
+  const path = `${profileRoot(account)}/computer-outbox.json`
+  let stop = () => {}
+  let isOver = false
+
+  function follow(inFile: string): void {
+    let written = inFile
+    const keep = () => {
+      // Words that look like a password or a key never reach a file.
+      const harmless = store
+        .get()
+        .outbox.filter(({ content }) => scanTextForSecrets(content).length === 0)
+      const text = JSON.stringify(withoutPreviews(harmless))
+      if (text === written) return
+      written = text
+      inTurn(() => writeDataTextFile(path, text)).catch((error) =>
+        console.warn('[Computer] What waits for a computer is not kept:', error),
+      )
+    }
+    keep()
+    stop = store.subscribe(keep)
+  }
+
+  void inTurn(() => readDataTextFile(path)).then((text) => {
+    if (isOver) return
+    const inFile = text ?? '[]'
+    onLeftOver(asList(parseJson(inFile)) as OutgoingTurn[])
+    follow(inFile)
+  })
+  return () => {
+    isOver = true
+    stop()
+  }
+}
