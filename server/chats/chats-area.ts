@@ -25,8 +25,12 @@ export function registerChats(core: ServerCore): void {
 }
 
 /** What ran when the server ended can't go on: replies count as stopped, tasks may be resumed. */
-function settleBrokenOff({ accounts, chats }: ServerCore, tasks: BackgroundTasks): void {
-  for (const chat of accounts.all().flatMap(({ id }) => chats.all(id))) {
+function settleBrokenOff(core: ServerCore, tasks: BackgroundTasks): void {
+  const { accounts, chats, turns } = core
+  const all = accounts
+    .all()
+    .flatMap((account) => chats.all(account.id).map((chat) => ({ account, chat })))
+  for (const { account, chat } of all) {
     tasks.markBrokenOff(chat)
     const open = chat.messages.filter(
       ({ role, turnOutcome }) => role === 'assistant' && !turnOutcome,
@@ -36,5 +40,7 @@ function settleBrokenOff({ accounts, chats }: ServerCore, tasks: BackgroundTasks
       reply.toolExecutions = endRunningTools(reply.toolExecutions ?? [])
     }
     if (open.length > 0) chats.changed(chat, ...open)
+    // Once the agents have all their tools, they answer what was written during those replies.
+    if (chat.unanswered.length > 0) setTimeout(() => turns.answerNext(account, chat)).unref()
   }
 }

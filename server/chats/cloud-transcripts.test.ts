@@ -12,7 +12,12 @@ import {
   postSessionRewind,
 } from '@/api/chat/cloud-sessions'
 import { fetchOlderTranscriptPage, loadCloudTranscript } from '@/api/chat/cloud-transcript'
-import { postMessageReaction, postSubagentJobResume, submitCloudTurn } from '@/api/chat/cloud-turns'
+import {
+  postFreeChatInsert,
+  postMessageReaction,
+  postSubagentJobResume,
+  submitCloudTurn,
+} from '@/api/chat/cloud-turns'
 import { ChatNotifyClient } from '@/api/chat/notify-client'
 import type { ChatNotifySessionUpdate } from '@/api/chat/notify-messages'
 import type { OrbelServer } from '../orbel-server'
@@ -117,14 +122,17 @@ test('other devices hear of a reply; a second socket of the same device replaces
   for (const client of [first, second, stranger]) client.stop()
 })
 
-test('a reply that ran when the server ended counts as stopped', async () => {
+test('a reply that ran when the server ended counts as stopped, and the next one follows', async () => {
   const asking = await say(device, '/play ask')
   await followTurn(device, asking.turn.turnId, { until: ({ type }) => type === 'ask-user' })
+  const { userMessageId } = await postFreeChatInsert(device, asking.chatId, 'And the weather?')
   await server.stop()
   server = await startTestServer({ stateFolder })
   device = { ...device, webUrl: server.url }
-  const { messages, activeTurn } = await getCloudSession(device, asking.chatId)
-  expect([messages[1]?.turnOutcome, activeTurn]).toEqual(['stopped', null])
+  const messages = async () => (await getCloudSession(device, asking.chatId)).messages
+  expect((await messages())[1]).toMatchObject({ turnOutcome: 'stopped' })
+  const answer = { turnOutcome: 'complete', replyToMessageIds: [userMessageId] }
+  await expect.poll(async () => (await messages())[3]).toMatchObject(answer)
 })
 
 test('a background task posts its result; one with files to look through waits for the user', async () => {
