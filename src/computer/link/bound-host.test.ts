@@ -9,7 +9,9 @@ const patch = (catalogEpoch: number, title: string) =>
 test('news that overtakes the answer to a binding outlives it', async () => {
   let answer = (_: unknown): void => undefined
   const request = () => new Promise((resolve) => (answer = resolve))
-  const link = { isLive: true, auth: { deviceId: 'phone' }, request } as unknown as HarnessLink
+  const repeatLost = vi.fn()
+  const auth = { deviceId: 'phone' }
+  const link = { isLive: true, auth, request, repeatLost } as unknown as HarnessLink
   const events = { onPresence: vi.fn(), onCatalog: vi.fn(), onOffline: vi.fn(), onBound: vi.fn() }
   const host = new BoundHost(link, { ...events, onPasswordSettled: vi.fn() })
 

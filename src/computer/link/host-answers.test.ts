@@ -22,7 +22,7 @@ it('what is odd in the answer of a computer is passed over, and the rest is show
       role: 'user',
       content: '',
       createdAt: '',
-      toolExecutions: [{ id: '', toolName: '', status: 'success', summary: 'Read' }],
+      toolExecutions: [{ id: 'run-0', toolName: '', status: 'success', summary: 'Read' }],
     },
     good,
   ])
