@@ -40,7 +40,7 @@ export class RunningTurns {
   /** Names the reply that runs in a chat; none while its message is still on the way. */
   streamOf(chatId: string): string | undefined {
     const cloudTurn = this.chats.get(chatId)?.activeCloudTurn
-    if (cloudTurn && !cloudTurn.isStopped) return cloudTurn.streamId
+    if (cloudTurn && !cloudTurn.isStopped) return cloudTurn.streamId || cloudTurn.turnId
     return this.localTurns.get(chatId)?.streamId
   }
 

@@ -96,6 +96,7 @@ export function decideInterrupt(
   return goOn('Others wait before the message — the reply would only begin again')
 }
 
+/** What a message means for a reply that has come so far. */
 export function classifyFreeChatInterrupt({
   newUserMessage,
   assistantCanonicalContent,
