@@ -6,6 +6,7 @@ test.each([
   ['a\r\nb\nc', 'a\nnew\nb\nnew\nc', 'a\r\nnew\r\nb\nnew\nc'],
   ['a\r\nb\nc\rd', 'x\nb!\nd', 'x\r\nb!\nd'],
   ['a\r\nb\nc\r\nd', 'a!\nb!\nc!\nd!', 'a!\r\nb!\nc!\r\nd!'],
+  ['a\rb\nc', 'a\n\nc', 'a\r\rc'],
   ['\ufeffa\r\n\ufeffb\n', '', '\ufeff'],
   ['', 'a\nb', 'a\nb'],
 ])('of the file %j, the text %j becomes %j', (file, text, written) => {

@@ -30,9 +30,12 @@ export function textToFile(text: string, [newest = '', ...older]: readonly strin
   let end = first
   return (
     mark +
-    text.replaceAll('\n', () => {
+    text.replaceAll('\n', (_, place) => {
+      const above = end
       end = known.map((ends) => ends[line]).find((found) => found !== undefined) ?? end
       line++
+      // Around an empty line, the two would be read as one end.
+      if (above === '\r' && end === '\n' && text[place - 1] === '\n') end = '\r'
       return end
     })
   )
