@@ -6,6 +6,8 @@ import { makeHostTimeoutError } from '@/computer/link/harness-errors'
 import { isOffline } from '@/computer/screen/computer-core'
 import { whatIsOpen } from '@/computer/screen/left-open'
 import type { PickedImage } from '@/computer/sending/outbox'
+import { ApiError } from '../core/api-error'
+import { PendingWrites } from '../core/pending-writes'
 import type { OrbelServer } from '../orbel-server'
 import { signIn, startTestClient } from '../test-client'
 import { DEMO_PASSWORD, startTestServer } from '../test-server'
@@ -484,6 +486,19 @@ test('what was on its way when the line broke goes out again as soon as the line
   await phone.untilIdle()
   expect(await askedIn('empty')).toEqual(['First', 'Second'])
   expect(hasGivenUp).toBe(false)
+})
+
+test('a message counts as taken when it is on the disk of the server', async () => {
+  await start()
+  await phone.openTask('empty')
+  const writing = vi.spyOn(PendingWrites.prototype, 'writeNow').mockImplementation(() => {
+    throw new ApiError(503, 'The disk is full', 'NOT_SAVED')
+  })
+  void phone.send('Hello')
+  await phone.until(({ outbox }) => outbox.some(({ isUnsure }) => isUnsure))
+  writing.mockRestore()
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['Hello'])
 })
 
 test('a stop holds though the line is down, and ends no other reply', async () => {
