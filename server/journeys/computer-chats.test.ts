@@ -319,6 +319,24 @@ test('a second phone shows the question while the reply to it is written', async
   }
 })
 
+test('what is being written anew goes on in the composer when another phone takes the message back', async () => {
+  await start()
+  const other = new ComputerPhone(client, 'other')
+  try {
+    await phone.openTask('empty')
+    await phone.send('Hello')
+    await phone.untilIdle()
+    await other.openTask('empty')
+    const { id: messageId } = phone.state.view!.messages[0]!
+    phone.chat.core.store.set({ edit: { messageId, text: 'Hello, dear' } })
+    await other.chat.sending.submitComputerTurn({ content: 'Hi', rewindFromMessageId: messageId })
+    await phone.until(({ edit }) => !edit)
+    expect(phone.chat.core.composer.get().draft).toBe('Hello, dear')
+  } finally {
+    other.end()
+  }
+})
+
 test('the help for a computer that is away goes when the computer is back', async () => {
   await start()
   await phone.openTask('empty')

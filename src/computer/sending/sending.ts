@@ -2,6 +2,7 @@ import { parseTooManyImagesError } from '@/api/chat/image-limit'
 import { errorText } from '@/foundation/async/error-text'
 import { takeTurns } from '@/foundation/async/take-turns'
 import type { Translate } from '@/foundation/i18n/translate'
+import { appendLine } from '@/talk/composer/composer-state'
 import { COMPUTER_TEXTS } from '../computer-texts'
 import { loadSentImage } from '../files/sent-images'
 import { type HarnessRequestError, isRefusal } from '../link/harness-errors'
@@ -167,8 +168,21 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     const { rewindFromMessageId, sessionId, content } = turn
     if (isMessage(turn)) putBack(composer, turn)
     else if (rewindFromMessageId && store.get().openSessionId === sessionId) {
-      store.set({ edit: { messageId: rewindFromMessageId, text: content } })
+      // The user may be writing another one anew by now.
+      if (store.get().edit) goOnInComposer(content)
+      else store.set({ edit: { messageId: rewindFromMessageId, text: content } })
     }
+  }
+
+  const goOnInComposer = (text: string) =>
+    composer.set(({ draft }) => ({ draft: appendLine(draft, text), mode: 'edit' }))
+
+  /** Somebody else may take back the message that the user is writing anew. */
+  function keepEdit(): void {
+    const { edit, view } = store.get()
+    if (!edit || !view || view.messages.some(({ id }) => id === edit.messageId)) return
+    store.set({ edit: null })
+    goOnInComposer(edit.text)
   }
 
   function sendErrorText(error: HarnessRequestError): string {
@@ -278,12 +292,19 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     },
 
     /** Follows the answers to all turns, also those that the link sends again by itself. */
-    follow: () =>
-      link.subscribe({
-        submit: onAnswer,
-        refused: onRefused,
-        catalog: (catalog) => composer.set((chosen) => modelChoice(catalog, chosen)),
-      }),
+    follow() {
+      const stops = [
+        store.subscribe(keepEdit),
+        link.subscribe({
+          submit: onAnswer,
+          refused: onRefused,
+          catalog: (catalog) => composer.set((chosen) => modelChoice(catalog, chosen)),
+        }),
+      ]
+      return () => {
+        for (const stop of stops) stop()
+      }
+    },
   }
 }
 
