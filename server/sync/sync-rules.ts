@@ -15,7 +15,8 @@ import type { VaultRecord, VaultRow } from './vault-record'
 
 const MAX_PAGE = 1000
 const MAX_PATH_LENGTH = 1000
-const MAX_NAME_BYTES = 255
+/** Of each name in a path: disks take no longer ones. */
+export const MAX_NAME_BYTES = 255
 const UPLOAD_LIFETIME_MS = 60 * 60 * 1000
 
 /** What the rules need from around them. */

@@ -1,5 +1,8 @@
 import { createHash, randomUUID } from 'node:crypto'
+import { ApiError } from '../core/api-error'
 import type { StateFolder } from '../core/state-folder'
+import { MAX_NAME_BYTES } from './sync-rules'
+import type { VaultRecord } from './vault-record'
 import { openVaultStore } from './vault-store'
 
 interface VaultFile {
@@ -13,9 +16,12 @@ export interface VaultFiles {
   list(folder?: string): VaultFile[]
   read(path: string): Uint8Array<ArrayBuffer> | undefined
   readText(path: string): string | undefined
+  /** Fails with `INVALID_ARGUMENT` where devices could not store a file of this name. */
   write(path: string, content: string | Uint8Array): void
   /** Removes a file, or a folder with all that it holds; tells how many files went. */
   remove(path: string): number
+  /** Does all that `change` asks for, or nothing of it when it fails. */
+  atomically(change: () => void): void
   /** Another one after every change below the folder. */
   revisionOf(folder: string): number
 }
@@ -46,7 +52,8 @@ export function vaultFiles(state: StateFolder, accountId: string): VaultFiles {
         typeof content === 'string' ? new TextEncoder().encode(content) : new Uint8Array(content)
       const stored = { hash: createHash('sha256').update(bytes).digest('hex'), size: bytes.length }
       const known = record.rowAt(path)
-      if (known && !known.deleted && known.hash === stored.hash) return
+      if (!known || known.deleted) assertUsable(path, record)
+      else if (known.hash === stored.hash) return
       const versionId = randomUUID()
       contents.write(versionId, bytes)
       record.atomically(() => {
@@ -61,9 +68,24 @@ export function vaultFiles(state: StateFolder, accountId: string): VaultFiles {
       })
       return gone.length
     },
+    atomically: (change) => record.atomically(change),
     revisionOf: (folder) =>
       [...record.rowsAfter(0)]
         .filter(({ path }) => isWithin(path, folder))
         .reduce((newest, { syncSeq }) => Math.max(newest, syncSeq), 0),
+  }
+}
+
+/** One name can't be that of a file and of a folder, and disks take no longer ones. */
+function assertUsable(path: string, record: VaultRecord): void {
+  const parts = path.split('/')
+  const refuse = (reason: string) => new ApiError(400, reason, 'INVALID_ARGUMENT')
+  const long = parts.find((part) => Buffer.byteLength(part) > MAX_NAME_BYTES)
+  if (long) throw refuse(`This name is too long: ${long}`)
+  if (record.hasRowsBelow(path)) throw refuse(`This is the name of a folder: ${path}`)
+  for (let depth = 1; depth < parts.length; depth += 1) {
+    const folder = parts.slice(0, depth).join('/')
+    const row = record.rowAt(folder)
+    if (row && !row.deleted) throw refuse(`This is a file and can't hold others: ${folder}`)
   }
 }

@@ -95,6 +95,16 @@ export class VaultRecord {
     return [...this.rowsAfter(0)].filter((row) => !row.deleted)
   }
 
+  /** Whether the path is that of a folder. */
+  hasRowsBelow(path: string): boolean {
+    const folder = `${path}/`
+    const numbers = [...this.numbers.startingWith(folder), ...this.numbers.withLongKeys()]
+    return numbers.some((number) => {
+      const row = this.feed.get(inOrder(number))
+      return row !== undefined && !row.deleted && row.path.startsWith(folder)
+    })
+  }
+
   /** Returns the number of the change. */
   changeRow(row: Omit<VaultRow, 'syncSeq'>): number {
     const syncSeq = this.totals.seq + 1
@@ -155,6 +165,8 @@ const bytesOf = (row: VaultRow | undefined) => (row && !row.deleted ? row.size :
 const keyOfPassing = ({ until, versionId }: PassingVersion) => `${inOrder(until)}/${versionId}`
 const inOrder = (number: number) => String(number).padStart(12, '0')
 
+const LONG_KEY = '#'
+
 /** Rows of one kind. */
 class Shelf<Row> {
   constructor(
@@ -178,10 +190,18 @@ class Shelf<Row> {
     for (const [, row] of this.rows.startingWith<Row>(this.prefix, this.nameOf(key))) yield row
   }
 
+  *startingWith(start: string): Iterable<Row> {
+    for (const [, row] of this.rows.startingWith<Row>(this.prefix + start)) yield row
+  }
+
+  /** Those that can't be found by how their keys begin, and perhaps a few others. */
+  withLongKeys(): Iterable<Row> {
+    return this.startingWith(LONG_KEY)
+  }
+
   /** Paths can be longer than the names of rows. */
   private nameOf(key: string): string {
-    return (
-      this.prefix + (key.length > 250 ? `#${createHash('sha256').update(key).digest('hex')}` : key)
-    )
+    const isLong = key.length > 250
+    return this.prefix + (isLong ? LONG_KEY + createHash('sha256').update(key).digest('hex') : key)
   }
 }

@@ -16,12 +16,14 @@ export const programFiles = (files: VaultFiles, pkg: string): Files =>
 export const dataFiles = (files: VaultFiles, pkg: string): Files =>
   filesBelow(files, `${PROGRAM_DATA}/${pkg}`)
 
-/** Puts the given files in the place of all that the folder holds. */
+/** Puts the given files in the place of all that the folder holds, or leaves it as it is. */
 function replaceFolder(files: VaultFiles, folder: string, content: Files): void {
-  for (const { path } of files.list(folder)) {
-    if (!content.has(path.slice(folder.length + 1))) files.remove(path)
-  }
-  for (const [path, bytes] of content) files.write(`${folder}/${path}`, bytes)
+  files.atomically(() => {
+    for (const { path } of files.list(folder)) {
+      if (!content.has(path.slice(folder.length + 1))) files.remove(path)
+    }
+    for (const [path, bytes] of content) files.write(`${folder}/${path}`, bytes)
+  })
 }
 
 export const replaceProgram = (files: VaultFiles, pkg: string, content: Files): void =>

@@ -85,8 +85,10 @@ export class PackageImport {
     const { program, data, manifest, errors, warnings } = incoming
     const files = this.programs.filesOf(account.id)
     const hasData = files.list(`${PROGRAM_DATA}/${pkg}`).length > 0
-    replaceProgram(files, pkg, program)
-    if (!hasData) replaceData(files, pkg, data)
+    files.atomically(() => {
+      replaceProgram(files, pkg, program)
+      if (!hasData) replaceData(files, pkg, data)
+    })
     const { record, save } = this.programs.get(account.id, pkg)
     record.origin = originOf(incoming)
     save()
