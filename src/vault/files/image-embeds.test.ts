@@ -34,16 +34,22 @@ describe('embedded pictures', () => {
       text.replace('Photo.png', 'trip.png').replaceAll('[[photo.png', '[[trip.png'),
     )
     expect(rewriteImageEmbedsAfterRename(text, 'x/photo.png', 'y/photo.png')).toBe(text)
-    const titled = '![a](x/photo.png "On the way")'
-    expect(extractImageEmbeds(titled)).toMatchObject([{ src: 'x/photo.png' }])
-    expect(rewriteImageEmbedsAfterRename(titled, 'x/photo.png', 'x/trip.png')).toBe(
-      titled.replace('photo', 'trip'),
-    )
-    expect(removeImageEmbeds(titled, 'x/photo.png')).toBe('')
     const both = '![a](x/photo.png) ![[x/photo.png]]'
     expect(rewriteImageEmbedsAfterRename(both, 'x/photo.png', 'x/my trip (1).png')).toBe(
       '![a](x/my%20trip%20%281%29.png) ![[x/my trip (1).png]]',
     )
+  })
+
+  it.each([
+    '![a](x/photo (1).png "On the way (by bus)")',
+    '![a](<x/photo (1).png>)',
+    '| ![[x/photo (1).png\\|300]] |',
+  ])('take the new name, or go, however they are written: %s', (text) => {
+    const old = 'x/photo (1).png'
+    expect(rewriteImageEmbedsAfterRename(text, old, 'x/trip.png')).toBe(
+      text.replace('photo (1)', 'trip'),
+    )
+    expect(removeImageEmbeds(text, old)).not.toContain('!')
   })
 
   it('stay when they show another file of that name', () => {

@@ -3,16 +3,15 @@ import { isExternal, toLinkAddress } from './note-links'
 import { hasVaultImageExtension } from './vault-file-kind'
 import { vaultBasename } from './vault-paths'
 
-/** Its source may be followed by a title: ![alt](cat.png "The cat"). */
-const MARKDOWN_EMBED = /!\[([^\]]*)\]\(([^)]+)\)/g
+/**
+ * The description, the source, and a title that may follow it: ![alt](cat.png "The cat"). The source
+ * may stand between angles, and have brackets in pairs.
+ */
+const MARKDOWN_EMBED =
+  /(!\[([^[\]]*)\]\(\s*<?)((?:[^()]|\([^()]*\))+?)(>?(?:\s+(?:"[^"]*"|'[^']*'))?\s*\))/g
 
-function splitTitle(source: string): [src: string, title: string] {
-  const title = source.search(/\s["']/)
-  return title < 0 ? [source, ''] : [source.slice(0, title), source.slice(title)]
-}
-
-/** The part after the bar gives the picture a width or a name. */
-const WIKILINK_EMBED = /!\[\[([^\]|]+)((?:\|[^\]]*)?)\]\]/g
+/** The part after the bar gives the picture a width or a name. In tables the bar is escaped. */
+const WIKILINK_EMBED = /!\[\[([^[\]|]+?)((?:\\?\|[^[\]]*)?)\]\]/g
 
 interface ImageEmbed {
   /** The whole embed as written. */
@@ -23,10 +22,10 @@ interface ImageEmbed {
 
 /** What shows pictures of the vault: the embeds written as markdown, then those as wikilinks. */
 export function extractImageEmbeds(text: string): ImageEmbed[] {
-  const markdown = [...text.matchAll(MARKDOWN_EMBED)].map(([raw, alt = '', src = '']) => ({
+  const markdown = [...text.matchAll(MARKDOWN_EMBED)].map(([raw, , alt = '', src = '']) => ({
     raw,
     alt,
-    src: decoded(splitTitle(src)[0].trim()),
+    src: decoded(src.trim()),
   }))
   const wikilinks = [...text.matchAll(WIKILINK_EMBED)]
     .filter(([, , suffix]) => !suffix)
@@ -53,7 +52,7 @@ export function removeImageEmbeds(text: string, attachment: string, shownFile?: 
   const GONE = '\0'
   const gone = (embed: string, src: string) => (means(src, attachment, shownFile) ? GONE : embed)
   return text
-    .replace(MARKDOWN_EMBED, (embed, _alt, source) => gone(embed, splitTitle(source)[0]))
+    .replace(MARKDOWN_EMBED, (embed, _start, _alt, src) => gone(embed, src))
     .replace(WIKILINK_EMBED, gone)
     .replace(/(?:\r?\n)*(?:\0(?:\r?\n)*)+/g, (gap) =>
       (gap.match(/\r?\n/g) ?? []).slice(0, 2).join(''),
@@ -71,11 +70,9 @@ export function rewriteImageEmbedsAfterRename(
   if (!vaultBasename(oldPath) || vaultBasename(oldPath) === newName) return text
   const renamed = (src: string, name: string) => src.trim().replace(/[^/]*$/, () => name)
   return text
-    .replace(MARKDOWN_EMBED, (embed, alt, source) => {
-      const [src, title] = splitTitle(source)
-      if (!means(src, oldPath, shownFile)) return embed
-      return `![${alt}](${renamed(src, toLinkAddress(newName))}${title})`
-    })
+    .replace(MARKDOWN_EMBED, (embed, start, _alt, src, end) =>
+      means(src, oldPath, shownFile) ? start + renamed(src, toLinkAddress(newName)) + end : embed,
+    )
     .replace(WIKILINK_EMBED, (embed, src, suffix) =>
       means(src, oldPath, shownFile) ? `![[${renamed(src, newName)}${suffix}]]` : embed,
     )
