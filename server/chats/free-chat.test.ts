@@ -6,7 +6,7 @@ import {
   postFreeChatInterrupt,
   submitCloudTurn,
 } from '@/api/chat/cloud-turns'
-import { startTestEndpoint, streamed } from '../model/test-endpoint'
+import { heldAnswer, startTestEndpoint } from '../model/test-endpoint'
 import { signInTo, startTestServer } from '../test-server'
 
 const endpoint = await startTestEndpoint()
@@ -17,18 +17,9 @@ afterAll(async () => {
   endpoint.stop()
 })
 
-/** The next answer of the model stays at its reasoning until it is let go. */
 function holdNextAnswer(): () => void {
-  let letGo = () => {}
-  const isFree = new Promise<void>((resolve) => {
-    letGo = resolve
-  })
-  endpoint.answers.push(async (response) => {
-    response.writeHead(200, { 'content-type': 'text/event-stream' })
-    response.write('data: {"choices":[{"delta":{"reasoning_content":"Hm"}}]}\n\n')
-    await isFree
-    await streamed([{ content: 'Done.' }])(response)
-  })
+  const { answer, letGo } = heldAnswer()
+  endpoint.answers.push(answer)
   return letGo
 }
 

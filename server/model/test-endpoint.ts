@@ -43,6 +43,21 @@ export function streamed(
 
 export const answered = (body: string, type = 'application/json') => refused(200, body, type)
 
+/** An answer that stays at its reasoning until it is let go. */
+export function heldAnswer(): { answer: EndpointAnswer; letGo: () => void } {
+  let letGo = () => {}
+  const isFree = new Promise<void>((resolve) => {
+    letGo = resolve
+  })
+  const answer: EndpointAnswer = async (response) => {
+    response.writeHead(200, { 'content-type': 'text/event-stream' })
+    response.write('data: {"choices":[{"delta":{"reasoning_content":"Hm"}}]}\n\n')
+    await isFree
+    await streamed([{ content: 'Done.' }])(response)
+  }
+  return { answer, letGo }
+}
+
 export const refused =
   (status: number, body: string, type = 'application/json'): EndpointAnswer =>
   (response) =>

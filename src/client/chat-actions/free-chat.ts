@@ -65,7 +65,8 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
     const reply = messages.findLast(({ role, turnOutcome }) => role === 'assistant' && !turnOutcome)
     // By now, the answer to this very message may be under way, perhaps without a row yet.
     const isLater = streamId && !(reply && wasUnderWay(messages, reply, newUserMessage))
-    if (isLater || (cloudChat && !streamId)) return normalizeInterruptDecision(null)
+    const isIdle = cloudChat && !turns.isRunning(sessionId)
+    if (isLater || isIdle) return normalizeInterruptDecision(null)
     if (!cloudChat) return { ...decideInterrupt(messages, reply, newUserMessage), streamId }
 
     const { auth, serverSessionId } = requireServerChat(account, chat)

@@ -1,0 +1,82 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { heldAnswer, startTestEndpoint } from '../model/test-endpoint'
+import { delayAnswers, signIn, startTestClient, type TestClient } from '../test-client'
+import { startTestServer } from '../test-server'
+
+const endpoint = await startTestEndpoint({ takesAnyOption: true })
+const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'model' } })
+let client: TestClient
+
+beforeAll(async () => {
+  client = await startTestClient()
+  await signIn(client, server)
+})
+afterAll(async () => {
+  await client.logout()
+  await server.stop()
+  endpoint.stop()
+})
+
+function holdNextAnswer(): () => void {
+  const { answer, letGo } = heldAnswer()
+  endpoint.answers.push(answer)
+  return letGo
+}
+
+async function openChat(cloudChat: boolean) {
+  const { id: sessionId, serverSessionId } = await client.createSession({ cloudChat })
+  client.setFocusedCloudSessionId(cloudChat ? sessionId : null)
+  endpoint.requests.length = 0
+  return {
+    sessionId,
+    /** Where a server is asked whether a reply makes way. */
+    judgement: `/api/chat/sessions/${serverSessionId}/free-chat/interrupt`,
+    send: (content: string) => client.sendChat({ sessionId, content }),
+    insert: (content: string) => client.insertFreeChatMessage({ sessionId, content }),
+    judge: (newUserMessage: string) =>
+      client.evaluateFreeChatInterrupt({ sessionId, newUserMessage }),
+    stream: () => client.turns.streamOf(sessionId),
+    answers: () =>
+      client
+        .getSessionSync(sessionId)
+        ?.messages.filter(({ turnOutcome, content }) => turnOutcome === 'complete' && content),
+  }
+}
+
+test.each([
+  ['cloud', true],
+  ['local', false],
+])('in a %s chat, a message written as a reply ends gets one answer, whole', async (_, isCloud) => {
+  const endFirst = holdNextAnswer()
+  const endSecond = holdNextAnswer()
+  const { sessionId, judgement, send, insert, judge, stream, answers } = await openChat(isCloud)
+  await send('How do I make coffee?')
+  const first = stream()
+  await insert('And tea?')
+  endFirst()
+  await expect.poll(() => stream() !== first && endpoint.requests.length).toBe(2)
+  await expect.poll(stream).toBeTruthy()
+  const second = stream()
+
+  // Other servers might end the answer for its own message, so they are not asked.
+  server.faults.add({ path: judgement, status: 500 })
+  expect(await judge('And tea?')).toMatchObject({ action: 'continue' })
+  // The answer to an earlier question may arrive as late.
+  await client.discardFreeChatInFlight({ sessionId, streamId: first })
+  expect(stream()).toBe(second)
+  endSecond()
+  await expect.poll(answers).toHaveLength(2)
+  expect(endpoint.requests).toHaveLength(2)
+})
+
+test('"stop" is heard though the server has not yet answered the message before', async () => {
+  holdNextAnswer()
+  const { send, insert, judge } = await openChat(true)
+  const answerAtOnce = delayAnswers('/turns', () => 1000)
+  const sending = send('How do I make coffee?')
+  await expect.poll(() => endpoint.requests).toHaveLength(1)
+  await insert('Stop!')
+  expect(await judge('Stop!')).toMatchObject({ action: 'interrupt' })
+  await sending
+  answerAtOnce()
+})
