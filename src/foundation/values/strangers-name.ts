@@ -1,12 +1,12 @@
 import { cutText } from './cut-text'
 import { withoutReversing } from './reversing-letters'
 
-const LONGEST = 40
-
-/** A name that a stranger has given: one short line, so that it can't reword the question it stands in. */
-export function strangersName(name: string): string {
-  const line = withoutReversing(name)
+/** What a stranger says, on one short line: it can neither reword what stands around it nor push it away. */
+export function strangersLine(text: string, longest: number): string {
+  const line = withoutReversing(text)
     .replace(/[\p{Cc}\s]+/gu, ' ')
     .trim()
-  return line.length > LONGEST ? `${cutText(line, LONGEST - 1).trimEnd()}…` : line
+  return line.length > longest ? `${cutText(line, longest - 1).trimEnd()}…` : line
 }
+
+export const strangersName = (name: string) => strangersLine(name, 40)

@@ -1,4 +1,7 @@
+import { cutText } from '@/foundation/values/cut-text'
 import type { JsonObject } from '@/foundation/values/json-values'
+import { withoutReversing } from '@/foundation/values/reversing-letters'
+import { strangersLine, strangersName } from '@/foundation/values/strangers-name'
 import { fetchMapTile } from '../offline/map-tiles'
 
 /** What a page can do to the screen around it. */
@@ -14,23 +17,25 @@ export interface PageSurroundings {
 
 type BridgeMethod = (params: JsonObject, around: PageSurroundings) => unknown
 
-const LONGEST_TEXT = 600
+const LONGEST_QUESTION = 600
+/** There for a moment only, and over all else. */
+const LONGEST_TOAST = 100
 
-/** A page's own words, but never so many that they hide who speaks or what the buttons are. */
-function text(value: unknown): string {
-  const words = value === undefined || value === null ? '' : String(value)
-  return words.length > LONGEST_TEXT ? `${words.slice(0, LONGEST_TEXT)}…` : words
-}
+const text = (value: unknown) => (value === undefined || value === null ? '' : String(value))
+
+export const toastOf = (params: JsonObject) => strangersLine(text(params.text), LONGEST_TOAST)
+export const questionOf = (params: JsonObject) =>
+  cutText(withoutReversing(text(params.text)), LONGEST_QUESTION)
 
 const METHODS = new Map<string, BridgeMethod>([
-  ['ui.toast', (params, { toast }) => toast(text(params.text))],
-  ['ui.confirm', (params, { confirm }) => confirm(text(params.text))],
+  ['ui.toast', (params, { toast }) => toast(toastOf(params))],
+  ['ui.confirm', (params, { confirm }) => confirm(questionOf(params))],
   [
     'ui.navigate',
     ({ page, query }, { navigate }) =>
       navigate(text(page), typeof query === 'object' && query ? (query as JsonObject) : {}),
   ],
-  ['ui.setTitle', (params, { setTitle }) => setTitle(text(params.text))],
+  ['ui.setTitle', (params, { setTitle }) => setTitle(strangersName(text(params.text)))],
   ['log', (params, { log }) => log(text(params.text))],
   ['map.tile', ({ z, x, y }) => fetchMapTile(Number(z), Number(x), Number(y))],
   ['secrets.open', (_, { openSettings }) => openSettings()],

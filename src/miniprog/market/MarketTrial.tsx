@@ -11,6 +11,7 @@ import { IconRefresh } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { Toast } from '@/foundation/widgets/Toast'
 import { readPageMessage } from '../bridge/bridge-messages'
+import { questionOf, toastOf } from '../bridge/bridge-methods'
 import { buildMiniprogSrcdoc, miniprogLocale, newBridgeToken } from '../bridge/page-document'
 import { fetchMapTile } from '../offline/map-tiles'
 import { useUserTimeZone } from '../runner/use-user-time-zone'
@@ -58,8 +59,8 @@ export function MiniprogMarketTrial({ pkg, version, name, host, t }: MiniprogMar
     'trial.save': ({ files }) => {
       MiniprogTrialStore.save(pkg, version, asPlainObject(files) ?? {})
     },
-    'ui.toast': ({ text }) => setToast(asText(text) ?? ''),
-    'ui.confirm': ({ text }) => ask(asText(text) ?? ''),
+    'ui.toast': (params) => setToast(toastOf(params)),
+    'ui.confirm': (params) => ask(questionOf(params)),
     'ui.navigate': ({ page, query }) =>
       setVisit({ token: newBridgeToken(), page: asText(page), query: asPlainObject(query) ?? {} }),
     'ui.setTitle': () => null,

@@ -77,7 +77,9 @@ function RunnerScreen({
 }: RunnerScreenProps) {
   const { session, screen, lists } = program
   const { bundle, error, title } = useStore(session.store, (state) => state)
-  const { tab, toast } = useStore(screen, (state) => state)
+  const tab = useStore(screen, (state) => state.tab)
+  const toast = useStore(screen, (state) => state.toast)
+  const isAsked = useStore(program.questions.store, ({ shown }) => shown !== null)
   const tasks = useStore(lists.store, (state) => state.tasks)
   useNetworkOf(program, networkStatus)
 
@@ -168,7 +170,8 @@ function RunnerScreen({
           )}
         </div>
       )}
-      {toast && <Toast>{toast}</Toast>}
+      {/* A page must not write over what the user is asked. */}
+      {toast && !isAsked && <Toast>{toast}</Toast>}
     </div>
   )
 }

@@ -1,4 +1,5 @@
 import { useEffect, useId, useRef } from 'react'
+import { strangersLine } from '@/foundation/values/strangers-name'
 import type { RunnerQuestion } from '../bridge/question-queue'
 import { MiniprogCapabilityList } from '../settings/CapabilityList'
 import {
@@ -24,9 +25,17 @@ const BUTTONS: Record<RunnerQuestion['kind'], [no: MiniprogTextKey, yes: Minipro
 /** Covers the page until the user has answered; the rest of the app stays within reach. */
 export function QuestionDialog({ question, name, onAnswer, t }: QuestionDialogProps) {
   const dialog = useRef<HTMLDivElement>(null)
+  const body = useRef<HTMLDivElement>(null)
+  const afterName = useRef<HTMLSpanElement>(null)
   const id = useId()
   const [no, yes] = BUTTONS[question.kind]
-  useEffect(() => dialog.current?.focus({ preventScroll: true }), [])
+  const text = questionText(question, name, t)
+  const nameEnd = question.kind === 'confirm' ? 0 : text.indexOf(name) + name.length
+  useEffect(() => {
+    dialog.current?.focus({ preventScroll: true })
+    // A name stands above already. Where there is little room, what is asked comes first.
+    if (body.current) body.current.scrollTop = afterName.current?.offsetTop ?? 0
+  }, [])
 
   return (
     <div className="m-question-backdrop">
@@ -39,8 +48,11 @@ export function QuestionDialog({ question, name, onAnswer, t }: QuestionDialogPr
         className="m-question"
       >
         <h2 id={`${id}-name`}>{name}</h2>
-        <div className="m-question-body">
-          <p id={`${id}-text`}>{questionText(question, name, t)}</p>
+        <div ref={body} className="m-question-body">
+          <p id={`${id}-text`}>
+            {text.slice(0, nameEnd)}
+            <span ref={afterName}>{text.slice(nameEnd)}</span>
+          </p>
           {question.kind === 'host' && (
             <>
               <MiniprogCapabilityList items={question.report.items} t={t} />
@@ -67,7 +79,11 @@ function questionText(question: RunnerQuestion, name: string, t: MiniprogTransla
   if (question.kind === 'confirm') return question.text
   if (question.kind === 'grant') {
     const access = t(question.access === 'write' ? 'miniprog.grant.write' : 'miniprog.grant.read')
-    return t('miniprog.grant.prompt', { name, access, path: question.path })
+    return t('miniprog.grant.prompt', {
+      name,
+      access,
+      path: strangersLine(question.path, Infinity),
+    })
   }
   const { host, lastHost } = question.report
   const here = miniprogHostLabel(host, t)

@@ -2,6 +2,7 @@ import { failureText } from '@/foundation/network/failure-text'
 import type { ReachabilityState } from '@/foundation/network/reachability'
 import { createStore } from '@/foundation/state/store'
 import { currentResolvedTheme } from '@/foundation/theme/theme'
+import { cutText } from '@/foundation/values/cut-text'
 import { type AppMessage, readPageMessage } from '../bridge/bridge-messages'
 import { appMethod } from '../bridge/bridge-methods'
 import type { MiniprogPageEnv } from '../bridge/page-document'
@@ -18,6 +19,9 @@ import { type PageLoad, ProgramSession } from './program-session'
 const TOAST_MS = 2_600
 const REFRESH_MIN_MS = 30_000
 const LOG_LIMIT = 300
+const LONGEST_ENTRY = 600
+/** Of one page. A map may honestly want many tiles at once. */
+const MOST_OPEN_CALLS = 500
 
 /** Too frequent to tell anything. */
 const UNLOGGED = ['log', 'map.tile']
@@ -65,6 +69,7 @@ export class OpenProgram {
   readonly screen
   private lastRefresh = 0
   private lastLogId = 0
+  private openCalls = { token: '', count: 0 }
   private toastTimer: ReturnType<typeof setTimeout> | undefined
   private hasEnded = false
 
@@ -178,6 +183,14 @@ export class OpenProgram {
     const reply = (message: AppMessage) => {
       if (isThere()) post(message)
     }
+    if (this.openCalls.token !== token) this.openCalls = { token, count: 0 }
+    const { openCalls } = this
+    if (openCalls.count === MOST_OPEN_CALLS) {
+      const message = `A page can wait for ${MOST_OPEN_CALLS} answers at once.`
+      reply({ type: 'result', id, error: { message, code: 'RATE_LIMITED' } })
+      return
+    }
+    openCalls.count += 1
     if (!UNLOGGED.includes(method)) this.log('call', method)
     try {
       const own = appMethod(method)
@@ -197,13 +210,15 @@ export class OpenProgram {
       // Most pages show the message to their user.
       const message = failureText(this.options.facts().t, error)
       reply({ type: 'result', id, error: { ...failure, message } })
+    } finally {
+      openCalls.count -= 1
     }
   }
 
   private readonly log = (level: LogLine['level'], text: string): void => {
     if (this.hasEnded) return
     this.lastLogId += 1
-    const line = { id: this.lastLogId, level, text, at: Date.now() }
+    const line = { id: this.lastLogId, level, text: cutText(text, LONGEST_ENTRY), at: Date.now() }
     this.screen.set(({ log }) => ({ log: [...log, line].slice(-LOG_LIMIT) }))
   }
 

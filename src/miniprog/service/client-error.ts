@@ -1,6 +1,8 @@
+import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
 import type { MiniprogHostResponse } from '@/api/miniprog/requests'
 import { errorText } from '@/foundation/async/error-text'
-import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
+import { readUpgradeReport } from './record-readers'
 import type { MiniprogUpgradeReport } from './records'
 
 interface FailureFacts {
@@ -48,7 +50,7 @@ export const hasProgramChanged = (error: unknown): boolean =>
 /** The report that comes with a refusal to replace an installed program. */
 export function upgradeReportOf(error: unknown): MiniprogUpgradeReport | null {
   if (!(error instanceof MiniprogClientError) || !error.code.startsWith('UPGRADE_')) return null
-  return (asPlainObject(error.detail?.upgrade) as MiniprogUpgradeReport | undefined) ?? null
+  return readUpgradeReport(error.detail?.upgrade) ?? null
 }
 
 /** An installed program stands in the way; the user decides what becomes of it. */
@@ -64,10 +66,11 @@ export function takenNameOf(
 ): { pkg: string; suggestion?: string; upgrade: UpgradeRequest | null } | null {
   if (!(error instanceof MiniprogClientError) || error.code !== 'OPK_PKG_EXISTS') return null
   const { detail = {} } = error
-  const suggestion = asText(detail.suggestion)
-  const report = asPlainObject(detail.upgrade) as MiniprogUpgradeReport | undefined
+  const packageName = (name: unknown) => (isValidMiniprogPackageName(name) ? name : undefined)
+  const suggestion = packageName(detail.suggestion)
+  const report = readUpgradeReport(detail.upgrade)
   return {
-    pkg: asText(detail.pkg) ?? '',
+    pkg: packageName(detail.pkg) ?? '',
     suggestion,
     upgrade: report ? { report, suggestion } : null,
   }

@@ -59,9 +59,14 @@ test('refusals keep their code, and a server that knows no programs is told apar
   }
   expect(isServerOutdated(await fail({ status: 404 }))).toBe(true)
   expect(isServerOutdated(await fail({ status: 404, code: 'NOT_FOUND' }))).toBe(false)
-  const detail = { upgrade: { token: 't' } }
-  expect(upgradeReportOf(await fail({ status: 409, code: 'UPGRADE_RISK', detail }))).toEqual({
+  const detail = {
+    upgrade: { token: 't', name: 'Units\n\n\u202Eafe', installed: {}, incoming: {} },
+  }
+  expect(upgradeReportOf(await fail({ status: 409, code: 'UPGRADE_RISK', detail }))).toMatchObject({
     token: 't',
+    name: 'Units \uFFFDafe',
+    samePublisher: false,
+    incoming: { publisher: { kind: 'unknown' } },
   })
   expect(upgradeReportOf(await fail({ status: 409, code: 'OPK_PKG_EXISTS', detail }))).toBeNull()
 

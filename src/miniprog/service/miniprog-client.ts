@@ -9,6 +9,7 @@ import {
   readBackup,
   readBundle,
   readGrant,
+  readImportResult,
   readJobRun,
   readMarketDetail,
   readMarketItem,
@@ -19,6 +20,7 @@ import {
   readSettings,
   readTask,
   readTimer,
+  readUpgradeReport,
 } from './record-readers'
 import type {
   MiniprogBackupSchedule,
@@ -29,7 +31,6 @@ import type {
   MiniprogSecretSlot,
   MiniprogTestReport,
   MiniprogTimer,
-  MiniprogUpgradeReport,
   ProgramVersion,
   VaultAccess,
 } from './records'
@@ -111,7 +112,7 @@ export const MiniprogClient = {
   marketInstall: (pkg: string, body: { seed: boolean; as?: string }) =>
     post<{ app: { pkg: string } }>(`${market(pkg)}/install`, body).then(only('app')),
   marketUpgradeInfo: (pkg: string) =>
-    get<{ upgrade: MiniprogUpgradeReport }>(`${market(pkg)}/upgrade`).then(only('upgrade')),
+    get<Answer>(`${market(pkg)}/upgrade`).then(the('upgrade', readUpgradeReport)),
   marketUpgrade: (pkg: string, body: { token: string; acceptRisk: boolean }) =>
     post<{ app: { pkg: string } }>(`${market(pkg)}/upgrade`, body).then(only('app')),
 
@@ -219,7 +220,7 @@ export const MiniprogClient = {
     const { miniprogImportPackage } = host()
     if (!miniprogImportPackage) throw unsupported('Import is not available in this app.')
     const answer = unwrapHostResponse(await miniprogImportPackage(options))
-    return 'app' in answer ? ((answer.app as MiniprogImportResult | undefined) ?? null) : null
+    return 'app' in answer ? (readImportResult(answer.app) ?? null) : null
   },
   async exportPackage(): Promise<never> {
     throw unsupported('Export is not available in this app.')

@@ -9,11 +9,13 @@ import {
   asIs,
   listOf,
   nonEmptyText,
+  onlyTrue,
   orElse,
   orNull,
   type Read,
   recordReader,
 } from '@/foundation/values/record-reader'
+import { strangersLine } from '@/foundation/values/strangers-name'
 import type {
   MarketItem,
   MarketItemDetail,
@@ -26,6 +28,7 @@ import type {
   MiniprogCapabilityReport,
   MiniprogGrant,
   MiniprogHostKind,
+  MiniprogImportResult,
   MiniprogJobRun,
   MiniprogManifest,
   MiniprogPageDocument,
@@ -35,11 +38,27 @@ import type {
   MiniprogTaskQuestion,
   MiniprogTaskRun,
   MiniprogTimer,
+  MiniprogUpgradeReport,
   ProgramVersion,
+  PublisherMark,
   VaultAccess,
 } from './records'
 
 /** What the service answers, as far as a screen would fail without it: one odd record ends nothing. */
+
+/** In the words of whoever wrote the program, whom nobody knows. */
+const lineOf =
+  (longest: number): Read<string> =>
+  (value) => {
+    const words = asText(value)
+    return words && strangersLine(words, longest)
+  }
+const givenName = lineOf(40)
+const reason = lineOf(140)
+/** Long enough for the name of a site, or of a folder. */
+const place = lineOf(255)
+const name = orElse(givenName, '')
+const version = orElse(lineOf(20), '')
 
 const text = orElse(asText, '')
 const number = orElse(finiteNumber, 0)
@@ -52,8 +71,14 @@ const readAccess: Read<VaultAccess> = (value) => oneOf(value, ['read', 'write'])
 const named = recordReader<{ name: string }>({ name: nonEmptyText }, {})
 
 export const readApp = recordReader<MiniprogAppRecord>(
-  { pkg: nonEmptyText, version: text, description: text, hosts: readHosts, errors: someTexts },
-  { name: asText },
+  {
+    pkg: nonEmptyText,
+    version,
+    description: orElse(reason, ''),
+    hosts: readHosts,
+    errors: someTexts,
+  },
+  { name: givenName },
 )
 
 export const readGrant = recordReader<MiniprogGrant>(
@@ -62,7 +87,7 @@ export const readGrant = recordReader<MiniprogGrant>(
 )
 
 const readManifest = recordReader<MiniprogManifest>(
-  { pkg: nonEmptyText, name: text, version: text, pages: someTexts, hosts: readHosts },
+  { pkg: nonEmptyText, name, version, pages: someTexts, hosts: readHosts },
   {},
 )
 
@@ -97,14 +122,14 @@ const readCapability = recordReader<MiniprogCapabilityItem>(
     status: orElse((value) => oneOf(value, ['ok', 'setup', 'missing']), 'ok'),
   },
   {
-    reason: asText,
+    reason,
     note: asText,
-    path: asText,
+    path: place,
     access: readAccess,
-    secret: asText,
-    label: asText,
-    login: asText,
-    domains: texts,
+    secret: givenName,
+    label: givenName,
+    login: place,
+    domains: listOf(place),
   },
 )
 
@@ -121,9 +146,9 @@ export const readReport = recordReader<MiniprogCapabilityReport>(
 const readSlot = recordReader<MiniprogSecretSlot>(
   { name: nonEmptyText, set: orElse(asBoolean, false), source: text },
   {
-    label: asText,
-    reason: asText,
-    login: recordReader<{ host: string }>({ host: nonEmptyText }, {}),
+    label: givenName,
+    reason,
+    login: recordReader<{ host: string }>({ host: place }, {}),
   },
 )
 
@@ -256,11 +281,11 @@ export const readPublisher = recordReader<MiniprogPublisher>(
 
 const marketItem = {
   pkg: nonEmptyText,
-  name: text,
-  icon: text,
-  version: text,
-  tagline: text,
-  taglineEn: text,
+  name,
+  icon: orElse(lineOf(8), ''),
+  version,
+  tagline: orElse(reason, ''),
+  taglineEn: orElse(reason, ''),
   installed: orElse(
     listOf(
       recordReader<MarketItem['installed'][number]>(
@@ -280,8 +305,8 @@ const marketItem = {
 export const readMarketItem = recordReader<MarketItem>(marketItem, {})
 
 const readPermission = recordReader<MarketPermission>(
-  { kind: (value) => oneOf(value, ['capability', 'vault', 'secret']), name: nonEmptyText },
-  { reason: asText },
+  { kind: (value) => oneOf(value, ['capability', 'vault', 'secret']), name: place },
+  { reason },
 )
 
 const readSeed = recordReader<MarketItemDetail['seed']>({ files: number, rows: number }, {})
@@ -296,3 +321,77 @@ export const readMarketDetail = recordReader<MarketItemDetail>(
   },
   {},
 )
+
+const readPublisherMark = recordReader<PublisherMark>(
+  { kind: orElse((value) => oneOf(value, ['official', 'you', 'user']), 'unknown') },
+  { ns: givenName },
+)
+
+const versionMark = {
+  version,
+  dataVersion: number,
+  publisher: orElse(readPublisherMark, { kind: 'unknown' }),
+}
+
+export const readUpgradeReport = recordReader<MiniprogUpgradeReport>(
+  {
+    token: text,
+    name,
+    samePublisher: orElse(asBoolean, false),
+    relation: orElse((value) => oneOf(value, ['reinstall']), 'other'),
+    installed: recordReader<MiniprogUpgradeReport['installed']>(
+      { ...versionMark, modified: orElse(asBoolean, false) },
+      {},
+    ),
+    incoming: recordReader<MiniprogUpgradeReport['incoming']>(versionMark, {}),
+    added: orElse(
+      listOf(
+        recordReader<MiniprogUpgradeReport['added'][number]>(
+          {
+            kind: (value) => oneOf(value, ['capability', 'domain', 'secret', 'vault']),
+            name: place,
+          },
+          { reason },
+        ),
+      ),
+      [],
+    ),
+    reach: orElse(
+      recordReader<MiniprogUpgradeReport['reach']>(
+        {
+          dataFiles: number,
+          secrets: orElse(listOf(givenName), []),
+          domains: orElse(listOf(place), []),
+        },
+        {},
+      ),
+      { dataFiles: 0, secrets: [], domains: [] },
+    ),
+  },
+  {
+    blocked: nonEmptyText,
+    resets: recordReader<NonNullable<MiniprogUpgradeReport['resets']>>(
+      { grants: number, secretBindings: number, sessions: number },
+      {},
+    ),
+  },
+)
+
+const readInstalled = recordReader<Exclude<MiniprogImportResult, { upgraded: true }>>(
+  {
+    name,
+    pkg: text,
+    files: number,
+    dataFiles: number,
+    dataSkipped: orElse(asBoolean, false),
+    warnings: someTexts,
+  },
+  { upgraded: () => undefined },
+)
+const readUpgraded = recordReader<Extract<MiniprogImportResult, { upgraded: true }>>(
+  { upgraded: onlyTrue, name, version },
+  {},
+)
+
+export const readImportResult: Read<MiniprogImportResult> = (value) =>
+  readUpgraded(value) ?? readInstalled(value)

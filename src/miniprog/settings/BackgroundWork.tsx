@@ -1,5 +1,6 @@
 import { ask } from '@/foundation/ask'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
+import { strangersName } from '@/foundation/values/strangers-name'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import type { MiniprogJobRun, MiniprogTimer } from '../service/records'
@@ -15,7 +16,8 @@ interface TimerListProps {
 export function TimerList({ timers, onRemove, t }: TimerListProps) {
   const { dateTime } = useTimeFormat()
   const removeAsked = async (name: string) => {
-    if (await ask(t('miniprog.timer.remove_confirm', { name }))) await onRemove(name)
+    if (await ask(t('miniprog.timer.remove_confirm', { name: strangersName(name) })))
+      await onRemove(name)
   }
   return (
     <Section title={t('miniprog.settings.timers')}>

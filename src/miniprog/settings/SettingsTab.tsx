@@ -3,6 +3,7 @@ import { ask } from '@/foundation/ask'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { failureText } from '@/foundation/network/failure-text'
 import { useStore } from '@/foundation/state/store'
+import { withoutReversing } from '@/foundation/values/reversing-letters'
 import { Choice } from '@/foundation/widgets/Choice'
 import { IconTrash } from '@/foundation/widgets/icons'
 import { Row } from '@/foundation/widgets/Row'
@@ -147,7 +148,7 @@ export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
         {grants.map(({ pathPrefix, access }) => (
           <Row
             key={pathPrefix}
-            title={`${pathPrefix}/`}
+            title={`${withoutReversing(pathPrefix)}/`}
             detail={t(access === 'write' ? 'miniprog.grant.write' : 'miniprog.grant.read')}
             end={
               <button
