@@ -11,8 +11,11 @@ import { splitMarkdown } from '@/foundation/markdown/pieces'
 import { toMarkdown } from '@/foundation/markdown/to-markdown'
 import { parsePackComments } from '@/talk/pack/comments/comments'
 import { scanTextForSecrets } from '@/talk/paste-guard/secret-scan'
+import { removeImageEmbeds } from '@/vault/files/image-embeds'
+import { listOutgoingLinks } from '@/vault/files/note-links'
 import { parseFrontMatter } from '@/vault/text/front-matter'
 import { findHeadingOffset } from '@/vault/text/note-headings'
+import { noteSections, piecesOfSection } from '@/vault/text/note-markdown'
 import { findDeliveryLinks, findMentionedWorkspacePaths } from '@/vault/workspace/delivery-links'
 import { messageSnippet } from './message-list/message-snippet'
 import { collectMessageLinks } from './panel/message-links'
@@ -36,6 +39,9 @@ const READERS: Record<string, (text: string) => unknown> = {
   parsePackComments,
   scanTextForSecrets,
   parseFrontMatter: (text) => parseFrontMatter(`---\n${text}\n---\n`),
+  piecesOfNote: (text) => [...noteSections(text)].flatMap(piecesOfSection),
+  removeImageEmbeds: (text) => removeImageEmbeds(text, 'a.png'),
+  listOutgoingLinks: (text) => listOutgoingLinks('a.md', text, () => false),
   findHeadingOffset: (text) => findHeadingOffset(text, 'a'),
   findDeliveryLinks,
   findMentionedWorkspacePaths,

@@ -76,8 +76,8 @@ export function vaultSearchMembers(
       const name = vaultBasename(imagePath).toLowerCase()
       const showsImage = (text: string) =>
         extractImageEmbeds(text).some(({ src }) => vaultBasename(src).toLowerCase() === name)
-      const inMarkdown = toLinkAddress(name).toLowerCase()
-      return findLines(await listNotes(vaultFS), [name, inMarkdown], showsImage)
+      const inMarkdown = [toLinkAddress(name), encodeURI(name)].map((word) => word.toLowerCase())
+      return findLines(await listNotes(vaultFS), [name, ...inMarkdown], showsImage)
     },
   }
 }

@@ -1,17 +1,12 @@
 import { decoded } from '@/foundation/values/decoded'
-import { isExternal, toLinkAddress } from './note-links'
+import { isExternal, MARKDOWN_LINK, toLinkAddress } from './note-links'
 import { hasVaultImageExtension } from './vault-file-kind'
 import { vaultBasename } from './vault-paths'
 
-/**
- * The description, the source, and a title that may follow it: ![alt](cat.png "The cat"). The source
- * may stand between angles, and have brackets in pairs.
- */
-const MARKDOWN_EMBED =
-  /(!\[([^[\]]*)\]\(\s*<?)((?:[^()]|\([^()]*\))+?)(>?(?:\s+(?:"[^"]*"|'[^']*'))?\s*\))/g
-
 /** The part after the bar gives the picture a width or a name. In tables the bar is escaped. */
 const WIKILINK_EMBED = /!\[\[([^[\]|]+?)((?:\\?\|[^[\]]*)?)\]\]/g
+
+const isEmbed = (link: string) => link.startsWith('!')
 
 interface ImageEmbed {
   /** The whole embed as written. */
@@ -22,11 +17,13 @@ interface ImageEmbed {
 
 /** What shows pictures of the vault: the embeds written as markdown, then those as wikilinks. */
 export function extractImageEmbeds(text: string): ImageEmbed[] {
-  const markdown = [...text.matchAll(MARKDOWN_EMBED)].map(([raw, , alt = '', src = '']) => ({
-    raw,
-    alt,
-    src: decoded(src.trim()),
-  }))
+  const markdown = [...text.matchAll(MARKDOWN_LINK)]
+    .filter(([raw]) => isEmbed(raw))
+    .map(([raw, , src = '']) => ({
+      raw,
+      alt: raw.slice('!['.length, raw.indexOf(']')),
+      src: decoded(src.trim()),
+    }))
   const wikilinks = [...text.matchAll(WIKILINK_EMBED)]
     .filter(([, , suffix]) => !suffix)
     .map(([raw, src = '']) => ({ raw, alt: src.trim(), src: src.trim() }))
@@ -52,10 +49,10 @@ export function removeImageEmbeds(text: string, attachment: string, shownFile?: 
   const GONE = '\0'
   const gone = (embed: string, src: string) => (means(src, attachment, shownFile) ? GONE : embed)
   return text
-    .replace(MARKDOWN_EMBED, (embed, _start, _alt, src) => gone(embed, src))
+    .replace(MARKDOWN_LINK, (link, _start, src) => (isEmbed(link) ? gone(link, src) : link))
     .replace(WIKILINK_EMBED, gone)
-    .replace(/(?:\r?\n)*(?:\0(?:\r?\n)*)+/g, (gap) =>
-      (gap.match(/\r?\n/g) ?? []).slice(0, 2).join(''),
+    .replace(/(?<![\r\n])[\r\n]*(?:\0[\r\n]*)+/g, (gap) =>
+      (gap.match(/\r\n?|\n/g) ?? []).slice(0, 2).join(''),
     )
 }
 
@@ -70,8 +67,10 @@ export function rewriteImageEmbedsAfterRename(
   if (!vaultBasename(oldPath) || vaultBasename(oldPath) === newName) return text
   const renamed = (src: string, name: string) => src.trim().replace(/[^/]*$/, () => name)
   return text
-    .replace(MARKDOWN_EMBED, (embed, start, _alt, src, end) =>
-      means(src, oldPath, shownFile) ? start + renamed(src, toLinkAddress(newName)) + end : embed,
+    .replace(MARKDOWN_LINK, (link, start, src, end) =>
+      isEmbed(link) && means(src, oldPath, shownFile)
+        ? start + renamed(src, toLinkAddress(newName)) + end
+        : link,
     )
     .replace(WIKILINK_EMBED, (embed, src, suffix) =>
       means(src, oldPath, shownFile) ? `![[${renamed(src, newName)}${suffix}]]` : embed,

@@ -49,6 +49,15 @@ describe('links after a move', () => {
     })
   })
 
+  it('follow however they are written', () => {
+    const moves = new Map([['a (1) b.md', 'c/a (1) b.md']])
+    const text = '[a](<a (1) b.md> "A (b)") ![a]( a%20(1)%20b.md (B) ) | [[./a (1) b\\|a]] |'
+    const moved = 'c/a%20%281%29%20b.md'
+    expect(rewriteMovedNoteLinks(text, '', '', moves).content).toBe(
+      `[a](<${moved}> "A (b)") ![a]( ${moved} (B) ) | [[c/a (1) b\\|a]] |`,
+    )
+  })
+
   it('keep the way in which markdown writes blanks', () => {
     const moves = new Map([['img/my p.png', 'img/my p.png']])
     const text = '![p](img/my%20p.png) ![[img/my p.png]]'

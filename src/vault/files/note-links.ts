@@ -1,27 +1,6 @@
 import { decoded } from '@/foundation/values/decoded'
 import { joinVaultPath, normalizeVaultPath, relativeVaultPath, vaultDirname } from './vault-paths'
 
-interface LinkForm {
-  /** Finds what stands before the target, the target, and what follows it. */
-  links: RegExp
-  write(before: string, target: string, after: string): string
-}
-
-/**
- * [label](target "title"), with "!" before it for an embed. Each character fits only one part of
- * the pattern: else a link that is never closed would cost minutes.
- */
-const MARKDOWN: LinkForm = {
-  links: /(!?\[[^[\]]*\])\(([^)\s]+)((?:\s[^)]*)?)\)/g,
-  write: (label, target, title) => `${label}(${toLinkAddress(target)}${title})`,
-}
-
-/** [[target#heading|alias]], with "!" before it for an embed. */
-const WIKILINK: LinkForm = {
-  links: /(!?)\[\[([^\]|#]+)((?:#[^\]|]*)?(?:\|[^\]]*)?)\]\]/g,
-  write: (mark, target, suffix) => `${mark}[[${toWikilinkTarget(target)}${suffix}]]`,
-}
-
 /** A path as markdown writes it between round brackets, where a blank or a bracket would end it. */
 export const toLinkAddress = (path: string): string => encodeSigns(path, /[\s()]/g)
 
@@ -33,6 +12,29 @@ const encodeSigns = (path: string, signs: RegExp): string =>
   path
     .replace(/%(?=[\da-f]{2})/gi, '%25')
     .replace(signs, (sign) => encodeURIComponent(sign).replace('(', '%28').replace(')', '%29'))
+
+interface LinkForm {
+  /** Finds what stands before the target, the target, and what follows it. */
+  links: RegExp
+  /** The target as it has to be written there. */
+  write(target: string): string
+}
+
+/**
+ * [label](target "title"), with "!" before it for an embed. The target may stand between angles, and
+ * have brackets in pairs. Where no link is ever closed, the pattern must not look far for its end:
+ * that would cost minutes.
+ */
+export const MARKDOWN_LINK =
+  /(!?\[[^[\]]*\]\(\s*<?)((?:[^()]|\([^()]*\))+?)(>?(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\))/g
+
+const MARKDOWN: LinkForm = { links: MARKDOWN_LINK, write: toLinkAddress }
+
+/** [[target#heading|alias]], with "!" before it for an embed. In tables the bar is escaped. */
+const WIKILINK: LinkForm = {
+  links: /(!?\[\[)([^[\]|#]+?)((?:#[^[\]|]*)?(?:\\?\|[^[\]]*)?\]\])/g,
+  write: toWikilinkTarget,
+}
 
 type Exists = (path: string) => boolean
 
@@ -155,7 +157,7 @@ function rewriteTargets(
     const target = written.trim()
     const newTarget = newTargetOf(target)
     if (!newTarget || newTarget === target) return link
-    const rewritten = write(before, newTarget, after)
+    const rewritten = before + write(newTarget) + after
     if (rewritten !== link) count += 1
     return rewritten
   })

@@ -7,7 +7,7 @@ import { withoutByteOrderMark } from './file-text'
 import { parseFrontMatter } from './front-matter'
 import { cutIntoSections } from './note-sections'
 
-const PICTURE = /(!\[[^\]\n]*\])\(([^()<>\n"]+)\)/g
+const PICTURE = /(!\[[^[\]\n]*\])\(([^()<>\n"]+)\)/g
 
 /** Names of files have blanks, at which the address of a picture would end. */
 const keepBlanksInPictures = (text: string) =>
