@@ -21,6 +21,9 @@ export function answerError(error: Error, c: Context): Response {
   // Work for a client that has left is given up, and nobody waits for an answer.
   if (isCutOff(error) && c.req.raw.signal.aborted) return c.body(null)
   console.error(`${c.req.method} ${c.req.path} failed:`, error)
+  if ('code' in error && error.code === 'ENOSPC') {
+    return c.json({ error: "The server's disk is full." }, 507)
+  }
   return c.json({ error: 'The server made a mistake; its console says more.' }, 500)
 }
 

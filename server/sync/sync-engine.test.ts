@@ -52,10 +52,42 @@ describe('what cannot be synced stays as it is, and the status says why', () => 
     await world.time.run(1.5 * MINUTE)
     expect(device.sync.getStatus()).toMatchObject({
       state: 'idle',
-      lastError: 'Not synced, larger than 1.0 MB: b.md',
+      lastError: '',
+      problem: { kind: 'too_large', file: 'b.md', others: 0, limitBytes: 1024 ** 2 },
     })
     expect(await notesOf(device)).toEqual({ 'a.md': 'A', 'b.md': tooLarge })
     expect(onServer()).toEqual({ 'a.md': 'A' })
+  })
+
+  it('a name that a folder has here', async () => {
+    await world.startDevice('phone', { notes: { 'ideas/2026/plan.md': 'P', 'b.md': 'B' } })
+    await world.time.run(10 * SECOND)
+    const tablet = await world.startDevice('tablet', { notes: { ideas: 'a file' } })
+    await world.time.run(10 * SECOND)
+    expect(tablet.sync.getStatus()).toMatchObject({
+      state: 'error',
+      lastError: '[Download failed: ideas/2026/plan.md] A file is in the way of this folder: ideas',
+      problem: { kind: 'name_taken', file: 'ideas/2026/plan.md' },
+    })
+    expect(await notesOf(tablet)).toEqual({ ideas: 'a file', 'b.md': 'B' })
+
+    await act(tablet.sync.vaultFS.rename('ideas', 'ideas.txt'), 2 * MINUTE)
+    expect(tablet.sync.getStatus()).toMatchObject({ state: 'idle', problem: undefined })
+    expect(await notesOf(tablet)).toMatchObject({
+      'ideas/2026/plan.md': 'P',
+      'ideas.txt': 'a file',
+    })
+  })
+
+  it('all that is new, while the disk of the server is full', async () => {
+    const { fetch } = world.network
+    vi.spyOn(world.network, 'fetch').mockImplementation(async (url, options) =>
+      options?.method === 'PUT' ? new Response('{}', { status: 507 }) : fetch(url, options),
+    )
+    const device = await world.startDevice('phone', { notes: { 'a.md': 'A' } })
+    await world.time.run(10 * SECOND)
+    const problem = { kind: 'server_full', file: 'a.md' }
+    expect(device.sync.getStatus()).toMatchObject({ state: 'error', problem })
   })
 
   it('a token that is no longer valid', async () => {

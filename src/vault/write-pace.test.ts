@@ -38,3 +38,16 @@ it('rests no longer because the clock was set back', async () => {
   await writing
   expect(next).toHaveBeenCalled()
 })
+
+it('waits for more to write only as long as more may come', async () => {
+  const pace = new WritePace(1000)
+  await Promise.all([pace.write(taking(100)), vi.advanceTimersByTimeAsync(100)])
+  const next = vi.fn(async () => {})
+  void pace.write(next)
+  await vi.advanceTimersByTimeAsync(100)
+  pace.complete()
+  await vi.advanceTimersByTimeAsync(299)
+  expect(next).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  expect(next).toHaveBeenCalled()
+})

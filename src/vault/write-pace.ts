@@ -9,9 +9,10 @@ const LONGEST_REST_MS = 10_000
  */
 export class WritePace {
   private endedAt = 0
-  private restMs = 0
+  private fairRestMs = 0
   private endRest = () => {}
   private hurried = 0
+  private isComplete = false
 
   constructor(
     private readonly shortestRestMs = 0,
@@ -20,13 +21,13 @@ export class WritePace {
 
   async write<Result>(work: () => Promise<Result>): Promise<Result> {
     await this.rest()
+    this.isComplete = false
     const startedAt = this.clock.now()
     try {
       return await work()
     } finally {
       this.endedAt = this.clock.now()
-      const fairRestMs = (this.endedAt - startedAt) * REST_FOR_EACH_MS
-      this.restMs = Math.min(Math.max(fairRestMs, this.shortestRestMs), LONGEST_REST_MS)
+      this.fairRestMs = (this.endedAt - startedAt) * REST_FOR_EACH_MS
     }
   }
 
@@ -38,17 +39,32 @@ export class WritePace {
     this.hurried -= 1
   }
 
+  /** No more changes are to be expected that could share the next write: it only rests as is fair. */
+  complete(): void {
+    this.isComplete = true
+    this.endRest()
+  }
+
   private async rest(): Promise<void> {
+    let isOver = false
+    while (!isOver) {
+      const ms = this.restMsLeft()
+      if (ms <= 0) return
+      isOver = await new Promise<boolean>((resolve) => {
+        const cancelTimer = this.clock.schedule(() => resolve(true), ms)
+        this.endRest = () => {
+          cancelTimer()
+          resolve(false)
+        }
+      })
+    }
+  }
+
+  private restMsLeft(): number {
+    if (this.hurried) return 0
+    const shortestMs = this.isComplete ? 0 : this.shortestRestMs
+    const restMs = Math.min(Math.max(this.fairRestMs, shortestMs), LONGEST_REST_MS)
     // The clock may have been set back since.
-    const restedMs = Math.max(0, this.clock.now() - this.endedAt)
-    const ms = this.restMs - restedMs
-    if (this.hurried || ms <= 0) return
-    await new Promise<void>((resolve) => {
-      const cancelTimer = this.clock.schedule(resolve, ms)
-      this.endRest = () => {
-        cancelTimer()
-        resolve()
-      }
-    })
+    return restMs - Math.max(0, this.clock.now() - this.endedAt)
   }
 }

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { SyncFrameCodec } from '@/vault/wire/frame-codec'
 import { nodeFrameCrypto } from '../frame-crypto'
 import { SyncFaults } from '../sync-faults'
@@ -16,6 +17,9 @@ export const FINE_WEATHER: Weather = { loss: 0, silence: 0, delay: 0, refusal: 0
 
 export const SERVER_URL = 'http://server'
 const TOKEN = 'token'
+
+/** Only the agent gives notes a place here. */
+export const NEWS_FOLDER = 'news/'
 
 interface Answer {
   status: number
@@ -98,6 +102,20 @@ export class SimulatedNetwork {
       this.contents = new Map(contents)
       this.world.origin = `run ${++this.ids}`
     }
+  }
+
+  /** A new note by an agent on the server. */
+  deliver(text: string): void {
+    const versionId = this.world.newId()
+    const path = `${NEWS_FOLDER}${versionId}.md`
+    const content = new TextEncoder().encode(text)
+    this.contents.set(versionId, content)
+    const stored = {
+      hash: createHash('sha256').update(content).digest('hex'),
+      size: content.length,
+    }
+    this.record.contents.put(versionId, stored)
+    this.record.changeRow({ path, versionId, ...stored, deleted: false })
   }
 
   /** As a store does that loses files. */

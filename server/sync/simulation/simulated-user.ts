@@ -8,6 +8,7 @@ import {
 import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
 import type { SeededRandom } from './seeded-random'
 import { type SimulatedDevice, VAULT_ROOT } from './simulated-device'
+import { NEWS_FOLDER } from './simulated-network'
 import type { VirtualTime } from './virtual-time'
 import type { WordLedger } from './word-ledger'
 
@@ -207,7 +208,8 @@ export class SimulatedUser {
 
   private inventPath(): string {
     const inTheWay = this.placeInTheWay()
-    if (inTheWay && this.mayWrite(inTheWay)) return inTheWay
+    const isFree = inTheWay && !inTheWay.startsWith(NEWS_FOLDER)
+    if (isFree && this.mayWrite(inTheWay)) return inTheWay
     return this.random.pick(this.habits.paths) ?? 'note.md'
   }
 

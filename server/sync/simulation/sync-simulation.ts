@@ -19,8 +19,8 @@ export interface Damage {
 
 /**
  * Lets up to three devices of one account work on the same few notes while connections fail, apps
- * are killed and the server starts again, perhaps with an older state, then gives them time to come
- * to an agreement. The seed decides everything.
+ * are killed, an agent writes notes on the server, and the server starts again, perhaps with an older
+ * state, then gives them time to come to an agreement. The seed decides everything.
  */
 export async function simulateSync(seed: number): Promise<Damage> {
   const random = new SeededRandom(seed)
@@ -64,8 +64,11 @@ export async function simulateSync(seed: number): Promise<Damage> {
     time.after(random.below(paceMs), live)
   }
   const isRestored = random.chance(0.3)
+  const agent = new SeededRandom(-seed)
+  const isDelivering = !isRestored && agent.chance(0.5)
   while (users.some((user) => !user.isDone)) {
     const restore = network.backUp()
+    if (isDelivering) network.deliver(ledger.newWord())
     await time.run(paceMs * (1 + random.below(20)))
     if (isRestored && random.chance(0.2)) restore()
   }

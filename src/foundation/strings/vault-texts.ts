@@ -154,6 +154,27 @@ export const VAULT_TEXTS = {
   'vault.sync.cellular_paused': ['Waiting for Wi‑Fi', '等待 Wi‑Fi'],
   'vault.sync.cellular_paused_hint': ['Sync is paused on cellular data', '使用移动数据时暂停同步'],
   'vault.sync.last_synced': ['Synced {time}', '{time} 已同步'],
+  'vault.sync.partly': ['Not all notes are synced', '部分笔记未同步'],
+  'vault.sync.problem.too_large': [
+    'Not synced, larger than {limit}: {file}',
+    '文件超过 {limit}，未同步：{file}',
+  ],
+  'vault.sync.problem.too_large_more': [
+    'Not synced, larger than {limit}: {file} and {count} more',
+    '文件超过 {limit}，未同步：{file} 及另外 {count} 个文件',
+  ],
+  'vault.sync.problem.account_full': [
+    'Your cloud storage is full. What is new stays on this device until there is room.',
+    '云端存储空间已满。新内容会先留在本机，有空间后再同步。',
+  ],
+  'vault.sync.problem.server_full': [
+    "The server's disk is full. What is new stays on this device until there is room.",
+    '服务器磁盘已满。新内容会先留在本机，有空间后再同步。',
+  ],
+  'vault.sync.problem.name_taken': [
+    "A file and a folder can't have the same name. Rename one of them to get {file}",
+    '文件和文件夹不能同名。请重命名其中一个，以便获取 {file}',
+  ],
   'vault.sync.policy.recommended': [
     'Update the app for more stable sync.',
     '建议更新应用，同步会更稳定。',

@@ -1,10 +1,9 @@
 import type { Locale } from '@/foundation/i18n/locale'
 import type { Translate } from '@/foundation/i18n/translate'
-import { failureText } from '@/foundation/network/failure-text'
 import { formatClock } from '@/foundation/time/time-format'
 import { cutText } from '@/foundation/values/cut-text'
 import type { SyncStatus } from '@/vault/status/facts'
-import { formatSyncActivity, formatSyncProgressHint } from '@/vault/status/texts'
+import { formatSyncActivity, formatSyncProgressHint, syncFailureText } from '@/vault/status/texts'
 
 const ERROR_HINT_CHARS = 32
 
@@ -16,7 +15,7 @@ interface SyncBarState {
 
 interface SyncFacts {
   syncOn: boolean
-  status: Pick<SyncStatus, 'state' | 'activity' | 'lastError' | 'lastSyncAt'>
+  status: Pick<SyncStatus, 'state' | 'activity' | 'lastError' | 'problem' | 'lastSyncAt'>
   /** Files of the listed folder that the server has lost. */
   missingCount: number
 }
@@ -26,7 +25,8 @@ export function syncBarState(
   t: Translate,
   locale: Locale,
 ): SyncBarState {
-  const { state, activity, lastError, lastSyncAt } = status
+  const { state, activity, lastSyncAt } = status
+  const failure = syncFailureText(status, t)
   // These two are the same in every language.
   if (!syncOn) return { label: 'Sync: Off', tone: 'off', hint: 'Tap to enable in Settings' }
   if (state === 'syncing') {
@@ -49,12 +49,13 @@ export function syncBarState(
     return {
       label: t('vault.sync.failed'),
       tone: 'error',
-      hint: lastError
-        ? `${cutText(failureText(t, lastError), ERROR_HINT_CHARS)}…`
+      hint: failure
+        ? `${cutText(failure, ERROR_HINT_CHARS)}…`
         : t('mobile.vault.sync_open_settings'),
     }
   }
-  const missing = missingCount > 0 && t('vault.remote_missing.count', { count: missingCount })
+  const missing =
+    missingCount > 0 ? t('vault.remote_missing.count', { count: missingCount }) : failure
   if (!lastSyncAt) {
     return {
       label: t('vault.sync.on_idle'),
@@ -63,5 +64,5 @@ export function syncBarState(
     }
   }
   const time = formatClock(lastSyncAt, locale)
-  return { label: t('vault.sync.last_synced', { time }), tone: 'ok', hint: missing || undefined }
+  return { label: t('vault.sync.last_synced', { time }), tone: 'ok', hint: missing }
 }

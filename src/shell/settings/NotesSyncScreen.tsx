@@ -5,13 +5,13 @@ import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
 import { IS_DEV_BUILD } from '@/foundation/build-config'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { failureText } from '@/foundation/network/failure-text'
 import { formatBytes } from '@/foundation/values/byte-sizes'
 import { IconWarning } from '@/foundation/widgets/icons'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import type { VaultSyncSettings } from '@/vault/accounts/vault-account-records'
 import { formatStorageUsage, type StorageUsage } from '@/vault/status/storage-usage'
+import { syncFailureText } from '@/vault/status/texts'
 import { SyncStatsCard } from './SyncStatsCard'
 import { syncDot, syncRowText } from './sync-row-text'
 import type { SettingsData } from './use-settings-data'
@@ -26,6 +26,7 @@ export function NotesSyncScreen({ data, cloudStorage, recoveryUnlocked }: NotesS
   const { t } = useI18n()
   const { vault, sync } = data
   const { usage, files } = useLocalNotes(sync?.lastSyncAt)
+  const failure = vault.data?.syncEnabled && sync && syncFailureText(sync, t)
   const notesSize = usage.status === 'ready' ? formatBytes(usage.data.totalBytes) : undefined
   const localNotes = [
     notesSize ?? (usage.status === 'failed' ? 'N/A' : '…'),
@@ -47,12 +48,12 @@ export function NotesSyncScreen({ data, cloudStorage, recoveryUnlocked }: NotesS
         />
       </Section>
 
-      {sync?.state === 'error' && sync.lastError && (
+      {failure && (
         <div className="m-card m-settings-error" role="alert">
           <p>
-            <IconWarning /> {t('settings.sync.error')}
+            <IconWarning /> {t(sync.problem ? 'vault.sync.partly' : 'settings.sync.error')}
           </p>
-          <pre>{failureText(t, sync.lastError)}</pre>
+          <pre>{failure}</pre>
         </div>
       )}
       {sync?.stats && <SyncStatsCard stats={sync.stats} />}

@@ -1,8 +1,8 @@
 import { folderOf, nameOf } from '@/platform/files/data-path'
 import { type DataEntry, type DataFiles, isSameStamp } from '@/platform/files/files'
 import type { VaultFileSystem } from '../files/vault-file-system'
-import { nextCopyName, vaultDirname } from '../files/vault-paths'
-import { LocalFileChangedError } from '../wire/errors'
+import { vaultDirname } from '../files/vault-paths'
+import { LocalFileChangedError, SyncProblemError } from '../wire/errors'
 import type { StagedFile } from './download'
 import { isLocalFsRaceError, type LocalFileState } from './rules'
 import type { SyncRun } from './run'
@@ -15,6 +15,29 @@ type SeenFile = Pick<LocalFileState, 'size' | 'mtimeMs'> | undefined
 
 /** Puts a download in its place. */
 export async function placeDownload(
+  run: SyncRun,
+  path: string,
+  staged: StagedFile,
+  seen: SeenFile,
+): Promise<LocalFileState> {
+  try {
+    return await place(run, path, staged, seen)
+  } catch (error) {
+    await assertNoFileAbove(run, path)
+    throw error
+  }
+}
+
+/** The file systems, too, refuse a file below another file, each in its own words. */
+async function assertNoFileAbove({ vaultFS }: SyncRun, path: string): Promise<void> {
+  for (let folder = vaultDirname(path); folder; folder = vaultDirname(folder)) {
+    const entry = await vaultFS.stat(folder).catch(() => undefined)
+    if (entry?.isDirectory !== false) continue
+    throw new SyncProblemError(`A file is in the way of this folder: ${folder}`, 'name_taken')
+  }
+}
+
+async function place(
   run: SyncRun,
   path: string,
   staged: StagedFile,
@@ -81,9 +104,7 @@ export async function splitConflict(
     if (isFree) await files.rename(from, to)
     else if ((await vaultFS.hashFile(conflictPath)) !== hash) {
       // The user has edited the copy of an earlier attempt, and the server may forget this text.
-      const siblings = await vaultFS.listFiles(vaultDirname(conflictPath), false)
-      const taken = siblings.map((entry) => entry.path)
-      await files.rename(from, vaultFS.vaultPath(nextCopyName(taken, conflictPath)))
+      await files.rename(from, await freePlaceOfCopy(files, to, hash))
     } else if (!canonical) await files.removeFile(from)
     if (canonical) await files.rename(vaultFS.vaultPath(canonical.path), from)
     return {
@@ -91,6 +112,16 @@ export async function splitConflict(
       original: canonical && (await contentAt(files, from, canonical.hash)),
     }
   })
+}
+
+/** A name of the same length: a longer one might not fit. Its tag is taken from the text's hash. */
+async function freePlaceOfCopy(files: DataFiles, taken: string, hash: string): Promise<string> {
+  const [, before, tag = '', after] = /^(.*\.sync-conflict-)([^./]+)([^/]*)$/s.exec(taken) ?? []
+  for (let start = 0; tag && start < hash.length; start += 1) {
+    const place = `${before}${hash.slice(start, start + tag.length)}${after}`
+    if (!(await entryAt(files, place))) return place
+  }
+  throw new Error(`Something is in the way: ${nameOf(taken)}`)
 }
 
 async function changeUnlessEdited<Result>(
@@ -102,7 +133,9 @@ async function changeUnlessEdited<Result>(
   return lock.exclusively(async (files) => {
     signal.throwIfAborted()
     const entry = await entryAt(files, vaultFS.vaultPath(path))
-    if (entry?.isDirectory) throw new Error(`A folder is in the way: ${path}`)
+    if (entry?.isDirectory) {
+      throw new SyncProblemError(`A folder is in the way: ${path}`, 'name_taken')
+    }
     if (entry && !seen) await assertNamedSo(files, vaultFS.vaultPath(path))
     if (!isSameStamp(entry, seen)) throw new LocalFileChangedError(path)
     assertNoUnsavedText(vaultFS, path)

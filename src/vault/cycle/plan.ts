@@ -216,9 +216,10 @@ function isDeletionFollowed(
 ): boolean {
   // The user has put the file back since.
   if (cached?.deleted) return false
-  // The server may have forgotten that a note was written anew; a conflict copy has one text.
-  const isOther = isServerSetBack && cached?.versionId !== deletion.versionId
-  if (isOther || isEarlierVersion(cached, deletion.versionId)) {
+  // The server has forgotten that the note was put back.
+  if (isEarlierVersion(cached, deletion.versionId)) return false
+  // It may have forgotten that a note was written anew; a conflict copy has one text.
+  if (isServerSetBack && cached?.versionId !== deletion.versionId) {
     return !shouldAutoUploadPath(path) && deletion.hash === local.hash
   }
   // After the first sync, an unknown file is a new one, whatever was deleted there before.

@@ -1,10 +1,12 @@
 import { MissingPathError } from '@/platform/files/files'
+import type { SyncProblem } from '../status/facts'
 import {
   CellularSyncPausedError,
   ConflictRestoreError,
   LocalFileChangedError,
   ServerStartedAgainError,
   SyncClientTooOldError,
+  SyncProblemError,
 } from '../wire/errors'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
 import type { FullPullMemory } from './full-pull-memory'
@@ -30,8 +32,8 @@ import {
 export interface CycleResult {
   /** The last failure; the other files were synced all the same. */
   failure?: string
-  /** Local files that are too large to be synced. */
-  tooLarge: string[]
+  /** What the user can do something about. */
+  problem?: SyncProblem
 }
 
 const PHASE_NAMES = {
@@ -54,6 +56,7 @@ const WRITING_PHASES: readonly TransferPhase[] = ['deleting', 'uploading']
 /** One two-way comparison of the notes here with those on the server, carried out to its end. */
 export class SyncCycle {
   private failure: string | undefined
+  private problem: SyncProblem | undefined
   /** Something changed under our hands, so that the next cycle has to see the same changes again. */
   private isPostponed = false
   private hasMissedDownload = false
@@ -74,7 +77,7 @@ export class SyncCycle {
     const remote = await learnRemoteChanges(run, scan.local, since, memory)
     this.settleOrigin(remote)
     run.metadata.noteFirstOrigin(DEFAULT_VAULT_ID, remote.origin)
-    if (remote.isServerSetBack) run.metadata.noteServerSetBack(DEFAULT_VAULT_ID)
+    if (remote.isServerSetBack) run.metadata.noteServerSetBack(DEFAULT_VAULT_ID, remote.cursor)
     this.isPostponed = [...scan.busy].some((path) => remote.changes.has(path))
     await this.carryOut(this.plan(scan, since, remote), remote.changes)
 
@@ -83,7 +86,8 @@ export class SyncCycle {
       run.metadata.noteCaughtUp(DEFAULT_VAULT_ID, remote.cursor, remote.origin)
       memory.noteCycle(startedAt, pathsWithoutMetadata(run, scan.local))
     }
-    return { failure: this.failure, tooLarge: [...scan.tooLarge] }
+    const { failure } = this
+    return { failure, problem: failure ? this.problem : problemOfLarge(scan, run) }
   }
 
   /** Notes that all vanished at once were not deleted by the user: they come back. */
@@ -239,10 +243,19 @@ export class SyncCycle {
       this.isPostponed = true
       return
     }
+    if (error instanceof SyncProblemError) this.problem = { kind: error.kind, file: path }
     const what = PHASE_NAMES[phase]
     const reason = error instanceof Error ? error.message : String(error)
     this.failure =
       error instanceof ConflictRestoreError ? reason : `[${what} failed: ${path}] ${reason}`
     console.error(`[sync] ${what.toLowerCase()} error`, path, error)
   }
+}
+
+function problemOfLarge(
+  { tooLarge }: VaultScan,
+  { maxFileBytes: limitBytes }: SyncRun,
+): SyncProblem | undefined {
+  const [file, ...others] = tooLarge
+  return file ? { kind: 'too_large', file, others: others.length, limitBytes } : undefined
 }

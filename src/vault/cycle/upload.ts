@@ -1,6 +1,6 @@
 import { currentDeviceId } from '@/api/account/device-identity'
 import type { VaultFileSystem } from '../files/vault-file-system'
-import { refusalText, SyncCommitConflictError } from '../wire/errors'
+import { refusalText, SyncCommitConflictError, SyncProblemError } from '../wire/errors'
 import { type BeginUploadReply, type CommitReply, DEFAULT_VAULT_ID } from '../wire/messages'
 import { isSyncablePath } from './rules'
 import type { SyncRun } from './run'
@@ -124,7 +124,9 @@ async function requestUpload(
     baseVersionId,
     intent,
   })
-  if (reply.status === 413) throw new Error('Cloud storage quota exceeded')
+  if (reply.status === 413) {
+    throw new SyncProblemError('Cloud storage quota exceeded', 'account_full')
+  }
   if (reply.status !== 200 && reply.status !== 409) {
     throw new Error(refusalText('begin_upload status', reply))
   }

@@ -33,6 +33,16 @@ it('lets the sync look at a file and replace it while no save gets in between', 
   ])
 })
 
+it('lets what a change builds on be written down first, unless the sync makes it', async () => {
+  const prepared: string[] = []
+  const prepare = async (path: string) => void prepared.push(path)
+  const lock = new WriteLock(createMemoryFiles(), undefined, prepare)
+  await lock.files.write('a.md', 'A')
+  await lock.files.rename('a.md', 'b.md')
+  await lock.exclusively((files) => files.write('c.md', 'C'))
+  expect(prepared).toEqual(['a.md', 'a.md', 'b.md'])
+})
+
 it('goes on after a replacement that failed', async () => {
   const lock = new WriteLock(createMemoryFiles())
   await expect(lock.exclusively((files) => files.removeFile('gone.md'))).rejects.toThrow('ENOENT')

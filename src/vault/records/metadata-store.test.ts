@@ -51,6 +51,21 @@ describe('what is known about a path', () => {
     expect(Object.keys(next.getAllFiles(VAULT))).toEqual(['constructor', '__proto__'])
   })
 
+  it('is on the disk before the user changes a note that has just arrived', async () => {
+    const store = await openStore()
+    store.setSyncSeq(VAULT, 7)
+    await store.whenSaved()
+    store.noteSynced(VAULT, 'new/a.md', content, { versionId: 'v1' })
+    const write = vi.spyOn(files, 'write')
+    await store.whenArrivalSaved('b.md')
+    expect(write).not.toHaveBeenCalled()
+    await store.whenArrivalSaved('new')
+    expect((await openStore()).getFileState(VAULT, 'new/a.md')).toMatchObject({ versionId: 'v1' })
+    write.mockClear()
+    await store.whenArrivalSaved('new')
+    expect(write).not.toHaveBeenCalled()
+  })
+
   it('is unknown where the file is damaged', async () => {
     const entries = '{"a.md":null,"b.md":{"hash":"h"}}'
     const text = `{"vaults":{"other":null,"${VAULT}":{"syncSeq":null,"files":${entries}}}}`

@@ -224,9 +224,16 @@ export class SyncMetadataStore {
     return this.vault(vaultId).isServerSetBack === true
   }
 
-  /** The server's older state has to be brought up to date, however many cycles that takes. */
-  noteServerSetBack(vaultId: string): void {
-    this.vault(vaultId).isServerSetBack = true
+  /**
+   * The server's older state has to be brought up to date, however many cycles that takes. It counts
+   * its changes anew from `syncSeq` on: higher numbers say nothing any more.
+   */
+  noteServerSetBack(vaultId: string, syncSeq: number): void {
+    const vault = this.vault(vaultId)
+    vault.isServerSetBack = true
+    for (const file of Object.values(vault.files)) {
+      if ((file.syncSeq ?? 0) > syncSeq) file.syncSeq = undefined
+    }
     this.save()
   }
 
@@ -260,6 +267,11 @@ export class SyncMetadataStore {
     if (!filePath || this.awaitingWrite === db) return
     this.awaitingWrite = db
     void this.write(filePath, db)
+  }
+
+  /** Nothing more arrives for now: what has is saved soon. */
+  noteCycleEnd(): void {
+    this.pace.complete()
   }
 
   /** Resolves once all changes up to now are on the disk. */

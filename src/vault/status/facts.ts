@@ -30,6 +30,16 @@ export interface SyncConflict {
   at: number
 }
 
+/** What keeps notes from being synced although the user could do something about it. */
+export interface SyncProblem {
+  kind: 'too_large' | 'account_full' | 'server_full' | 'name_taken'
+  /** The first that it concerns, and how many more there are. */
+  file?: string
+  others?: number
+  /** The most that a file may have. */
+  limitBytes?: number
+}
+
 export interface SyncStats {
   bytesUploaded: number
   bytesDownloaded: number
@@ -49,6 +59,8 @@ export interface SyncStatus {
   mode: SyncMode
   state: SyncState
   lastError?: string
+  /** Also while all else is synced. */
+  problem?: SyncProblem
   lastSyncAt?: string
   activity?: SyncActivity
   /** Private sync failed a short while ago, so that automatic cycles wait. */

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { translate } from '@/foundation/i18n/translate'
-import type { SyncActivity, SyncConflict, SyncPolicy } from './facts'
-import { formatSyncActivity, syncPolicyKey, visibleSyncNotices } from './texts'
+import type { SyncActivity, SyncConflict, SyncPolicy, SyncStatus } from './facts'
+import { formatSyncActivity, syncFailureText, syncPolicyKey, visibleSyncNotices } from './texts'
 
 it.each<[SyncActivity, string]>([
   [{ phase: 'scanning', index: 0, total: 0 }, 'Scanning local files…'],
@@ -11,6 +11,24 @@ it.each<[SyncActivity, string]>([
   expect(formatSyncActivity(activity, (key, variables) => translate('en', key, variables))).toBe(
     text,
   )
+})
+
+const FILM = { kind: 'too_large', file: 'film.mov', limitBytes: 20 * 1024 ** 2 } as const
+
+it.each<[Pick<SyncStatus, 'state' | 'lastError' | 'problem'>, string | undefined]>([
+  [{ state: 'idle', lastError: '' }, undefined],
+  [{ state: 'idle', problem: FILM }, 'Not synced, larger than 20.0 MB: film.mov'],
+  [
+    { state: 'idle', problem: { ...FILM, others: 2 } },
+    'Not synced, larger than 20.0 MB: film.mov and 2 more',
+  ],
+  [
+    { state: 'error', lastError: 'HTTP upload failed: 507', problem: { kind: 'server_full' } },
+    "The server's disk is full. What is new stays on this device until there is room.",
+  ],
+  [{ state: 'error', lastError: 'Something else' }, 'Something else'],
+])('says why notes are not synced: %j', (status, text) => {
+  expect(syncFailureText(status, (key, values) => translate('en', key, values))).toBe(text)
 })
 
 it('hides a dismissed recommendation until it changes, and never a policy that stops something', () => {

@@ -1,6 +1,8 @@
 import type { Translate } from '@/foundation/i18n/translate'
+import { failureText } from '@/foundation/network/failure-text'
+import { formatByteSize } from '@/foundation/values/byte-sizes'
 import { vaultBasename } from '../files/vault-paths'
-import type { SyncActivity, SyncConflict, SyncPolicy } from './facts'
+import type { SyncActivity, SyncConflict, SyncPolicy, SyncProblem, SyncStatus } from './facts'
 
 const SYNC_PHASE_LABEL_KEYS = {
   scanning: 'vault.sync.scanning',
@@ -22,6 +24,24 @@ export function formatSyncActivity(
 
 export function formatSyncProgressHint({ index, total }: SyncActivity): string {
   return total > 0 ? `${index}/${total}` : ''
+}
+
+/** Why notes are not synced; nothing when they are. */
+export function syncFailureText(
+  { state, lastError, problem }: Pick<SyncStatus, 'state' | 'lastError' | 'problem'>,
+  t: Translate,
+): string | undefined {
+  if (problem) return problemText(problem, t)
+  return state === 'error' && lastError ? failureText(t, lastError) : undefined
+}
+
+function problemText(
+  { kind, file = '', others = 0, limitBytes = 0 }: SyncProblem,
+  t: Translate,
+): string {
+  const limit = formatByteSize(limitBytes)
+  if (others > 0) return t('vault.sync.problem.too_large_more', { file, limit, count: others })
+  return t(`vault.sync.problem.${kind}`, { file, limit })
 }
 
 /** Tells notices apart, so that a dismissed one stays hidden until the server says something new. */

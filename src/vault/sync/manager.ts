@@ -160,7 +160,8 @@ export class SyncManager {
   private reportSignInRequired(): void {
     this.rest()
     const lastError = SIGN_IN_REQUIRED
-    this.board.updateStatus({ state: 'error', lastError, activity: undefined })
+    const nothing = { activity: undefined, problem: undefined }
+    this.board.updateStatus({ state: 'error', lastError, ...nothing })
   }
 
   start(): void {

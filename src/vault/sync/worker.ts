@@ -1,6 +1,5 @@
 import type { AuthFailure } from '@/api/http/http-result'
 import { takeTurns } from '@/foundation/async/take-turns'
-import { formatByteSize } from '@/foundation/values/byte-sizes'
 import { createMemoryFiles } from '@/platform/files/files.memory'
 import { FullPullMemory } from '../cycle/full-pull-memory'
 import { isLocalFsRaceError } from '../cycle/rules'
@@ -10,12 +9,13 @@ import { VaultFileSystem } from '../files/vault-file-system'
 import type { WriteLock } from '../files/write-lock'
 import type { SyncMetadataStore } from '../records/metadata-store'
 import type { SyncStatusBoard } from '../status/board'
-import type { SyncMode } from '../status/facts'
+import type { SyncMode, SyncProblem } from '../status/facts'
 import type { SyncConnection } from '../wire/connection'
 import {
   CellularSyncPausedError,
   ServerStartedAgainError,
   SyncClientTooOldError,
+  SyncProblemError,
 } from '../wire/errors'
 import type { SyncHost } from '../wire/host'
 import { httpChannel } from '../wire/http-transfer'
@@ -134,10 +134,11 @@ export class SyncWorker {
     try {
       const run = this.openRun(connection, signal)
       const cycle = new SyncCycle(run, this.fullPulls, () => this.orders().priorityPath)
-      this.reportResult(await cycle.perform(), run.maxFileBytes)
+      this.reportResult(await cycle.perform())
     } catch (error) {
       this.reportEscape(error, signal)
     }
+    this.tools.metadata.noteCycleEnd()
     board.stats.lastSyncDurationMs = host.now() - startedAt
   }
 
@@ -171,7 +172,8 @@ export class SyncWorker {
     }
     if (!connection) {
       const message = 'Authentication expired. Please login again.'
-      board.updateStatus({ state: 'error', lastError: 'No accessToken configured.' })
+      const lastError = 'No accessToken configured.'
+      board.updateStatus({ state: 'error', lastError, problem: undefined })
       onAuthFailure({ code: 'AUTH_MISSING', message })
     }
     return connection
@@ -205,23 +207,17 @@ export class SyncWorker {
     }
   }
 
-  private reportResult({ failure, tooLarge }: CycleResult, maxFileBytes: number): void {
+  private reportResult({ failure, problem }: CycleResult): void {
     const { board, host } = this.tools
     this.hadFileRace = false
     board.activity.clear()
     if (failure) {
-      this.reportFailure(failure)
+      this.reportFailure(failure, problem)
       return
     }
     this.forgetPrivateFailure()
-    const [first, ...others] = tooLarge
-    const limit = formatByteSize(maxFileBytes)
-    const more = others.length ? ` and ${others.length} more` : ''
-    board.updateStatus({
-      state: 'idle',
-      lastError: first ? `Not synced, larger than ${limit}: ${first}${more}` : '',
-      lastSyncAt: new Date(host.now()).toISOString(),
-    })
+    const lastSyncAt = new Date(host.now()).toISOString()
+    board.updateStatus({ state: 'idle', lastError: '', lastSyncAt, problem })
   }
 
   /** The cycle did not come to its end. */
@@ -234,7 +230,7 @@ export class SyncWorker {
       console.info('[sync] cycle paused on cellular; remaining transfers deferred')
       board.updateStatus({ state: 'paused_cellular', lastError: '' })
     } else if (error instanceof SyncClientTooOldError) {
-      board.updateStatus({ state: 'error', lastError: error.message })
+      board.updateStatus({ state: 'error', lastError: error.message, problem: undefined })
     } else if (error instanceof ServerStartedAgainError) {
       this.manualSyncPending = true
       board.updateStatus({ state: 'idle', lastError: '' })
@@ -247,20 +243,21 @@ export class SyncWorker {
     } else {
       console.error('[sync] cycle failed', error)
       this.hadFileRace = false
-      this.reportFailure(error instanceof Error ? error.message : String(error))
+      const problem = error instanceof SyncProblemError ? { kind: error.kind } : undefined
+      this.reportFailure(error instanceof Error ? error.message : String(error), problem)
     }
   }
 
-  private reportFailure(message: string): void {
+  private reportFailure(lastError: string, problem?: SyncProblem): void {
     const isPrivate = this.orders().mode === 'private'
     if (isPrivate) this.privateFailure.noteFailure()
     const { board } = this.tools
-    board.updateStatus({ state: 'error', lastError: message, privateFailure: isPrivate })
+    board.updateStatus({ state: 'error', lastError, problem, privateFailure: isPrivate })
   }
 
   private async restore(run: SyncRun): Promise<ForceRestoreResult> {
     const { board, host } = this.tools
-    board.updateStatus({ state: 'syncing', lastError: '' })
+    board.updateStatus({ state: 'syncing', lastError: '', problem: undefined })
     try {
       const result = await restoreEmptyFiles(run)
       const { restored, failed } = result

@@ -5,7 +5,7 @@ import { joinServerUrl } from '@/api/http/server-url'
 import { parseJson } from '@/foundation/values/json-values'
 import { policyAllowsWrites, type SyncPolicy } from '../status/facts'
 import type { StorageUsage } from '../status/storage-usage'
-import { SyncClientTooOldError, SyncRequestError } from './errors'
+import { requestError, SyncClientTooOldError } from './errors'
 import { createSyncCodec, type SyncFrameCodec } from './frame-codec'
 import { whileHeardOf } from './heard-of'
 import type { SyncHost } from './host'
@@ -82,7 +82,7 @@ export class SyncConnection {
     const { status, statusText, text } = answer
     if (isSuccessStatus(status)) return answer
     this.maybeNotifyAuthFailure(parseJson(text))
-    throw new SyncRequestError(`HTTP ${[status, statusText].filter(Boolean).join(' ')} - ${text}`)
+    throw requestError(`HTTP ${[status, statusText].filter(Boolean).join(' ')} - ${text}`, status)
   }
 
   /** To find out the time zone takes longer than the rest of a small request. */

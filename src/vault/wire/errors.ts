@@ -1,4 +1,4 @@
-import type { SyncPolicy } from '../status/facts'
+import type { SyncPolicy, SyncProblem } from '../status/facts'
 import type { SyncOp, SyncReply } from './messages'
 
 /** The user wants no transfers over cellular data, and there is no other connection. */
@@ -56,6 +56,25 @@ export class ServerStartedAgainError extends Error {
   constructor() {
     super('The server has started again. Try once more.')
   }
+}
+
+/** A failure that the user can do something about. */
+export class SyncProblemError extends Error {
+  override readonly name = 'SyncProblemError'
+
+  constructor(
+    message: string,
+    readonly kind: SyncProblem['kind'],
+  ) {
+    super(message)
+  }
+}
+
+/** "Insufficient Storage" */
+const NO_ROOM = 507
+
+export function requestError(text: string, status: number): Error {
+  return status === NO_ROOM ? new SyncProblemError(text, 'server_full') : new SyncRequestError(text)
 }
 
 /** The server, or something before it, did not take the request itself. */

@@ -5,7 +5,7 @@ import type { Clock } from '../clock'
 const SILENCE_LIMIT_MS = 60_000
 
 /** Nothing was heard of a request, or of a transfer, for too long. */
-class SilentServerError extends Error {
+export class SilentServerError extends Error {
   override readonly name = 'SilentServerError'
 
   constructor() {

@@ -1,5 +1,6 @@
 import { isSuccessStatus } from '@/api/http/http-result'
 import type { UploadAnswer } from '@/platform/files/file-transfer'
+import { requestError } from './errors'
 import { whileHeardOf } from './heard-of'
 import type { FileTransferOrder, TransferChannel, TransferSide } from './transfer-channel'
 
@@ -24,7 +25,7 @@ async function performHttpUpload(
 
 /** Some stores answer well although no byte of the body has reached them. */
 function assertUploadStored({ status, headers }: UploadAnswer, size: number | undefined): void {
-  if (!isSuccessStatus(status)) throw new Error(`HTTP upload failed: ${status}`)
+  if (!isSuccessStatus(status)) throw requestError(`HTTP upload failed: ${status}`, status)
   const [, etag = ''] = Object.entries(headers).find(([name]) => /^etag$/i.test(name)) ?? []
   const isEmptyStored = etag.replaceAll('"', '').trim().toLowerCase() === EMPTY_CONTENT_MD5
   if (size && isEmptyStored) {

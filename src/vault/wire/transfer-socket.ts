@@ -1,4 +1,5 @@
 import { isRecord, parseJson } from '@/foundation/values/json-values'
+import { SyncProblemError } from './errors'
 import { type Watch, whileHeardOf } from './heard-of'
 import type { FileTransferOrder, TransferSide } from './transfer-channel'
 
@@ -57,7 +58,7 @@ function runSocket(
     socket.onerror = () => fail(new Error('WebSocket error'))
     socket.onclose = ({ code, reason }) => {
       if (code === NORMAL_CLOSURE) finish()
-      else fail(new Error(`WS close ${code} - ${reason}`))
+      else fail(closeError(`WS close ${code} - ${reason}`))
     }
     socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => {
       onProgress()
@@ -77,6 +78,9 @@ function runSocket(
     }
   })
 }
+
+const closeError = (text: string) =>
+  /\bENOSPC\b/.test(text) ? new SyncProblemError(text, 'server_full') : new Error(text)
 
 function buildWsAuthBootstrap(
   { connection }: TransferSide,

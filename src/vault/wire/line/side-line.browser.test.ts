@@ -1,5 +1,6 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { createSyncCodec, SyncPayloadType } from '../frame-codec'
+import { SilentServerError } from '../heard-of'
 import { openSideLine } from './side-line'
 
 const line = openSideLine()
@@ -29,4 +30,32 @@ it('tells why a request failed, and ends one that is given up', async () => {
   const answer = line.send({ url: '/' }, leaving.signal)
   leaving.abort(new Error('The account has left'))
   await expect(answer).rejects.toThrow('The account has left')
+})
+
+it.each([
+  ['ends with an error', (thread: Worker) => thread.dispatchEvent(new ErrorEvent('error'))],
+  ['falls silent', (thread: Worker) => thread.terminate()],
+])('goes on with a new thread when one %s', async (_, endThread) => {
+  const threads: Worker[] = []
+  const { Worker: Thread } = window
+  vi.stubGlobal(
+    'Worker',
+    class extends Thread {
+      constructor(...options: ConstructorParameters<typeof Thread>) {
+        super(...options)
+        threads.push(this)
+      }
+    },
+  )
+  const fresh = openSideLine()
+  const page = { url: 'data:,Some%20text' }
+  expect((await fresh.send(page)).status).toBe(200)
+  for (const thread of threads) endThread(thread)
+  const waiting = new AbortController()
+  const answer = fresh.send(page, waiting.signal)
+  setTimeout(() => waiting.abort(new SilentServerError()), 1000)
+  await answer.catch(() => undefined)
+  expect((await fresh.send(page)).status).toBe(200)
+  expect(threads).toHaveLength(2)
+  vi.unstubAllGlobals()
 })

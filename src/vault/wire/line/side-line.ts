@@ -1,3 +1,4 @@
+import { SilentServerError } from '../heard-of'
 import type { Answer, Question, Task } from './side-thread'
 import type { ControlAnswer, ShortAnswer, SyncLine } from './sync-line'
 
@@ -14,17 +15,28 @@ export function openSideLine(): SyncLine {
   const askers = new Map<number, Asker>()
   let thread: Promise<Worker> | undefined
   let count = 0
+  let answers = 0
 
   async function startThread(): Promise<Worker> {
     const { default: SideThread } = await import('./side-thread?worker&inline')
     const started = new SideThread()
     started.onmessage = ({ data }: MessageEvent<Answer>) => {
+      answers += 1
       const asker = askers.get(data.id)
       askers.delete(data.id)
       if ('error' in data) asker?.reject(new Error(data.error))
       else asker?.resolve(data.result)
     }
+    started.onerror = () => end(started)
     return started
+  }
+
+  /** Browsers end threads, not always with a word. The next request starts a new one. */
+  function end(ended: Worker): void {
+    ended.terminate()
+    thread = undefined
+    for (const { reject } of askers.values()) reject(new Error('The thread of the sync has ended'))
+    askers.clear()
   }
 
   async function ask<Result>(task: Task, signal?: AbortSignal | null): Promise<Result> {
@@ -36,12 +48,15 @@ export function openSideLine(): SyncLine {
     signal?.throwIfAborted()
     count += 1
     const id = count
+    const answersBefore = answers
     const tell = (question: Question) => started.postMessage(question)
     return new Promise<Result>((resolve, reject) => {
       askers.set(id, { resolve: resolve as Asker['resolve'], reject })
       signal?.addEventListener('abort', () => {
         if (askers.delete(id)) tell({ id, task: 'give up' })
         reject(signal.reason)
+        const isSilent = signal.reason instanceof SilentServerError && answers === answersBefore
+        if (isSilent) end(started)
       })
       tell({ id, ...task })
     })
