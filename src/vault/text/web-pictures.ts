@@ -93,10 +93,14 @@ const OPENING = /!\[/g
 function* picturesToEdit(note: string): Generator<WebPicture> {
   let start = 0
   let isInCode = false
-  for (const line of note.split('\n')) {
+  let mayBeTable = false
+  // A "\r" alone ends a line too.
+  for (const line of note.replace(/\r(?!\n)/g, '\n').split('\n')) {
     if (line.startsWith('```')) isInCode = !isInCode
+    // Rows of a single column need no bars.
+    mayBeTable = line.includes('|') || (mayBeTable && /[^ \t\r]/.test(line))
     if (!isInCode && line.includes('![')) {
-      for (const { place, address } of addressesIn(line)) {
+      for (const { place, address } of addressesIn(line, mayBeTable)) {
         yield { address: decoded(address), place: start + place }
       }
     }
@@ -105,10 +109,10 @@ function* picturesToEdit(note: string): Generator<WebPicture> {
 }
 
 /** What each "![" of a line may show. */
-function* addressesIn(line: string): Generator<WebPicture> {
+function* addressesIn(line: string, mayBeTable: boolean): Generator<WebPicture> {
   const next = signFinder(line)
   // In cells of tables nothing counts as code.
-  const openings = line.includes('|') ? line.matchAll(OPENING) : matchesOutsideCode(line, OPENING)
+  const openings = mayBeTable ? line.matchAll(OPENING) : matchesOutsideCode(line, OPENING)
   for (const { index: place } of openings) {
     const embedded = place + '![['.length
     const linked = next('](', place) + ']('.length
@@ -158,7 +162,7 @@ function withoutPictures(note: string, pictures: readonly WebPicture[]): string 
   return note.replace(PICTURE, (written, embedded, linked, place) => {
     const host = hosts.get(place)
     if (host === undefined) return written
-    if (embedded !== undefined) return linkTo(embedded.split('|')[0].trim(), host)
+    if (embedded !== undefined) return linkTo(embedded.replace(/\\?\|.*/, '').trim(), host)
     // A link within a link is none.
     if (linked !== undefined) return linked || host
     return written === '![]' ? `[${host}]` : '['
