@@ -48,3 +48,21 @@ test('what was shown is there again whenever the page ends', async ({ page, cont
   await expect(button(current, 'Archived')).toBeVisible()
   await expect(chat(current)).toBeHidden()
 })
+
+test('what was sent is back in the composer when its chat was still being made', async ({
+  page,
+  context,
+  server,
+}) => {
+  await signIn(page)
+  await button(page, 'New chat').first().tap()
+  server.faults.add({ path: '/api/chat/sessions', method: 'POST', delayMs: 20_000 })
+  await write(page, 'On its way')
+  await expect(message(page, 'On its way')).toBeVisible()
+  await page.close()
+
+  const next = await context.newPage()
+  await next.goto('/')
+  await button(next, 'New chat').first().tap()
+  await expect(next.locator('.m-composer-idle')).toHaveText('On its way')
+})
