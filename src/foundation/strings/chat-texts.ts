@@ -247,6 +247,10 @@ export const CHAT_TEXTS = {
     'The microphone records only while you hold to talk, and the recording is turned into text.',
     '仅在你按住说话时录音，录音会转成文字。',
   ],
+  'chat.voice.no_device': [
+    "Can't listen: no microphone or sound device was found.",
+    '无法收听：没有找到麦克风或声音设备。',
+  ],
   'chat.voice.error': ['Speech recognition failed. Please try again.', '语音识别失败，请重试。'],
   'chat.voice.quota_exceeded': [
     "You've used up this month's voice input. Try again next month.",

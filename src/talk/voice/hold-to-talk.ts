@@ -217,6 +217,9 @@ const MAX_CHARS = 80
 
 /** Why nothing was understood, as far as that helps the user. */
 function voiceErrorText(error: unknown, t: Translate): string {
+  if (error instanceof DOMException && error.name === 'NotFoundError') {
+    return t('chat.voice.no_device')
+  }
   const text = errorText(error).trim()
   if (/permission|notallowed|麦克风/i.test(text)) return t('chat.voice.permission_denied')
   const isTechnical = /websocket|credential|network|failed|asr|^error\b/i.test(text)

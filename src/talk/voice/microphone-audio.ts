@@ -6,6 +6,11 @@ interface MicrophoneHandlers {
   onSamples: (block: Float32Array, rate: number) => void
 }
 
+/** Without a device to play sound on, Firefox hears none either, and says nothing of it. */
+const SILENCE_MS = 1500
+
+const after = (ms: number) => new Promise<false>((end) => setTimeout(end, ms, false))
+
 /** Resolves to the function that lets go of the microphone. */
 export async function openMicrophone(handlers: MicrophoneHandlers): Promise<() => void> {
   if (!navigator.mediaDevices?.getUserMedia) throw new Error('Microphone API unavailable')
@@ -16,11 +21,14 @@ export async function openMicrophone(handlers: MicrophoneHandlers): Promise<() =
     void context.close()
   }
   try {
-    if (context.state === 'suspended') void context.resume()
+    const isRunning = context.resume().then(() => true)
     const capture = await createCaptureNode(context, (block) =>
       handlers.onSamples(block, context.sampleRate),
     )
     context.createMediaStreamSource(stream).connect(capture)
+    if (!(await Promise.race([isRunning, after(SILENCE_MS)]))) {
+      throw new DOMException('Nothing can be heard', 'NotFoundError')
+    }
     return close
   } catch (error) {
     close()
