@@ -80,6 +80,10 @@ test('the details of a chat show the screen of its orbel, and open it large', as
   await button(page, 'Chat details').click()
   await button(page, 'Show the screen').click()
   await expect(page.locator('.m-chat-panel video')).toBeVisible()
+  await expect(page.locator('.m-chat-panel video')).toHaveJSProperty(
+    'disablePictureInPicture',
+    true,
+  )
   await page.locator('.m-chat-panel').getByRole('button', { name: 'Open full view' }).click()
 
   // With a mouse one click takes over, and the next one is the remote screen's.

@@ -6,8 +6,15 @@ import type { LiveViewPlayer, PlayerCallbacks } from './live-view-player'
 export async function startLiveViewPlayer(
   media: LiveViewMedia,
   element: HTMLElement,
-  callbacks: PlayerCallbacks,
+  { onState, onStats }: PlayerCallbacks,
 ): Promise<LiveViewPlayer> {
+  const callbacks: PlayerCallbacks = {
+    onStats,
+    onState(phase, detail) {
+      if (phase === 'playing') keepButtonsOff(element)
+      onState(phase, detail)
+    },
+  }
   if (media.provider === 'agora') {
     const { startDesktopAgoraPlayer } = await import('./agora-player')
     return startDesktopAgoraPlayer(media, element, callbacks)
@@ -21,4 +28,9 @@ export async function startLiveViewPlayer(
     return startPicturePlayer(media, element, callbacks)
   }
   throw new Error(`Unsupported live view provider: ${media.provider}`)
+}
+
+/** Firefox lays a button of its own over films, which takes the clicks meant for the computer. */
+function keepButtonsOff(element: HTMLElement): void {
+  for (const video of element.querySelectorAll('video')) video.disablePictureInPicture = true
 }
