@@ -1,5 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
-import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
+import type { ChatMessage, ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
+import { getHost } from '@/platform/host'
+import { sessionsFilePath } from '@/vault/accounts/account-storage-layout'
 import {
   restartTestClient,
   shortenWaits,
@@ -279,6 +281,34 @@ test('a message whose answer was lost on the way is not sent twice', async () =>
   expect(held()).toMatchObject([{ content: '/play ask' }, { id: assistantMessageId }])
   expect(client.isSessionTurnActive(chatId)).toBe(true)
   expect(await onServer()).toHaveLength(2)
+})
+
+test('what the user did is in the file at once, though a long file rests between writes', async () => {
+  const { files } = getHost()
+  const stored = async (): Promise<ChatSession | undefined> => {
+    const chats = await files.readText(sessionsFilePath(client.account.profileId))
+    return JSON.parse(chats).find(({ id }: ChatSession) => id === chatId)
+  }
+  // Each write takes so long that the next one is to wait ten seconds: here, without end.
+  const endRest = shortenWaits(10_000, 600_000)
+  let time = Date.now()
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => time)
+  const { write } = files
+  const writing = vi.spyOn(files, 'write').mockImplementation(async (...file) => {
+    time += 5000
+    await write(...file)
+  })
+
+  await send('/play ask')
+  await expect
+    .poll(async () => (await stored())?.messages)
+    .toMatchObject([{ id: held()[0]?.id }, {}])
+  expect((await stored())?.messages[0]?.clientDelivery).toBeUndefined()
+  server.faults.add({ path: '/api/chat/turns/', method: 'POST', status: 503 })
+  await client.stopChat({ sessionId: chatId })
+  await expect.poll(async () => (await stored())?.activeCloudTurn?.isStopped).toBe(true)
+  for (const mock of [clock, writing]) mock.mockRestore()
+  endRest()
 })
 
 test('a reply stopped without a connection ends on the server as soon as that answers', async () => {
