@@ -69,6 +69,17 @@ test('what was done last counts, whether the page was closed or the browser kill
   expect((await restart()).composer.get().draft).toBe('Killed')
 })
 
+test('a storage that does not answer holds up no message', async () => {
+  const files = createMemoryFiles()
+  setHost(createMemoryHost({ files: { ...files, write: () => new Promise(() => {}) } }))
+  const { kept } = await restart()
+  vi.useFakeTimers()
+  const sending = kept.send(wordsOf('Hello'), '')
+  await vi.advanceTimersByTimeAsync(2000)
+  await sending
+  vi.useRealTimers()
+})
+
 test('words come back before a newer draft unless their chat has them, and a secret not at all', async () => {
   setHost(createMemoryHost())
   const secret = `My key is ${'sk-'}${'a1B2c3D4e5F6g7H8'.repeat(3)}`

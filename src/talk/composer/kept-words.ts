@@ -11,6 +11,9 @@ import { appendLine } from './composer-state'
 /** Each letter by itself would keep a slow phone busy. */
 const PAUSE_MS = 100
 
+/** Storage can be busy with thousands of notes, and a message must not wait for all of them. */
+const LONGEST_WAIT_MS = 1000
+
 export interface Draft<Image> {
   draft: string
   images: Image[]
@@ -93,13 +96,13 @@ export class KeptWords {
   async send(words: SentWords, draft: string): Promise<void> {
     this.sent.add(words)
     this.written = { ...this.written, draft }
-    await this.write()
+    await this.writeSoon()
   }
 
   /** Its place among the messages is known now. */
   async moveTo(words: SentWords, place: Pick<SentWords, 'sessionId' | 'afterId'>): Promise<void> {
     Object.assign(words, place)
-    await this.write()
+    await this.writeSoon()
   }
 
   /** A saved chat holds the message, or its words are the draft again. */
@@ -153,6 +156,11 @@ export class KeptWords {
     })
     this.lastWrite = this.nextWrite
     return this.nextWrite
+  }
+
+  private async writeSoon(): Promise<void> {
+    const limit = new Promise((resolve) => setTimeout(resolve, LONGEST_WAIT_MS))
+    await Promise.race([this.write(), limit])
   }
 
   private toText(): string {
