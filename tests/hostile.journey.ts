@@ -134,13 +134,14 @@ const answerInLists: Deed = async (scene) => {
   return JSON.stringify(scene.model.requests.at(-1)?.messages.at(-1))
 }
 
-const keepSecretLater: Deed = async ({ page, server }) => {
+const keepSecretLater: Deed = async ({ page, server, model }) => {
+  model.answers.push(streamed([{ content: 'Keep it to yourself.' }]))
   await write(page, 'My key is hunter2-hunter2.')
-  await expect(lastReply(page)).toContainText('Fine.')
+  await expect(lastReply(page)).toContainText('Keep it to yourself.')
   const otherDevice = await signInTo(server)
   const secret = { name: 'KEY', value: 'hunter2-hunter2' }
   await otherDevice.send('POST', '/api/client/secrets', secret)
-  await expect(page.getByText('My key is ••••••••.')).toBeVisible()
+  await expect(page.getByRole('main').getByText('My key is ••••••••.')).toBeVisible()
   return page.getByText('hunter2').count()
 }
 
@@ -252,7 +253,7 @@ for (const username of ['demo', 'local']) {
 
     // All of it is read again for the list, and when the chat is opened.
     await page.reload()
-    await page.locator('.m-session-row').first().tap()
+    await page.locator('button.m-session-row').first().tap()
     await expect(page.getByText('After the money.')).toBeVisible()
     await button(page, 'Chat details').tap()
     await expect(page.getByRole('complementary', { name: 'Chat details' })).toBeVisible()
