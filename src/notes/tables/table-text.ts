@@ -93,13 +93,13 @@ export function editMarkdownTable(
   const hasSameRows = after.length === before.length
   const [header = '', ...lines] = after.map((cells, index) => {
     const same = rows[before.indexOf(cells)]
-    return same?.line ?? changedLine(hasSameRows ? rows[index] : undefined, cells)
+    return same?.line ?? changedLine(hasSameRows ? rows[index] : undefined, cells, rows)
   })
   return [header, rule.line, ...lines].join('\n')
 }
 
 /** Only a row between bars can take any words: in others, "-" would begin a list. */
-function changedLine(row: Row | undefined, cells: readonly string[]): string {
+function changedLine(row: Row | undefined, cells: readonly string[], all: readonly Row[]): string {
   if (!row?.start || !row.end || row.cells.length !== cells.length) {
     return lineOf(cells.map(escapeBars))
   }
@@ -108,8 +108,12 @@ function changedLine(row: Row | undefined, cells: readonly string[]): string {
     if (readCell(old) === cell) return old
     const [before = ''] = /^\s*/.exec(old) ?? []
     const [after = ''] = /\s*$/.exec(old) ?? []
+    const text = before + escapeBars(cell)
+    // The bars of a column that stand below each other stay there as long as the words have room.
+    const isEven = all.every((other) => other.cells[column]?.length === old.length)
+    if (isEven && after) return `${text.padEnd(old.length - 1)} `
     // A backslash at its end would take the bar into the cell.
-    return before + escapeBars(cell) + (after || (cell.endsWith('\\') ? ' ' : ''))
+    return text + (after || (cell.endsWith('\\') ? ' ' : ''))
   })
   return row.start + written.join('|') + row.end
 }
