@@ -1,5 +1,5 @@
 import { decoded } from '@/foundation/values/decoded'
-import { isExternal, MARKDOWN_LINK, toLinkAddress } from './note-links'
+import { isExternal, MARKDOWN_LINK, toLinkAddress, toWikilinkTarget } from './note-links'
 import { hasVaultImageExtension } from './vault-file-kind'
 import { vaultBasename } from './vault-paths'
 
@@ -73,6 +73,8 @@ export function rewriteImageEmbedsAfterRename(
         : link,
     )
     .replace(WIKILINK_EMBED, (embed, src, suffix) =>
-      means(src, oldPath, shownFile) ? `![[${renamed(src, newName)}${suffix}]]` : embed,
+      means(src, oldPath, shownFile)
+        ? `![[${renamed(src, toWikilinkTarget(newName))}${suffix}]]`
+        : embed,
     )
 }
