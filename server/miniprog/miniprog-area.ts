@@ -12,6 +12,7 @@ import { Backups } from './packages/backups'
 import { PackageImport } from './packages/package-import'
 import { registerPackages } from './packages/package-routes'
 import { Publishers } from './packages/publishers'
+import { takeOverAgreements } from './program/agreements'
 import { registerPrograms } from './program/program-routes'
 import { ProgramSecrets } from './program/program-secrets'
 import { ProgramStore } from './program/program-store'
@@ -23,6 +24,9 @@ const todayIn = (zone: string) => zonedIsoTime(new Date(), zone).local.slice(0, 
 /** What mini programs are, keep and run. */
 export function registerMiniprog(core: ServerCore): void {
   const programs = new ProgramStore(core.state)
+  for (const { id } of core.accounts.all()) {
+    for (const program of programs.known(id)) takeOverAgreements(program)
+  }
   const secrets = new ProgramSecrets(new SecretVault(core))
   const calls = new ProgramCalls(secrets)
   calls.add('ai.ask', aiAsk(core))

@@ -6,7 +6,7 @@ import { StateFolder } from '../../core/state-folder'
 import { ProgramCalls } from '../calls/program-calls'
 import { ProgramJobs } from '../jobs/program-jobs'
 import { smallProgram } from '../test-programs'
-import { confirmHost, isAgreedTo, noteReport } from './agreements'
+import { confirmHost, isAgreedTo, noteReport, takeOverAgreements } from './agreements'
 import { capabilityReport } from './capabilities'
 import { ProgramStore } from './program-store'
 
@@ -75,6 +75,18 @@ test('a rewritten program gets at no notes until the user agrees, and its old pa
     'yes',
   ])
   expect(await ask('diary', 'job.run', { name: 'read' }, first)).toBe('yes')
+})
+
+test('what the user agreed to at an older server stays agreed to, until the files change', async () => {
+  const version = write('old', { ai: {} })
+  const { record } = programs.get('ann', 'old')
+  delete record.agreements
+  record.confirmed = { web: '[["ai"],null,[],[]]' }
+  const old = () => programs.get('ann', 'old')
+  takeOverAgreements(old())
+  expect([isAgreedTo(old(), 'web'), isAgreedTo(old(), 'desktop')]).toEqual([true, false])
+  expect(write('old', { ai: {} }, 'second')).not.toBe(version)
+  expect(isAgreedTo(old(), 'web')).toBe(false)
 })
 
 test('what lies in an open folder is open, and the list says so', () => {

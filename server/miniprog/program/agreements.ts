@@ -25,6 +25,22 @@ const keepsToItself = ({ capabilities, ...others }: Rights) =>
 
 const isSame = (a: Rights, b: Rights) => JSON.stringify(a) === JSON.stringify(b)
 
+/** The user isn't asked again, nor does a timer stop, because the server is a newer one. */
+export function takeOverAgreements({ record, manifest, updatedAt: version, save }: Program): void {
+  if (!record.confirmed) return
+  const { capabilities, net, vault, secrets } = manifest
+  const needs = JSON.stringify([
+    capabilities.map(({ name }) => name),
+    net?.domains,
+    vault.map(({ path, access }) => [path, access]),
+    secrets.map(({ name, domains }) => [name, domains]),
+  ])
+  const hosts = (['web', 'desktop'] as const).filter((host) => record.confirmed?.[host] === needs)
+  record.agreements ??= hosts.map((host) => ({ version, host, rights: wishesOf(manifest) }))
+  delete record.confirmed
+  save()
+}
+
 /** Other files may do other things with the same rights: only harmless ones need no new answer. */
 export function isAgreedTo({ manifest, updatedAt, record }: Program, on?: ProgramHost): boolean {
   const wishes = wishesOf(manifest)

@@ -41,8 +41,10 @@ export interface ProgramRecord {
   grants: Grant[]
   /** What the user has read last for each host, and may be about to answer. */
   told?: Partial<Record<ProgramHost, Agreement>>
-  /** The newest first. Older servers kept none. */
+  /** The newest first. */
   agreements?: Agreement[]
+  /** What older servers kept in their place: the needs that the user had agreed to, as one text. */
+  confirmed?: Partial<Record<ProgramHost, string>>
   lastHost?: ProgramHost
   orbelId?: string
   modelId?: string

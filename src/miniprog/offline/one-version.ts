@@ -29,20 +29,29 @@ export interface ProgramSource {
  * ever gets in. Where the service has gone on to one, it fails with `VERSION_CHANGED`.
  */
 export class OneVersion {
-  private readonly pages = new Map<string, MiniprogPageDocument>()
+  private readonly pages = new Map<string, Promise<MiniprogPageDocument>>()
 
   constructor(
     readonly bundle: MiniprogBundle,
     private readonly from: ProgramSource,
+    /** Get what the service says after a stored answer has done for the start. */
+    private readonly news: {
+      page: (page: MiniprogPageDocument) => void
+      report: (report: MiniprogCapabilityReport) => void
+    },
   ) {}
 
-  /** `onNews` gets what the service has to say about a page that was stored. */
-  async page(
-    name: string,
-    onNews: (document: MiniprogPageDocument) => void,
-  ): Promise<MiniprogPageDocument> {
-    const known = this.pages.get(name)
-    if (known) return known
+  page(name: string): Promise<MiniprogPageDocument> {
+    const page = this.pages.get(name) ?? this.bringPage(name)
+    this.pages.set(name, page)
+    page.catch((error) => {
+      // A version that has gone doesn't come back.
+      if (!hasProgramChanged(error)) this.pages.delete(name)
+    })
+    return page
+  }
+
+  private async bringPage(name: string): Promise<MiniprogPageDocument> {
     const { pkg, client, store } = this.from
     const { value } = await cacheFirst(
       store,
@@ -52,22 +61,19 @@ export class OneVersion {
         accept: ({ updatedAt, page }) => updatedAt === this.bundle.updatedAt && page === name,
         timeoutMs: FETCH_TIMEOUT_MS,
         freshMs: PAGE_FRESH_MS,
-        onRefresh: (document) => {
-          const before = this.pages.get(name)
-          if (!before || before.html === document.html) return
-          this.pages.set(name, document)
-          onNews(document)
+        onRefresh: async (document) => {
+          const before = await this.pages.get(name)
+          if (before?.html === document.html) return
+          this.pages.set(name, Promise.resolve(document))
+          this.news.page(document)
         },
       },
     )
-    this.pages.set(name, value)
     return value
   }
 
-  /** Null when there is none to be had. `onNews` gets what the service says after a stored one. */
-  async report(
-    onNews: (report: MiniprogCapabilityReport) => void,
-  ): Promise<MiniprogCapabilityReport | null> {
+  /** Null when there is none to be had. */
+  async report(): Promise<MiniprogCapabilityReport | null> {
     try {
       const { value } = await cacheFirst(
         this.from.store,
@@ -78,7 +84,7 @@ export class OneVersion {
           // One that leaves nothing to ask is good for as long as the version.
           freshMs: ({ needsConfirm, allowed }) =>
             needsConfirm || allowed === false ? 0 : Number.POSITIVE_INFINITY,
-          onRefresh: onNews,
+          onRefresh: this.news.report,
         },
       )
       return value

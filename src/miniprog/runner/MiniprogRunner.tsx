@@ -83,7 +83,7 @@ function RunnerScreen({
   const tasks = useStore(lists.store, (state) => state.tasks)
   useNetworkOf(program, networkStatus)
 
-  const name = bundle?.manifest.name || pkg
+  const name = bundle?.manifest.name || title || pkg
   const openTaskChat = async ({ sessionId, goal }: MiniprogTaskRun) => {
     if (!sessionId) return
     try {
@@ -104,7 +104,7 @@ function RunnerScreen({
     <RunnerHeader
       title={error ? pkg : title || name}
       version={error ? undefined : bundle?.manifest.version}
-      app={{ pkg, name: bundle?.manifest.name || title || pkg }}
+      app={{ pkg, name }}
       onBack={hideBack ? undefined : onBack}
       onReload={() => program.reload()}
       shortcuts={error ? undefined : shortcuts}

@@ -7,7 +7,6 @@ import {
   cacheThenNetwork,
   isTransientNetworkError,
   type OfflineStore,
-  withTimeout,
 } from '../offline/cached-fetch'
 import { miniprogCacheKeys } from '../offline/offline-cache'
 import { OneVersion, type ProgramSource } from '../offline/one-version'
@@ -118,6 +117,7 @@ export class ProgramSession {
   /** The program has changed while it opened, since the user last had a say. */
   private hasStartedOver = false
   private slowTimer: ReturnType<typeof setTimeout> | undefined
+  private beginTimer: ReturnType<typeof setTimeout> | undefined
   private hasEnded = false
   /** Whose copies are kept. */
   private readonly owner: string
@@ -132,16 +132,15 @@ export class ProgramSession {
 
   async loadBundle({ force = false, background = false }: LoadOptions = {}): Promise<void> {
     const { client, store, toast, t } = this.around
-    let isHeldBack = false
     try {
       const result = await cacheThenNetwork<StoredBundle>(
         store,
         miniprogCacheKeys.bundle(this.pkg),
-        () => withTimeout(client.bundle(this.pkg), isHeldBack ? NEXT_VERSION_TIMEOUT_MS : 0),
+        () => client.bundle(this.pkg),
         ({ value, source }) => {
-          isHeldBack = !this.version && value.hasSuccessor === true
           if (source === 'network') this.receiveBundle(value, force)
-          else if (!isHeldBack) this.beginWith(value)
+          else if (value.hasSuccessor && !this.version) this.waitForSuccessorOf(value)
+          else this.beginWith(value)
         },
         { keeps: false },
       )
@@ -212,12 +211,19 @@ export class ProgramSession {
 
   end(): void {
     this.hasEnded = true
+    clearTimeout(this.beginTimer)
     this.leavePage()
   }
 
   /** The stored copy is for the start alone: what is on screen is as new, or newer. */
   private beginWith(stored: MiniprogBundle): void {
+    clearTimeout(this.beginTimer)
     if (!this.hasEnded && !this.version) this.applyBundle(stored)
+  }
+
+  private waitForSuccessorOf(stored: MiniprogBundle): void {
+    this.store.set({ title: stored.manifest.name })
+    this.beginTimer = setTimeout(() => this.beginWith(stored), NEXT_VERSION_TIMEOUT_MS)
   }
 
   private receiveBundle(newest: MiniprogBundle, force: boolean): void {
@@ -230,6 +236,14 @@ export class ProgramSession {
     else if (isSame) {
       this.store.set({ grants: newest.grants })
       this.keepWhatRuns()
+      const { version } = this
+      // It opened while nobody could say what there is to ask.
+      if (version && version === this.welcome && !this.store.get().report) {
+        version
+          .report()
+          .then((report) => this.heedLate(version, report))
+          .catch(() => {})
+      }
     } else if (bundle) this.keep({ ...bundle, hasSuccessor: true })
   }
 
@@ -237,7 +251,15 @@ export class ProgramSession {
     const { pages } = bundle.manifest
     const { page } = this.store.get()
     const { pkg, host, around } = this
-    this.version = new OneVersion(bundle, { pkg, host, ...around })
+    const version: OneVersion = new OneVersion(
+      bundle,
+      { pkg, host, ...around },
+      {
+        page: (page) => this.takeNewPage(version, page),
+        report: (report) => this.heedLate(version, report),
+      },
+    )
+    this.version = version
     this.store.set({
       bundle,
       page: pages.includes(page.name) ? page : { name: pages[0] ?? '', query: {} },
@@ -276,12 +298,7 @@ export class ProgramSession {
     if (!version) return
     try {
       if (!(await this.isWelcome(version, visit))) return
-      const { name } = this.store.get().page
-      const document = await version.page(name, (newPage) => {
-        if (visit !== this.visit) return
-        if (this.store.get().load?.isReady) this.store.set({ newPage })
-        else this.showPage(newPage)
-      })
+      const document = await version.page(this.store.get().page.name)
       if (visit === this.visit) this.showPage(document)
     } catch (error) {
       // The newest version opens in its place. If that has changed as well, somebody is at work on it.
@@ -300,14 +317,23 @@ export class ProgramSession {
     return this.visit
   }
 
+  private takeNewPage(version: OneVersion, newPage: MiniprogPageDocument): void {
+    const { load, page } = this.store.get()
+    if (version !== this.version || !load || newPage.page !== page.name) return
+    if (load.isReady) this.store.set({ newPage })
+    else this.showPage(newPage)
+  }
+
+  /** The page goes on beneath a question that comes only now. */
+  private heedLate(version: OneVersion, report: MiniprogCapabilityReport | null): void {
+    if (!report || version !== this.version || version !== this.welcome) return
+    this.heed(report, version, this.visit).catch(() => {})
+  }
+
   /** Whether a version may run here: once the service has said so, and the user if it asks them. */
   private async isWelcome(version: OneVersion, visit: object): Promise<boolean> {
     if (this.welcome !== version) {
-      const report = await version.report((news) => {
-        // It was let in by a stored report. The page goes on beneath a question that comes only now.
-        if (version === this.version && version === this.welcome)
-          this.heed(news, version, this.visit).catch(() => {})
-      })
+      const report = await version.report()
       if (visit === this.visit) await this.heed(report, version, visit)
     }
     return this.welcome === version && visit === this.visit
@@ -327,6 +353,12 @@ export class ProgramSession {
       if (isYes === false) leave()
       if (!isYes) return
       this.hasStartedOver = false
+      // On a slow line it is there by the time that the service has noted the answer. Whatever happens
+      // until then, a stored page has its own version beside it.
+      version.page(this.store.get().page.name).then(
+        () => this.keep(version.bundle),
+        () => {},
+      )
       const agreed = await version.agreeTo(report)
       if (version !== this.version) return
       this.store.set({ report: agreed })

@@ -13,7 +13,7 @@ function openService(knowsVersions: boolean) {
   /** One that looks at versions asks for each of them anew. */
   const agreement = () => (knowsVersions ? `${service.version} ` : '') + service.needs
   const agreements = new Set<string>()
-  const service = { version: 1, needs: '', isOffline: false, agreed }
+  const service = { version: 1, needs: '', isOffline: false, hasReport: true, delayMs: 100, agreed }
   const refused = { ok: false, status: 409, error: 'Changed', code: 'VERSION_CHANGED' }
 
   const marked = (answer: object) =>
@@ -43,10 +43,11 @@ function openService(knowsVersions: boolean) {
   }
 
   async function miniprogRequest(request: MiniprogRequest) {
-    const { isOffline } = service
+    const { isOffline, hasReport, delayMs } = service
     const given = answer(request)
-    await new Promise((resolve) => setTimeout(resolve, 100))
-    return isOffline ? { ok: false, status: 0, error: 'Gone', code: 'NETWORK_ERROR' } : given
+    await new Promise((resolve) => setTimeout(resolve, delayMs))
+    const isLost = isOffline || (!hasReport && request.path.includes('/capabilities'))
+    return isLost ? { ok: false, status: 0, error: 'Gone', code: 'NETWORK_ERROR' } : given
   }
   setClient({ miniprogRequest } as never)
   return service
@@ -109,7 +110,18 @@ function openPhone() {
 }
 
 type Deed = Exclude<keyof ReturnType<typeof openPhone>, 'agreed' | 'sees'>
-type Step = [deed: Deed | 'change' | 'go offline', sees?: string, withoutVersions?: string]
+const CIRCUMSTANCES = {
+  'go offline': { isOffline: true },
+  'lose the report': { hasReport: false },
+  'find the report': { hasReport: true },
+  'slow down': { delayMs: 5000 },
+  wait: {},
+}
+type Step = [
+  deed: Deed | 'change' | keyof typeof CIRCUMSTANCES,
+  sees?: string,
+  withoutVersions?: string,
+]
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
@@ -185,6 +197,45 @@ describe.each([
       ],
     ],
     [
+      'offline, the version opens that the user has agreed to, though the next one has asked',
+      'ai',
+      'ai net',
+      [
+        ['open', 'ai?'],
+        ['yes', 'a1'],
+        ['change'],
+        ['look', 'a1*'],
+        ['update', 'ai net?'],
+        ['close'],
+        ['go offline'],
+        ['open', 'a1'],
+      ],
+    ],
+    [
+      'on a slow line, the old version does not keep the user waiting, and the next one is offered',
+      'ai',
+      'ai net',
+      [
+        ['open', 'ai?'],
+        ['yes', 'a1'],
+        ['change'],
+        ['look', 'a1*'],
+        ['close'],
+        ['slow down'],
+        ['open', ''],
+        ['wait'],
+        ['wait'],
+        ['wait', 'a1'],
+        ['wait', 'a1*'],
+      ],
+    ],
+    [
+      'what could not be asked at the start is asked later, over the page',
+      'ai',
+      'ai',
+      [['lose the report'], ['open', 'a1'], ['find the report'], ['look', 'ai?'], ['yes', 'a1']],
+    ],
+    [
       'a stored page is of the version that it was stored for',
       'ai',
       'ai net',
@@ -205,7 +256,7 @@ describe.each([
     for (const [deed, expected, withoutVersions = expected] of steps) {
       const sees = knowsVersions ? expected : withoutVersions
       if (deed === 'change') Object.assign(service, { version: 2, needs: newNeeds })
-      else if (deed === 'go offline') service.isOffline = true
+      else if (deed in CIRCUMSTANCES) Object.assign(service, CIRCUMSTANCES[deed as 'wait'])
       else phone[deed]()
       await vi.advanceTimersByTimeAsync(1000)
       if (sees) expect(phone.sees(), `after "${deed}"`).toBe(sees)
