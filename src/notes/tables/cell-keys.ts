@@ -53,8 +53,8 @@ function deletesImage({ key }: KeyboardEvent, cell: HTMLElement, view: EditorVie
 /** False when the key does what it does in any text. */
 function act(event: KeyboardEvent, cell: HTMLElement, view: EditorView): boolean {
   const { key, shiftKey } = event
-  if (key === 'Escape') return closeLinkPopup()
   if (belongsToInputMethod(event)) return false
+  if (key === 'Escape') return closeLinkPopup()
   if (event.metaKey || event.ctrlKey) {
     if (key.toLowerCase() === 'z') undoInCell(cell, view, shiftKey ? redo : undo)
     else if (key === 'a') selectCell(cell)
