@@ -1,15 +1,16 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { MobileClient } from '@/client/mobile-client'
 import { clearHarnessAccessKeys } from '@/computer/link/access-keys'
 import { makeHostTimeoutError } from '@/computer/link/harness-errors'
 import { isOffline } from '@/computer/screen/computer-core'
 import { whatIsOpen } from '@/computer/screen/left-open'
+import { keepOutbox } from '@/computer/sending/kept-outbox'
 import type { PickedImage } from '@/computer/sending/outbox'
 import { ApiError } from '../core/api-error'
 import { PendingWrites } from '../core/pending-writes'
 import type { OrbelServer } from '../orbel-server'
-import { signIn, startTestClient } from '../test-client'
+import { shortenWaits, signIn, startTestClient } from '../test-client'
 import { DEMO_PASSWORD, startTestServer } from '../test-server'
 import { ComputerPhone } from './computer-test-phone'
 
@@ -268,12 +269,16 @@ test('what happened while the user looked at something else is there on return',
 test('what waits for a computer outlives the page that it was written on', async () => {
   await start(1)
   await phone.openTask('empty')
+  const keep = () => keepOutbox(phone.chat.core, 'demo', phone.chat.sending.queueAgain)
+  const stop = keep()
   await phone.send('/play think')
   await phone.send('And then?')
   const left = whatIsOpen(phone.chat.core, 'demo')
+  stop()
   phone.end()
 
   phone = new ComputerPhone(client)
+  onTestFinished(keep())
   await phone.chat.resume(JSON.parse(JSON.stringify(left)))
   await phone.untilIdle()
   expect(await askedIn('empty')).toEqual(['/play think', 'And then?'])
@@ -504,6 +509,21 @@ test('what was on its way when the line broke goes out again as soon as the line
   await phone.untilIdle()
   expect(await askedIn('empty')).toEqual(['First', 'Second'])
   expect(hasGivenUp).toBe(false)
+})
+
+test('a line that has died in silence is given up, and the message goes out by a new one', async () => {
+  await start()
+  await phone.openTask('empty')
+  onTestFinished(shortenWaits(16_000, 300))
+  const send = WebSocket.prototype.send
+  let dead: WebSocket | undefined
+  vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, ...sent) {
+    if (JSON.parse(String(sent[0])).type === 'turn.submit') dead ??= this
+    if (this !== dead) Reflect.apply(send, this, sent)
+  })
+  await phone.send('Hello')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['Hello'])
 })
 
 test('a message counts as taken when it is on the disk of the server', async () => {

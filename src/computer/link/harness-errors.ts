@@ -103,6 +103,9 @@ const OUT_OF_REACH = ['host_timeout', 'host_offline']
 export const makeHostTimeoutError = (): HarnessRequestError =>
   refusalOf({ code: 'host_timeout', message: 'host_timeout' })
 
+export const isTimeout = (error: unknown): boolean =>
+  error instanceof HarnessRequestError && error.code === 'host_timeout'
+
 /** The host has read the request and says no. Any other failure leaves open whether it did it. */
 export const isRefusal = (error: unknown): error is HarnessRequestError =>
   error instanceof HarnessRequestError && !OUT_OF_REACH.includes(error.code)

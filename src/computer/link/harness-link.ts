@@ -11,7 +11,13 @@ import {
   withQueryAuth,
 } from '@/api/harness-frames'
 import type { CloudAuth } from '@/api/http/client-headers'
-import { HarnessRequestError, LINK_TEXTS, makeHarnessAbortError, refusalOf } from './harness-errors'
+import {
+  HarnessRequestError,
+  isTimeout,
+  LINK_TEXTS,
+  makeHarnessAbortError,
+  refusalOf,
+} from './harness-errors'
 import type { LinkStatus } from './harness-records'
 import { PendingRequests, type RequestOptions } from './pending-requests'
 
@@ -44,6 +50,8 @@ interface Attempt {
   isReady: boolean
   isFirstFrameAuth: boolean
   hasOpened: boolean
+  /** How many frames have come. */
+  heard: number
   /** The code of the last refusal. */
   refusal: string | null
   ready: () => void
@@ -118,8 +126,20 @@ export class HarnessLink {
     this.events.onSocketLost()
   }
 
-  request(type: string, payload: unknown, options?: RequestOptions): Promise<HarnessFrame> {
-    return this.pending.add((id) => this.send(makeHarnessFrame(type, payload, id)), options)
+  async request(type: string, payload: unknown, options?: RequestOptions): Promise<HarnessFrame> {
+    const { attempt } = this
+    const heard = attempt?.heard
+    try {
+      return await this.pending.add((id) => this.send(makeHarnessFrame(type, payload, id)), options)
+    } catch (error) {
+      // Where the network was changed, a socket may be dead for many minutes before anybody says so.
+      const isSilent = isTimeout(error) && attempt?.heard === heard
+      if (isSilent && attempt && attempt === this.attempt) {
+        attempt.socket?.close()
+        this.afterClose(attempt)
+      }
+      throw error
+    }
   }
 
   /** The computer is bound again. */
@@ -141,6 +161,7 @@ export class HarnessLink {
         isReady: false,
         isFirstFrameAuth: false,
         hasOpened: false,
+        heard: 0,
         refusal: null,
         ready,
         fail,
@@ -178,6 +199,7 @@ export class HarnessLink {
     socket.onmessage = ({ data }) => {
       const frame = parseHarnessFrame(String(data))
       if (!frame || this.attempt !== attempt) return
+      attempt.heard += 1
       if (attempt.isReady) this.receive(frame)
       else this.receiveBeforeReady(attempt, frame)
     }
