@@ -104,8 +104,21 @@ test.describe('while an agent writes', () => {
     await next.goto('/')
     await openTask(next, 'Studio Mac', 'Ideas for Saturday')
     await expect(next.locator('.m-queued')).toContainText('And on Sunday?')
+
+    // What is done in another tab counts in this one, too.
+    const other = await context.newPage()
+    await other.goto('/')
+    await button(other, 'Use it here').tap()
+    await openTask(other, 'Studio Mac', 'Ideas for Saturday')
+    await other.locator('.m-queued').getByRole('button', { name: '取消' }).tap()
+    await write(other, 'And on Monday?')
+    await expect(other.locator('.m-queued')).toContainText('And on Monday?')
+    await button(next, 'Use it here').tap()
+    await expect(next.locator('.m-queued')).toContainText('And on Monday?')
+
     await next.locator('.m-composer').getByRole('button', { name: '停止' }).tap()
     await expect(next.locator('.m-queued')).toBeHidden()
-    await expect(next.getByText('And on Sunday?')).toBeVisible()
+    await expect(next.getByText('And on Monday?')).toBeVisible()
+    await expect(next.getByText('And on Sunday?')).toBeHidden()
   })
 })

@@ -80,11 +80,7 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
 function useReturn(chat: ComputerChat, account: string, accountId: string | null): void {
   const client = useClient()
   const [left] = useState(readLeftOpen)
-  const isSameRun = left?.account === account
-  useEffect(
-    () => keepOutbox(chat.core, accountId, (turns) => isSameRun || chat.sending.queueAgain(turns)),
-    [chat, accountId, isSameRun],
-  )
+  useEffect(() => keepOutbox(chat.core, accountId, chat.sending.queueAgain), [chat, accountId])
   useEffect(() => {
     const { core } = chat
     if (left?.account === account) void chat.resume(left)

@@ -1,12 +1,11 @@
 import { asList, asText, isRecord, parseJson } from '@/foundation/values/json-values'
-import { withoutPreviews } from '../sending/kept-outbox'
+import { keptFromFiles } from '../sending/kept-outbox'
 import type { OutgoingTurn } from '../sending/outbox'
 import type { ComputerCore } from './computer-core'
 
 /**
  * What the user had before them among the computers' chats. Phones throw away the page of an app that
- * waits, and load it again: then the user goes on there. What the computer has not taken yet also
- * outlives a look at the chats on this device.
+ * waits, and load it again: then the user goes on there.
  */
 export interface LeftOpen {
   /** Another account has other computers. */
@@ -16,6 +15,7 @@ export interface LeftOpen {
   hostId?: string
   sessionId?: string
   title?: string
+  /** What waits for a computer, as far as no file may have it. */
   outbox: OutgoingTurn[]
 }
 
@@ -62,6 +62,6 @@ export function whatIsOpen({ store }: Pick<ComputerCore, 'store'>, account: stri
     hostId: catalog?.hostDeviceId,
     sessionId: openSessionId ?? undefined,
     title: view?.session.title || (openTitle ?? undefined),
-    outbox: withoutPreviews(outbox),
+    outbox: keptFromFiles(outbox),
   }
 }

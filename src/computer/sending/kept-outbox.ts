@@ -9,13 +9,24 @@ import type { OutgoingTurn } from './outbox'
 /** One file is not written twice at a time. */
 const inTurn = takeTurns(1)
 
+/** Of this run, by file: a disk may be full. */
+const latest = new Map<string, OutgoingTurn[]>()
+
+/** Words that look like a password or a key never reach a file. */
+const isHarmless = ({ content }: OutgoingTurn) => scanTextForSecrets(content).length === 0
+
 /** The server has the images; their previews end with the page. */
-export const withoutPreviews = (outbox: readonly OutgoingTurn[]): OutgoingTurn[] =>
+const withoutPreviews = (outbox: readonly OutgoingTurn[]): OutgoingTurn[] =>
   outbox.map((turn) => ({ ...turn, pickedImages: [] }))
+
+/** What only the page's own storage may have. */
+export const keptFromFiles = (outbox: readonly OutgoingTurn[]): OutgoingTurn[] =>
+  withoutPreviews(outbox.filter((turn) => !isHarmless(turn)))
 
 /**
  * Keeps in a file what no computer has taken yet, for a phone that ends the app forgets what the page
- * had stored. `onLeftOver` gets what the last run has left. Returns how to stop.
+ * had stored, and another tab may have changed it since. `onLeftOver` gets what was left there last.
+ * Returns how to stop.
  */
 export function keepOutbox(
   { store }: Pick<ComputerCore, 'store'>,
@@ -28,12 +39,14 @@ export function keepOutbox(
 
   function follow(inFile: string): void {
     let written = inFile
+    let known: OutgoingTurn[] | undefined
     const keep = () => {
-      // Words that look like a password or a key never reach a file.
-      const harmless = store
-        .get()
-        .outbox.filter(({ content }) => scanTextForSecrets(content).length === 0)
-      const text = JSON.stringify(withoutPreviews(harmless))
+      const { outbox } = store.get()
+      // Most news is of a growing reply.
+      if (outbox === known) return
+      known = outbox
+      latest.set(path, withoutPreviews(outbox))
+      const text = JSON.stringify(withoutPreviews(outbox.filter(isHarmless)))
       if (text === written) return
       written = text
       inTurn(() => writeDataTextFile(path, text)).catch((error) =>
@@ -47,7 +60,7 @@ export function keepOutbox(
   void inTurn(() => readDataTextFile(path)).then((text) => {
     if (isOver) return
     const inFile = text ?? '[]'
-    onLeftOver(asList(parseJson(inFile)) as OutgoingTurn[])
+    onLeftOver(latest.get(path) ?? (asList(parseJson(inFile)) as OutgoingTurn[]))
     follow(inFile)
   })
   return () => {
