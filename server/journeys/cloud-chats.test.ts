@@ -246,8 +246,9 @@ test('a message that could not be sent outlives the app, and can be sent again o
   server.faults.add({ path: `${path}/turns`, status: 409, body })
   server.faults.add({ path: `${path}/free-chat/insert`, status: 500, body: { error: 'No' } })
   await expect(client.resendFailedSend(chatId, first!.id)).rejects.toThrow('No')
-  expect(held()).toMatchObject([{ id: first!.id, clientDelivery: 'failed' }, { id: second!.id }])
-  await client.resendFailedSend(chatId, first!.id)
+  const again = { content: 'First', clientDelivery: 'failed' }
+  expect(held()).toMatchObject([{ id: second!.id }, again])
+  await client.resendFailedSend(chatId, held()[1]!.id)
   await idle()
   await client.deleteFailedSend(chatId, second!.id)
   expect(held().map(({ content }) => content)).toEqual(

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { displayMessages } from '@/chat/state/displayed-messages'
 import { heldAnswer, startTestEndpoint } from '../model/test-endpoint'
 import { delayAnswers, signIn, startTestClient, type TestClient } from '../test-client'
 import { startTestServer } from '../test-server'
@@ -36,6 +37,7 @@ async function openChat(cloudChat: boolean) {
     judge: (newUserMessage: string) =>
       client.evaluateFreeChatInterrupt({ sessionId, newUserMessage }),
     stream: () => client.turns.streamOf(sessionId),
+    idle: () => !client.turns.isRunning(sessionId),
     answers: () =>
       client
         .getSessionSync(sessionId)
@@ -67,6 +69,34 @@ test.each([
   endSecond()
   await expect.poll(answers).toHaveLength(2)
   expect(endpoint.requests).toHaveLength(2)
+})
+
+test('on a slow line, messages stand and arrive as they were written, each at once', async () => {
+  const endReply = holdNextAnswer()
+  const { sessionId, send, insert, idle } = await openChat(true)
+  const written = () => {
+    const chat = client.getSessionSync(sessionId)
+    const shown = chat ? displayMessages(chat, client.chatSettings.get(), undefined) : []
+    return shown.filter(({ role }) => role === 'user').map(({ content }) => content)
+  }
+  await send('One')
+  await insert('Two')
+  // The app takes the reply for ended, as when the server has just begun the next one.
+  client.turns.leaveCloud(sessionId)
+  const answerAtOnce = delayAnswers('/api/chat/sessions', () => 300)
+  const sending = [send('Three'), insert('Four'), insert('Four')]
+  const all = ['One', 'Two', 'Three', 'Four', 'Four']
+  await expect.poll(written).toEqual(all)
+  const seen = new Set<string>()
+  const watch = setInterval(() => seen.add(written().join()), 5)
+  await Promise.all(sending)
+  clearInterval(watch)
+  answerAtOnce()
+  expect([...seen]).toEqual([all.join()])
+  endReply()
+  await expect.poll(idle).toBe(true)
+  await client.getSession(sessionId, { forceRefresh: true })
+  expect(written()).toEqual(all)
 })
 
 test('"stop" is heard though the server has not yet answered the message before', async () => {

@@ -230,7 +230,7 @@ export function openClient(credentials: Credentials) {
     onChatStream: turns.onEvent,
     ...control,
     ...sessionRewindMembers({ ...owners, sync, log }),
-    ...failedSendMembers({ ...owners, sync, stops, sendChat }),
+    ...failedSendMembers({ ...owners, sync, stops, freeChat, sendChat }),
     ...freeChat.members,
     ...debt.members,
 

@@ -99,9 +99,10 @@ test('what is refused before sending stays as it is', async () => {
 
   const warned = await setUp({ confirmSecretPaste: async () => false })
   await warned.send()
+  await warned.send('and spoken')
   expect([written(), warned.written()]).toEqual([
     ['Hi', 1],
-    ['Hi', 1],
+    ['Hi\nand spoken', 1],
   ])
   expect(client.sendChat).not.toHaveBeenCalled()
   expect(warned.client.sendChat).not.toHaveBeenCalled()
@@ -266,7 +267,8 @@ test('a second message waits in the composer until the chat of the first is made
   await expect.poll(() => state().streamingBySession).toHaveProperty([NEW_CHAT_ID])
   composer.store.set({ draft: 'And another thing' })
   await send()
-  expect(written()).toEqual(['And another thing', 0])
+  await send('and a spoken one')
+  expect(written()).toEqual(['And another thing\nand a spoken one', 0])
   expect(createSession).toHaveBeenCalledOnce()
 })
 

@@ -2,6 +2,7 @@ import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '@/client/cloud-chat/remote-chat'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageImage } from '@/foundation/records/chat-records'
+import { appendLine } from '@/talk/composer/composer-state'
 import type { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
 import { isFreeChat } from '@/talk/message/display-rules'
@@ -21,7 +22,7 @@ interface Outgoing {
   model: ReturnType<Composer['modelForSend']>
 }
 
-/** Sends the given text, else what stands in the composer. */
+/** Sends what was spoken, else what stands in the composer. Spoken words that can't go wait there. */
 export type SendMessage = (text?: string) => Promise<void>
 
 export function useSendMessage(
@@ -54,32 +55,33 @@ export function useSendMessage(
     }
   }
 
-  return async function send(given?: string): Promise<void> {
+  /** Says false when the message was refused before anything changed. */
+  async function send(given?: string): Promise<boolean> {
     const state = store.get()
     const { selectedId, preferCloud } = state
     // It waits in the composer, or it would get a chat of its own.
     const isFirstOnItsWay = !selectedId && NEW_CHAT_ID in state.streamingBySession
     const { draft, images } = composer.store.get()
     const text = (given ?? draft).trim()
-    if (isFirstOnItsWay || (!text && images.length === 0)) return
+    if (isFirstOnItsWay || (!text && images.length === 0)) return false
 
     const isCloud = selectedId
       ? client.isCloudChatSession(selectedId)
       : preferCloud && client.canUseCloudChat()
     if (isCloud && !client.canUseCloudChat()) {
       await tell(CLOUD_CHAT_SIGN_IN_REQUIRED)
-      return
+      return false
     }
     const chat = selectedId ? client.getSessionSync(selectedId) : null
     const words = { text, sentAt: new Date().toISOString(), ...(chat && placeAfter(chat)) }
     const keep = () => keptWords.send(words, given === undefined ? '' : composer.store.get().draft)
-    if (!(await gate.lets({ text, images, keep }))) return
+    if (!(await gate.lets({ text, images, keep }))) return false
     const written = composer.store.get()
     // On a slow line the gate takes its time. What was changed meanwhile must pass it as well.
     const isChanged = written.draft !== draft || written.images !== images
     if (given === undefined && isChanged) {
       keptWords.forget(words)
-      return store.get().selectedId === selectedId ? send() : undefined
+      return store.get().selectedId === selectedId && send()
     }
 
     const outgoing: Outgoing = {
@@ -99,5 +101,11 @@ export function useSendMessage(
       const sessionId = selectedId ?? (await makeChatFor(core, outgoing, isCloud, onMade))
       await deliver(sessionId, outgoing)
     })
+    return true
+  }
+
+  return async (spoken) => {
+    if ((await send(spoken)) || !spoken) return
+    composer.store.set(({ draft }) => ({ draft: appendLine(draft, spoken), mode: 'edit' }))
   }
 }

@@ -1,17 +1,20 @@
 import { postFreeChatInsert, postFreeChatInterrupt } from '@/api/chat/cloud-turns'
+import { parseTooManyImagesError } from '@/api/chat/image-limit'
 import {
   decideInterrupt,
   normalizeInterruptDecision,
   wasUnderWay,
 } from '@/engine/free-chat/interrupt-decision'
+import { errorText } from '@/foundation/async/error-text'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
-import { addMessage } from '../chats/own-messages'
+import { addMessage, takenByServer } from '../chats/own-messages'
 import type { SessionDetails } from '../chats/session-details'
-import { type ChatSync, hasArrived } from '../cloud-chat/chat-sync'
-import { requireServerChat } from '../cloud-chat/remote-chat'
+import type { ChatSync } from '../cloud-chat/chat-sync'
+import { isConnectionFailure, requireServerChat } from '../cloud-chat/remote-chat'
+import { CloudChatCancelledError, CloudChatSendFailedError } from '../cloud-turn/sending'
 import type { UserSettings } from '../settings/user-settings'
 import type { RunningTurns } from '../turns/running-turns'
 import type { FreeChat, FreeChatInsert, FreeChatMembers } from '../turns/send-chat'
@@ -37,20 +40,45 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
     if (!chat.freeChat && isOn(chat)) switchFreeChat(chat, true)
   }
 
+  const join: FreeChat['join'] = async (chat, { id, content, images, quoteMessageId }) => {
+    if (!chats.has(chat)) throw new CloudChatCancelledError()
+    const { auth, serverSessionId } = requireServerChat(account, chat)
+    const modelId = toCloudTurnModelId(chat.modelId)
+    const message = { modelId, images, quoteMessageId }
+    const taken = await postFreeChatInsert(auth, serverSessionId, content.trim(), message)
+    chats.changeMessage(chat.id, id, { id: taken.userMessageId, ...takenByServer(chat) })
+    void chats.whenSaved()
+  }
+
+  /** The message shows at once, and stays as failed when the server doesn't take it. */
   async function insertIntoCloudChat(
     chat: ChatSession,
     { content, images, quoteMessageId }: FreeChatInsert,
   ): Promise<void> {
-    const { auth, serverSessionId } = requireServerChat(account, chat)
-    const modelId = toCloudTurnModelId(chat.modelId)
-    const message = { modelId, images, quoteMessageId }
-    const text = content.trim()
-    const before = chat.messages
+    requireServerChat(account, chat)
+    const message = addMessage(chat, {
+      role: 'user',
+      content,
+      ...(images?.length && { images }),
+      ...(quoteMessageId && { quoteMessageId }),
+      clientDelivery: 'sending',
+    })
+    chats.change(chat, {})
+    void chats.whenSaved()
+    const isThere = () => chat.messages.some(({ id }) => id === message.id)
     try {
-      await postFreeChatInsert(auth, serverSessionId, text, message)
+      await turns.sendInOrder(chat.id, () => join(chat, message))
       await sync.refresh(chat.id)
     } catch (error) {
-      if (!(await hasArrived(sync, chat, { text, before, error }))) throw error
+      if (!chats.has(chat)) throw new CloudChatCancelledError()
+      if (parseTooManyImagesError(error)) {
+        chats.change(chat, { messages: chat.messages.filter(({ id }) => id !== message.id) })
+        throw error
+      }
+      chats.changeMessage(chat.id, message.id, { clientDelivery: 'failed' })
+      // Perhaps only the answer was lost: what the server has is not in the list as failed after this.
+      if (isConnectionFailure(error)) await sync.refresh(chat.id)
+      if (isThere()) throw new CloudChatSendFailedError(errorText(error), { cause: error })
     }
   }
 
@@ -78,6 +106,7 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
   return {
     isOn,
     adoptDefault,
+    join,
 
     evaluateSoon(chat, text) {
       if (!chats.has(chat) || !isOn(chat)) return

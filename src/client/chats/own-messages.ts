@@ -27,6 +27,12 @@ export function addMessage(session: ChatSession, fields: NewMessage): ChatMessag
   return message
 }
 
+/** What changes about a message that the server has just taken: it stands after those taken before. */
+export const takenByServer = (session: ChatSession) => ({
+  clientDelivery: undefined,
+  createdAt: timeInChat(session),
+})
+
 /** Names an untitled chat after its first message; false when it has a name or more messages. */
 export function titleAfterFirstMessage(session: ChatSession): boolean {
   const [first, ...others] = session.messages.filter((message) => message.role === 'user')

@@ -84,8 +84,8 @@ function keepUnchanged(messages: ChatMessage[], before: ChatMessage[]): ChatMess
 const DELIVERY_SPAN_MS = 5 * 60_000
 
 /**
- * A message counts as failed when the app was closed or the connection lost before the server's
- * answer came. When the server has taken it all the same, it must not be there to be sent again.
+ * The server may have taken a message whose answer is still on its way, or was lost with the
+ * connection. It must not be there twice, nor to be sent again.
  */
 function withoutDelivered(messages: ChatMessage[], before: ChatMessage[]): ChatMessage[] {
   const knownIds = new Set(before.map(({ id }) => id))
@@ -93,9 +93,11 @@ function withoutDelivered(messages: ChatMessage[], before: ChatMessage[]): ChatM
   const isTakenAs = (failed: ChatMessage) => (message: ChatMessage) =>
     message.content.trim() === failed.content.trim() &&
     Math.abs(toEpochMs(message.createdAt) - toEpochMs(failed.createdAt)) < DELIVERY_SPAN_MS
-  return messages.filter(
-    (message) => message.clientDelivery !== 'failed' || !arrived.some(isTakenAs(message)),
-  )
+  return messages.filter((message) => {
+    const index = message.clientDelivery ? arrived.findIndex(isTakenAs(message)) : -1
+    // Each stands for one: the same words may have been sent twice.
+    return index < 0 || !arrived.splice(index, 1)
+  })
 }
 
 /** All messages that the followed turn has written. */

@@ -1,12 +1,17 @@
 import type { CloudTurnSubmitResult } from '@/api/chat/cloud-chat-records'
 import { loadCloudTranscript } from '@/api/chat/cloud-transcript'
-import { isTurnConcurrentLimitError, TURN_SLOT_RETRY_MS } from '@/api/chat/cloud-turns'
+import {
+  isTurnConcurrentLimitError,
+  isUseFreeChatInsertError,
+  TURN_SLOT_RETRY_MS,
+} from '@/api/chat/cloud-turns'
 import { abortableSleep, untilAborted } from '@/foundation/async/until-aborted'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
+import { takenByServer } from '../chats/own-messages'
 import type { SessionDetails } from '../chats/session-details'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import { requireServerChat } from '../cloud-chat/remote-chat'
@@ -38,7 +43,7 @@ export interface CloudSendParts {
 
 /** Resolves when the server has the message and the reply is followed. */
 export function cloudSend(parts: CloudSendParts): SendChat {
-  const { account, appearance, chats, details, turns, sync } = parts
+  const { account, appearance, chats, details, turns, sync, freeChat, stops } = parts
   const { recover } = sendRecovery(parts)
 
   /** Refuses what can't be sent, before anything changes. */
@@ -70,7 +75,7 @@ export function cloudSend(parts: CloudSendParts): SendChat {
     const { chat, message } = check(request, options)
     const isRewind = message.rewindFromMessageId !== undefined
     const quoteMessageId = isRewind ? undefined : nonEmptyTrimmed(request.quoteMessageId)
-    const [user, reply] = isRewind ? [] : makeRows(request, quoteMessageId)
+    const [user, reply] = isRewind ? [] : makeRows(chat, request, quoteMessageId)
     const replyId = reply?.id ?? ''
     const progress = markChatProgress(parts, chat.id)
     const sending: Sending = {
@@ -99,12 +104,22 @@ export function cloudSend(parts: CloudSendParts): SendChat {
     return sending
   }
 
-  /** Tries again while the account has too many replies running. */
-  async function submit({ message, abort, rows, ids, hasLeft }: Sending) {
+  /**
+   * Tries again while the account has too many replies running. Null when a reply has begun in this
+   * chat meanwhile, and answers the message later.
+   */
+  async function submit({ chat, message, abort, rows, ids, hasLeft }: Sending) {
     for (let refusals = 0; ; refusals++) {
+      if (abort.signal.aborted) throw new CloudChatCancelledError()
       try {
         return await submitMessage(message, abort.signal)
       } catch (error) {
+        const row = chat.messages.find(({ id }) => id === rows?.userId)
+        if (row && isUseFreeChatInsertError(error)) {
+          chat.freeChat = true
+          await freeChat.join(chat, row)
+          return null
+        }
         if (!rows || !isTurnConcurrentLimitError(error)) throw error
       }
       if (refusals === 0) turns.tell({ type: 'turn-slot-wait', ...ids, content: message.text })
@@ -128,12 +143,26 @@ export function cloudSend(parts: CloudSendParts): SendChat {
     sending.rows = { userId, replyId }
     chats.change(chat, {
       messages: messages.map((message) =>
-        message.id === userId ? { ...message, clientDelivery: undefined } : message,
+        message.id === userId ? { ...message, ...takenByServer(chat) } : message,
       ),
       updatedAt: new Date().toISOString(),
     })
     // An app that ends now must not come back with a message that failed.
     void chats.whenSaved()
+  }
+
+  /** The message is in the chat, without a reply of its own for now. */
+  async function followOthers(sending: Sending): Promise<SendChatResult> {
+    const { chat, message, abort, ids } = sending
+    const { id } = chat
+    turns.submissions.delete(id)
+    turns.leaveCloud(id)
+    chats.change(chat, { messages: chat.messages.filter((row) => row.id !== ids.messageId) })
+    await sync.refresh(id)
+    if (abort.signal.aborted && chat.activeCloudTurn) void stops.stop(chat, chat.activeCloudTurn)
+    freeChat.evaluateSoon(chat, message.text)
+    turns.tell({ type: 'done', ...ids, turnOutcome: 'interrupted' })
+    return { streamId: '', assistantMessageId: '', session: details.of(chat) }
   }
 
   async function followReply(
@@ -167,7 +196,8 @@ export function cloudSend(parts: CloudSendParts): SendChat {
   return async (request, options = {}) => {
     const sending = begin(request, options)
     try {
-      const turn = await submit(sending)
+      const turn = await turns.sendInOrder(sending.chat.id, () => submit(sending))
+      if (!turn) return await followOthers(sending)
       rebind(sending, turn)
       return await followReply(sending, turn)
     } catch (error) {

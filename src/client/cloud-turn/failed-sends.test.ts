@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { openFreeChat } from '../chat-actions/free-chat'
 import { newChatSession } from '../chats/new-session'
 import { openTestOwners } from '../test-owners'
 import type { SendChat } from '../turns/send-chat'
@@ -10,7 +11,8 @@ async function hold() {
   const owners = await openTestOwners(chat)
   const sendChat = vi.fn<SendChat>(async () => ({}) as never)
   const stops = { stop: vi.fn(async () => {}) }
-  const members = failedSendMembers({ ...owners, stops, sendChat })
+  const freeChat = openFreeChat(owners)
+  const members = failedSendMembers({ ...owners, stops, freeChat, sendChat })
   const resend = () => members.resendFailedSend('chat', 'f')
   return { ...owners, ...members, chat, sendChat, resend }
 }

@@ -4,7 +4,7 @@ import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import type { RunningTurns } from '../turns/running-turns'
-import type { SendChat, SendChatResult } from '../turns/send-chat'
+import type { FreeChat, SendChat, SendChatResult } from '../turns/send-chat'
 import { CloudChatCancelledError, CloudChatSendFailedError } from './sending'
 import type { TurnStops } from './turn-stops'
 
@@ -39,6 +39,7 @@ export function failedSendMembers({
   turns,
   sync,
   stops,
+  freeChat,
   sendChat,
 }: {
   chats: ChatBook
@@ -46,6 +47,7 @@ export function failedSendMembers({
   turns: RunningTurns
   sync: Pick<ChatSync, 'refresh'>
   stops: Pick<TurnStops, 'stop'>
+  freeChat: FreeChat
   sendChat: SendChat
 }): FailedSendMembers {
   function findFailed(sessionId: string, messageId: string, refusal: string) {
@@ -69,8 +71,8 @@ export function failedSendMembers({
     return { streamId, assistantMessageId, session: details.of(chat) }
   }
 
-  function refuseWhileReplying(sessionId: string): void {
-    if (!turns.isRunning(sessionId)) return
+  function refuseWhileReplying(chat: ChatSession): void {
+    if (!turns.isRunning(chat.id) || freeChat.isOn(chat)) return
     throw new Error('A response is already in progress for this chat.')
   }
 
@@ -89,7 +91,7 @@ export function failedSendMembers({
   async function resend(sessionId: string, messageId: string): Promise<SendChatResult> {
     const refusal = 'That message cannot be resent.'
     const { chat, message } = findFailed(sessionId, messageId, refusal)
-    refuseWhileReplying(sessionId)
+    refuseWhileReplying(chat)
     // Perhaps only the answer was lost: what the server has is not in the list as failed after this.
     const { isStopped } = await refresh(sessionId)
     const { activeCloudTurn } = chat
@@ -97,19 +99,17 @@ export function failedSendMembers({
     const index = chat.messages.findIndex(({ id }) => id === messageId)
     if (index < 0) return resultOfDelivered(chat)
     if (isStopped) throw new CloudChatCancelledError()
-    refuseWhileReplying(sessionId)
+    refuseWhileReplying(chat)
     // Who shows the chat sees the old row being sent until the new one takes its place.
     chats.changeMessage(sessionId, messageId, { clientDelivery: 'sending' })
     chat.messages = without(chat, messageId)
     const { content, images, quoteMessageId } = message
+    const { modelId } = chat
+    const again = { sessionId, content, images: images && [...images], quoteMessageId, modelId }
     try {
-      return await sendChat({
-        sessionId,
-        content,
-        images: images && [...images],
-        quoteMessageId,
-        modelId: chat.modelId,
-      })
+      if (!turns.isRunning(sessionId)) return await sendChat(again)
+      await freeChat.members.insertFreeChatMessage(again)
+      return resultOfDelivered(chat)
     } catch (error) {
       if (!(error instanceof CloudChatSendFailedError)) {
         const { messages } = chat

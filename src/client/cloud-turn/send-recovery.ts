@@ -1,5 +1,4 @@
 import type { CloudTurnSubmitResult } from '@/api/chat/cloud-chat-records'
-import { isUseFreeChatInsertError } from '@/api/chat/cloud-turns'
 import { parseTooManyImagesError } from '@/api/chat/image-limit'
 import { errorText } from '@/foundation/async/error-text'
 import type { Account } from '../account/account'
@@ -8,7 +7,7 @@ import type { SessionDetails } from '../chats/session-details'
 import { type ChatSync, hasArrived } from '../cloud-chat/chat-sync'
 import { isConnectionFailure } from '../cloud-chat/remote-chat'
 import type { RunningTurns } from '../turns/running-turns'
-import type { FreeChat, SendChatResult } from '../turns/send-chat'
+import type { SendChatResult } from '../turns/send-chat'
 import { CloudChatCancelledError, CloudChatSendFailedError, type Sending } from './sending'
 import type { TurnStops } from './turn-stops'
 
@@ -19,7 +18,6 @@ export function sendRecovery({
   details,
   turns,
   sync,
-  freeChat,
   stops,
 }: {
   account: Account
@@ -27,7 +25,6 @@ export function sendRecovery({
   details: SessionDetails
   turns: RunningTurns
   sync: ChatSync
-  freeChat: FreeChat
   stops: Pick<TurnStops, 'stop'>
 }) {
   function takeBackRows({ chat, rows }: Sending): void {
@@ -58,23 +55,6 @@ export function sendRecovery({
     if (rows && !isWithdrawn) throw keepAsFailed(sending, rows, error)
     withdraw(sending)
     throw new CloudChatCancelledError()
-  }
-
-  /** A reply began meanwhile, so the message joins the conversation without one of its own. */
-  async function insertInstead(sending: Sending): Promise<SendChatResult> {
-    const { chat, request, message, ids } = sending
-    takeBackRows(sending)
-    chat.freeChat = true
-    const inserted = await freeChat.members.insertFreeChatMessage({
-      sessionId: chat.id,
-      content: request.content,
-      images: request.images,
-      modelId: request.modelId,
-      quoteMessageId: message.quoteMessageId,
-    })
-    freeChat.evaluateSoon(chat, message.text)
-    turns.tell({ type: 'done', ...ids, turnOutcome: 'interrupted' })
-    return { streamId: '', assistantMessageId: '', session: inserted }
   }
 
   /** The message stays in the chat, to be sent again or deleted. */
@@ -119,7 +99,6 @@ export function sendRecovery({
     turns.leaveCloud(chat.id)
     if (hasLeft()) throw new CloudChatCancelledError()
     if (abort.signal.aborted) return stop(sending, error)
-    if (rows && isUseFreeChatInsertError(error)) return insertInstead(sending)
     if (rows && parseTooManyImagesError(error)) {
       // It can never be sent like this, so it goes back to where images can be taken out.
       withdraw(sending)

@@ -5,6 +5,7 @@ import type { CloudAuth } from '@/api/http/client-headers'
 import { untilAborted } from '@/foundation/async/until-aborted'
 import { APP_VERSION } from '@/foundation/build-config'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import { timeInChat } from '../chats/own-messages'
 import type { SendChatRequest } from '../turns/send-chat'
 
 /** A message on its way. */
@@ -27,10 +28,11 @@ export interface Sending {
 }
 
 export function makeRows(
+  chat: ChatSession,
   request: SendChatRequest,
   quoteMessageId?: string,
 ): [ChatMessage, ChatMessage] {
-  const createdAt = new Date().toISOString()
+  const createdAt = timeInChat(chat)
   return [
     {
       id: crypto.randomUUID(),

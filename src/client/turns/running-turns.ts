@@ -1,3 +1,4 @@
+import { takeTurns } from '@/foundation/async/take-turns'
 import type { ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
 import type { Account } from '../account/account'
@@ -27,6 +28,7 @@ export class RunningTurns {
   readonly submissions = new Map<string, AbortController>()
   /** Told of each chat in which the user presses stop, for who prepares a turn that doesn't run yet. */
   readonly stopRequests = new Listeners<string>()
+  private readonly sendingOrders = new Map<string, ReturnType<typeof takeTurns>>()
   private readonly listeners = new Listeners<ChatStreamEvent>()
 
   constructor(private readonly chats: ChatBook) {
@@ -35,6 +37,13 @@ export class RunningTurns {
 
   isRunning(chatId: string): boolean {
     return this.localTurns.has(chatId) || this.cloudTurns.has(chatId)
+  }
+
+  /** Sends a chat's messages one after the other: on a slow line, a later one could arrive first. */
+  sendInOrder<Answer>(chatId: string, send: () => Promise<Answer>): Promise<Answer> {
+    const inOrder = this.sendingOrders.get(chatId) ?? takeTurns(1)
+    this.sendingOrders.set(chatId, inOrder)
+    return inOrder(send)
   }
 
   /** Names the reply that runs in a chat; none while its message is still on the way. */
@@ -159,6 +168,7 @@ export function markChatProgress(
   const chat = chats.get(chatId)
   const standing = () => [
     turns.submissions.get(chatId),
+    chat?.messages.findLast(({ role }) => role === 'user')?.id,
     chat?.cloudTranscript,
     chat?.activeCloudTurn?.turnId,
   ]

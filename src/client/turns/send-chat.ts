@@ -4,7 +4,7 @@ import {
   type ModelEntry,
   modelLacksVision,
 } from '@/foundation/models/model-entries'
-import type { ChatSession, MessageImage } from '@/foundation/records/chat-records'
+import type { ChatMessage, ChatSession, MessageImage } from '@/foundation/records/chat-records'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetail } from '../chats/session-records'
 
@@ -61,6 +61,8 @@ export interface FreeChat {
   isOn(chat: ChatSession): boolean
   /** Switches a chat over to the default; the caller saves it. */
   adoptDefault(chat: ChatSession): void
+  /** Gives the server a message of the chat to be answered after the reply that runs there. */
+  join(chat: ChatSession, message: ChatMessage): Promise<void>
   /** Lets the server judge soon whether the running reply is to make way for a new message. */
   evaluateSoon(chat: ChatSession, text: string): void
 }

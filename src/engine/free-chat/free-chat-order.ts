@@ -49,7 +49,10 @@ function groupRepliesUnderUserMessages(messages: readonly ChatMessage[]): ChatMe
   return [...ordered, ...[...groups.values()].flat()]
 }
 
-/** The order in which a stretch of free chat is shown: by time, the running reply last. */
+/**
+ * The order in which a stretch of free chat is shown: by time, the running reply last. A message on
+ * its way gets its time from the server when it arrives, as those before it did.
+ */
 function orderMessagesForDisplay(
   messages: readonly ChatMessage[],
   streamingAssistantId?: string | null,
@@ -57,11 +60,14 @@ function orderMessagesForDisplay(
 ): ChatMessage[] {
   const shown = messages.filter((message) => !isEmptyInterruptedReply(message))
   const streaming = shown.filter((message) => message.id === streamingAssistantId)
-  const settled = shown.filter((message) => message.id !== streamingAssistantId)
+  const isOnItsWay = ({ clientDelivery }: ChatMessage) => clientDelivery === 'sending'
+  const settled = shown.filter(
+    (message) => message.id !== streamingAssistantId && !isOnItsWay(message),
+  )
   const ordered = pairReorder
     ? groupRepliesUnderUserMessages(settled)
     : settled.sort(compareMessagesByTime)
-  return [...ordered, ...streaming]
+  return [...ordered, ...shown.filter(isOnItsWay), ...streaming]
 }
 
 /** For every message, whether free chat was on where it stands. */
