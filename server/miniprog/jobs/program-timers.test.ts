@@ -60,4 +60,15 @@ test('each timer runs once when it is due, and a slow one holds up no other prog
     '2030-01-02T08:00:00.000Z',
     null,
   ])
+
+  // The program is rewritten, and wants more: what is due waits until the user agrees.
+  const wants = { ...(manifest as object), permissions: { timer: {}, ai: {} } }
+  programs.filesOf('bob').write('miniprog/clock/manifest.json', JSON.stringify(wants))
+  vi.setSystemTime(Date.parse('2030-01-02T08:00:01Z'))
+  await timers.runDue()
+  expect(begun.slice(3)).toEqual(['slow'])
+  const changed = programs.get('bob', 'clock')
+  confirmHost(changed, 'web', changed.updatedAt)
+  await timers.runDue()
+  expect(begun.slice(3)).toEqual(['slow', "bob's"])
 })

@@ -7,7 +7,7 @@ import type { ServerCore } from '../../core/server-core'
 import { dataFolderIn } from '../calls/data-folder'
 import { invalid, type ProgramCall } from '../calls/program-call'
 import type { ProgramCalls } from '../calls/program-calls'
-import { requireCapability } from '../program/agreements'
+import { isAgreedTo, requireCapability } from '../program/agreements'
 import { PROGRAM_DATA, type Program, type ProgramStore } from '../program/program-store'
 
 const MAX_TIMERS = 20
@@ -94,7 +94,9 @@ export class ProgramTimers {
     for (const timer of record.timers.filter(isDue)) {
       // The one before may have taken a while.
       const program = this.programs.find(account.id, pkg)
-      if (program?.record.timers.includes(timer)) await this.run(account, program, timer)
+      if (!program?.record.timers.includes(timer)) continue
+      // A new version may have to ask the user first. What is due waits for the answer.
+      if (isAgreedTo(program)) await this.run(account, program, timer)
     }
     this.busy.delete(record)
   }

@@ -88,7 +88,7 @@ export function rightsOf({ program, version = program.updatedAt }: Caller): Righ
   const agreement = program.record.agreements?.find((known) => known.version === version)
   if (agreement) return agreement.rights
   if (version === program.updatedAt && isAgreedTo(program)) return wishesOf(program.manifest)
-  throw denied('The user has not agreed to this version yet')
+  throw denied('This program has changed. Open it anew, and look at what it asks for')
 }
 
 export function requireCapability(caller: Caller, name: PlainCapability): void {

@@ -207,6 +207,8 @@ export class OpenProgram {
       if (error instanceof CallAbandoned || !isThere()) return
       const failure = toBridgeError(error)
       this.log('error', `${method}: ${failure.message}`)
+      // Perhaps because the program has changed: then its next version is to be offered.
+      if (failure.code === 'PERMISSION_DENIED') this.refreshIfStale()
       // Most pages show the message to their user.
       const message = failureText(this.options.facts().t, error)
       reply({ type: 'result', id, error: { ...failure, message } })
