@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { installDebianPackages, isDebianRoot } from './debian-packages.mjs'
 import { runQuietly } from './run.mjs'
 
 const DEBIAN_PACKAGES = ['chromium', 'fonts-noto-cjk', 'fonts-noto-color-emoji']
@@ -8,20 +8,16 @@ export async function installBrowser() {
   const { chromiumPath } = await import('./chromium.mjs')
   if (chromiumPath()) return
   console.log('Installing Chromium for the tests (once) …')
-  const asDebianRoot = existsSync('/etc/debian_version') && process.getuid?.() === 0
-  const steps = asDebianRoot
-    ? [
-        ['apt-get', ['update']],
-        ['apt-get', ['install', '-y', '--no-install-recommends', ...DEBIAN_PACKAGES]],
-      ]
-    : [['playwright', ['install', 'chromium']]]
-  for (const [command, args] of steps) {
-    const { code, output } = await runQuietly(command, args, {
-      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    })
-    if (code === 0) continue
-    console.error(output)
-    console.error('Chromium could not be installed. Install it, or set ORBEL_CHROMIUM to its path.')
-    process.exit(1)
-  }
+  const failure = isDebianRoot()
+    ? await installDebianPackages(DEBIAN_PACKAGES)
+    : await installFromPlaywright()
+  if (failure === undefined) return
+  console.error(failure)
+  console.error('Chromium could not be installed. Install it, or set ORBEL_CHROMIUM to its path.')
+  process.exit(1)
+}
+
+async function installFromPlaywright() {
+  const { code, output } = await runQuietly('playwright', ['install', 'chromium'])
+  if (code !== 0) return output
 }

@@ -1,0 +1,93 @@
+import { writeFileSync } from 'node:fs'
+import { DEMO_PASSWORD } from '../../server/test-server'
+import { test } from '../orbel-app'
+import type { Browser } from './browser'
+import { startFirefox } from './firefox'
+import { User } from './user'
+import { startWebKit } from './webkit'
+
+const ENGINES = { WebKit: startWebKit, Firefox: startFirefox }
+
+for (const [name, start] of Object.entries(ENGINES)) {
+  test(`the main road in ${name}`, async ({ server }) => {
+    const browser = await start(390, 844).catch((error) =>
+      console.log(`${name} doesn't start here, so its journey is left out: ${error}`),
+    )
+    test.skip(!browser)
+    if (!browser) return
+    try {
+      await walk(browser, server.url)
+    } catch (error) {
+      const path = test.info().outputPath('page.png')
+      writeFileSync(path, await browser.picture(), 'base64')
+      await test.info().attach('what the page showed', { path })
+      throw error
+    } finally {
+      await browser.end()
+    }
+  })
+}
+
+async function walk(browser: Browser, app: string): Promise<void> {
+  const user = new User(browser)
+  const openModule = (name: string) => user.tap('nav button', name)
+
+  await browser.open(app)
+  await user.tap('label', 'Password')
+  await user.tap('input', 'Username')
+  await user.type('demo')
+  await user.tap('input', 'Password')
+  await user.type(DEMO_PASSWORD)
+  await user.tap('.m-login-agreement input')
+  await user.tap('button[type=submit]', 'Sign in')
+
+  await user.tap('button', 'New chat')
+  await user.tap('.m-composer-idle')
+  await user.type('/play tools')
+  await user.tap('button', 'Send')
+  await user.see('[data-message-id]', 'All done.')
+  await user.tap('button', 'Chats')
+
+  await openModule('Mini programs')
+  await user.tap('main button', 'Habits')
+  await user.see('[role=alertdialog] button', 'Run here')
+  // A question takes no tap that was meant for what was there before.
+  await new Promise((resolve) => setTimeout(resolve, 550))
+  await user.tap('[role=alertdialog] button', 'Run here')
+  await user.inFrame().tap('input', 'New habit')
+  await user.inFrame().type('Read\n')
+  await user.inFrame().see('button', 'Read')
+
+  await openModule('Notes')
+  await user.tap('button', 'New note')
+  await user.tap('input', 'Note name')
+  await user.type('Trees')
+  await user.tap('button', 'Create')
+  await user.tap('[contenteditable=true]')
+  await user.type('| Tree | Age |\n| - | - |\n| Oak | 90 |\n\n')
+  await user.see('table', 'Oak')
+  await user.tap('main button', 'Preview')
+
+  // A page that is left may fall asleep, with what the next one needs.
+  const visitAnotherSite = async () => {
+    await browser.open(`${app.replace('localhost', '127.0.0.1')}/terms/en`)
+    await user.see('h1', 'User Agreement')
+  }
+  const waysBack = {
+    address: () => visitAnotherSite().then(() => browser.open(app)),
+    again: () => visitAnotherSite().then(() => browser.open(app)),
+    back: () => visitAnotherSite().then(() => browser.goBack()),
+    reload: () => browser.run('location.reload()', 'page'),
+  }
+  for (const [word, comeBack] of Object.entries(waysBack)) {
+    await user.tap('main button', 'Edit')
+    await user.tap('[contenteditable=true]')
+    await user.type(` ${word}`)
+    await comeBack()
+    // As the app begins: a page that wakes up shows the note for a moment.
+    await user.see('button', 'New chat')
+    await openModule('Notes')
+    await user.tap('main button', 'Trees')
+    await user.see('main', word)
+  }
+}

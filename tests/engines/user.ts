@@ -1,0 +1,75 @@
+import { type Browser, eventually, type Place, type Point } from './browser'
+
+/** Sees and does only what a user can: what is covered, hidden or still moving counts for nothing. */
+export class User {
+  constructor(
+    private readonly browser: Browser,
+    private readonly place: Place = 'page',
+  ) {}
+
+  /** In the frame that lies deepest in the page. */
+  inFrame(): User {
+    return new User(this.browser, 'innermost frame')
+  }
+
+  /** Waits until an element of this kind can be tapped that has these words, label or value. */
+  async see(kind: string, words = ''): Promise<Point> {
+    let before = ''
+    return eventually(
+      async () => {
+        // While a page or frame is being loaded there may be none to ask.
+        const point = await this.browser.run(find(kind, words), this.place).catch(() => null)
+        const isStill = JSON.stringify(point) === before
+        before = JSON.stringify(point)
+        return isStill ? (point as Point | null) : null
+      },
+      () => `Nobody could see: ${kind} "${words}"`,
+    )
+  }
+
+  async tap(kind: string, words = ''): Promise<void> {
+    const point = await this.see(kind, words)
+    const move = { type: 'pointerMove', duration: 0, ...point }
+    const press = { type: 'pointerDown', button: 0 }
+    const release = { type: 'pointerUp', button: 0 }
+    const pointer = {
+      type: 'pointer' as const,
+      id: 'finger',
+      parameters: { pointerType: 'mouse' as const },
+      actions: [move, press, release],
+    }
+    await this.browser.act([pointer], this.place)
+  }
+
+  /** Presses the key of each letter, once a field shows the cursor. */
+  async type(text: string): Promise<void> {
+    await eventually(
+      () => this.browser.run(HAS_CURSOR, this.place) as Promise<boolean>,
+      () => `No field had the cursor for: ${text}`,
+    )
+    const actions = [...text.replaceAll('\n', ENTER)].flatMap((value) => [
+      { type: 'keyDown', value },
+      { type: 'keyUp', value },
+    ])
+    await this.browser.act([{ type: 'key', id: 'keyboard', actions }], this.place)
+  }
+}
+
+const ENTER = '\uE007'
+
+const HAS_CURSOR = `
+  const field = document.activeElement
+  return document.hasFocus() && (field.isContentEditable || 'value' in field)`
+
+const find = (kind: string, words: string) => `
+  for (const element of document.querySelectorAll(${JSON.stringify(kind)})) {
+    const { ariaLabel, placeholder, value, innerText } = element
+    const shown = [ariaLabel, placeholder, value, innerText].join(' ')
+    if (!shown.includes(${JSON.stringify(words)})) continue
+    element.scrollIntoView({ block: 'nearest' })
+    const { left, top, width, height } = element.getBoundingClientRect()
+    const [x, y] = [Math.round(left + width / 2), Math.round(top + height / 2)]
+    const met = document.elementFromPoint(x, y)
+    if (met && (element.contains(met) || met.contains(element))) return { x, y }
+  }
+  return null`
