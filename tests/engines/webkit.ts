@@ -8,7 +8,7 @@ export async function startWebKit(width: number, height: number): Promise<Browse
   const programs = new Programs()
   try {
     const screen = ['-displayfd', '1', '-screen', '0', '1280x1024x24', '-nolisten', 'tcp']
-    const DISPLAY = `:${await programs.start('Xvfb', screen, {}, /^(\d+)\n/)}`
+    const DISPLAY = `:${await programs.start('Xvfb', screen, {}, /^(\d+)\n/m)}`
     // Without a window manager no window has the focus, and no page hears a key.
     await programs.start('openbox', [], { DISPLAY })
     const port = await freePort()
