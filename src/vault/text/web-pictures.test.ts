@@ -40,9 +40,13 @@ test.each([
 
 test('what the user has written, or had in the note, stays a picture', () => {
   const mine = '![x](https://me.example/%E5%9B%BE.png)'
-  const messages = ['100 % sure: put https://me.example/图.png there']
+  const messages = ['100 % sure:把https://me.example/图.png放进去']
   expect(link(`${mine} ![x](${A})`, { messages })).toBe(`${mine} [x](${A})`)
   expect(link(`${mine} ![new](${A})`, { before: `![x](${A})` })).toContain(`![new](${A})`)
+  // What is asked for could say something by its form.
+  for (const form of ['https://me.example/%E5%9B%BE.%70ng', 'https://me.example/图.p']) {
+    expect(link(`![x](${form})`, { messages })).toBe(`[x](${form})`)
+  }
   // A link in it could have been the agent's own.
   expect(link(`![x](${A})`, { before: `[x](${A})` })).toBe(`[x](${A})`)
 })

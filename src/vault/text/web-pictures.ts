@@ -21,12 +21,12 @@ export function linkWebPictures(
   content: string,
   { before = '', messages = [] }: KnownToUser,
 ): string {
-  const shown = new Set(webPicturesIn(before).map(({ address }) => address))
-  for (const [tag] of before.matchAll(HTML_PICTURE)) shown.add(htmlPicture(tag).address)
-  const written = messages.map((text) => text.replace(/\S+/g, (word) => decoded(word)))
+  const shown = new Set(webPicturesIn(before).map(({ address }) => encoded(address)))
+  for (const [tag] of before.matchAll(HTML_PICTURE)) shown.add(encoded(htmlPicture(tag).address))
+  const written = messages.map(encoded)
   const isKnown = (address: string) =>
     address.length < LONGEST_ADDRESS &&
-    (shown.has(address) || written.some((text) => text.includes(address)))
+    (shown.has(encoded(address)) || written.some((text) => holdsAddress(text, encoded(address))))
 
   let note = replaceOutsideCode(content, HTML_PICTURE, ([tag]) => {
     const { address, alt } = htmlPicture(tag)
@@ -48,6 +48,23 @@ const DEEPEST = 4
 /** No user writes one that long; of such, the first part will do. */
 const LONGEST_ADDRESS = 2000
 
+/**
+ * Makes "图" and "%E5%9B%BE" the same. Other letters stay as they are: a request shows which of them
+ * were encoded, and so could tell more than the address.
+ */
+const encoded = (text: string): string =>
+  text
+    .trim()
+    .replace(/\p{Surrogate}/gu, '\ufffd')
+    .replace(/[^!-~]+/g, encodeURIComponent)
+
+/** The whole of one: each beginning of an address could stand for something too. */
+const holdsAddress = (text: string, address: string): boolean =>
+  text
+    .split(address)
+    .slice(1)
+    .some((rest) => !/^[\w/?&=#-]/.test(rest))
+
 interface WebPicture {
   address: string
   /** Where its "![" stands in the note. */
@@ -58,7 +75,7 @@ const HERE = 'http://here.invalid'
 
 /** The host that a browser would ask for the picture; nothing where it would ask none. */
 function webHostOf(address: string): string | undefined {
-  const written = address.trim()
+  const written = decoded(address).trim()
   if (!URL.canParse(written, HERE)) return undefined
   const { protocol, origin, host } = new URL(written, HERE)
   const isFromWeb = origin !== HERE || /^https?:/i.test(written)
@@ -82,7 +99,7 @@ const picturesToRead = (note: string): WebPicture[] =>
     .filter((piece) => piece.includes('!['))
     .flatMap(picturesIn)
     .map(({ address, before }) => ({
-      address: decoded(wikilinkTargetOf(address) ?? address),
+      address: wikilinkTargetOf(address) ?? address,
       place: Number(MARK.exec(before)?.[1] ?? -1),
     }))
     .filter(({ address }) => webHostOf(address))
@@ -101,7 +118,7 @@ function* picturesToEdit(note: string): Generator<WebPicture> {
     mayBeTable = line.includes('|') || (mayBeTable && /[^ \t\r]/.test(line))
     if (!isInCode && line.includes('![')) {
       for (const { place, address } of addressesIn(line, mayBeTable)) {
-        yield { address: decoded(address), place: start + place }
+        yield { address, place: start + place }
       }
     }
     start += line.length + 1
