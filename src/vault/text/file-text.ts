@@ -21,6 +21,8 @@ export const shownText = (file: string): string =>
 export function textToFile(text: string, [newest = '', ...older]: readonly string[]): string {
   const mark = newest.startsWith(BYTE_ORDER_MARK) ? BYTE_ORDER_MARK : ''
   const files = [newest, ...older]
+  // Nearly always, and soon found out in a long note.
+  if (!files.some((file) => file.includes('\r'))) return mark + text
   const kinds = new Set(files.flatMap((file) => file.match(LINE_ENDS) ?? []))
   const [first = '\n'] = kinds
   if (kinds.size <= 1) return mark + text.replaceAll('\n', first)

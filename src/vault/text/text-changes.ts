@@ -107,6 +107,8 @@ const isSame = (a: TextChange, b: TextChange | undefined) =>
  * there can't be told any more.
  */
 export function mergeTexts(base: string, ours: string, theirs: string): string | null {
+  // Nearly always: to compare the lines of a long note would hold up the next key.
+  if (theirs === base) return ours
   const changes = [...textChanges(base, ours), ...textChanges(base, theirs)]
     .sort((a, b) => a.from - b.from)
     .filter((change, index, all) => !isSame(change, all[index - 1]))
