@@ -236,14 +236,8 @@ export class ProgramSession {
     else if (isSame) {
       this.store.set({ grants: newest.grants })
       this.keepWhatRuns()
-      const { version } = this
       // It opened while nobody could say what there is to ask.
-      if (version && version === this.welcome && !this.store.get().report) {
-        version
-          .report()
-          .then((report) => this.heedLate(version, report))
-          .catch(() => {})
-      }
+      if (!this.store.get().report) void this.askLate()
     } else if (bundle) this.keep({ ...bundle, hasSuccessor: true })
   }
 
@@ -322,6 +316,12 @@ export class ProgramSession {
     if (version !== this.version || !load || newPage.page !== page.name) return
     if (load.isReady) this.store.set({ newPage })
     else this.showPage(newPage)
+  }
+
+  private async askLate(): Promise<void> {
+    const { version } = this
+    if (!version || version !== this.welcome) return
+    this.heedLate(version, await version.report().catch(() => null))
   }
 
   /** The page goes on beneath a question that comes only now. */

@@ -117,6 +117,7 @@ const CIRCUMSTANCES = {
   'slow down': { delayMs: 5000 },
   wait: {},
 }
+const isCircumstance = (deed: string): deed is keyof typeof CIRCUMSTANCES => deed in CIRCUMSTANCES
 type Step = [
   deed: Deed | 'change' | keyof typeof CIRCUMSTANCES,
   sees?: string,
@@ -256,7 +257,7 @@ describe.each([
     for (const [deed, expected, withoutVersions = expected] of steps) {
       const sees = knowsVersions ? expected : withoutVersions
       if (deed === 'change') Object.assign(service, { version: 2, needs: newNeeds })
-      else if (deed in CIRCUMSTANCES) Object.assign(service, CIRCUMSTANCES[deed as 'wait'])
+      else if (isCircumstance(deed)) Object.assign(service, CIRCUMSTANCES[deed])
       else phone[deed]()
       await vi.advanceTimersByTimeAsync(1000)
       if (sees) expect(phone.sees(), `after "${deed}"`).toBe(sees)
