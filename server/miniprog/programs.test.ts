@@ -57,6 +57,9 @@ test('notes open only where the manifest asks and the user allows', async () => 
   await service.call('diary', 'vault.write', { path: 'Journal/Pictures.md', text })
   const read = await service.call('diary', 'vault.read', { path: 'Journal/Pictures.md' })
   expect(read.data.value).toBe(text.slice(1))
+  await service.call('diary', 'data.write', { name: 'pictures.md', value: text })
+  const own = await service.call('diary', 'data.read', { name: 'pictures.md' })
+  expect(own.data.value).toBe(text.slice(1))
   for (const path of ['Welcome.md', 'Journal/../Welcome.md', 'miniprog_data/units/a.json']) {
     expect((await service.call('diary', 'vault.read', { path })).status).toBeGreaterThanOrEqual(400)
   }

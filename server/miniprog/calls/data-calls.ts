@@ -1,4 +1,5 @@
 import { parseJson } from '@/foundation/values/json-values'
+import { textFromAgent } from '@/vault/text/text-from-agent'
 import { notePathParts } from '../program/program-manifest'
 import { type CallMethod, invalid, textParam } from './program-call'
 
@@ -22,13 +23,16 @@ export const dataCalls: Record<string, CallMethod> = {
     if (value === undefined) throw invalid(`${name} is damaged: it holds no JSON`)
     return { value }
   },
-  'data.write'(call) {
+  async 'data.write'(call) {
     const name = fileName(textParam(call, 'name'))
     const { value = null } = call.params
-    const text = name.endsWith('.json') ? JSON.stringify(value, null, 1) : String(value)
-    if (text.length > MAX_FILE_CHARS) throw invalid(`${name} would be too large`)
-    const isNew = call.data.read(name) === undefined
+    const written = name.endsWith('.json') ? JSON.stringify(value, null, 1) : String(value)
+    if (written.length > MAX_FILE_CHARS) throw invalid(`${name} would be too large`)
+    const before = call.data.read(name)
+    const isNew = before === undefined
     if (isNew && call.data.list().length >= MAX_FILES) throw invalid('There are too many files')
+    // The user can open it among the notes.
+    const text = await textFromAgent(name, written, { before })
     call.data.write(name, text)
     return { value: null }
   },

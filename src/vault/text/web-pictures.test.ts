@@ -55,3 +55,9 @@ test('a picture in the last part of a long note is found as well', () => {
   const text = 'Words of a long note.\n\n'.repeat(2000)
   expect(link(`${text}![x](${A})`)).toBe(`${text}[x](${A})`)
 })
+
+test('a program holds up nobody with a note full of pictures', () => {
+  const before = process.cpuUsage()
+  expect(link('!![x](//a.example) '.repeat(100_000))).not.toContain('!')
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(3000)
+})

@@ -33,18 +33,22 @@ export function linkWebPictures(
     const host = webHostOf(address)
     return host && !isKnown(address) ? linkTo(address, alt || host) : tag
   })
+  const areTooMany = (note.match(OPENING) ?? []).length > MOST_PICTURES
   // A picture may stand in the description of another one.
-  for (let depth = 0; depth < DEEPEST; depth++) {
+  for (let depth = 0; depth < DEEPEST && !areTooMany; depth++) {
     const unknown = webPicturesIn(note).filter(({ address }) => !isKnown(address))
     // The marks could change how a note is read, if somebody meant them to.
     const isClean = () => picturesToRead(note).every(({ address }) => isKnown(address))
     if (unknown.length === 0 && isClean()) return note
     note = withoutPictures(note, unknown)
   }
-  return note.replaceAll('![', '[')
+  return note.replace(/!+\[/g, '[')
 }
 
 const DEEPEST = 4
+/** To look at each of more would hold up the server: they all become links. */
+const MOST_PICTURES = 1000
+const OPENING = /!\[/g
 /** No user writes one that long; of such, the first part will do. */
 const LONGEST_ADDRESS = 2000
 
@@ -103,8 +107,6 @@ const picturesToRead = (note: string): WebPicture[] =>
       place: Number(MARK.exec(before)?.[1] ?? -1),
     }))
     .filter(({ address }) => webHostOf(address))
-
-const OPENING = /!\[/g
 
 /** The editor goes by the line, and draws pictures also where the page shows their markdown. */
 function* picturesToEdit(note: string): Generator<WebPicture> {
