@@ -18,8 +18,9 @@ for (const [name, start] of Object.entries(ENGINES)) {
     try {
       await walk(browser, server.url)
     } catch (error) {
+      // A browser that has crashed shows nothing.
       const path = test.info().outputPath('page.png')
-      writeFileSync(path, await browser.picture(), 'base64')
+      writeFileSync(path, await browser.picture().catch(() => ''), 'base64')
       await test.info().attach('what the page showed', { path })
       throw error
     } finally {

@@ -17,7 +17,7 @@ export class Programs {
     })
     this.started.unshift(child)
     // Playwright ends a test that takes too long without a word.
-    process.once('exit', () => child.kill())
+    process.once('exit', () => child.kill('SIGKILL'))
     return new Promise((resolve, reject) => {
       let output = ''
       const read = (text: Buffer) => {
@@ -37,7 +37,8 @@ export class Programs {
   async end(): Promise<void> {
     for (const child of this.started) {
       const ended = new Promise((resolve) => child.once('exit', resolve))
-      if (child.exitCode === null && child.kill()) await ended
+      // Nothing of them is needed any more, so they need no time to tidy up.
+      if (child.exitCode === null && child.kill('SIGKILL')) await ended
     }
     rmSync(this.home, { recursive: true, force: true, maxRetries: 5 })
   }

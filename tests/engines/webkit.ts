@@ -73,7 +73,8 @@ function browserOf(session: string, endPrograms: () => Promise<void>): Browser {
     },
     picture: async () => String(await send(`${session}/screenshot`)),
     async end() {
-      await fetch(session, { method: 'DELETE' })
+      const signal = AbortSignal.timeout(PATIENCE_MS)
+      await fetch(session, { method: 'DELETE', signal }).catch(() => {})
       await endPrograms()
     },
   }
