@@ -37,7 +37,6 @@ async function openChat(cloudChat: boolean) {
     judge: (newUserMessage: string) =>
       client.evaluateFreeChatInterrupt({ sessionId, newUserMessage }),
     stream: () => client.turns.streamOf(sessionId),
-    idle: () => !client.turns.isRunning(sessionId),
     answers: () =>
       client
         .getSessionSync(sessionId)
@@ -73,7 +72,7 @@ test.each([
 
 test('on a slow line, messages stand and arrive as they were written, each at once', async () => {
   const endReply = holdNextAnswer()
-  const { sessionId, send, insert, idle } = await openChat(true)
+  const { sessionId, send, insert, answers } = await openChat(true)
   const written = () => {
     const chat = client.getSessionSync(sessionId)
     const shown = chat ? displayMessages(chat, client.chatSettings.get(), undefined) : []
@@ -94,8 +93,7 @@ test('on a slow line, messages stand and arrive as they were written, each at on
   answerAtOnce()
   expect([...seen]).toEqual([all.join()])
   endReply()
-  await expect.poll(idle).toBe(true)
-  await client.getSession(sessionId, { forceRefresh: true })
+  await expect.poll(answers).toHaveLength(all.length)
   expect(written()).toEqual(all)
 })
 

@@ -193,16 +193,20 @@ export function cloudSend(parts: CloudSendParts): SendChat {
     return { streamId, assistantMessageId, session: details.of(chat) }
   }
 
-  return async (request, options = {}) => {
-    const sending = begin(request, options)
+  async function send(sending: Sending): Promise<SendChatResult> {
     try {
-      const turn = await turns.sendInOrder(sending.chat.id, () => submit(sending))
+      const turn = await submit(sending)
       if (!turn) return await followOthers(sending)
       rebind(sending, turn)
       return await followReply(sending, turn)
     } catch (error) {
       return recover(sending, error)
     }
+  }
+
+  return async (request, options = {}) => {
+    const sending = begin(request, options)
+    return turns.sendInOrder(sending.chat.id, () => send(sending))
   }
 }
 
