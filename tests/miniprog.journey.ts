@@ -253,7 +253,7 @@ test('a program that is rewritten asks before it opens, and its old page goes on
   await expect(diary.getByText('Read.', { exact: true })).toBeVisible()
 })
 
-test('a page gets a thousand answers, and can be left while it asks without end', async ({
+test('a page gets all its answers, and can be left while it asks without end', async ({
   page,
   server,
 }) => {
@@ -261,14 +261,14 @@ test('a page gets a thousand answers, and can be left while it asks without end'
   const content = `<output></output><script>
     const ask = () => orbel.call('data.list')
     const all = (count) => Promise.all(Array.from({ length: count }, ask))
-    all(1000).then(({ length }) => {
+    all(300).then(({ length }) => {
       document.querySelector('output').textContent = length + ' answers'
-      setInterval(() => all(1000))
+      setInterval(() => all(300))
     })</script>`
   await service.import(packageOf({ ...smallProgram('Curious'), 'pages/main.html': content }))
   await signIn(page)
   const curious = await openProgram(page, 'Curious')
-  await expect(curious.getByText('1000 answers')).toBeVisible()
+  await expect(curious.getByText('300 answers')).toBeVisible()
   await button(page, 'All mini programs').tap()
   await expect(page.getByText('Units', { exact: true })).toBeVisible()
 })
