@@ -76,7 +76,7 @@ export const readApp = recordReader<MiniprogAppRecord>(
     version,
     description: orElse(reason, ''),
     hosts: readHosts,
-    errors: someTexts,
+    errors: orElse(listOf(lineOf(300)), []),
   },
   { name: givenName },
 )
