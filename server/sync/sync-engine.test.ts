@@ -66,10 +66,13 @@ describe('what cannot be synced stays as it is, and the status says why', () => 
     await world.time.run(10 * SECOND)
     expect(tablet.sync.getStatus()).toMatchObject({
       state: 'error',
-      lastError: '[Download failed: ideas/2026/plan.md] A file is in the way of this folder: ideas',
       problem: { kind: 'name_taken', file: 'ideas/2026/plan.md' },
     })
     expect(await notesOf(tablet)).toEqual({ ideas: 'a file', 'b.md': 'B' })
+    const newcomer = await world.startDevice('newcomer')
+    await world.time.run(10 * SECOND)
+    expect(newcomer.sync.getStatus().problem).toEqual({ kind: 'name_taken', file: 'ideas' })
+    expect(await notesOf(newcomer)).toEqual({ 'ideas/2026/plan.md': 'P', 'b.md': 'B' })
 
     await act(tablet.sync.vaultFS.rename('ideas', 'ideas.txt'), 2 * MINUTE)
     expect(tablet.sync.getStatus()).toMatchObject({ state: 'idle', problem: undefined })

@@ -1,8 +1,7 @@
 import { folderOf, nameOf } from '@/platform/files/data-path'
 import { type DataEntry, type DataFiles, isSameStamp } from '@/platform/files/files'
 import type { VaultFileSystem } from '../files/vault-file-system'
-import { vaultDirname } from '../files/vault-paths'
-import { LocalFileChangedError, SyncProblemError } from '../wire/errors'
+import { LocalFileChangedError } from '../wire/errors'
 import type { StagedFile } from './download'
 import { isLocalFsRaceError, type LocalFileState } from './rules'
 import type { SyncRun } from './run'
@@ -15,29 +14,6 @@ type SeenFile = Pick<LocalFileState, 'size' | 'mtimeMs'> | undefined
 
 /** Puts a download in its place. */
 export async function placeDownload(
-  run: SyncRun,
-  path: string,
-  staged: StagedFile,
-  seen: SeenFile,
-): Promise<LocalFileState> {
-  try {
-    return await place(run, path, staged, seen)
-  } catch (error) {
-    await assertNoFileAbove(run, path)
-    throw error
-  }
-}
-
-/** The file systems, too, refuse a file below another file, each in its own words. */
-async function assertNoFileAbove({ vaultFS }: SyncRun, path: string): Promise<void> {
-  for (let folder = vaultDirname(path); folder; folder = vaultDirname(folder)) {
-    const entry = await vaultFS.stat(folder).catch(() => undefined)
-    if (entry?.isDirectory !== false) continue
-    throw new SyncProblemError(`A file is in the way of this folder: ${folder}`, 'name_taken')
-  }
-}
-
-async function place(
   run: SyncRun,
   path: string,
   staged: StagedFile,
@@ -133,9 +109,6 @@ async function changeUnlessEdited<Result>(
   return lock.exclusively(async (files) => {
     signal.throwIfAborted()
     const entry = await entryAt(files, vaultFS.vaultPath(path))
-    if (entry?.isDirectory) {
-      throw new SyncProblemError(`A folder is in the way: ${path}`, 'name_taken')
-    }
     if (entry && !seen) await assertNamedSo(files, vaultFS.vaultPath(path))
     if (!isSameStamp(entry, seen)) throw new LocalFileChangedError(path)
     assertNoUnsavedText(vaultFS, path)

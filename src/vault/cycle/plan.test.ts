@@ -38,6 +38,7 @@ function plan({ path = 'a.md', here, cached, change, ...known }: Known): SyncSte
     cached: cached ? { [path]: cached } : {},
     changes: new Map(change ? [[path, { ...change, path }]] : []),
     leftOut: new Set(),
+    folders: new Set(),
     isWholeFeed: false,
     isServerSetBack: false,
     isOwnVersion: () => false,
@@ -79,6 +80,16 @@ describe('one path gets one step', () => {
       'download',
     ],
     ['a file too large for this device', { change: remote('A', { size: 1001 }) }, 'skip-large'],
+    [
+      'a note whose name a folder has here',
+      { folders: new Set(['a.md']), change: remote('A') },
+      'skip-taken',
+    ],
+    [
+      'a note in a folder whose name a file has here',
+      { path: 'ideas/2026/plan.md', leftOut: new Set(['ideas']), change: remote('A') },
+      'skip-taken',
+    ],
 
     ['deleted here', { cached: synced('A') }, 'delete-remote'],
     ['deleted here, newer on the server', { cached: synced('A'), change: remote('B') }, 'download'],

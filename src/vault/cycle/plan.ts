@@ -1,3 +1,4 @@
+import { vaultDirname } from '../files/vault-paths'
 import { isEarlierVersion, type SyncFileState } from '../records/metadata-document'
 import type { RemoteChange } from '../wire/messages'
 import {
@@ -22,6 +23,8 @@ export interface SyncKnowledge {
   local: ReadonlyMap<string, LocalFileState>
   /** Local files that are left alone on both sides. */
   leftOut: ReadonlySet<string>
+  /** Those that are here, with or without notes in them. */
+  folders: ReadonlySet<string>
   cached: Readonly<Record<string, SyncFileState>>
   /** The newest change of each path. */
   changes: ReadonlyMap<string, RemoteChange>
@@ -48,6 +51,8 @@ interface StepDetails {
   /** Deleted on the server, and not here either. */
   'note-deletion': { versionId?: string }
   'skip-large': { size: number }
+  /** A file and a folder can't have the same name; `taken` is what is here. */
+  'skip-taken': { taken: string }
 }
 
 export type StepOf<Kind extends keyof StepDetails> = {
@@ -105,8 +110,12 @@ interface KnownPath {
 type PresentFile = KnownPath & { local: LocalFileState }
 
 /** Decides about every path, each once: no step of a cycle can undo another. */
-export function planSyncCycle(known: SyncKnowledge): SyncStep[] {
-  const { local, cached, changes, leftOut } = known
+export function planSyncCycle(knowledge: SyncKnowledge): SyncStep[] {
+  const { local, cached, changes, leftOut } = knowledge
+  const arriving = [...changes.values()].filter((change) => !change.deleted)
+  // Where a file and a folder of one name arrive together, the many notes come before the one.
+  const newFolders = arriving.flatMap((change) => foldersAround(change.path))
+  const known = { ...knowledge, folders: new Set([...knowledge.folders, ...newFolders]) }
   const paths = new Set([...local.keys(), ...changes.keys(), ...Object.keys(cached)])
   return [...paths].flatMap((path) => {
     const file = { path, cached: cached[path], change: changes.get(path) }
@@ -202,11 +211,29 @@ function planUpload({ path, local, cached }: PresentFile, baseVersionId?: string
 function planDownload(
   { path, local }: KnownPath,
   { versionId, syncSeq, size, hash }: Partial<RemoteVersion>,
-  { maxFileBytes }: SyncKnowledge,
+  known: SyncKnowledge,
 ): SyncStep | undefined {
   if (!versionId) return undefined
-  if (size && !isAutoSyncableFileSize(size, maxFileBytes)) return { kind: 'skip-large', path, size }
+  if (size && !isAutoSyncableFileSize(size, known.maxFileBytes)) {
+    return { kind: 'skip-large', path, size }
+  }
+  const taken = local ? undefined : findTakenName(path, known)
+  if (taken) return { kind: 'skip-taken', path, taken }
   return { kind: 'download', path, local, versionId, syncSeq, size, hash }
+}
+
+/** What has no place here would be fetched again by every cycle. */
+function findTakenName(
+  path: string,
+  { local, leftOut, folders }: SyncKnowledge,
+): string | undefined {
+  if (folders.has(path)) return path
+  return foldersAround(path).find((folder) => local.has(folder) || leftOut.has(folder))
+}
+
+function foldersAround(path: string): string[] {
+  const folder = vaultDirname(path)
+  return folder ? [folder, ...foldersAround(folder)] : []
 }
 
 function isDeletionFollowed(

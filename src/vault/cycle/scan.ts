@@ -10,15 +10,22 @@ export interface VaultScan {
   tooLarge: Set<string>
   /** Files to be left alone this time: unreadable, or being written in an open editor. */
   busy: Set<string>
+  folders: Set<string>
 }
 
 /** Looks at every note. Only those that changed since the last sync are read. */
 export async function scanVault(run: SyncRun): Promise<VaultScan> {
   const { vaultFS, metadata, maxFileBytes, signal } = run
-  const scan: VaultScan = { local: new Map(), tooLarge: new Set(), busy: new Set() }
   const leftovers: string[] = []
   await vaultFS.ensureRoot()
   const entries = await vaultFS.listAllFiles((path) => leftovers.push(path))
+  const folders = entries.filter((entry) => entry.isDirectory).map((entry) => entry.path)
+  const scan: VaultScan = {
+    local: new Map(),
+    tooLarge: new Set(),
+    busy: new Set(),
+    folders: new Set(folders),
+  }
   await removeLeftovers(run, leftovers)
   for (const { path, size, mtimeMs } of entries.filter(isNote)) {
     if (!isAutoSyncableFileSize(size, maxFileBytes)) {

@@ -122,7 +122,7 @@ export class SyncCycle {
   }
 
   private plan(
-    { local, tooLarge, busy }: VaultScan,
+    { local, tooLarge, busy, folders }: VaultScan,
     since: number,
     remote: RemoteKnowledge,
   ): SyncStep[] {
@@ -132,6 +132,7 @@ export class SyncCycle {
       isOwnVersion: (path, versionId) => metadata.isOwnVersion(path, versionId),
       local,
       leftOut: new Set([...tooLarge, ...busy]),
+      folders,
       cached: metadata.getAllFiles(DEFAULT_VAULT_ID),
       hasSyncedBefore: since > 0,
       isPrivate: channel.dataProtocol === 'ws',
@@ -161,6 +162,10 @@ export class SyncCycle {
     }
     for (const { path, size } of stepsOfKind(steps, 'skip-large')) {
       console.info(`[sync] skip oversized remote file: ${path} (${size} > ${run.maxFileBytes})`)
+    }
+    for (const { path, taken } of stepsOfKind(steps, 'skip-taken')) {
+      const reason = `A file and a folder can't have the same name: ${taken}`
+      this.noteFailure('downloading', path, new SyncProblemError(reason, 'name_taken'))
     }
   }
 
