@@ -1,20 +1,13 @@
 import type { Locator, Page } from '@playwright/test'
 import { packageOf, serviceOf, smallProgram } from '../server/miniprog/test-programs'
 import { signInTo } from '../server/test-server'
-import { button, expect, openModule, signIn, test } from './orbel-app'
+import { answerProgram, button, expect, openModule, signIn, test } from './orbel-app'
 
 /** What the author of a program has written lies two frames deep. */
 const pageOf = (page: Page, name: string) =>
   page.frameLocator(`iframe[title="${name}"]`).frameLocator('iframe')
 
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
-
-/** A question takes no tap that was meant for what was there before. */
-async function answer(page: Page, choice: string): Promise<void> {
-  await expect(page.getByRole('alertdialog')).toBeVisible()
-  await page.waitForTimeout(550)
-  await page.getByRole('alertdialog').getByRole('button', { name: choice }).tap()
-}
 
 async function openProgram(page: Page, name: string) {
   await openModule(page, 'Mini programs')
@@ -43,7 +36,7 @@ test('a program opens without a connection from the second time on', async ({
 }) => {
   await signIn(page)
   const units = await openProgram(page, 'Units')
-  await answer(page, 'Run here')
+  await answerProgram(page, 'Run here')
   await units.getByLabel('Amount').fill('26.2')
   await units.getByLabel('From').selectOption('mi')
   await expect(units.getByRole('button', { name: 'km kilometres' })).toContainText('42.1648')
@@ -75,17 +68,17 @@ test('habits are ticked, and the week goes into the notes once the user allows i
 }) => {
   await signIn(page)
   const habits = await openProgram(page, 'Habits')
-  await answer(page, 'Run here')
+  await answerProgram(page, 'Run here')
   await habits.getByLabel('New habit').pressSequentially('Read')
   await habits.getByLabel('New habit').press('Enter')
   await habits.getByRole('button', { name: 'Read', exact: true }).first().tap()
   await expect(habits.getByText('1 of 1 done')).toBeVisible()
 
   await habits.getByRole('button', { name: 'Write this week down now' }).tap()
-  await answer(page, 'Deny')
+  await answerProgram(page, 'Deny')
   await expect(page.getByText('Your notes stay as they are.')).toBeVisible()
   await habits.getByRole('button', { name: 'Write this week down now' }).tap()
-  await answer(page, 'Allow')
+  await answerProgram(page, 'Allow')
   await expect(page.getByText(/Written to Journal/)).toBeVisible()
   await tab(page, 'Settings').tap()
   await expect(page.getByText('Journal/', { exact: true })).toBeVisible()
@@ -228,10 +221,10 @@ test('a program that is rewritten asks before it opens, and its old page goes on
 
   await signIn(page)
   const diary = await openProgram(page, 'Diary')
-  await answer(page, 'Run here')
+  await answerProgram(page, 'Run here')
   await diary.getByLabel('Draft').fill('Half a thought')
   await diary.getByRole('button', { name: 'Read' }).tap()
-  await answer(page, 'Allow')
+  await answerProgram(page, 'Allow')
   await expect(diary.getByText('Read.', { exact: true })).toBeVisible()
 
   const { data } = await service.send('GET', '/backup?pkg=diary')
@@ -247,7 +240,7 @@ test('a program that is rewritten asks before it opens, and its old page goes on
   await page.getByRole('status').getByRole('button', { name: 'Reload' }).tap()
   await expect(page.getByRole('alertdialog')).toContainText('AI calls')
   await expect(page.locator('iframe')).toHaveCount(0)
-  await answer(page, 'Run here')
+  await answerProgram(page, 'Run here')
   await expect(diary.getByText('Another diary')).toBeVisible()
   await diary.getByRole('button', { name: 'Read' }).tap()
   await expect(diary.getByText('Read.', { exact: true })).toBeVisible()

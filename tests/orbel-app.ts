@@ -57,6 +57,19 @@ export async function write(page: Page, text: string): Promise<void> {
 export const openModule = (page: Page, name: 'Chat' | 'Notes' | 'Mini programs' | 'Settings') =>
   page.getByRole('navigation').getByRole('button', { name }).tap()
 
+/**
+ * Answers what a mini program asks. A question takes no tap that was meant for what was there before, so
+ * it may need a second one.
+ */
+export async function answerProgram(page: Page, choice: string): Promise<void> {
+  const answer = page.getByRole('alertdialog').getByRole('button', { name: choice })
+  await expect(answer).toBeVisible()
+  await expect(async () => {
+    if (await answer.isVisible()) await answer.tap({ timeout: 1000 })
+    await expect(answer).toHaveCount(0, { timeout: 1000 })
+  }).toPass()
+}
+
 /** Whether a tap would meet it: nothing covers it. */
 const isAtHand = (target: Locator) =>
   target.evaluateAll(([element]) => {

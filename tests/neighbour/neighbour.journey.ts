@@ -7,7 +7,7 @@ import { chromiumPath, QUIET_CHROMIUM_FLAGS } from '../../scripts/chromium.mjs'
 import { packageOf, serviceOf } from '../../server/miniprog/test-programs'
 import type { OrbelServer } from '../../server/orbel-server'
 import { signInTo } from '../../server/test-server'
-import { button, expect, openModule, signIn, test } from '../orbel-app'
+import { answerProgram, button, expect, openModule, signIn, test } from '../orbel-app'
 
 // Calls from browser to browser leave out this machine's own address otherwise.
 const CALLS_AT_HOME = '--allow-loopback-in-peer-connection'
@@ -106,9 +106,7 @@ test('nor does it get what the user types, or more of their time than they give'
 }) => {
   await install(server, hostilePage(), { secrets: [{ name: 'KEY', domains: ['a.test'] }] })
   const frame = await openNeighbour(page)
-  // A question takes no tap that was meant for what was there before.
-  await page.waitForTimeout(600)
-  await button(page, 'Run here').tap()
+  await answerProgram(page, 'Run here')
   await frame.locator('#bait').fill('nag')
   const question = page.getByRole('alertdialog')
   await expect(question).toContainText('Neighbour')
