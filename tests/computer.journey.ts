@@ -74,8 +74,14 @@ test.describe('while an agent writes', () => {
     const reply = page.locator('.m-message.is-assistant')
     await expect(reply).toContainText('river')
     await write(page, 'And on Sunday?')
-    await expect(page.locator('.m-queued')).toContainText('And on Sunday?')
-    await page.locator('.m-queued').getByRole('button', { name: '取消' }).tap()
+    await write(page, 'And on Monday?')
+    const waiting = page.locator('.m-queued')
+    for (const text of ['And on Monday?', 'And on Sunday?\nAnd on Monday?']) {
+      await waiting.last().getByRole('button', { name: '编辑' }).tap()
+      await expect(page.getByRole('textbox')).toHaveValue(text)
+      await expect(page.getByRole('textbox')).toBeFocused()
+    }
+    await page.getByRole('textbox').fill('')
     await page.locator('.m-composer').getByRole('button', { name: '停止' }).tap()
     await page.getByText('点击继续回复').tap()
     await expect(reply).toContainText('you are there.')

@@ -24,7 +24,7 @@ export function ComputerComposer({ chat }: { chat: ComputerChat }) {
   const shell = useRef<HTMLFieldSetElement>(null)
   const input = useRef<HTMLTextAreaElement>(null)
   const filePicker = useRef<HTMLInputElement>(null)
-  const { mode, draft, images, isPickerOpen } = useStore(composer, (state) => state)
+  const { mode, draft, images, isPickerOpen, returned } = useStore(composer, (state) => state)
   const offline = useStore(store, isOffline)
   const running = useStore(store, ({ view }) => view !== null && isRunning(view))
   const isFree = useStore(store, ({ view }) => view?.session.freeChat === true)
@@ -32,6 +32,10 @@ export function ComputerComposer({ chat }: { chat: ComputerChat }) {
   const setMode = useCallback((mode: ComposerMode) => composer.set({ mode }), [composer])
   // Who comes back finds the draft, not an open field without a keyboard.
   useEffect(() => () => composer.set({ mode: 'idle', isPickerOpen: false }), [composer])
+  // The tap that took a message back was outside, and would close the field.
+  useEffect(() => {
+    if (returned) input.current?.focus({ preventScroll: true })
+  }, [returned])
 
   const whenOnline = (act: () => void) => () => {
     if (offline) store.set({ isOfflineSheetOpen: true })
