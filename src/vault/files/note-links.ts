@@ -26,7 +26,7 @@ interface LinkForm {
  * that would cost minutes.
  */
 export const MARKDOWN_LINK =
-  /(!?\[[^[\]]*\]\(\s*<?)((?:[^()]|\([^()]*\))+?)(>?(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\))/g
+  /(!?\[[^[\]]*\]\(\s*<?)((?:[^()\n]|\([^()\n]*\))+?)(>?(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\))/g
 
 const MARKDOWN: LinkForm = { links: MARKDOWN_LINK, write: toLinkAddress }
 
