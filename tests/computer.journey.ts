@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { DEMO_PASSWORD } from '../server/test-server'
+import { DEMO_PASSWORD, signInTo } from '../server/test-server'
 import { button, expect, openModule, signIn, test } from './orbel-app'
 
 async function openTask(page: Page, computer: string, task: string): Promise<void> {
@@ -61,6 +61,20 @@ test('the agent on a computer asks before it acts, and shows what it wrote', asy
   await expect(page.getByRole('button', { name: /^\d+ files$/ })).toBeVisible()
   await page.goBack()
   await expect(page.getByRole('button', { name: 'Ideas for Saturday' })).toBeVisible()
+})
+
+test('a computer is there again as soon as the network is', async ({ page, context, server }) => {
+  await page.clock.install()
+  await signIn(page)
+  await openTask(page, 'Studio Mac', 'Ideas for Saturday')
+  const line = await signInTo(server)
+  await context.setOffline(true)
+  await line.send('POST', '/api/faults/computer', { do: 'cut' })
+  await expect(page.locator('.m-composer')).toContainText('offline')
+  // The link would try again by itself, but the pause before that grows.
+  await page.clock.pauseAt(Date.now() + 60_000)
+  await context.setOffline(false)
+  await expect(page.locator('.m-composer')).not.toContainText('offline')
 })
 
 test.describe('while an agent writes', () => {

@@ -4,6 +4,7 @@ import type { AvatarState } from '@/api/media/avatar-state'
 import { useAccount, useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useRetryOnline } from '@/foundation/network/network-return'
 import { useStore } from '@/foundation/state/store'
 import { useKeptDraft } from '@/talk/composer/use-kept-draft'
 import { accountIdOfUser } from '@/vault/accounts/account-storage-layout'
@@ -46,6 +47,11 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
   useEffect(
     () => (active ? chat.connect({ webUrl, accessToken, deviceId }) : undefined),
     [chat, active, webUrl, accessToken, deviceId],
+  )
+  // Not only after the pause between two tries, which grows up to a minute.
+  useRetryOnline(
+    useStore(chat.core.store, (state) => state.isLinkLost),
+    () => chat.core.link.connect(auth).catch(() => undefined),
   )
   const user = useAccount((account) => account.user)
   useReturn(chat, accountLabel, accountIdOfUser(user))
