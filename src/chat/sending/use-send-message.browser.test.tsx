@@ -180,12 +180,14 @@ test('a reply that only waits for an answer is told to do without, and the messa
   core.store.set({ quote: { sessionId: 'c1', messageId: 'removed' } })
   running.add('c1')
   await send()
-  expect(client.sendChat).toHaveBeenCalledWith({
-    sessionId: 'c1',
-    content: 'Hi',
-    images: [image],
-    modelId: 'm1',
-  })
+  expect(client.sendChat).toHaveBeenCalledWith(
+    expect.objectContaining({
+      sessionId: 'c1',
+      content: 'Hi',
+      images: [image],
+      modelId: 'm1',
+    }),
+  )
   expect(state().streamingBySession).toEqual({ c1: 'a9' })
 })
 

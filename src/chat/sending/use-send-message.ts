@@ -20,6 +20,7 @@ interface Outgoing {
   quote: QuoteTarget | null
   /** As chosen by then: the chat that a first message makes begins with a model of its own. */
   model: ReturnType<Composer['modelForSend']>
+  whenKept: Promise<void>
 }
 
 /** Sends what was spoken, else what stands in the composer. Spoken words that can't go wait there. */
@@ -36,13 +37,14 @@ export function useSendMessage(
 
   async function deliver(
     sessionId: string,
-    { text, images, quote, model }: Outgoing,
+    { text, images, quote, model, whenKept }: Outgoing,
   ): Promise<void> {
     const message = {
       sessionId,
       content: text,
       ...(images.length > 0 && { images }),
       ...model,
+      whenKept,
       ...(quote && { quoteMessageId: quote.messageId }),
     }
     const settings = core.client.chatSettings.get()
@@ -73,22 +75,19 @@ export function useSendMessage(
       return false
     }
     const chat = selectedId ? client.getSessionSync(selectedId) : null
-    const words = { text, sentAt: new Date().toISOString(), ...(chat && placeAfter(chat)) }
-    const keep = () => keptWords.send(words, given === undefined ? '' : composer.store.get().draft)
-    if (!(await gate.lets({ text, images, keep }))) return false
+    if (!(await gate.lets({ text, images }))) return false
     const written = composer.store.get()
     // On a slow line the gate takes its time. What was changed meanwhile must pass it as well.
     const isChanged = written.draft !== draft || written.images !== images
-    if (given === undefined && isChanged) {
-      keptWords.forget(words)
-      return store.get().selectedId === selectedId && send()
-    }
+    if (given === undefined && isChanged) return store.get().selectedId === selectedId && send()
 
+    const words = { text, sentAt: new Date().toISOString(), ...(chat && placeAfter(chat)) }
     const outgoing: Outgoing = {
       text,
       images,
       quote: isCloud && quotedMessage(state) ? state.quote : null,
       model: composer.modelForSend(),
+      whenKept: keptWords.send(words, given === undefined ? '' : written.draft),
     }
     core.bottomRequests.notify()
     composer.clear()

@@ -53,7 +53,7 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
   /** The message shows at once, and stays as failed when the server doesn't take it. */
   async function insertIntoCloudChat(
     chat: ChatSession,
-    { content, images, quoteMessageId }: FreeChatInsert,
+    { content, images, quoteMessageId, whenKept }: FreeChatInsert,
   ): Promise<void> {
     requireServerChat(account, chat)
     const message = addMessage(chat, {
@@ -67,7 +67,10 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
     void chats.whenSaved()
     const isThere = () => chat.messages.some(({ id }) => id === message.id)
     try {
-      await turns.sendInOrder(chat.id, () => join(chat, message))
+      await turns.sendInOrder(chat.id, async () => {
+        await whenKept
+        await join(chat, message)
+      })
       await sync.refresh(chat.id)
     } catch (error) {
       if (!chats.has(chat)) throw new CloudChatCancelledError()

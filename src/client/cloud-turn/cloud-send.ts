@@ -195,6 +195,7 @@ export function cloudSend(parts: CloudSendParts): SendChat {
 
   async function send(sending: Sending): Promise<SendChatResult> {
     try {
+      await sending.request.whenKept
       const turn = await submit(sending)
       if (!turn) return await followOthers(sending)
       rebind(sending, turn)

@@ -8,6 +8,12 @@ import type { ChatMessage, ChatSession, MessageImage } from '@/foundation/record
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetail } from '../chats/session-records'
 
+/**
+ * Ends when the words are stored as sent. The message shows before, but goes nowhere: an app that is
+ * killed would offer them as unsent.
+ */
+type WhenKept = Promise<void>
+
 export interface SendChatRequest {
   sessionId: string
   content: string
@@ -16,6 +22,7 @@ export interface SendChatRequest {
   reasoningEffort?: string
   /** Cloud chats only. */
   quoteMessageId?: string
+  whenKept?: WhenKept
 }
 
 export interface SendChatOptions {
@@ -44,6 +51,7 @@ export interface FreeChatInsert {
   images?: MessageImage[]
   modelId?: string
   quoteMessageId?: string
+  whenKept?: WhenKept
 }
 
 export interface FreeChatMembers {
@@ -74,7 +82,10 @@ export function sendInChat(
 ): SendChat {
   return async (request, options = {}) => {
     await chats.whenLoaded()
-    if (!chats.require(request.sessionId).cloudChat) return toLocalAgent(request, options)
+    if (!chats.require(request.sessionId).cloudChat) {
+      await request.whenKept
+      return toLocalAgent(request, options)
+    }
     if (options.continueAssistantMessageId) {
       throw new Error('云端聊天暂不支持从断点续写当前回合，请发送新消息或等待服务端完成。')
     }
