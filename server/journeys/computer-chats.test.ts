@@ -511,6 +511,20 @@ test('what was on its way when the line broke goes out again as soon as the line
   expect(hasGivenUp).toBe(false)
 })
 
+test('an answer that names only its message counts: the computer would do the same again and again', async () => {
+  await start()
+  await phone.openTask('empty')
+  const send = WebSocket.prototype.send
+  vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, ...sent) {
+    const { id, ...frame } = JSON.parse(String(sent[0]))
+    if (frame.type === 'turn.submit.result') sent[0] = JSON.stringify(frame)
+    Reflect.apply(send, this, sent)
+  })
+  await phone.send('Hello')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['Hello'])
+})
+
 test('a line that has died in silence is given up, and the message goes out by a new one', async () => {
   await start()
   await phone.openTask('empty')

@@ -192,7 +192,8 @@ export class HarnessClient {
     hostId: string,
   ): Promise<HarnessSubmitResult> {
     const { catalog } = this.host
-    const told = await this.host.ask<HarnessSubmitResult>('turn.submit', turn, { hostId })
+    const options = { hostId, intentId: turn.intentId }
+    const told = await this.host.ask<HarnessSubmitResult>('turn.submit', turn, options)
     const result = { ...told, intentId: told.intentId ?? turn.intentId }
     this.queue.note(turn, result, hostId)
     this.deliver('submit', result, turn)

@@ -245,8 +245,8 @@ export class HarnessLink {
   }
 
   private receive(frame: HarnessFrame): void {
-    const { type, id, payload } = frame
-    if (id && this.pending.settle(id, frame)) return
+    const { type, payload } = frame
+    if (this.pending.settle(frame)) return
     if (type === 'ping') this.send(makeHarnessFrame('pong'))
     else if (type === 'error') this.receiveError(payload)
     else {

@@ -1,4 +1,5 @@
 import type { HarnessFrame } from '@/api/harness-frames'
+import { isRecord, oneOf } from '@/foundation/values/json-values'
 import {
   makeHarnessAbortError,
   makeHostTimeoutError,
@@ -16,9 +17,11 @@ export interface RequestOptions {
   isBoundToSocket?: boolean
   /** The computer that may get it twice, for then it does nothing more. */
   repeatFor?: string | null
+  /** Of the message that it brings. */
+  intentId?: string
 }
 
-interface Waiting extends Pick<RequestOptions, 'isBoundToSocket' | 'repeatFor'> {
+interface Waiting extends Pick<RequestOptions, 'isBoundToSocket' | 'repeatFor' | 'intentId'> {
   settle: (outcome: HarnessFrame | Error) => void
   send: () => void
   /** The socket that it went out by is gone, perhaps before it had arrived. */
@@ -30,7 +33,7 @@ export class PendingRequests {
   private readonly waiting = new Map<string, Waiting>()
 
   add(send: (id: string) => void, options: RequestOptions = {}): Promise<HarnessFrame> {
-    const { timeLimitMs = HARNESS_REQUEST_TIMEOUT_MS, signal, isBoundToSocket, repeatFor } = options
+    const { timeLimitMs = HARNESS_REQUEST_TIMEOUT_MS, signal, ...facts } = options
     if (signal?.aborted) return Promise.reject(makeHarnessAbortError())
     const id = crypto.randomUUID()
     return new Promise((resolve, reject) => {
@@ -53,17 +56,24 @@ export class PendingRequests {
         }
       }
       signal?.addEventListener('abort', abort)
-      const request = { settle, send: sendInTime, isBoundToSocket, repeatFor, isLost: false }
-      this.waiting.set(id, request)
+      this.waiting.set(id, { settle, send: sendInTime, isLost: false, ...facts })
       sendInTime()
     })
   }
 
   /** Whether a request was waiting for this answer. */
-  settle(id: string, frame: HarnessFrame): boolean {
-    const request = this.waiting.get(id)
+  settle(frame: HarnessFrame): boolean {
+    const request = this.waiting.get(frame.id ?? '') ?? this.takenBy(frame.payload)
     request?.settle(frame.type === 'error' ? refusalOf(frame.payload) : frame)
     return request !== undefined
+  }
+
+  /** A message that was taken is taken, though the answer comes too late for its try, or has no id. */
+  private takenBy(answer: unknown): Waiting | undefined {
+    if (!isRecord(answer) || !oneOf(answer.status, ['accepted', 'inserted'])) return undefined
+    return [...this.waiting.values()].find(
+      ({ intentId }) => intentId && intentId === answer.intentId,
+    )
   }
 
   /** Some of the answers can't come any more. */
