@@ -37,17 +37,24 @@ export const SendButton = ({ label = 'Send', disabled, onSend }: SendButtonProps
   </button>
 )
 
-export const StopButton = ({ label = 'Stop', onStop }: { label?: string; onStop: () => void }) => (
-  <button
-    type="button"
-    className="m-composer-send is-stop"
-    aria-label={label}
-    title={label}
-    onClick={onStop}
-  >
-    <span className="m-composer-stop-mark" />
-  </button>
-)
+/** On a slow line the reply runs on for seconds after the tap: the mark blinks, so that it shows. */
+export function StopButton({ label = 'Stop', onStop }: { label?: string; onStop: () => void }) {
+  const [taps, setTaps] = useState(0)
+  return (
+    <button
+      type="button"
+      className="m-composer-send is-stop"
+      aria-label={label}
+      title={label}
+      onClick={() => {
+        setTaps(taps + 1)
+        onStop()
+      }}
+    >
+      <span key={taps} className={`m-composer-stop-mark ${taps > 0 ? 'is-asked' : ''}`} />
+    </button>
+  )
+}
 
 type ModelButtonProps = Pick<
   ChatComposerProps,
