@@ -33,8 +33,12 @@ export function QuestionDialog({ question, name, onAnswer, t }: QuestionDialogPr
   const nameEnd = question.kind === 'confirm' ? 0 : text.indexOf(name) + name.length
   useEffect(() => {
     dialog.current?.focus({ preventScroll: true })
-    // A name stands above already. Where there is little room, what is asked comes first.
-    if (body.current) body.current.scrollTop = afterName.current?.offsetTop ?? 0
+    const shown = body.current
+    const asked = afterName.current
+    // A name stands above already. Where there is too little room for both, what is asked comes first.
+    if (shown && asked && asked.offsetTop + asked.offsetHeight > shown.clientHeight) {
+      shown.scrollTop = asked.offsetTop
+    }
   }, [])
 
   return (
