@@ -14,7 +14,8 @@ export function SyncBar({ status, syncOn, missingCount, onOpenSyncSettings }: Sy
   const client = useClient()
   const { label, tone, hint } = syncBarState({ syncOn, status, missingCount }, t, locale.resolved)
   const isPaused = syncOn && status.state === 'paused_cellular'
-  const needsSettings = !syncOn || status.state === 'error'
+  // Where the bar has no room for it, the settings say in full what is wrong.
+  const needsSettings = !syncOn || status.state === 'error' || status.problem !== undefined
 
   const act = () => {
     if (needsSettings) onOpenSyncSettings()

@@ -46,12 +46,11 @@ export function syncBarState(
     }
   }
   if (state === 'error') {
+    const reason = failure && !status.problem ? `${cutText(failure, ERROR_HINT_CHARS)}…` : failure
     return {
       label: t('vault.sync.failed'),
       tone: 'error',
-      hint: failure
-        ? `${cutText(failure, ERROR_HINT_CHARS)}…`
-        : t('mobile.vault.sync_open_settings'),
+      hint: reason ?? t('mobile.vault.sync_open_settings'),
     }
   }
   const missing =

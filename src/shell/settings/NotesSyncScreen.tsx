@@ -53,7 +53,7 @@ export function NotesSyncScreen({ data, cloudStorage, recoveryUnlocked }: NotesS
           <p>
             <IconWarning /> {t(sync.problem ? 'vault.sync.partly' : 'settings.sync.error')}
           </p>
-          <pre>{failure}</pre>
+          <p>{failure}</p>
         </div>
       )}
       {sync?.stats && <SyncStatsCard stats={sync.stats} />}
