@@ -34,7 +34,7 @@ export function ComputerComposer({ chat }: { chat: ComputerChat }) {
   useEffect(() => () => composer.set({ mode: 'idle', isPickerOpen: false }), [composer])
   // The tap that took a message back was outside, and would close the field.
   useEffect(() => {
-    if (returned) input.current?.focus({ preventScroll: true })
+    if (returned.length > 0) input.current?.focus({ preventScroll: true })
   }, [returned])
 
   const whenOnline = (act: () => void) => () => {

@@ -1,5 +1,6 @@
 import { createStore, type Store } from '@/foundation/state/store'
 import type { ComposerMode } from '@/talk/composer/composer-props'
+import { appendLine } from '@/talk/composer/composer-state'
 import type { HarnessCatalog, HarnessModel } from '../link/harness-records'
 import type { OutgoingTurn, PickedImage } from './outbox'
 
@@ -11,8 +12,8 @@ export interface ComputerComposerState {
   modelId: string
   effort: string
   isPickerOpen: boolean
-  /** Whose text is back in the composer. */
-  returned: OutgoingTurn | null
+  /** Whose texts are back in the composer, the last one first. */
+  returned: OutgoingTurn[]
 }
 
 export type ComputerComposer = Store<ComputerComposerState>
@@ -25,31 +26,44 @@ export const createComputerComposer = (): ComputerComposer =>
     modelId: '',
     effort: '',
     isPickerOpen: false,
-    returned: null,
+    returned: [],
   })
 
 /** Gives back what the computer did not take, before anything written since. */
 export function putBack(composer: ComputerComposer, turn: OutgoingTurn): void {
   const { content, pickedImages } = turn
-  composer.set(({ draft, images }) => ({
+  composer.set(({ draft, images, returned }) => ({
     mode: 'edit',
-    draft: draft.trim() ? `${content}\n${draft}` : content,
+    draft: appendLine(content, draft),
     images: [...pickedImages, ...images],
-    returned: turn,
+    returned: [turn, ...returned],
   }))
 }
 
 /** It was on its way when the user took it back, and has arrived. What was added since stays. */
 export function forgetReturned(composer: ComputerComposer, intentId: string): void {
   composer.set(({ returned, draft, images, mode }) => {
-    if (returned?.intentId !== intentId) return {}
+    const turn = returned.find((one) => one.intentId === intentId)
+    if (!turn) return {}
     const left = {
-      draft: draft === returned.content ? '' : draft,
-      images: images.filter((image) => !returned.pickedImages.includes(image)),
+      draft: withoutLines(draft, turn.content),
+      images: images.filter((image) => !turn.pickedImages.includes(image)),
     }
     const isEmpty = !left.draft && left.images.length === 0
-    return { ...left, returned: null, mode: isEmpty ? 'idle' : mode }
+    return {
+      ...left,
+      returned: returned.filter((one) => one !== turn),
+      mode: isEmpty ? 'idle' : mode,
+    }
   })
+}
+
+/** The text as it is, unless these lines still stand in it. */
+function withoutLines(text: string, lines: string): string {
+  const start = `\n${text}\n`.indexOf(`\n${lines}\n`)
+  if (!lines || start < 0) return text
+  const rest = [text.slice(0, Math.max(0, start - 1)), text.slice(start + lines.length + 1)]
+  return rest.filter(Boolean).join('\n')
 }
 
 /**
@@ -57,15 +71,15 @@ export function forgetReturned(composer: ComputerComposer, intentId: string): vo
  * computer may have taken already keeps it only as it was: another text would get the old answer.
  */
 export function intentIdFor(
-  { returned }: Pick<ComputerComposerState, 'returned'>,
+  { returned: [last] }: Pick<ComputerComposerState, 'returned'>,
   turn: Pick<OutgoingTurn, 'sessionId' | 'content' | 'pickedImages'>,
 ): string {
   const isSame =
-    returned?.content === turn.content &&
-    returned.pickedImages.length === turn.pickedImages.length &&
-    returned.pickedImages.every((image, index) => image === turn.pickedImages[index])
-  const isKept = returned?.sessionId === turn.sessionId && (!returned.isUnsure || isSame)
-  return isKept ? returned.intentId : crypto.randomUUID()
+    last?.content === turn.content &&
+    last.pickedImages.length === turn.pickedImages.length &&
+    last.pickedImages.every((image, index) => image === turn.pickedImages[index])
+  const isKept = last?.sessionId === turn.sessionId && (!last.isUnsure || isSame)
+  return isKept ? last.intentId : crypto.randomUUID()
 }
 
 export const isModel =

@@ -238,7 +238,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       const outgoing = prepare({ content, pickedImages })
       if (!outgoing) return
       const intentId = intentIdFor(composer.get(), outgoing)
-      composer.set({ draft: '', images: [], returned: null, mode: 'idle' })
+      composer.set({ draft: '', images: [], returned: [], mode: 'idle' })
       await send({ ...outgoing, intentId })
     },
 
