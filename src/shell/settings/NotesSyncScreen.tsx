@@ -25,7 +25,10 @@ interface NotesSyncScreenProps {
 export function NotesSyncScreen({ data, cloudStorage, recoveryUnlocked }: NotesSyncScreenProps) {
   const { t } = useI18n()
   const { vault, sync } = data
-  const { usage, files } = useLocalNotes(sync?.lastSyncAt)
+  // One that failed has brought some of the notes all the same.
+  const lastSync =
+    sync?.state === 'error' ? `failed ${sync.stats.totalSyncCycles}` : sync?.lastSyncAt
+  const { usage, files } = useLocalNotes(lastSync)
   const failure = vault.data?.syncEnabled && sync && syncFailureText(sync, t)
   const notesSize = usage.status === 'ready' ? formatBytes(usage.data.totalBytes) : undefined
   const localNotes = [
@@ -146,7 +149,7 @@ function SyncState({ dot, text, onExplain }: SyncStateProps) {
 }
 
 /** The notes on this device, counted and measured. `syncedAt` is the end of the last sync. */
-function useLocalNotes(syncedAt: string | undefined) {
+function useLocalNotes(lastSync: string | undefined) {
   const client = useClient()
   // Measured anew each time, or it would contradict the number of files after a sync.
   const usage = useLoad('usage', () => client.vaultDiskUsage(true))
@@ -158,14 +161,14 @@ function useLocalNotes(syncedAt: string | undefined) {
 
   const { reload: reloadUsage } = usage
   const { reload: reloadFiles } = files
-  const measuredAt = useRef(syncedAt)
+  const measuredAt = useRef(lastSync)
   useEffect(() => {
     // Only a sync that has ended since may have changed them.
-    if (measuredAt.current === syncedAt) return
-    measuredAt.current = syncedAt
+    if (measuredAt.current === lastSync) return
+    measuredAt.current = lastSync
     void reloadUsage()
     void reloadFiles()
-  }, [syncedAt, reloadFiles, reloadUsage])
+  }, [lastSync, reloadFiles, reloadUsage])
 
   return { usage, files }
 }
