@@ -148,7 +148,7 @@ function SyncState({ dot, text, onExplain }: SyncStateProps) {
   )
 }
 
-/** The notes on this device, counted and measured. `syncedAt` is the end of the last sync. */
+/** The notes on this device, counted and measured. `lastSync` tells one sync from the next. */
 function useLocalNotes(lastSync: string | undefined) {
   const client = useClient()
   // Measured anew each time, or it would contradict the number of files after a sync.
