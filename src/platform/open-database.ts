@@ -1,24 +1,42 @@
 import { type IDBPDatabase, type OpenDBCallbacks, openDB, unwrap } from 'idb'
 
+interface PageListener {
+  /** Called before the transactions of the page are ended. */
+  leave(): void
+  /** Called when the user is back in the same page, before anything else goes on there. */
+  comeBack(): void
+}
+
 /**
  * WebKit lets a page that the user leaves fall asleep with its transactions, and those of every later
  * page wait for them. So no transaction outlives its page.
  */
 const underWay = new Set<IDBTransaction>()
-const leaving: (() => void)[] = []
+const listeners: PageListener[] = []
 let isLeft = false
+/** Pending while the user is elsewhere; another one in each visit. */
+let here = Promise.resolve()
+let endAbsence = () => {}
 
 globalThis.addEventListener?.('pagehide', () => {
   isLeft = true
-  for (const listener of leaving) listener()
+  here = new Promise((resolve) => {
+    endAbsence = resolve
+  })
+  for (const listener of listeners) listener.leave()
   for (const transaction of underWay) abandon(transaction)
-  // Other pages may have changed everything while this one slept.
-  addEventListener('pageshow', () => location.reload())
 })
 
-/** Called before the transactions of a page that is left are ended. */
-export function onPageLeft(listener: () => void): void {
-  leaving.push(listener)
+globalThis.addEventListener?.('pageshow', () => {
+  if (!isLeft) return
+  isLeft = false
+  here = Promise.resolve()
+  for (const listener of listeners) listener.comeBack()
+  endAbsence()
+})
+
+export function followPage(listener: PageListener): void {
+  listeners.push(listener)
 }
 
 /** Says whether nothing of the transaction is kept; otherwise all of it is. */
@@ -31,14 +49,16 @@ export function abandon(transaction: Pick<IDBTransaction, 'abort'>): boolean {
   }
 }
 
-/** In a page that is left a failure means nothing, so nobody hears of it. */
-export async function unlessLeft<Result>(work: () => Promise<Result>): Promise<Result> {
+/** What the page's leaving has ended is done anew when the user is back. */
+export async function acrossVisits<Result>(work: () => Promise<Result>): Promise<Result> {
+  const visit = here
   try {
-    return await work()
+    await visit
+    if (visit === here) return await work()
   } catch (error) {
-    if (isLeft) return new Promise(() => {})
-    throw error
+    if (visit === here) throw error
   }
+  return acrossVisits(work)
 }
 
 /** For every database of the app. */

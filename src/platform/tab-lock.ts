@@ -26,6 +26,7 @@ export function createTabLock(onLost: () => void): TabLock {
   const waiting = new AbortController()
   let finishWriting = async () => {}
   let tellHeld = () => {}
+  let visit = 0
   const held = new Promise<true>((resolve) => {
     tellHeld = () => resolve(true)
   })
@@ -33,8 +34,10 @@ export function createTabLock(onLost: () => void): TabLock {
   /** Once granted, this tab keeps the lock until it hands the app over. */
   function request(options: LockOptions): void {
     let isMine = false
-    const keep = () => {
+    const requestedIn = visit
+    const keep = (lock: Lock | null) => {
       isMine = true
+      if (!lock) return
       tellHeld()
       return new Promise<void>((release) => {
         requests.onmessage = () => {
@@ -43,10 +46,18 @@ export function createTabLock(onLost: () => void): TabLock {
       })
     }
     const end = () => {
-      if (isMine) onLost()
+      if (isMine && requestedIn === visit) onLost()
     }
     locks?.request(NAME, options, keep).then(end, end)
   }
+
+  // WebKit takes the lock from a page that the user leaves, and lets them come back to it.
+  addEventListener('pagehide', () => {
+    visit += 1
+  })
+  addEventListener('pageshow', ({ persisted }) => {
+    if (persisted) request({ ifAvailable: true })
+  })
 
   return {
     async hold(onOpenElsewhere) {

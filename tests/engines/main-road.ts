@@ -74,6 +74,12 @@ async function walk(browser: Browser, app: string): Promise<void> {
     await browser.open(`${app.replace('localhost', '127.0.0.1')}/terms/en`)
     await user.see('h1', 'User Agreement')
   }
+  /** A browser may have kept the page, or else loads it anew. */
+  const isAsLeft = async () => {
+    await user.see('#root')
+    const loading = "return performance.getEntriesByType('navigation')[0].type"
+    return (await browser.run(loading, 'page')) !== 'back_forward'
+  }
   const waysBack = {
     address: () => visitAnotherSite().then(() => browser.open(app)),
     again: () => visitAnotherSite().then(() => browser.open(app)),
@@ -85,10 +91,13 @@ async function walk(browser: Browser, app: string): Promise<void> {
     await user.tap('[contenteditable=true]')
     await user.type(` ${word}`)
     await comeBack()
-    // As the app begins: a page that wakes up shows the note for a moment.
-    await user.see('button', 'New chat')
-    await openModule('Notes')
-    await user.tap('main button', 'Trees')
+    if (word === 'back' && (await isAsLeft())) {
+      await user.tap('main button', 'Preview')
+    } else {
+      await user.see('button', 'New chat')
+      await openModule('Notes')
+      await user.tap('main button', 'Trees')
+    }
     await user.see('main', word)
   }
 }

@@ -80,12 +80,26 @@ async function copyFile(tx: Change, file: FileRecord, path: string): Promise<voi
 type FileChanges = typeof fileChanges
 type InputOf<Work> = Work extends (tx: Change, ...input: infer Input) => unknown ? Input : never
 
-/** A change with what it is given: it can be stored, and done by another page. */
-export type AskedChange = {
+type PlainChange = {
   [Name in keyof FileChanges]: [name: Name, ...input: InputOf<FileChanges[Name]>]
 }[keyof FileChanges]
 
-export function carryOut(tx: Change, [name, ...input]: AskedChange): Promise<void> {
-  const work = fileChanges[name] as (tx: Change, ...input: unknown[]) => Promise<void>
-  return work(tx, ...input)
+/** A change with what it is given: it can be stored, and done by another page. */
+export type AskedChange = PlainChange | [name: 'once', id: string, change: PlainChange]
+
+/** A killed browser may forget that a stored change has been done, and it would undo newer ones. */
+export const onlyOnce = (change: AskedChange): AskedChange =>
+  change[0] === 'once' ? change : ['once', newContentId(), change]
+
+export async function carryOut(tx: Change, change: AskedChange): Promise<void> {
+  if (change[0] !== 'once') {
+    const [name, ...input] = change
+    const work = fileChanges[name] as (tx: Change, ...input: unknown[]) => Promise<void>
+    return work(tx, ...input)
+  }
+  const [, id, asked] = change
+  const contents = tx.objectStore('contents')
+  if (await contents.getKey([id, 0])) return
+  await contents.put(new ArrayBuffer(0), [id, 0])
+  await carryOut(tx, asked)
 }

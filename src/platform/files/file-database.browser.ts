@@ -1,5 +1,5 @@
 import type { IDBPDatabase, IDBPTransaction } from 'idb'
-import { abandon, onPageLeft, openDatabase, unlessLeft } from '../open-database'
+import { abandon, acrossVisits, followPage, openDatabase } from '../open-database'
 import { type AskedChange, carryOut } from './file-changes.browser'
 import type { Change, FileRecords } from './file-records.browser'
 import { LeftChanges } from './left-changes.browser'
@@ -27,7 +27,7 @@ export class FileDatabase {
   private isWorkingOff = false
 
   constructor(private readonly name: string) {
-    onPageLeft(() => this.leave())
+    followPage(this)
   }
 
   connect(): Promise<IDBPDatabase<FileRecords>> {
@@ -46,7 +46,7 @@ export class FileDatabase {
   }
 
   read<Result>(work: (reading: Reading) => Promise<Result>): Promise<Result> {
-    return unlessLeft(async () =>
+    return acrossVisits(async () =>
       work((await this.connect()).transaction(['entries', 'contents'], 'readonly')),
     )
   }
@@ -61,6 +61,8 @@ export class FileDatabase {
       }
       this.pending.add(change)
       const work = (transaction: Change) => {
+        if (!this.pending.has(change))
+          throw new Error('This change is done from what the page left')
         change.transaction = transaction
         return carryOut(transaction, asked)
       }
@@ -77,13 +79,22 @@ export class FileDatabase {
     this.left.keep()
   }
 
-  private leave(): void {
+  leave(): void {
     this.isLeft = true
     this.left.keep()
     for (const change of this.pending) {
       if (!change.transaction || abandon(change.transaction)) this.leaveToNext(change)
     }
     this.pending.clear()
+  }
+
+  comeBack(): void {
+    if (this.left.areStillOurs()) {
+      this.isLeft = false
+      void this.resume()
+    } else {
+      location.reload()
+    }
   }
 
   private leaveToNext({ asked, resolve }: PendingChange): void {
@@ -129,7 +140,7 @@ export class FileDatabase {
 
   /** All of the work is kept, or nothing of it. */
   private inTransaction(work: (change: Change) => Promise<unknown>): Promise<void> {
-    return unlessLeft(async () => {
+    return acrossVisits(async () => {
       const database = await this.connect()
       const transaction = database.transaction(['entries', 'contents'], 'readwrite')
       const kept = transaction.done

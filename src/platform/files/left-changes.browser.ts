@@ -1,5 +1,5 @@
 import { fromBase64, toBase64 } from './base64'
-import type { AskedChange } from './file-changes.browser'
+import { type AskedChange, onlyOnce } from './file-changes.browser'
 import { newContentId } from './file-records.browser'
 
 /** For this moment only: no copy of the local storage may bring it back later. */
@@ -13,14 +13,20 @@ const MOST_CHARS = 1_000_000
  */
 export class LeftChanges {
   private readonly page = newContentId()
-  private readonly changes: AskedChange[] = []
+  private changes: AskedChange[] = []
   private isFull = false
 
   /** From now on this page may leave something, and those before it, asleep perhaps, no more. */
   takeOver(): AskedChange[] {
     const { changes } = read()
+    this.changes = []
     write({ page: this.page, changes })
     return changes
+  }
+
+  /** Whether this page may go on: all that it left is here, and no other has had the files since. */
+  areStillOurs(): boolean {
+    return !this.isFull && read().page === this.page
   }
 
   /**
@@ -29,7 +35,7 @@ export class LeftChanges {
    */
   add(change: AskedChange): boolean {
     if (this.isFull) return false
-    this.changes.push(change)
+    this.changes.push(onlyOnce(change))
     this.isFull = !this.keep()
     if (this.isFull) this.changes.pop()
     return !this.isFull

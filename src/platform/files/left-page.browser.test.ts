@@ -10,8 +10,9 @@ beforeEach(() => {
 interface AppPage {
   files: DataFiles
   window: Window & { Uint8Array: Uint8ArrayConstructor }
-  /** It may come back, and so its scripts are not ended. */
+  /** Its scripts are not ended: the user may come back. */
   leave(): void
+  comeBack(): void
 }
 
 /** A frame with the app's files: a page of its own. */
@@ -28,7 +29,8 @@ async function openPage(): Promise<AppPage> {
     window.files = files`
   page.document.body.append(script)
   const files = await vi.waitUntil(() => page.files, { timeout: 25_000 })
-  return { files, window: page, leave: () => page.dispatchEvent(new Event('pagehide')) }
+  const tell = (event: string) => () => void page.dispatchEvent(new Event(event))
+  return { files, window: page, leave: tell('pagehide'), comeBack: tell('pageshow') }
 }
 
 it('does in the next page, in its order, what was asked for in the last moments', async () => {
@@ -72,6 +74,28 @@ it('changes nothing any more once another page has the files', async () => {
   const { files } = await openPage()
   await files.write('a.md', 'new')
   void sleeping.files.write('a.md', 'from yesterday')
+  expect(await (await openPage()).files.readText('a.md')).toBe('new')
+})
+
+it('goes on where it was when the user comes back', async () => {
+  const { files, leave, comeBack } = await openPage()
+  await files.write('a.md', 'a')
+  const begun = [files.write('a.md', 'b'), files.readText('a.md'), files.readText('last.md')]
+  leave()
+  void files.write('last.md', 'last')
+  comeBack()
+  expect(await Promise.all(begun)).toEqual([undefined, 'b', 'last'])
+  await files.write('a.md', 'c')
+  expect(await (await openPage()).files.readText('a.md')).toBe('c')
+})
+
+it('does nothing a second time when a killed browser has forgotten that it was done', async () => {
+  const { files, leave } = await openPage()
+  leave()
+  void files.write('a.md', 'old')
+  const stored = { ...localStorage }
+  await (await openPage()).files.write('a.md', 'new')
+  Object.assign(localStorage, stored)
   expect(await (await openPage()).files.readText('a.md')).toBe('new')
 })
 
