@@ -6,6 +6,7 @@ import { openHost } from '@/platform/open-host'
 import { IS_NATIVE } from '@/platform/platform-name'
 import { openTab } from '@/shell/entry/open-tab'
 import { startSignIn } from '@/shell/entry/start-sign-in'
+import { whileStorageOpens } from '@/shell/entry/storage-wait'
 
 const loadApp = () => import('@/shell/entry/start-app')
 
@@ -13,12 +14,11 @@ const loadApp = () => import('@/shell/entry/start-app')
 const hasAccount = () => localStorage.getItem('orbel_auth_state') !== null
 
 async function start(): Promise<void> {
-  setHost(await openHost())
+  setHost(await whileStorageOpens(openHost()))
   const tab = await openTab()
-  const [credentials] = await Promise.all([
-    loadCredentials(getHost().credentials),
-    keepLocalStoreCopy(),
-  ])
+  const [credentials] = await whileStorageOpens(
+    Promise.all([loadCredentials(getHost().credentials), keepLocalStoreCopy()]),
+  )
   getHost().files.resume?.()
   // A phone has all of the app at hand. In a browser, the sign-in page need not wait for the rest.
   const client =

@@ -8,6 +8,10 @@ export const MOBILE_TEXTS = {
     '同一时间只能有一个标签页保存你的对话和笔记。',
   ],
   'mobile.open_elsewhere.use_here': ['Use it here', '在这里使用'],
+  'mobile.storage_held': [
+    "The browser's storage hasn't opened yet. If this doesn't change, close this tab and open Orbel in a new one.",
+    '浏览器的存储还没有打开。如果一直停在这里，请关闭此标签页，再在新标签页中打开 Orbel。',
+  ],
   'mobile.cloud_chat_toggle': [
     'Cloud chat (keeps running on the server when the app is in the background)',
     '云端聊天（切到后台也会在服务器上继续）',
