@@ -34,6 +34,17 @@ async function askedIn(sessionId: string): Promise<string[]> {
   return messages.filter(({ role }) => role === 'user').map(({ content }) => content)
 }
 
+/** What phone and server send goes out as it comes back from here, or not at all. */
+function spoilLine(
+  pass: (frame: { type: string; id?: string }, socket: WebSocket) => object | null,
+): void {
+  const { send } = WebSocket.prototype
+  vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, text) {
+    const frame = pass(JSON.parse(String(text)), this)
+    if (frame) Reflect.apply(send, this, [JSON.stringify(frame)])
+  })
+}
+
 afterEach(async () => {
   phone.end()
   await server.stop()
@@ -490,11 +501,10 @@ test('what was on its way when the line broke goes out again as soon as the line
   await start()
   await phone.openTask('empty')
   const lost = ['turn.submit', 'session.open']
-  const send = WebSocket.prototype.send
-  vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, ...sent) {
-    const { type } = JSON.parse(String(sent[0]))
-    if (lost.includes(type)) lost.splice(lost.indexOf(type), 1)
-    else Reflect.apply(send, this, sent)
+  spoilLine((frame) => {
+    if (!lost.includes(frame.type)) return frame
+    lost.splice(lost.indexOf(frame.type), 1)
+    return null
   })
   let hasGivenUp = false
   phone.chat.core.store.subscribe(() => {
@@ -514,12 +524,7 @@ test('what was on its way when the line broke goes out again as soon as the line
 test('an answer that names only its message counts: the computer would do the same again and again', async () => {
   await start()
   await phone.openTask('empty')
-  const send = WebSocket.prototype.send
-  vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, ...sent) {
-    const { id, ...frame } = JSON.parse(String(sent[0]))
-    if (frame.type === 'turn.submit.result') sent[0] = JSON.stringify(frame)
-    Reflect.apply(send, this, sent)
-  })
+  spoilLine(({ id, ...frame }) => (frame.type === 'turn.submit.result' ? frame : { id, ...frame }))
   await phone.send('Hello')
   await phone.untilIdle()
   expect(await askedIn('empty')).toEqual(['Hello'])
@@ -529,11 +534,10 @@ test('a line that has died in silence is given up, and the message goes out by a
   await start()
   await phone.openTask('empty')
   onTestFinished(shortenWaits(16_000, 300))
-  const send = WebSocket.prototype.send
   let dead: WebSocket | undefined
-  vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, ...sent) {
-    if (JSON.parse(String(sent[0])).type === 'turn.submit') dead ??= this
-    if (this !== dead) Reflect.apply(send, this, sent)
+  spoilLine((frame, socket) => {
+    if (frame.type === 'turn.submit') dead ??= socket
+    return socket === dead ? null : frame
   })
   await phone.send('Hello')
   await phone.untilIdle()

@@ -24,6 +24,8 @@ import { PendingRequests, type RequestOptions } from './pending-requests'
 const HARNESS_PING_INTERVAL_MS = 15_000
 /** How often a relay is asked whether it has learned to take the sign-in in the first frame. */
 const FIRST_FRAME_AUTH_RECHECK_MS = 600_000
+/** On a thin line, a long task may be on its way when the time for it is over. */
+const LAST_CHANCE_MS = 16_000
 const HARNESS_AUTH_ERROR_CODES = ['AUTH_MISSING', 'AUTH_INVALID', 'AUTH_EXPIRED', 'AUTH_INACTIVE']
 const REMOTE_ACCESS_DENIED = 'REMOTE_ACCESS_DENIED'
 
@@ -132,14 +134,16 @@ export class HarnessLink {
     try {
       return await this.pending.add((id) => this.send(makeHarnessFrame(type, payload, id)), options)
     } catch (error) {
-      // Where the network was changed, a socket may be dead for many minutes before anybody says so.
-      const isSilent = isTimeout(error) && attempt?.heard === heard
-      if (isSilent && attempt && attempt === this.attempt) {
-        attempt.socket?.close()
-        this.afterClose(attempt)
-      }
+      if (isTimeout(error)) setTimeout(() => this.endIfSilent(attempt, heard), LAST_CHANCE_MS)
       throw error
     }
+  }
+
+  /** Where the network was changed, a socket may be dead for many minutes before anybody says so. */
+  private endIfSilent(attempt: Attempt | null, heard: number | undefined): void {
+    if (!attempt || attempt !== this.attempt || attempt.heard !== heard) return
+    attempt.socket?.close()
+    this.afterClose(attempt)
   }
 
   /** The computer is bound again. */
