@@ -165,3 +165,12 @@ test('a message that was not sent can be sent again, but neither edited nor answ
     .map((button) => button.ariaLabel)
   expect(offered.filter(Boolean)).toEqual(['Copy'])
 })
+
+test('a message that is slow to arrive says so in a thin line, and moves nothing', async () => {
+  await show({ role: 'user', clientDelivery: 'sending' })
+  const place = (selector: string) => document.querySelector(selector)?.getBoundingClientRect()
+  const footer = place('.m-message-footer')
+  expect(footer).toBeDefined()
+  await expect.poll(() => place('.m-sending')).toMatchObject({ width: 72, height: 2 })
+  expect(place('.m-message-footer')?.top).toBe(footer?.top)
+})
