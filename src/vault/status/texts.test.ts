@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { translate } from '@/foundation/i18n/translate'
+import { SilentServerError } from '../wire/heard-of'
 import type { SyncActivity, SyncConflict, SyncPolicy, SyncStatus } from './facts'
 import { formatSyncActivity, syncFailureText, syncPolicyKey, visibleSyncNotices } from './texts'
 
@@ -27,6 +28,15 @@ it.each<[Pick<SyncStatus, 'state' | 'lastError' | 'problem'>, string | undefined
     "The server's disk is full. What is new stays on this device until there is room.",
   ],
   [{ state: 'error', lastError: 'Something else' }, 'Something else'],
+  [
+    { state: 'error', lastError: 'HTTP 502 Bad Gateway - <html>' },
+    translate('en', 'chat.network_error.body'),
+  ],
+  [{ state: 'error', lastError: 'HTTP 500 - {"error":"Back at noon"}' }, 'Back at noon'],
+  [
+    { state: 'error', lastError: new SilentServerError().message },
+    translate('en', 'network.offline_banner'),
+  ],
 ])('says why notes are not synced: %j', (status, text) => {
   expect(syncFailureText(status, (key, values) => translate('en', key, values))).toBe(text)
 })

@@ -1,6 +1,8 @@
+import { serverErrorText } from '@/api/http/http-result'
 import type { Translate } from '@/foundation/i18n/translate'
 import { failureText } from '@/foundation/network/failure-text'
 import { formatByteSize } from '@/foundation/values/byte-sizes'
+import { parseJson } from '@/foundation/values/json-values'
 import { vaultBasename } from '../files/vault-paths'
 import type { SyncActivity, SyncConflict, SyncPolicy, SyncProblem, SyncStatus } from './facts'
 
@@ -26,13 +28,18 @@ export function formatSyncProgressHint({ index, total }: SyncActivity): string {
   return total > 0 ? `${index}/${total}` : ''
 }
 
+/** An answer that was no reply of the sync: a status and what came with it. */
+const REFUSED = /\bHTTP (\d{3})\b.*? - (.*)/s
+
 /** Why notes are not synced; nothing when they are. */
 export function syncFailureText(
   { state, lastError, problem }: Pick<SyncStatus, 'state' | 'lastError' | 'problem'>,
   t: Translate,
 ): string | undefined {
   if (problem) return problemText(problem, t)
-  return state === 'error' && lastError ? failureText(t, lastError) : undefined
+  if (state !== 'error' || !lastError) return undefined
+  const [, status, body = ''] = REFUSED.exec(lastError) ?? []
+  return failureText(t, status ? (serverErrorText(parseJson(body)) ?? `HTTP ${status}`) : lastError)
 }
 
 function problemText(

@@ -9,7 +9,7 @@ export class SilentServerError extends Error {
   override readonly name = 'SilentServerError'
 
   constructor() {
-    super(`The server was silent for ${SILENCE_LIMIT_MS / 1000} seconds`)
+    super(`Timed out: the server was silent for ${SILENCE_LIMIT_MS / 1000} seconds`)
   }
 }
 

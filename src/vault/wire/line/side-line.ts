@@ -35,7 +35,7 @@ export function openSideLine(): SyncLine {
   function end(ended: Worker): void {
     ended.terminate()
     thread = undefined
-    for (const { reject } of askers.values()) reject(new Error('The thread of the sync has ended'))
+    for (const { reject } of askers.values()) reject(new Error('The connection thread has ended'))
     askers.clear()
   }
 
