@@ -1,7 +1,8 @@
-import { readLocalJson, removeLocal, writeLocal } from '@/foundation/state/local-store'
+import { readLocal } from '@/foundation/state/local-store'
 import { asText, parseJson } from '@/foundation/values/json-values'
 import { listOf, nonEmptyText, recordReader } from '@/foundation/values/record-reader'
-import { deleteDataFile, readDataTextFile, writeDataTextFile } from '@/vault/files/data-text-files'
+import { readDataTextFile } from '@/vault/files/data-text-files'
+import { KeptText } from '@/vault/files/kept-text'
 
 /** What was typed into a note and isn't in its file yet. */
 interface UnsavedText {
@@ -31,9 +32,10 @@ export class LastWords {
   /** The vault whose words have changed since they were kept. */
   private outdated: string | null = null
   private isWriting = false
+  /** By their vaults, once the words of the last run have been read. */
+  private readonly kept = new Map<string, KeptText>()
   /** The vaults of which words are kept. */
   private readonly holding = new Set<string>()
-  private ends = 0
 
   constructor(private readonly unsavedIn: (vaultRoot: string) => readonly UnsavedText[]) {}
 
@@ -43,23 +45,22 @@ export class LastWords {
     if (!this.isWriting) void this.writeOn()
   }
 
-  /**
-   * A page that is reloaded or closed doesn't live to see a file written, but local storage takes a
-   * text at once. From a killed app it would be gone.
-   */
+  /** For a page that is about to leave. */
   keepAtOnce(vaultRoot: string): void {
-    this.ends++
     const texts = this.textsOf(vaultRoot)
-    if (texts) writeLocal(keyOf(vaultRoot), texts)
-    else removeLocal(keyOf(vaultRoot))
+    if (texts) this.holding.add(vaultRoot)
+    this.kept.get(vaultRoot)?.keepAtOnce(texts)
   }
 
   /** What the last start of the app has left. */
   async read(vaultRoot: string): Promise<UnsavedText[]> {
-    const atEnd = readLocalJson(keyOf(vaultRoot))
-    const inFile = await readDataTextFile(fileOf(vaultRoot))
-    if (inFile || atEnd) this.holding.add(vaultRoot)
-    return readAll(atEnd ?? parseJson(inFile ?? '')) ?? []
+    const [key, path] = [keyOf(vaultRoot), fileOf(vaultRoot)]
+    const kept = new KeptText(key, path)
+    // Earlier versions put the bare texts there.
+    const texts = (await kept.read()) ?? readLocal(key) ?? (await readDataTextFile(path))
+    if (texts) this.holding.add(vaultRoot)
+    this.kept.set(vaultRoot, kept)
+    return readAll(parseJson(texts ?? '')) ?? []
   }
 
   private textsOf(vaultRoot: string): string {
@@ -83,14 +84,8 @@ export class LastWords {
   }
 
   private async write(vaultRoot: string, texts: string): Promise<void> {
-    const { ends } = this
-    if (texts) {
-      this.holding.add(vaultRoot)
-      await writeDataTextFile(fileOf(vaultRoot), texts)
-    } else if (this.holding.delete(vaultRoot)) {
-      await deleteDataFile(fileOf(vaultRoot))
-    } else return
-    // What the page has put there meanwhile is newer.
-    if (ends === this.ends) removeLocal(keyOf(vaultRoot))
+    if (texts) this.holding.add(vaultRoot)
+    else if (!this.holding.delete(vaultRoot)) return
+    await this.kept.get(vaultRoot)?.keep(texts)
   }
 }

@@ -4,9 +4,10 @@ import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { AUTOSAVE_DELAY_MS } from './note-draft'
 import { NoteSession } from './note-session'
 
+let local: Map<string, string>
 beforeEach(() => {
   vi.useFakeTimers()
-  stubLocalStorage()
+  local = stubLocalStorage()
 })
 afterEach(() => {
   vi.useRealTimers()
@@ -134,6 +135,7 @@ test.each([
     await vi.advanceTimersByTimeAsync(0)
   }
   await end(ended)
+  const atEnd = [...local]
   await vaultFS.writeFileText('a.md', 'one, from afar\n\ntwo')
 
   const next = new NoteSession(client, vi.fn())
@@ -142,7 +144,10 @@ test.each([
   next.typed('all new')
   await next.saveNow()
   await nextPause()
+  // A killed browser forgets the last minute of its local storage.
+  for (const [key, value] of atEnd) localStorage.setItem(key, value)
   await new NoteSession(client, vi.fn()).open('a.md')
+  await nextPause()
   expect(await files()).toEqual({ 'a.md': 'all new' })
 })
 
