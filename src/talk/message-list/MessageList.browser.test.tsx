@@ -98,6 +98,18 @@ test('a list that becomes shorter by itself still follows', async () => {
   await expect.poll(distanceToEnd).toBe(0)
 })
 
+test('a list that is shorter for a moment, and then longer than before, still follows', async () => {
+  await render(<List sessionId={sessionId} messages={messages(0, 20)} />)
+  const row = rows().at(-1)!
+  row.style.height = '0'
+  // Looked at, it is laid out, and moved up by the browser.
+  expect(distanceToEnd()).toBe(0)
+  row.style.height = `${ROW + 200}px`
+  list().dispatchEvent(new Event('scroll'))
+  await settled()
+  expect(distanceToEnd()).toBe(0)
+})
+
 test('a user who moves up is not pulled back by the text that streams in', async () => {
   const props = { sessionId, messages: messages(0, 20) }
   const screen = await render(<List {...props} />)

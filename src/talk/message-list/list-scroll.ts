@@ -7,6 +7,8 @@ const NEAR_END_PX = 80
 const ONE_LINE_PX = 22
 /** A flick upwards goes on for so long after its last movement. */
 const FLICK_MS = 150
+/** Whoever scrolls without a finger has used a wheel, a key or the scrollbar so shortly before. */
+const INPUT_MS = 1000
 /** What the user opens has grown by then. */
 const PRESS_MS = 50
 
@@ -21,7 +23,10 @@ export class ListScroll {
   #top = 0
   /** How far the end was then. */
   #seenToEnd = -1
+  /** How tall the rows were when they were last looked at. */
+  #height = 0
   #isTouched = false
+  #inputAt = Number.NEGATIVE_INFINITY
   /** Until then, what is written must not pull at what the user is about to read. */
   #staysUntil = 0
 
@@ -65,6 +70,9 @@ export class ListScroll {
     list.addEventListener('touchstart', () => this.#touch(true), passively)
     for (const end of ['touchend', 'touchcancel']) {
       list.addEventListener(end, () => this.#touch(false), passively)
+    }
+    for (const input of ['wheel', 'keydown', 'pointerdown']) {
+      list.addEventListener(input, this.#onInput, passively)
     }
     list.addEventListener('click', this.#onPress, { capture: true, signal: stop.signal })
     list.addEventListener('focusin', this.#onPress, stop)
@@ -127,6 +135,7 @@ export class ListScroll {
   /** To be called after every change of the content, before it is painted. */
   readonly settle = (): void => {
     const { list } = this
+    this.#height = list.scrollHeight
     if (this.#follows && performance.now() > this.#staysUntil) {
       // Who stopped a little above the end stays there until something is written.
       const written = Math.abs(this.#distanceToEnd - this.#seenToEnd)
@@ -159,10 +168,17 @@ export class ListScroll {
 
   /** Sees whether the user has scrolled: also before the browser tells. */
   readonly notice = (): void => {
-    const { scrollTop } = this.list
+    const { scrollTop, scrollHeight } = this.list
     if (scrollTop === this.#top) return
     // A list that became shorter is moved up by the browser, and stands at its very end then.
     const up = scrollTop < this.#top - 2 && this.#distanceToEnd > 1
+    const isUsers = this.#isTouched || performance.now() - this.#inputAt < INPUT_MS
+    // Safari lays out between two frames: the list may have been shorter for a moment, and grown since.
+    if (up && this.#follows && scrollHeight !== this.#height && !isUsers) {
+      this.settle()
+      return
+    }
+    this.#height = scrollHeight
     noteScroll(scrollTop - this.#top)
     this.#top = scrollTop
     this.#seenToEnd = this.#distanceToEnd
@@ -182,6 +198,10 @@ export class ListScroll {
     setTimeout(() => {
       this.#follows = this.isAtEnd
     }, PRESS_MS)
+  }
+
+  readonly #onInput = (): void => {
+    this.#inputAt = performance.now()
   }
 
   #touch(isTouched: boolean): void {
