@@ -97,6 +97,14 @@ test('on a slow line, messages stand and arrive as they were written, each at on
   expect(written()).toEqual(all)
 })
 
+test('a local chat keeps two messages in order though the first still waits for its folder', async () => {
+  const { sessionId, send, insert, answers } = await openChat(false)
+  await Promise.all([send('One'), insert('Two')])
+  const [first] = client.getSessionSync(sessionId)?.messages ?? []
+  expect(first).toMatchObject({ content: 'One' })
+  await expect.poll(answers).toHaveLength(2)
+})
+
 test('"stop" is heard though the server has not yet answered the message before', async () => {
   holdNextAnswer()
   const { send, insert, judge } = await openChat(true)

@@ -122,7 +122,7 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
 
     members: {
       async insertFreeChatMessage(input) {
-        const { content, images, modelId } = input
+        const { content, images, modelId, whenKept } = input
         await chats.whenLoaded()
         const chat = chats.require(input.sessionId)
         adoptDefault(chat)
@@ -130,7 +130,10 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
         if (!content.trim() && !images?.length) throw new Error('A message is required.')
         if (modelId) chat.modelId = modelId
         if (chat.cloudChat) await insertIntoCloudChat(chat, input)
-        else addMessage(chat, { role: 'user', content, ...(images?.length && { images }) })
+        else {
+          await turns.sendInOrder(chat.id, async () => whenKept)
+          addMessage(chat, { role: 'user', content, ...(images?.length && { images }) })
+        }
         chats.change(chats.require(chat.id), {})
         if (!chat.cloudChat) await chats.whenSaved()
         return details.of(chats.require(chat.id))

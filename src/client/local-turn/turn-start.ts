@@ -73,7 +73,7 @@ export function localSend(
       ...(isLinked && { replyToMessageIds }),
     } as const
     const row = addMessage(chat, reply)
-    chats.save()
+    chats.change(chat, {})
     return row
   }
 
@@ -129,7 +129,10 @@ export function localSend(
     const token = turns.beginLocal(chat.id, crypto.randomUUID())
     if (!token) throw new Error('A response is already in progress for this chat.')
     try {
-      const turn = await prepareTurn(token, request, options)
+      const turn = await turns.sendInOrder(chat.id, async () => {
+        await request.whenKept
+        return prepareTurn(token, request, options)
+      })
       // Before the reply begins: whoever sent the message must know of the turn first.
       await chats.whenSaved()
       chats.announce(chat)

@@ -8,12 +8,6 @@ import type { ChatMessage, ChatSession, MessageImage } from '@/foundation/record
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetail } from '../chats/session-records'
 
-/**
- * Ends when the words are stored as sent. The message shows before, but goes nowhere: an app that is
- * killed would offer them as unsent.
- */
-type WhenKept = Promise<void>
-
 export interface SendChatRequest {
   sessionId: string
   content: string
@@ -22,7 +16,11 @@ export interface SendChatRequest {
   reasoningEffort?: string
   /** Cloud chats only. */
   quoteMessageId?: string
-  whenKept?: WhenKept
+  /**
+   * Ends when the words are stored as sent. The message shows before, but goes nowhere: an app that is
+   * killed would offer them as unsent.
+   */
+  whenKept?: Promise<void>
 }
 
 export interface SendChatOptions {
@@ -45,14 +43,7 @@ export type SendChat = (
   options?: SendChatOptions,
 ) => Promise<SendChatResult>
 
-export interface FreeChatInsert {
-  sessionId: string
-  content: string
-  images?: MessageImage[]
-  modelId?: string
-  quoteMessageId?: string
-  whenKept?: WhenKept
-}
+export type FreeChatInsert = Omit<SendChatRequest, 'reasoningEffort'>
 
 export interface FreeChatMembers {
   insertFreeChatMessage(input: FreeChatInsert): Promise<SessionDetail>
@@ -82,10 +73,7 @@ export function sendInChat(
 ): SendChat {
   return async (request, options = {}) => {
     await chats.whenLoaded()
-    if (!chats.require(request.sessionId).cloudChat) {
-      await request.whenKept
-      return toLocalAgent(request, options)
-    }
+    if (!chats.require(request.sessionId).cloudChat) return toLocalAgent(request, options)
     if (options.continueAssistantMessageId) {
       throw new Error('云端聊天暂不支持从断点续写当前回合，请发送新消息或等待服务端完成。')
     }
