@@ -68,12 +68,14 @@ it('holds up no later page, and says nothing of files that it can no longer see'
   expect(answered).not.toHaveBeenCalled()
 })
 
-it('changes nothing any more once another page has the files', async () => {
+it('changes nothing any more once another page has the files, and begins anew when it is back', async () => {
   const sleeping = await openPage()
   sleeping.leave()
   const { files } = await openPage()
   await files.write('a.md', 'new')
   void sleeping.files.write('a.md', 'from yesterday')
+  sleeping.comeBack()
+  await vi.waitUntil(() => sleeping.window.document.scripts.length === 0, { timeout: 25_000 })
   expect(await (await openPage()).files.readText('a.md')).toBe('new')
 })
 
