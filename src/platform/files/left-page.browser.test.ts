@@ -49,7 +49,7 @@ it('does in the next page, in its order, what was asked for in the last moments'
     asked.push(files.write('last.md', 'last'))
   })
   leave()
-  await vi.waitFor(() => expect(asked).toHaveLength(4))
+  await expect.poll(() => asked).toHaveLength(4)
   await Promise.all(asked)
 
   const next = await openPage()
