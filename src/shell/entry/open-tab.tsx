@@ -2,6 +2,7 @@ import { createRoot } from 'react-dom/client'
 import { detectSystemLocale } from '@/client/settings/appearance'
 import { translate } from '@/foundation/i18n/translate'
 import { createTabLock, type TabLock } from '@/platform/tab-lock'
+import './open-tab.css'
 
 /** Ends once this tab may run the app. While another one does, it says so and offers to take over. */
 export async function openTab(): Promise<TabLock> {
