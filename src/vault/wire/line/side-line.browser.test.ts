@@ -24,6 +24,11 @@ it.each([
   expect(await askFor({ status: 200, downloadUrl, size })).toBe(content)
 })
 
+it('takes the page of a hotel for a failure of the network', async () => {
+  const request = { url: 'data:text/html,Welcome', headers: {}, accessToken: 'token', message: {} }
+  await expect(line.exchange(request, signal)).rejects.toThrow('captive portal')
+})
+
 it('tells why a request failed, and ends one that is given up', async () => {
   await expect(line.send({ url: NOWHERE })).rejects.toThrow('Failed to fetch')
   const leaving = new AbortController()

@@ -1,6 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
-import { isSuccessStatus } from '@/api/http/http-result'
+import { isSuccessStatus, NOT_JSON_ERROR } from '@/api/http/http-result'
 import {
   createSyncCodec,
   type FrameCrypto,
@@ -91,12 +91,17 @@ export function openSyncLine(send: Send, crypto: FrameCrypto): SyncLine {
       const { status, statusText } = answer
       const body = new Uint8Array(answer.body)
       if (!isSuccessStatus(status)) return { status, statusText, text: decoder.decode(body) }
+      if (isWebPage(answer)) throw new Error(NOT_JSON_ERROR)
       const text = decoder.decode((await codec.unpack(body)).payload)
       const content = bringUpTo ? await bring(text, bringUpTo, signal) : undefined
       return { status, statusText, text, content }
     },
   }
 }
+
+/** Hotels answer everything with their own. */
+const isWebPage = ({ headers }: ShortAnswer) =>
+  headers.some(([name, value]) => /^content-type$/i.test(name) && value.includes('html'))
 
 export function sendBy(request: typeof fetch): Send {
   return async ({ url, ...options }, signal) => {
