@@ -41,7 +41,12 @@ export function useChatHome(core: ChatScreenCore): ChatHome {
   )
   const orderedRoster = useMemo(() => {
     const openChat = openId ? { id: openId, lastMessageAt } : null
-    return { ...roster, orbels: orbelsByActivity(roster.orbels, chats ?? [], openChat) }
+    return {
+      ...roster,
+      // Without the chats they would have another order, and change places under the user's finger.
+      loaded: roster.loaded && chats !== undefined,
+      orbels: orbelsByActivity(roster.orbels, chats ?? [], openChat),
+    }
   }, [roster, chats, openId, lastMessageAt])
 
   usePreferCloud(core)
