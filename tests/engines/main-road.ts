@@ -35,10 +35,8 @@ async function walk(browser: Browser, app: string): Promise<void> {
 
   await browser.open(app)
   await user.tap('label', 'Password')
-  await user.tap('input', 'Username')
-  await user.type('demo')
-  await user.tap('input', 'Password')
-  await user.type(DEMO_PASSWORD)
+  await user.write('input', 'Username', 'demo')
+  await user.write('input', 'Password', DEMO_PASSWORD)
   await user.tap('.m-login-agreement input')
   await user.tap('button[type=submit]', 'Sign in')
 
@@ -55,17 +53,14 @@ async function walk(browser: Browser, app: string): Promise<void> {
   // A question takes no tap that was meant for what was there before.
   await new Promise((resolve) => setTimeout(resolve, 550))
   await user.tap('[role=alertdialog] button', 'Run here')
-  await user.inFrame().tap('input', 'New habit')
-  await user.inFrame().type('Read\n')
+  await user.inFrame().write('input', 'New habit', 'Read\n')
   await user.inFrame().see('button', 'Read')
 
   await openModule('Notes')
   await user.tap('button', 'New note')
-  await user.tap('input', 'Note name')
-  await user.type('Trees')
+  await user.write('input', 'Note name', 'Trees')
   await user.tap('button', 'Create')
-  await user.tap('[contenteditable=true]')
-  await user.type('| Tree | Age |\n| - | - |\n| Oak | 90 |\n\n')
+  await user.write('[contenteditable=true]', '', '| Tree | Age |\n| - | - |\n| Oak | 90 |\n\n')
   await user.see('table', 'Oak')
   await user.tap('main button', 'Preview')
 
@@ -88,8 +83,7 @@ async function walk(browser: Browser, app: string): Promise<void> {
   }
   for (const [word, comeBack] of Object.entries(waysBack)) {
     await user.tap('main button', 'Edit')
-    await user.tap('[contenteditable=true]')
-    await user.type(` ${word}`)
+    await user.write('[contenteditable=true]', '', ` ${word}`)
     await comeBack()
     if (word === 'back' && (await isAsLeft())) {
       await user.tap('main button', 'Preview')

@@ -41,10 +41,22 @@ export class User {
     await this.browser.act([pointer], this.place)
   }
 
+  /** Taps until the field shows the cursor: a page that is just coming up may miss a tap. */
+  async write(kind: string, words: string, text: string): Promise<void> {
+    await eventually(
+      async () => {
+        await this.tap(kind, words)
+        return this.browser.run(hasCursor(kind, words), this.place) as Promise<boolean>
+      },
+      () => `No tap brought the cursor to: ${kind} "${words}"`,
+    )
+    await this.type(text)
+  }
+
   /** Presses the key of each letter, once a field shows the cursor. */
   async type(text: string): Promise<void> {
     await eventually(
-      () => this.browser.run(HAS_CURSOR, this.place) as Promise<boolean>,
+      () => this.browser.run(hasCursor('*', ''), this.place) as Promise<boolean>,
       () => `No field had the cursor for: ${text}`,
     )
     const actions = [...text.replaceAll('\n', ENTER)].flatMap((value) => [
@@ -57,15 +69,19 @@ export class User {
 
 const ENTER = '\uE007'
 
-const HAS_CURSOR = `
-  const field = document.activeElement
-  return document.hasFocus() && (field.isContentEditable || 'value' in field)`
+const WORDS = `
+  const has = ({ ariaLabel, placeholder, value, innerText }, words) =>
+    [ariaLabel, placeholder, value, innerText].join(' ').includes(words)`
 
-const find = (kind: string, words: string) => `
+const hasCursor = (kind: string, words: string) => `${WORDS}
+  const field = document.activeElement
+  const isField = field.isContentEditable || 'value' in field
+  const isMeant = field.matches(${JSON.stringify(kind)}) && has(field, ${JSON.stringify(words)})
+  return document.hasFocus() && isField && isMeant`
+
+const find = (kind: string, words: string) => `${WORDS}
   for (const element of document.querySelectorAll(${JSON.stringify(kind)})) {
-    const { ariaLabel, placeholder, value, innerText } = element
-    const shown = [ariaLabel, placeholder, value, innerText].join(' ')
-    if (!shown.includes(${JSON.stringify(words)})) continue
+    if (!has(element, ${JSON.stringify(words)})) continue
     element.scrollIntoView({ block: 'nearest' })
     const { left, top, width, height } = element.getBoundingClientRect()
     const [x, y] = [Math.round(left + width / 2), Math.round(top + height / 2)]
