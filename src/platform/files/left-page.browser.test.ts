@@ -80,13 +80,15 @@ it('changes nothing any more once another page has the files, and begins anew wh
 })
 
 it('goes on where it was when the user comes back', async () => {
-  const { files, leave, comeBack } = await openPage()
+  const { files, window, leave, comeBack } = await openPage()
   await files.write('a.md', 'a')
   const begun = [files.write('a.md', 'b'), files.readText('a.md'), files.readText('last.md')]
+  const synced = files.writeOver?.('synced.md', new window.Uint8Array([33]), undefined)
   leave()
   void files.write('last.md', 'last')
   comeBack()
   expect(await Promise.all(begun)).toEqual([undefined, 'b', 'last'])
+  expect(await synced).toMatchObject({ name: 'synced.md', size: 1 })
   await files.write('a.md', 'c')
   expect(await (await openPage()).files.readText('a.md')).toBe('c')
 })
