@@ -93,7 +93,7 @@ export function localSend(
     refuseUnseenImages(account.models, request)
     // Before anything is written: a refused message goes back to whoever sent it.
     if (!account.state.litellmUrl || !account.modelKey) throw new Error(MISSING_CREDENTIALS)
-    await ensureSessionWorkspace(sessionId)
+    await Promise.all([request.whenKept, ensureSessionWorkspace(sessionId)])
     if (turns.isOver(token)) throw new Error('Cancelled')
 
     const chat = chats.require(sessionId)
@@ -129,10 +129,7 @@ export function localSend(
     const token = turns.beginLocal(chat.id, crypto.randomUUID())
     if (!token) throw new Error('A response is already in progress for this chat.')
     try {
-      const turn = await turns.sendInOrder(chat.id, async () => {
-        await request.whenKept
-        return prepareTurn(token, request, options)
-      })
+      const turn = await turns.sendInOrder(chat.id, () => prepareTurn(token, request, options))
       // Before the reply begins: whoever sent the message must know of the turn first.
       await chats.whenSaved()
       chats.announce(chat)
