@@ -11,13 +11,13 @@ const LOG_LINES = 200
 const LONGEST_LINE = 600
 const OPEN_CALLS = 500
 
-/** What the script finds around it. Values cross as JSON. */
+/** What the script finds around it. Values cross as JSON; a function, for one, has none. */
 const SURROUNDINGS = `
   const log = (...values) =>
     __log(values.map((value) => (typeof value === 'string' ? value : JSON.stringify(value))).join(' '))
   const orbel = Object.freeze({
     async call(method, params = {}) {
-      const { value, error } = JSON.parse(await __call(method, JSON.stringify(params)))
+      const { value, error } = JSON.parse(await __call(method, JSON.stringify(params) ?? 'null'))
       if (error) throw Object.assign(new Error(error.message), error)
       return value
     },
@@ -45,7 +45,11 @@ addFunction('__log', (line) => {
   if (lineCount > LOG_LINES) return
   parentPort.postMessage({ log: context.getString(line).slice(0, LONGEST_LINE) })
 })
-addFunction('__call', (method, params) => {
+/** Whatever the script has made of its own JSON functions breaks off here, and not in the server. */
+const read = (json) => JSON.parse(context.getString(json))
+
+addFunction('__call', (method, json) => {
+  const params = read(json)
   const answer = context.newPromise()
   answer.settled.then(goOn)
   if (waiting.size === OPEN_CALLS) {
@@ -58,9 +62,7 @@ addFunction('__call', (method, params) => {
   }
   const id = ++lastId
   waiting.set(id, answer)
-  parentPort.postMessage({
-    call: { id, method: context.getString(method), params: context.getString(params) },
-  })
+  parentPort.postMessage({ call: { id, method: context.getString(method), params } })
   return answer.handle
 })
 parentPort.on('message', ({ id, answer }) => {
@@ -75,13 +77,12 @@ try {
   run(SURROUNDINGS, 'surroundings.js')
   run(source, `jobs/${name}.js`)
   const started = run(
-    `(async () => JSON.stringify((await run(${JSON.stringify(params)})) ?? null))()`,
+    `(async () => JSON.stringify((await run(${JSON.stringify(params)})) ?? null) ?? 'null')()`,
     'start.js',
   )
   const finished = context.resolvePromise(started)
   goOn()
-  const value = context.getString(context.unwrapResult(await finished))
-  parentPort.postMessage({ value })
+  parentPort.postMessage({ value: read(context.unwrapResult(await finished)) })
 } catch (error) {
   // What the script threw comes with its own fields in the cause.
   const { message, code, detail } = { ...error.cause, message: error.message }

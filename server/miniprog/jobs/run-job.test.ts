@@ -42,6 +42,18 @@ test.each([
   expect(error?.message).toBeTruthy()
 })
 
+test.each([
+  ['a function as its result', 'const run = () => () => {}', { value: null }],
+  ['a function as a question', "const run = () => orbel.call('a', () => {})", { value: null }],
+  [
+    'broken JSON',
+    `JSON.stringify = () => '{'; const run = () => 1`,
+    { error: { message: expect.stringContaining('JSON') } },
+  ],
+])('%s ends the job at most, and not the server', async (_, source, outcome) => {
+  expect(await run(source)).toMatchObject(outcome)
+})
+
 test('nothing of the server is within reach', async () => {
   const names = [
     'process',

@@ -26,8 +26,8 @@ export interface JobOutcome {
 
 interface WorkerMessage {
   log?: string
-  call?: { id: number; method: string; params: string }
-  value?: string
+  call?: { id: number; method: string; params: unknown }
+  value?: unknown
   error?: JobFailure
 }
 
@@ -56,11 +56,11 @@ export async function runJob({
       worker.on('exit', () => resolve({ error: { message: 'The job broke off.' } }))
       worker.on('message', async ({ log, call: asked, value, error }: WorkerMessage) => {
         if (log !== undefined) logs.push(log)
-        if (value !== undefined) resolve({ value: JSON.parse(value) })
+        if (value !== undefined) resolve({ value })
         if (error) resolve({ error })
         if (!asked) return
-        const answer = await answerTo(call(asked.method, JSON.parse(asked.params)))
-        worker.postMessage({ id: asked.id, answer: JSON.stringify(answer) })
+        const answer = await answerTo(call(asked.method, asked.params))
+        worker.postMessage({ id: asked.id, answer })
       })
     })
     return { ...outcome, logs }
@@ -70,17 +70,17 @@ export async function runJob({
   }
 }
 
-async function answerTo(
-  asked: Promise<unknown>,
-): Promise<{ value: unknown } | { error: JobFailure }> {
+/** As JSON. */
+async function answerTo(asked: Promise<unknown>): Promise<string> {
+  const failed = (error: JobFailure) => JSON.stringify({ error })
   try {
-    return { value: (await asked) ?? null }
+    return JSON.stringify({ value: (await asked) ?? null })
   } catch (error) {
     if (!(error instanceof ApiError)) {
       console.error('A job asked for something that failed:', error)
-      return { error: { message: 'The server made a mistake.' } }
+      return failed({ message: 'The server made a mistake.' })
     }
     const { message, code, details } = error
-    return { error: { message, code, detail: details.detail } }
+    return failed({ message, code, detail: details.detail })
   }
 }
