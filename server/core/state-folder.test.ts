@@ -93,9 +93,10 @@ test('no other user of the machine can read the chats, even in a folder that let
   const use = () => {
     const state = new StateFolder(folder)
     state.rows.put('chat', 'Hello')
-    state.record('accounts', () => ({})).save()
+    state.record('person/secrets', () => ({})).save()
     state.close()
     expect(readable()).toEqual([])
+    expect(statSync(join(folder, 'person')).mode & 0o077).toBe(0)
   }
   use()
   // As earlier servers made it.

@@ -143,7 +143,7 @@ export class StateFolder {
 
   /** A crash half way leaves the old file or the new one, never a part of it. */
   private replace(path: string, content: string | Uint8Array): void {
-    mkdirSync(dirname(path), { recursive: true })
+    mkdirSync(dirname(path), { recursive: true, mode: 0o700 })
     try {
       writeFileSync(`${path}.new`, content, { mode: 0o600 })
       renameSync(`${path}.new`, path)
