@@ -60,3 +60,28 @@ test('leaving an account ends its turns, whatever the screens do', () => {
   expect(chats.require('chat').messages).toMatchObject([{ turnOutcome: 'stopped' }])
   expect(turns.runningChats()).toEqual([])
 })
+
+test('messages go out one after the other, and none waits for ever', async () => {
+  vi.useFakeTimers()
+  const begun: string[] = []
+  const send = (text: string, answer: () => Promise<string>) =>
+    turns.sendInOrder('cloud', () => {
+      begun.push(text)
+      return answer()
+    })
+  const first = send('first', () => new Promise((taken) => setTimeout(taken, 5_000, 'taken')))
+  const refused = send('refused', () => Promise.reject(new Error('no')))
+  void send('hangs', () => new Promise(() => {}))
+  const last = send('last', async () => 'taken')
+  await vi.advanceTimersByTimeAsync(4_000)
+  expect(begun).toEqual(['first'])
+  await Promise.all([
+    expect(first).resolves.toBe('taken'),
+    expect(refused).rejects.toThrow('no'),
+    vi.advanceTimersByTimeAsync(2_000),
+  ])
+  expect(begun).toEqual(['first', 'refused', 'hangs'])
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(await last).toBe('taken')
+  vi.useRealTimers()
+})

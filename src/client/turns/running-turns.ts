@@ -5,6 +5,9 @@ import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 import { endReply } from '../chats/own-messages'
 
+/** Some lines never answer. Photos may take this long on a slow one. */
+const LONGEST_WAIT_MS = 60_000
+
 export type AbortOutcome = 'stopped' | 'interrupted'
 
 /** One running local turn. What it ends with an old token does nothing. */
@@ -43,7 +46,18 @@ export class RunningTurns {
   sendInOrder<Answer>(chatId: string, send: () => Promise<Answer>): Promise<Answer> {
     const inOrder = this.sendingOrders.get(chatId) ?? takeTurns(1)
     this.sendingOrders.set(chatId, inOrder)
-    return inOrder(send)
+    return new Promise((resolve, reject) => {
+      const sendNext = () =>
+        new Promise<void>((done) => {
+          const timer = setTimeout(done, LONGEST_WAIT_MS)
+          const sent = send().finally(() => {
+            clearTimeout(timer)
+            done()
+          })
+          sent.then(resolve, reject)
+        })
+      void inOrder(sendNext)
+    })
   }
 
   /** Names the reply that runs in a chat; none while its message is still on the way. */
