@@ -26,7 +26,9 @@ export function createTabLock(onLost: () => void): TabLock {
   const waiting = new AbortController()
   let finishWriting = async () => {}
   let tellHeld = () => {}
-  let visit = 0
+  /** Pending while the user is elsewhere. */
+  let here = Promise.resolve()
+  let comeBack = () => {}
   const held = new Promise<true>((resolve) => {
     tellHeld = () => resolve(true)
   })
@@ -34,10 +36,11 @@ export function createTabLock(onLost: () => void): TabLock {
   /** Once granted, this tab keeps the lock until it hands the app over. */
   function request(options: LockOptions): void {
     let isMine = false
-    const requestedIn = visit
+    let isLost = false
     const keep = (lock: Lock | null) => {
-      isMine = true
-      if (!lock) return
+      isMine = lock !== null
+      isLost = !isMine
+      if (isLost) return onLost()
       tellHeld()
       return new Promise<void>((release) => {
         requests.onmessage = () => {
@@ -45,19 +48,21 @@ export function createTabLock(onLost: () => void): TabLock {
         }
       })
     }
-    const end = () => {
-      if (isMine && requestedIn === visit) onLost()
+    // WebKit takes the lock from a page that the user leaves, and lets them come back to it.
+    const end = async () => {
+      if (isLost || (!isMine && waiting.signal.aborted)) return
+      await here
+      request({ ifAvailable: true })
     }
     locks?.request(NAME, options, keep).then(end, end)
   }
 
-  // WebKit takes the lock from a page that the user leaves, and lets them come back to it.
   addEventListener('pagehide', () => {
-    visit += 1
+    here = new Promise((resolve) => {
+      comeBack = resolve
+    })
   })
-  addEventListener('pageshow', ({ persisted }) => {
-    if (persisted) request({ ifAvailable: true })
-  })
+  addEventListener('pageshow', () => comeBack())
 
   return {
     async hold(onOpenElsewhere) {
