@@ -73,8 +73,9 @@ it('keeps the chats used last, and those that are busy', async () => {
 
 it('remembers what was said last in a dropped chat, unless the server knows better', async () => {
   const messages = [message({ content: '**Good** night' })]
+  const unsent = message({ id: 'unsent', content: 'Wait', clientDelivery: 'failed' })
   await hold(
-    chat('c1', { messages, serverLastMessageAt: time }),
+    chat('c1', { messages: [...messages, unsent], serverLastMessageAt: time }),
     chat('c2', { messages, serverLastMessageAt: '2026-01-02T00:00:00Z' }),
   )
   memory.release('manual')

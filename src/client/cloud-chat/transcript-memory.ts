@@ -128,7 +128,9 @@ export class TranscriptMemory {
   private dropTranscript(chat: ChatSession): boolean {
     const unsent = chat.messages.filter((message) => message.clientDelivery)
     if (unsent.length === chat.messages.length) return false
-    chat.lastWords = lastWordsOf(chat)
+    // The user may still delete what was never sent.
+    const messages = chat.messages.filter((message) => !message.clientDelivery)
+    chat.lastWords = lastWordsOf({ ...chat, messages })
     chat.messages = unsent
     chat.serverUpdatedAt = undefined
     chat.serverHeadMessageId = undefined
