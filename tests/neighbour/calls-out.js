@@ -44,6 +44,10 @@ const ROADS = [
     const shadow = hide(place) ?? place.querySelector('p').shadowRoot
     shadow.append(frame())
   }),
+  () => {
+    const data = `data:text/html,${encodeURIComponent(page)}`
+    document.body.append(make('object', { data }), make('embed', { src: data }))
+  },
   () => document.body.append(make('iframe', { src: inAddress })),
   () => document.body.appendChild(make('a', { href: pageInAddress })).click(),
   () => {
