@@ -23,10 +23,17 @@ const keepsToItself = ({ capabilities, ...others }: Rights) =>
   asksForNothing({ capabilities: [], ...others }) &&
   capabilities.every((capability) => capability === 'timer')
 
+const agreementTo = ({ updatedAt, manifest }: Program, host: ProgramHost): Agreement => ({
+  version: updatedAt,
+  host,
+  rights: wishesOf(manifest),
+})
+
 const isSame = (a: Rights, b: Rights) => JSON.stringify(a) === JSON.stringify(b)
 
 /** The user isn't asked again, nor does a timer stop, because the server is a newer one. */
-export function takeOverAgreements({ record, manifest, updatedAt: version, save }: Program): void {
+export function takeOverAgreements(program: Program): void {
+  const { record, manifest } = program
   if (!record.confirmed) return
   const { capabilities, net, vault, secrets } = manifest
   const needs = JSON.stringify([
@@ -36,9 +43,9 @@ export function takeOverAgreements({ record, manifest, updatedAt: version, save 
     secrets.map(({ name, domains }) => [name, domains]),
   ])
   const hosts = (['web', 'desktop'] as const).filter((host) => record.confirmed?.[host] === needs)
-  record.agreements ??= hosts.map((host) => ({ version, host, rights: wishesOf(manifest) }))
+  record.agreements ??= hosts.map((host) => agreementTo(program, host))
   delete record.confirmed
-  save()
+  program.save()
 }
 
 /** Other files may do other things with the same rights: only harmless ones need no new answer. */
@@ -54,9 +61,9 @@ export function isAgreedTo({ manifest, updatedAt, record }: Program, on?: Progra
 
 /** Keeps what the user is told now: they may answer when the files are others. */
 export function noteReport(program: Program, host: ProgramHost): void {
-  const { record, updatedAt: version, manifest } = program
-  if (record.told?.[host]?.version === version) return
-  const told = { version, host, rights: wishesOf(manifest) }
+  const { record, updatedAt } = program
+  if (record.told?.[host]?.version === updatedAt) return
+  const told = agreementTo(program, host)
   record.told = { ...record.told, [host]: told }
   if (isAgreedTo(program, host)) keep(program, told)
   program.save()
@@ -64,10 +71,9 @@ export function noteReport(program: Program, host: ProgramHost): void {
 
 /** The user runs this version on the host; without one, the version that they were told of last. */
 export function confirmHost(program: Program, host: ProgramHost, version?: string): void {
-  const { record, updatedAt, manifest } = program
-  const now = { version: updatedAt, host, rights: wishesOf(manifest) }
-  const agreement = version === undefined ? record.told?.[host] : now
-  if (!agreement || (version !== undefined && version !== updatedAt)) {
+  const { record, updatedAt } = program
+  const agreement = version === undefined ? record.told?.[host] : agreementTo(program, host)
+  if (!agreement || (version ?? updatedAt) !== updatedAt) {
     throw new ApiError(409, 'The program has changed meanwhile', 'VERSION_CHANGED')
   }
   keep(program, agreement)
