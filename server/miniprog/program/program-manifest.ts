@@ -75,6 +75,9 @@ export function notePathParts(path: unknown): string[] | undefined {
   return parts.some((part) => part === '..' || part.trim() !== part) ? undefined : parts
 }
 
+/** The texts in a list; what else stands there may not even have a form as text. */
+const textsOf = (value: unknown) => asList(value).filter((item) => typeof item === 'string')
+
 /** Reads what can be read, and says what is wrong with the rest. */
 export function readManifest(text: string | undefined): ReadManifest {
   const errors: string[] = []
@@ -84,7 +87,7 @@ export function readManifest(text: string | undefined): ReadManifest {
     errors.push(text === undefined ? 'manifest.json is missing' : 'manifest.json is no JSON object')
   const needs = asPlainObject(json?.permissions) ?? {}
   const domainsOf = (value: unknown, where: string) => {
-    const domains = asList(value).filter((domain): domain is string => DOMAIN.test(String(domain)))
+    const domains = textsOf(value).filter((domain) => DOMAIN.test(domain))
     if (domains.length < asList(value).length || domains.length === 0) {
       errors.push(`${where}: "domains" must be a list of names such as api.example.com`)
     }
@@ -95,7 +98,7 @@ export function readManifest(text: string | undefined): ReadManifest {
   if (json && !name) errors.push('"name" is missing')
   const version = nonEmptyTrimmed(json?.version) ?? ''
   if (json && !VERSION.test(version)) errors.push('"version" must be like 1.0.2')
-  const pages = asList(json?.pages).filter((page): page is string => PAGE_NAME.test(String(page)))
+  const pages = textsOf(json?.pages).filter((page) => PAGE_NAME.test(page))
   if (json && (pages.length === 0 || pages.length < asList(json.pages).length)) {
     errors.push('"pages" must list page names of small letters, digits and "-"')
   }
@@ -113,7 +116,7 @@ export function readManifest(text: string | undefined): ReadManifest {
   const vault = asList(needs.vault).flatMap((need) => {
     const { path, access, reason } = asPlainObject(need) ?? {}
     const folder = grantableFolder(path)
-    if (!folder) errors.push(`permissions.vault: a program can't ask for "${path}"`)
+    if (!folder) errors.push(`permissions.vault: a program can't ask for "${asText(path) ?? ''}"`)
     return folder
       ? [
           {
@@ -176,7 +179,7 @@ function readLogin(value: unknown): SecretNeed['login'] {
   if (!host || !DOMAIN.test(host)) return undefined
   return {
     host,
-    cookies: asList(login?.cookies).map(String),
-    optional: asList(login?.optional).map(String),
+    cookies: textsOf(login?.cookies),
+    optional: textsOf(login?.optional),
   }
 }
