@@ -28,6 +28,11 @@ test('each piece gets the definitions that it refers to', () => {
   expect(pieces.map((piece) => piece.includes('https://a.example'))).toEqual([true, false, true])
 })
 
+test('a head as long as a page is not copied to each row', () => {
+  const text = `| ${'a'.repeat(5000)} |\n|---|\n${'| c |\n'.repeat(1000)}`
+  expect(splitMarkdown(text).join('')).toBe(text)
+})
+
 test('what is indented below a link is text, and a long footnote is copied once', () => {
   const lines = '\n    Indented words.'.repeat(200)
   const refer = (label: string) => `${paragraph} ${label}\n\n`.repeat(40)

@@ -7,6 +7,9 @@ const PIECE_MAX_CHARS = 4000
 /** Footnotes stand below their piece, so that a text with footnotes is best left whole. */
 const PIECE_CHARS_WITH_NOTES = 8000
 
+/** With a copy of more in each of its pieces, a text would become many times as long. */
+const MAX_COPIED_CHARS = 2000
+
 /** Formulas and some HTML go on over blank lines; they are found so that no gap inside them counts. */
 const PARAGRAPH_GAP = new RegExp(
   [
@@ -57,7 +60,8 @@ const TABLE_HEAD = /^(?=[^\n]*\|)[^\n]*\n(?=[^\n]*-)[ \t|:-]+\n/m
 
 /** A long table goes on below a copy of its head. */
 function cutAtLines(piece: string, size: number): string[] {
-  const head = TABLE_HEAD.exec(piece)?.[0] ?? ''
+  const found = TABLE_HEAD.exec(piece)?.[0] ?? ''
+  const head = found.length > MAX_COPIED_CHARS ? '' : found
   const parts = cutAt(LINE_GAP, piece, size - head.length)
   return parts.map((part, index) => (index > 0 ? head + part : part))
 }
@@ -67,8 +71,6 @@ const DEFINITION =
   /^ {0,3}(?:\[\^[^\]\n]+\]:[ \t]*\S.*(?:\n+(?: {2,}|\t).*)*|\[[^\]\n]+\]:[ \t]*\S.*)/gm
 const DEFINITION_START = /^ {0,3}\[[^\]\n]+\]:/gm
 const LABEL = /\[[^[\]\n]+\]/g
-/** Longer ones are copied only once: a text that names one all over would become many times as long. */
-const MAX_COPIED_CHARS = 2000
 
 /** What links and footnotes refer to, from anywhere in the text; the first of a label counts. */
 export function findDefinitions(text: string): Map<string, string> {
