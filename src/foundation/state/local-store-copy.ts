@@ -1,5 +1,5 @@
+import { LEFT_CHANGES_KEY } from '@/platform/files/database/left-changes'
 import type { DataFiles } from '@/platform/files/files'
-import { LEFT_CHANGES_KEY } from '@/platform/files/left-changes.browser'
 import { getHost } from '@/platform/host'
 import { asPlainObject, finiteNumber } from '../values/json-values'
 import { localChanges } from './local-store'

@@ -1,5 +1,5 @@
 import { resolvePath } from './data-path'
-import { FileDatabase } from './file-database.browser'
+import { FileDatabase } from './database/file-database'
 import {
   cutIntoPieces,
   entriesAt,
@@ -12,7 +12,7 @@ import {
   piecesOf,
   putFileAt,
   putPieces,
-} from './file-records.browser'
+} from './database/file-records'
 import { type DataEntry, type DataFiles, isSameStamp, MissingPathError } from './files'
 import { wholeFileReading, wholeText } from './whole-file-reading'
 

@@ -12,7 +12,7 @@ import {
   readPieces,
   relocatedEntries,
   removeEntries,
-} from './file-records.browser'
+} from './file-records'
 
 /** What can be done to the files, each in one transaction. They know of nothing but what they are given. */
 export const fileChanges = {

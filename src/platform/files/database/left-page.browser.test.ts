@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import type { DataFiles } from './files'
+import type { DataFiles } from '../files'
 
 let database: string
 beforeEach(() => {
@@ -23,7 +23,7 @@ async function openPage(): Promise<AppPage> {
   const script = page.document.createElement('script')
   script.type = 'module'
   script.textContent = `
-    import { openBrowserFiles } from '${new URL('./files.browser.ts', import.meta.url)}'
+    import { openBrowserFiles } from '${new URL('../files.browser.ts', import.meta.url)}'
     const files = await openBrowserFiles('${database}')
     files.resume()
     window.files = files`

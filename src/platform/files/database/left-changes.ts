@@ -1,6 +1,6 @@
-import { fromBase64, toBase64 } from './base64'
-import { type AskedChange, onlyOnce } from './file-changes.browser'
-import { newContentId } from './file-records.browser'
+import { fromBase64, toBase64 } from '../base64'
+import { type AskedChange, onlyOnce } from './file-changes'
+import { newContentId } from './file-records'
 
 /** For this moment only: no copy of the local storage may bring it back later. */
 export const LEFT_CHANGES_KEY = 'orbel_left_changes'

@@ -1,6 +1,6 @@
 import type { DBSchema, IDBPTransaction } from 'idb'
-import { folderOf, isInside, nameOf } from './data-path'
-import { MissingPathError } from './files'
+import { folderOf, isInside, nameOf } from '../data-path'
+import { MissingPathError } from '../files'
 
 /** What a listing needs. It stands apart from the contents, so that reading it stays cheap. */
 export interface FileRecord {

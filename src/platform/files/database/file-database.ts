@@ -1,8 +1,8 @@
 import type { IDBPDatabase, IDBPTransaction } from 'idb'
-import { abandon, acrossVisits, followPage, openDatabase } from '../open-database'
-import { type AskedChange, carryOut } from './file-changes.browser'
-import type { Change, FileRecords } from './file-records.browser'
-import { LeftChanges } from './left-changes.browser'
+import { abandon, acrossVisits, followPage, openDatabase } from '@/platform/open-database'
+import { type AskedChange, carryOut } from './file-changes'
+import type { Change, FileRecords } from './file-records'
+import { LeftChanges } from './left-changes'
 
 /** Between two transactions of many small changes. Of notes that arrive, some ten come meanwhile. */
 const REST_MS = 50
