@@ -6,7 +6,7 @@ import {
   postFreeChatInterrupt,
   submitCloudTurn,
 } from '@/api/chat/cloud-turns'
-import { heldAnswer, startTestEndpoint } from '../model/test-endpoint'
+import { startTestEndpoint } from '../model/test-endpoint'
 import { signInTo, startTestServer } from '../test-server'
 
 const endpoint = await startTestEndpoint()
@@ -16,12 +16,6 @@ afterAll(async () => {
   await server.stop()
   endpoint.stop()
 })
-
-function holdNextAnswer(): () => void {
-  const { answer, letGo } = heldAnswer()
-  endpoint.answers.push(answer)
-  return letGo
-}
 
 async function begin(text: string) {
   const { id } = await createCloudSession(device)
@@ -45,7 +39,7 @@ async function begin(text: string) {
 }
 
 test('a reply that made way before its first word is written after all', async () => {
-  holdNextAnswer()
+  endpoint.holdNextAnswer()
   const { write, judge, answered } = await begin('How do I make coffee?')
   await write('And tea?')
   expect(await judge('And tea?')).toMatchObject({ interrupted: true })
@@ -53,8 +47,8 @@ test('a reply that made way before its first word is written after all', async (
 })
 
 test('a reply is ended neither by the message that it answers nor by a late stop of the one before', async () => {
-  const endFirst = holdNextAnswer()
-  const endSecond = holdNextAnswer()
+  const endFirst = endpoint.holdNextAnswer()
+  const endSecond = endpoint.holdNextAnswer()
   const { turnId, write, judge, activeTurn, answered } = await begin('How do I make coffee?')
   await write('And tea?')
   endFirst()
@@ -73,7 +67,7 @@ test('a reply is ended neither by the message that it answers nor by a late stop
 })
 
 test('a reply that was told to stop does not begin again', async () => {
-  holdNextAnswer()
+  endpoint.holdNextAnswer()
   const { write, judge, answered, activeTurn } = await begin('How do I make coffee?')
   await write('Stop!')
   expect(await judge('Stop!')).toMatchObject({ interrupted: true })
@@ -82,7 +76,7 @@ test('a reply that was told to stop does not begin again', async () => {
 })
 
 test('only thanks and emoji go without an answer', async () => {
-  const letGo = holdNextAnswer()
+  const letGo = endpoint.holdNextAnswer()
   const { write, answered } = await begin('How do I make coffee?')
   for (const text of ['Thanks!', 'B', '👍🏽', '几点', '谢谢你', '?', 'ok', '❤️', '5'])
     await write(text)

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { displayMessages } from '@/chat/state/displayed-messages'
-import { heldAnswer, startTestEndpoint } from '../model/test-endpoint'
+import { startTestEndpoint } from '../model/test-endpoint'
 import { delayAnswers, signIn, startTestClient, type TestClient } from '../test-client'
 import { startTestServer } from '../test-server'
 
@@ -17,12 +17,6 @@ afterAll(async () => {
   await server.stop()
   endpoint.stop()
 })
-
-function holdNextAnswer(): () => void {
-  const { answer, letGo } = heldAnswer()
-  endpoint.answers.push(answer)
-  return letGo
-}
 
 async function openChat(cloudChat: boolean) {
   const { id: sessionId, serverSessionId } = await client.createSession({ cloudChat })
@@ -48,8 +42,8 @@ test.each([
   ['cloud', true],
   ['local', false],
 ])('in a %s chat, a message written as a reply ends gets one answer, whole', async (_, isCloud) => {
-  const endFirst = holdNextAnswer()
-  const endSecond = holdNextAnswer()
+  const endFirst = endpoint.holdNextAnswer()
+  const endSecond = endpoint.holdNextAnswer()
   const { sessionId, judgement, send, insert, judge, stream, answers } = await openChat(isCloud)
   await send('How do I make coffee?')
   const first = stream()
@@ -71,7 +65,7 @@ test.each([
 })
 
 test('on a slow line, messages stand and arrive as they were written, each at once', async () => {
-  const endReply = holdNextAnswer()
+  const endReply = endpoint.holdNextAnswer()
   const { sessionId, send, insert, answers } = await openChat(true)
   const written = () => {
     const chat = client.getSessionSync(sessionId)
@@ -106,7 +100,7 @@ test('a local chat keeps two messages in order though the first still waits for 
 })
 
 test('"stop" is heard though the server has not yet answered the message before', async () => {
-  holdNextAnswer()
+  endpoint.holdNextAnswer()
   const { send, insert, judge } = await openChat(true)
   const answerAtOnce = delayAnswers('/turns', () => 1000)
   const sending = send('How do I make coffee?')

@@ -43,20 +43,15 @@ export function streamed(
 
 export const answered = (body: string, type = 'application/json') => refused(200, body, type)
 
-/** An answer that stays at its reasoning until it is let go. */
-export function heldAnswer(): { answer: EndpointAnswer; letGo: () => void } {
-  let letGo = () => {}
-  const isFree = new Promise<void>((resolve) => {
-    letGo = resolve
-  })
-  const answer: EndpointAnswer = async (response) => {
+/** An answer that stays at its reasoning until something has happened. */
+const heldUntil =
+  (isFree: Promise<void>): EndpointAnswer =>
+  async (response) => {
     response.writeHead(200, { 'content-type': 'text/event-stream' })
     response.write('data: {"choices":[{"delta":{"reasoning_content":"Hm"}}]}\n\n')
     await isFree
     await streamed([{ content: 'Done.' }])(response)
   }
-  return { answer, letGo }
-}
 
 export const refused =
   (status: number, body: string, type = 'application/json'): EndpointAnswer =>
@@ -134,6 +129,12 @@ export async function startTestEndpoint({ takesAnyOption = false } = {}) {
     requests,
     answers,
     titles,
+    /** The next answer goes on only when the returned function is called. */
+    holdNextAnswer(): () => void {
+      let letGo = () => {}
+      answers.push(heldUntil(new Promise((resolve) => (letGo = resolve))))
+      return letGo
+    },
     stop: () => {
       server.closeAllConnections()
       server.close()
