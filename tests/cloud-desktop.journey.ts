@@ -74,16 +74,21 @@ test('an orbel hands its computer over: the user clicks, types Chinese and hands
 
 test('the details of a chat show the screen of its orbel, and open it large', async ({ page }) => {
   await page.setViewportSize({ width: 1280, height: 800 })
+  await page.addInitScript(() => {
+    const look = ({ target }: Event) => {
+      const isOff = (target as HTMLVideoElement).disablePictureInPicture
+      document.documentElement.dataset.buttonOnFilm = isOff ? 'no' : 'yes'
+    }
+    document.addEventListener('loadedmetadata', look, true)
+  })
   const picture = followPicture(page)
   await signIn(page)
   await page.getByRole('button', { name: /^Ada/ }).tap()
   await button(page, 'Chat details').click()
   await button(page, 'Show the screen').click()
   await expect(page.locator('.m-chat-panel video')).toBeVisible()
-  await expect(page.locator('.m-chat-panel video')).toHaveJSProperty(
-    'disablePictureInPicture',
-    true,
-  )
+  // Firefox looks at it then, and never again.
+  await expect(page.locator('html')).toHaveAttribute('data-button-on-film', 'no')
   await page.locator('.m-chat-panel').getByRole('button', { name: 'Open full view' }).click()
 
   // With a mouse one click takes over, and the next one is the remote screen's.

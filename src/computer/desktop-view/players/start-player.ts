@@ -2,19 +2,33 @@ import { TAKES_PICTURE_STREAMS } from '@/foundation/build-config'
 import type { LiveViewMedia } from '../desktop-api'
 import type { LiveViewPlayer, PlayerCallbacks } from './live-view-player'
 
-/** Shows the stream in the element. What a video service needs is loaded with its first view. */
+/** Shows the stream in the element. */
 export async function startLiveViewPlayer(
   media: LiveViewMedia,
   element: HTMLElement,
-  { onState, onStats }: PlayerCallbacks,
+  callbacks: PlayerCallbacks,
 ): Promise<LiveViewPlayer> {
-  const callbacks: PlayerCallbacks = {
-    onStats,
-    onState(phase, detail) {
-      if (phase === 'playing') keepButtonsOff(element)
-      onState(phase, detail)
-    },
+  const films = keepButtonsOff(element)
+  try {
+    const player = await startPlayer(media, element, callbacks)
+    return {
+      stop() {
+        films.disconnect()
+        return player.stop()
+      },
+    }
+  } catch (error) {
+    films.disconnect()
+    throw error
   }
+}
+
+/** What a video service needs is loaded with its first view. */
+async function startPlayer(
+  media: LiveViewMedia,
+  element: HTMLElement,
+  callbacks: PlayerCallbacks,
+): Promise<LiveViewPlayer> {
   if (media.provider === 'agora') {
     const { startDesktopAgoraPlayer } = await import('./agora-player')
     return startDesktopAgoraPlayer(media, element, callbacks)
@@ -30,7 +44,14 @@ export async function startLiveViewPlayer(
   throw new Error(`Unsupported live view provider: ${media.provider}`)
 }
 
-/** Firefox lays a button of its own over films, which takes the clicks meant for the computer. */
-function keepButtonsOff(element: HTMLElement): void {
-  for (const video of element.querySelectorAll('video')) video.disablePictureInPicture = true
+/**
+ * Firefox lays a button of its own over films, which takes the clicks meant for the computer. It decides
+ * on it before the first picture, so each film is told as soon as a player has put it there.
+ */
+function keepButtonsOff(element: HTMLElement): MutationObserver {
+  const watcher = new MutationObserver(() => {
+    for (const video of element.querySelectorAll('video')) video.disablePictureInPicture = true
+  })
+  watcher.observe(element, { childList: true, subtree: true })
+  return watcher
 }
