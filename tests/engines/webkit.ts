@@ -31,17 +31,21 @@ export async function startWebKit(width: number, height: number): Promise<Browse
   }
 }
 
+/** A question to a page that is just being left is never answered. Whoever looks for something asks again. */
+const ANSWER_MS = 5_000
+
 const FRAME = `
   const frame = document.querySelector('iframe')
   const { left, top } = frame?.getBoundingClientRect() ?? {}
   return frame && [frame, Math.round(left), Math.round(top)]`
 
 function browserOf(session: string, endPrograms: () => Promise<void>): Browser {
-  const execute = (script: string) => send(`${session}/execute/sync`, { script, args: [] })
+  const execute = (script: string) =>
+    send(`${session}/execute/sync`, { script, args: [] }, ANSWER_MS)
 
   /** Resolves to where the frame begins in the page. */
   async function go(place: Place): Promise<Point> {
-    await send(`${session}/frame`, { id: null })
+    await send(`${session}/frame`, { id: null }, ANSWER_MS)
     const corner = { x: 0, y: 0 }
     while (place === 'innermost frame') {
       const found = (await execute(FRAME)) as [frame: unknown, x: number, y: number] | null
@@ -80,9 +84,9 @@ function browserOf(session: string, endPrograms: () => Promise<void>): Browser {
   }
 }
 
-async function send(url: string, body?: object): Promise<unknown> {
+async function send(url: string, body?: object, patienceMs = PATIENCE_MS): Promise<unknown> {
   const method = body ? 'POST' : 'GET'
-  const signal = AbortSignal.timeout(PATIENCE_MS)
+  const signal = AbortSignal.timeout(patienceMs)
   const answer = await fetch(url, { method, body: JSON.stringify(body), signal })
   const { value } = (await answer.json()) as { value: unknown }
   if (!answer.ok) throw new Error(`${url}: ${JSON.stringify(value)}`)
