@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
 import type { JsonObject } from '@/foundation/values/json-values'
-import { withoutReversing } from '@/foundation/values/reversing-letters'
+import { misleads } from '@/foundation/values/reversing-letters'
 import { textFromAgent } from '@/vault/text/text-from-agent'
 import type { AgentTool, ToolContext } from '../../agent/agent-tool'
 import { requiredText } from '../../core/request-body'
@@ -12,9 +12,6 @@ import { validateProgram } from './program-tests'
 const GUIDE = readFileSync(new URL('./authors-guide.md', import.meta.url), 'utf8')
 
 const PATH = { type: 'string', description: 'Such as miniprog/packing-list/pages/list.html' }
-
-/** Of a note or folder that the user sees. */
-const PLAIN_NAME = /^[^.\p{Cc}\u2028\u2029][^\p{Cc}\u2028\u2029]*$/u
 
 const schema = (properties: JsonObject, required = Object.keys(properties)): JsonObject => ({
   type: 'object',
@@ -39,7 +36,7 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
   function notePath({ path }: JsonObject): string | undefined {
     const parts = notePathParts(path) ?? []
     const isProgram = parts[0] === PROGRAMS || parts[0] === PROGRAM_DATA
-    const isPlain = parts.every((part) => PLAIN_NAME.test(part) && withoutReversing(part) === part)
+    const isPlain = parts.every((part) => !part.startsWith('.') && !misleads(part))
     return isPlain && !isProgram && /.\.md$/i.test(parts.at(-1) ?? '') ? parts.join('/') : undefined
   }
 

@@ -1,7 +1,7 @@
 import type { FileOperation } from '@/engine/permission-store'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
 import { asText, type JsonObject } from '@/foundation/values/json-values'
-import { withoutReversing } from '@/foundation/values/reversing-letters'
+import { misleads } from '@/foundation/values/reversing-letters'
 import { normalizeVaultPath } from '@/vault/files/vault-paths'
 import { textFromAgent } from '@/vault/text/text-from-agent'
 import {
@@ -19,9 +19,6 @@ interface AgentFile {
   /** In its store. */
   storePath: string
 }
-
-/** With these, a name could add lines of its own to the question that the user answers. */
-const CONTROLS = /[\p{Cc}\u2028\u2029]/u
 
 export interface LocalFileTools {
   locate(path: string, isVault: boolean): AgentFile
@@ -82,7 +79,8 @@ export function localFileTools(
 
   return {
     locate(path, isVault) {
-      if (CONTROLS.test(path) || withoutReversing(path) !== path) {
+      // It stands in the question that the user answers.
+      if (misleads(path)) {
         throw new Error('A path may hold no line breaks and no letters that change its direction.')
       }
       if (!isVault) {
