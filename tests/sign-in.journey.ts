@@ -108,6 +108,24 @@ test('after a sign-out the next account sees nothing of the first', async ({ pag
   await expect(page.getByText('local', { exact: true })).toBeVisible()
 })
 
+test('a second tab says that Orbel is open in another one, and takes it over', async ({
+  page,
+  context,
+}) => {
+  await page.goto('/')
+  await expect(page.getByPlaceholder('Mobile number')).toBeVisible()
+  const other = await context.newPage()
+  await other.goto('/')
+  await expect(other.getByText('Orbel is open in another tab')).toBeVisible()
+  await expect(
+    other.getByRole('img', { name: 'Orbel' }),
+    'The start mark is in its way',
+  ).toBeHidden()
+  await other.getByRole('button', { name: 'Use it here' }).tap()
+  await expect(other.getByPlaceholder('Mobile number')).toBeVisible()
+  await expect(page.getByText('Orbel is open in another tab')).toBeVisible()
+})
+
 test.describe('on a computer', () => {
   test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false })
 

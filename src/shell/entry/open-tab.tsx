@@ -12,13 +12,18 @@ export async function openTab(): Promise<TabLock> {
   await tab.hold(() => {
     const page = document.createElement('div')
     page.className = 'm-open-elsewhere'
-    document.body.append(page)
+    document.body.prepend(page)
     const root = createRoot(page)
-    root.render(<OpenElsewhere onTakeOver={() => void tab.takeOver()} />)
     close = () => {
       root.unmount()
       page.remove()
     }
+    // The other tab may take seconds to finish writing: the start mark shows that something goes on.
+    const takeOver = () => {
+      close()
+      void tab.takeOver()
+    }
+    root.render(<OpenElsewhere onTakeOver={takeOver} />)
   })
   close()
   return tab
