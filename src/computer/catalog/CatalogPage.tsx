@@ -6,6 +6,7 @@ import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconChatBubble, IconPin, IconPlus } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { Spinner } from '@/foundation/widgets/Spinner'
+import { LongChatList } from '@/talk/chat-list/LongChatList'
 import { useCatalogCollapse } from '@/talk/chat-list/use-catalog-collapse'
 import { COMPUTER_TEXTS } from '../computer-texts'
 import { OfflineStatus } from '../conversation/OfflineSheet'
@@ -85,7 +86,9 @@ function Catalog({ chat, catalog }: { chat: ComputerChat; catalog: HarnessCatalo
         {tasks.length === 0 && !hasNothing && (
           <p className="m-computer-note">{t('chat.tasks.empty')}</p>
         )}
-        <TaskRows tasks={tasks} onOpen={chat.open} />
+        <LongChatList chats={tasks} scroller={scroller}>
+          {(piece) => <TaskRows tasks={piece} onOpen={chat.open} />}
+        </LongChatList>
       </div>
       {isReconnecting ? (
         <div role="status" className="m-computer-status">
@@ -142,33 +145,27 @@ function TaskRows({ tasks, onOpen }: TaskRowsProps) {
     if (occupancy.state === 'running') return t('chat.replying')
     return count > 0 ? t('chat.message_count', { count }) : t('chat.tasks.no_messages')
   }
-  return (
-    <ul>
-      {tasks.map((task) => {
-        const title = task.title || t('chat.untitled')
-        return (
-          <li key={task.id}>
-            <button type="button" className="m-session-row" onClick={() => onOpen(task.id, title)}>
-              <span className="m-session-kind">
-                <IconChatBubble size={20} />
-              </span>
-              <span className="m-session-line">
-                <span className="m-session-title">{title}</span>
-                <span className="m-session-time">
-                  {task.isPinned && <IconPin aria-label={t('chat.pinned')} />}
-                  {relative(task.updatedAt, now)}
-                </span>
-              </span>
-              <span className="m-session-line">
-                <span className="m-session-preview">{stateOf(task)}</span>
-                {task.occupancy.state === 'running' && (
-                  <span className="m-session-light is-running" />
-                )}
-              </span>
-            </button>
-          </li>
-        )
-      })}
-    </ul>
-  )
+  return tasks.map((task) => {
+    const title = task.title || t('chat.untitled')
+    return (
+      <li key={task.id}>
+        <button type="button" className="m-session-row" onClick={() => onOpen(task.id, title)}>
+          <span className="m-session-kind">
+            <IconChatBubble size={20} />
+          </span>
+          <span className="m-session-line">
+            <span className="m-session-title">{title}</span>
+            <span className="m-session-time">
+              {task.isPinned && <IconPin aria-label={t('chat.pinned')} />}
+              {relative(task.updatedAt, now)}
+            </span>
+          </span>
+          <span className="m-session-line">
+            <span className="m-session-preview">{stateOf(task)}</span>
+            {task.occupancy.state === 'running' && <span className="m-session-light is-running" />}
+          </span>
+        </button>
+      </li>
+    )
+  })
 }
