@@ -40,6 +40,30 @@ test('data stays in the folder of its program', async () => {
   })
 })
 
+test('a program that gives values of the wrong kind hears what is wrong with them', async () => {
+  const permissions = { net: { domains: ['rates.orbel.test'] } }
+  await service.import(packageOf(smallProgram('Careless', { permissions })))
+  await service.agree('careless')
+  const url = 'https://rates.orbel.test/'
+  const noText = { toString: 1 }
+  for (const [method, params, about] of [
+    ['data.write', { name: 'a.txt', value: { a: 1 } }, /a\.txt holds text/],
+    ['data.write', { name: 'a.txt', value: [noText] }, /a\.txt holds text/],
+    ['net.request', { url, method: noText }, /"method"/],
+    ['net.request', { url, headers: { Accept: noText } }, /"Accept"/],
+    ['net.request', { url, headers: { 'My key': '1' } }, /"My key"/],
+    ['net.request', { url, headers: { Key: 'a\nHost: b' } }, /"Key"/],
+    ['net.request', { url: 'https://%@rates.orbel.test/' }, /malformed/],
+  ] as const) {
+    expect(await service.call('careless', method, params)).toMatchObject({
+      status: 400,
+      data: { code: 'INVALID_ARGUMENT', error: expect.stringMatching(about) },
+    })
+  }
+  const read = await service.call('careless', 'data.read', { name: 'a.txt' })
+  expect(read.data.value).toBeNull()
+})
+
 test('notes open only where the manifest asks and the user allows', async () => {
   await service.import(packageOf(smallProgram('Diary', { permissions: { vault: [JOURNAL] } })))
   await service.agree('diary')

@@ -1,7 +1,7 @@
 import { parseJson } from '@/foundation/values/json-values'
 import { textFromAgent } from '@/vault/text/text-from-agent'
 import { notePathParts } from '../program/program-manifest'
-import { type CallMethod, invalid, textParam } from './program-call'
+import { type CallMethod, invalid, plainText, textParam } from './program-call'
 
 const MAX_FILE_CHARS = 2 * 1024 * 1024
 const MAX_FILES = 500
@@ -26,7 +26,9 @@ export const dataCalls: Record<string, CallMethod> = {
   async 'data.write'(call) {
     const name = fileName(textParam(call, 'name'))
     const { value = null } = call.params
-    const written = name.endsWith('.json') ? JSON.stringify(value, null, 1) : String(value)
+    const written = name.endsWith('.json') ? JSON.stringify(value, null, 1) : plainText(value)
+    if (written === undefined)
+      throw invalid(`${name} holds text: end its name in .json for a value`)
     if (written.length > MAX_FILE_CHARS) throw invalid(`${name} would be too large`)
     const before = call.data.read(name)
     const isNew = before === undefined

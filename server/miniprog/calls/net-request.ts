@@ -1,12 +1,15 @@
 import { lookup } from 'node:dns/promises'
+import { validateHeaderName, validateHeaderValue } from 'node:http'
 import { request as sendRequest } from 'node:https'
 import { BlockList, isIP } from 'node:net'
+import { urlToHttpOptions } from 'node:url'
+import { errorText } from '@/foundation/async/error-text'
 import { asPlainObject, parseJson } from '@/foundation/values/json-values'
 import { ApiError } from '../../core/api-error'
 import { rightsOf } from '../program/agreements'
 import type { SecretSlot } from '../program/program-secrets'
 import { LOCAL_SITES } from './local-sites'
-import { denied, invalid, type ProgramCall, textParam } from './program-call'
+import { denied, invalid, type ProgramCall, plainText, textParam } from './program-call'
 
 const TIME_LIMIT_MS = 15_000
 const MAX_ANSWER_BYTES = 4 * 1024 * 1024
@@ -40,8 +43,8 @@ export async function netRequest(call: ProgramCall, secretValue: SecretValue) {
   if (!domains.includes(hostname)) {
     throw denied(`manifest.json doesn't name ${hostname}`)
   }
-  const method = String(call.params.method ?? 'GET').toUpperCase()
-  if (!METHODS.includes(method)) throw invalid(`There is no method ${method}`)
+  const method = plainText(call.params.method ?? 'GET')?.toUpperCase() ?? ''
+  if (!METHODS.includes(method)) throw invalid(`"method" must be one of ${METHODS.join(', ')}`)
 
   /** A secret may hold signs that would end the text around it. */
   const fill = (text: string, written = (value: string) => value) =>
@@ -55,11 +58,13 @@ export async function netRequest(call: ProgramCall, secretValue: SecretValue) {
   const url = new URL(fill(address, encodeURIComponent))
   if (url.hostname !== hostname) throw denied('A secret may not lead elsewhere')
   const headers = Object.fromEntries(
-    Object.entries(asPlainObject(call.params.headers) ?? {}).map(([name, value]) => [
-      name,
-      fill(String(value)),
-    ]),
+    Object.entries(asPlainObject(call.params.headers) ?? {}).map(([name, value]) => {
+      const text = plainText(value)
+      if (text === undefined) throw invalid(`The header "${name}" must be text`)
+      return [name, fill(text)]
+    }),
   )
+  checkSendable(url, headers)
   const { body } = call.params
   const content =
     body === undefined || typeof body === 'string'
@@ -69,6 +74,19 @@ export async function netRequest(call: ProgramCall, secretValue: SecretValue) {
   const site = LOCAL_SITES[hostname]
   const answer = site ? site(url, headers) : await askOutside(url, method, headers, content)
   return { value: { ok: answer.status >= 200 && answer.status < 300, ...answer } }
+}
+
+/** What no request can carry counts as the program's mistake, and not as one of this server. */
+function checkSendable(url: URL, headers: Record<string, string>): void {
+  try {
+    urlToHttpOptions(url)
+    for (const [name, value] of Object.entries(headers)) {
+      validateHeaderName(name)
+      validateHeaderValue(name, value)
+    }
+  } catch (error) {
+    throw invalid(errorText(error))
+  }
 }
 
 /** The address is looked up once, and that very one is used. */

@@ -29,3 +29,7 @@ export function textParam({ params }: Pick<ProgramCall, 'params'>, name: string)
   if (typeof value === 'string' && value.trim()) return value
   throw invalid(`"${name}" is missing`)
 }
+
+/** What stands for itself as text. An object or a list doesn't: it may not even have a form as text. */
+export const plainText = (value: unknown): string | undefined =>
+  ['string', 'number', 'boolean'].includes(typeof value) ? String(value) : undefined
