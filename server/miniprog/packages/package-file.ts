@@ -66,7 +66,7 @@ export function readPackage(bytes: Uint8Array): ProgramPackage {
   const read = readManifest(strFromU8(manifestText))
 
   const digest = digestOf(program)
-  const pkg = nonEmptyTrimmed(origin.pkg) ?? plainName(read.manifest.name)
+  const pkg = nonEmptyTrimmed(origin.pkg) ?? packageNameFor(read)
   if (!isValidMiniprogPackageName(pkg)) throw refuse(`"${pkg}" is no name for a package`)
   const ns = asText(origin.ns) ?? ''
   const publicKey = asText(origin.publicKey) ?? ''
@@ -111,11 +111,16 @@ function unpack(bytes: Uint8Array): Files {
   return files
 }
 
-function plainName(name: ReadManifest['manifest']['name']): string {
+/** The same name always gives the same: the next version has to meet the installed one. */
+function packageNameFor({ manifest: { name }, errors }: ReadManifest): string {
   const text = typeof name === 'object' ? name.en : name
-  return text
+  if (!text) throw refuse(`This is no mini program: ${errors.join(', ')}`)
+  const plain = text
     .toLowerCase()
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^[^a-z]+|-+$/g, '')
     .slice(0, 40)
+  if (isValidMiniprogPackageName(plain)) return plain
+  // Such as one that is all Chinese.
+  return `program-${createHash('sha256').update(text).digest('hex').slice(0, 8)}`
 }

@@ -47,6 +47,18 @@ test('an installed program is replaced only by what the user has agreed to', asy
   expect(copy.data.app.pkg).toBe('notes-lite-2')
 })
 
+test('a package is installed whatever script its name is in, and its next version meets it', async () => {
+  const list = { en: 'Packing list', zh: '行李清单' }
+  const first = await service.import(packageOf(smallProgram('行李清单')))
+  expect(first.data.app).toMatchObject({ name: '行李清单', files: 2 })
+  const next = await service.import(packageOf(smallProgram('行李清单', { version: '1.1.0' })))
+  expect(next.data).toMatchObject({ code: 'OPK_PKG_EXISTS', detail: { pkg: first.data.app.pkg } })
+  const other = await service.import(packageOf(smallProgram('2048')))
+  expect(other.data.app.pkg).not.toBe(first.data.app.pkg)
+  const both = await service.import(packageOf(smallProgram('Packing list', { name: list })))
+  expect(both.data.app.pkg).toBe('packing-list')
+})
+
 test('a backup brings back program and data, and can itself be brought back from', async () => {
   await service.import(packageOf({ ...smallProgram('Diary'), 'data/a.json': '"old"' }))
   await service.send('POST', '/backup', { pkg: 'diary' })
