@@ -4,6 +4,7 @@ import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ClientProvider } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
+import type { EditorMode } from './editor-setup'
 import { VaultEditor, type VaultEditorHandle } from './VaultEditor'
 
 const NOTES = ['Plan.md', 'a/Daily.md', 'b/Daily.md', 'Inbox/tasks.md', 'C# [1].md']
@@ -20,7 +21,7 @@ async function openEditor(content: string, more: Partial<ComponentProps<typeof V
     onChange,
     onWikilinkClick: () => {},
   }
-  const editorIn = (mode: 'live' | 'source') => (
+  const editorIn = (mode: EditorMode) => (
     <ClientProvider client={{} as MobileClient}>
       <div style={{ height: 400 }}>
         <VaultEditor {...props} content={content} mode={mode} {...more} />
@@ -30,7 +31,7 @@ async function openEditor(content: string, more: Partial<ComponentProps<typeof V
   const screen = await render(editorIn('source'))
   const text = screen.getByRole('textbox')
   const typed = () => onChange.mock.lastCall?.[0]
-  const show = (mode: 'live' | 'source') => screen.rerender(editorIn(mode))
+  const show = (mode: EditorMode) => screen.rerender(editorIn(mode))
   return { ...screen, text, onChange, editor, typed, show }
 }
 
@@ -70,6 +71,43 @@ test('a text from elsewhere keeps the place, is not told as typed, and undo leav
 
   await userEvent.keyboard('{Control>}z{/Control}')
   expect(typed()).toBe(`new\nnew\n${lines}\nnew`)
+})
+
+test.each([
+  ['- one', '{Enter}{Enter}two', '- one\n\ntwo'],
+  ['- one', '{Enter}{Backspace}two', '- one\n\ntwo'],
+  ['- [ ] one\n- two', '{ArrowLeft}{ArrowLeft}{ArrowLeft}{Backspace}', '- [ ] one\n\ntwo'],
+  ['- a\n  - b', '{Enter}{Backspace}{Backspace}c', '- a\n  - b\n\nc'],
+  ['1. one\n2. ', '{Backspace}2. two', '1. one\n2. two'],
+  ['1. one\n2. ', '{Backspace}2 more', '1. one\n\n2 more'],
+  ['- one\n', '- two', '- one\n- two'],
+  ['- one', '{Shift>}{Enter}{/Shift}more', '- one\n  more'],
+  ['> one\n> ', '{Backspace}two', '> one\n\ntwo'],
+  ['> one', '{Enter}two', '> one\n> two'],
+  ['- one\ntwo', '!', '- one\ntwo!'],
+  ['one\n', 'two', 'one\ntwo'],
+])('%j and the keys %j make %j', async (before, keys, after) => {
+  const { text, typed } = await openEditor(before)
+  await text.click()
+  await userEvent.keyboard(`{Control>}{End}{/Control}${keys}`)
+  expect(typed()).toBe(after)
+})
+
+test('a paragraph between two items leaves the one below alone, and is undone with its lines', async () => {
+  const { text, typed } = await openEditor('1. one\n\n2. two')
+  await text.click()
+  await userEvent.keyboard('{Control>}{Home}{/Control}{ArrowDown}x')
+  expect(typed()).toBe('1. one\n\nx\n\n2. two')
+  await userEvent.keyboard('{Control>}z{/Control}')
+  expect(typed()).toBe('1. one\n\n2. two')
+})
+
+test('a file without markdown has no lists and no links', async () => {
+  const { text, typed, container } = await openEditor('- one', { mode: 'plain' })
+  await text.click()
+  await userEvent.keyboard('{Control>}{End}{/Control}{Enter}x = [[[[Pl')
+  expect(typed()).toBe('- one\nx = [[Pl]]')
+  expect(container.querySelector('.cm-tooltip')).toBeNull()
 })
 
 function pasteImage(target: Element, name: string, words = ''): void {

@@ -22,7 +22,6 @@ interface VaultEditorProps extends EditorHost {
   ref?: Ref<VaultEditorHandle>
   /** Another text than before takes the place of the editor's, as `replaceDocument` does. */
   content: string
-  /** Source shows plain markdown, live draws it in place. */
   mode: EditorMode
 }
 

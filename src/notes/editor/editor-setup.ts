@@ -31,11 +31,13 @@ import { liveTables } from '../tables/live-tables'
 import { caretInSight } from './caret-in-sight'
 import { CHINESE_PHRASES } from './chinese-phrases'
 import { darkStyle, editorTheme } from './editor-theme'
+import { listsAndQuotes } from './lists-and-quotes'
 import { hostChange } from './replace-text'
 import { syntaxInSight } from './syntax-in-sight'
 import { wikilinkCompletion } from './wikilink-completion'
 
-export type EditorMode = 'live' | 'source'
+/** Live draws the markdown in place, source shows it as written; a plain text has none. */
+export type EditorMode = 'live' | 'source' | 'plain'
 
 /** What the editor asks of the screen around it, which may answer otherwise from one call to the next. */
 export interface EditorHost {
@@ -56,22 +58,14 @@ interface LiveHost extends EditorHost {
   readNote: NoteReader
 }
 
-/** A text on a phone: the phone's own selection, corrections and capitals are left to it. */
 const writing: Extension = [
   EditorView.lineWrapping,
-  EditorView.contentAttributes.of({
-    autocorrect: 'on',
-    autocapitalize: 'sentences',
-    spellcheck: 'true',
-  }),
   history(),
   dropCursor(),
   closeBrackets(),
   bracketMatching(),
   codeFolding(),
   search({ top: true }),
-  // Dashes below a line end the front matter, or begin a list: rarely do they make it a heading.
-  markdown({ extensions: [GFM, { remove: ['SetextHeading'] }], completeHTMLTags: false }),
   editorTheme,
   foldGutter({ openText: '▾', closedText: '▸' }),
   editorFocusField,
@@ -92,6 +86,22 @@ const writing: Extension = [
   EditorView.domEventObservers({ touchstart: claimSidewaysSwipe }),
 ]
 
+/** Words for people: the phone's own corrections and capitals are left to it. */
+const markdownWriting: Extension = [
+  EditorView.contentAttributes.of({
+    autocorrect: 'on',
+    autocapitalize: 'sentences',
+    spellcheck: 'true',
+  }),
+  markdown({
+    // Dashes below a line end the front matter, or begin a list: rarely do they make it a heading.
+    extensions: [GFM, { remove: ['SetextHeading'] }],
+    completeHTMLTags: false,
+    addKeymap: false,
+  }),
+  listsAndQuotes,
+]
+
 const PLACEHOLDER = 'Start writing…'
 
 const speaking = (language: string): Extension =>
@@ -99,7 +109,7 @@ const speaking = (language: string): Extension =>
     ? [EditorState.phrases.of(CHINESE_PHRASES), placeholder(CHINESE_PHRASES[PLACEHOLDER] ?? '')]
     : placeholder(PLACEHOLDER)
 
-const livePart = new Compartment()
+const modePart = new Compartment()
 const themePart = new Compartment()
 
 const themeStyle = (theme = currentResolvedTheme()) => (theme === 'dark' ? darkStyle : [])
@@ -107,12 +117,14 @@ const themeStyle = (theme = currentResolvedTheme()) => (theme === 'dark' ? darkS
 /** Always the newest, for extensions that were made earlier. */
 type HostReference = { readonly current: LiveHost }
 
-function liveExtensions(mode: EditorMode, host: HostReference): Extension {
-  if (mode === 'source') return []
+function modeExtensions(mode: EditorMode, host: HostReference): Extension {
+  if (mode === 'plain') return []
+  if (mode === 'source') return markdownWriting
   const { linkedNotes, imageResolver, onPasteImage, vaultFiles } = host.current
   const openWikilink: WikilinkOpenHandler = (target, options) =>
     host.current.onWikilinkClick(target, options)
   return [
+    markdownWriting,
     livePreviewExtensions(openWikilink, imageResolver, linkedNotes),
     vaultPathsFacet.of(vaultFiles),
     onPasteImage ? imageUploaderFacet.of(onPasteImage) : [],
@@ -140,7 +152,7 @@ export function createEditor(
           if (docChanged && isTyped) host.current.onChange(state.doc.toString())
         }),
         wikilinkCompletion(() => host.current.vaultFiles),
-        livePart.of(liveExtensions(mode, host)),
+        modePart.of(modeExtensions(mode, host)),
         imagePaste(() => host.current.onPasteImage),
       ],
     }),
@@ -161,7 +173,7 @@ export function createEditor(
 
 /** Also for what the host answers otherwise than before. */
 export const showMode = (view: EditorView, mode: EditorMode, host: HostReference) =>
-  view.dispatch({ effects: livePart.reconfigure(liveExtensions(mode, host)) })
+  view.dispatch({ effects: modePart.reconfigure(modeExtensions(mode, host)) })
 
 const TABLE = `
 | Column 1 | Column 2 |

@@ -5,6 +5,7 @@ import {
   type CompletionResult,
   pickedCompletion,
 } from '@codemirror/autocomplete'
+import { language } from '@codemirror/language'
 import type { Extension } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import { toWikilinkTarget } from '@/vault/files/note-links'
@@ -25,7 +26,8 @@ function completeWikilink(
   notePaths: readonly string[],
 ): CompletionResult | null {
   const link = context.matchBefore(/\[\[[^\]]*/)
-  if (!link) return null
+  // Brackets in a file of code or data are no links.
+  if (!link || !context.state.facet(language)) return null
   const from = link.from + 2
   return link.text.startsWith('[[#')
     ? { from, options: headingOptions(context.state.doc.toString()), validFor: /^[^\]]*$/ }

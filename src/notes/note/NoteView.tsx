@@ -95,7 +95,7 @@ function NoteEditor({ view, note, isMarkdown }: PageProps) {
       <VaultEditor
         ref={view.attachEditor}
         content={content}
-        mode={isMarkdown ? view.editorMode : 'source'}
+        mode={isMarkdown ? view.editorMode : 'plain'}
         vaultFiles={view.linked.files.notes}
         linkedNotes={view.linkedNotes}
         onChange={(text) => view.session.typed(text)}

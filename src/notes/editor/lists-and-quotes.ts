@@ -1,0 +1,125 @@
+import { indentLess } from '@codemirror/commands'
+import { deleteMarkupBackward, insertNewlineContinueMarkupCommand } from '@codemirror/lang-markdown'
+import { ensureSyntaxTree } from '@codemirror/language'
+import {
+  type EditorState,
+  type Extension,
+  type Line,
+  Prec,
+  type StateCommand,
+  StateField,
+} from '@codemirror/state'
+import { type Command, EditorView, keymap } from '@codemirror/view'
+import { JOINS_LAST_STEP } from '../tables/drawn-table'
+
+/**
+ * Words directly below a list or a quote belong to its last paragraph, though they look like one of
+ * their own. Who begins them on an empty line means that, and gets an empty line between.
+ */
+function separateFromAbove(view: EditorView, line: Line): void {
+  const { state, composing } = view
+  if (composing || !continuesAbove(state, line)) return
+  const { head } = state.selection.main
+  const changes = state.changes([
+    { from: line.from, insert: state.lineBreak },
+    // An item below would become a part of the new paragraph.
+    { from: line.to, insert: isFollowed(state, line) ? state.lineBreak : '' },
+  ])
+  const anchor = changes.mapPos(head, head === line.from ? 1 : -1)
+  view.dispatch({ changes, selection: { anchor }, userEvent: JOINS_LAST_STEP })
+}
+
+const isFollowed = ({ doc }: EditorState, { number }: Line) =>
+  number < doc.lines && doc.line(number + 1).text.trim() !== ''
+
+const SYNTAX_PATIENCE_MS = 50
+
+function continuesAbove(state: EditorState, line: Line): boolean {
+  // What is indented, or has the mark of the quote, is meant to go on.
+  if (!line.text || /^[ \t>]/.test(line.text)) return false
+  const tree = ensureSyntaxTree(state, line.to, SYNTAX_PATIENCE_MS)
+  for (let node = tree?.resolveInner(line.from, 1); node?.parent; node = node.parent) {
+    if (/^(ListItem|Blockquote)$/.test(node.parent.name)) return node.from < line.from
+  }
+  return false
+}
+
+/** Where the line begins that was empty until the user typed there. */
+const begunLineField = StateField.define<number | null>({
+  create: () => null,
+  update(begun, transaction) {
+    if (!transaction.docChanged) return begun
+    const line = cursorLine(transaction.startState)
+    if (transaction.isUserEvent('input') && !line.text.trim()) return line.from
+    return begun === null ? null : transaction.changes.mapPos(begun, -1)
+  },
+})
+
+const cursorLine = ({ doc, selection }: EditorState) => doc.lineAt(selection.main.head)
+
+/** The number of another item, perhaps. */
+const NUMBER = /^\d{1,9}[.)]?$/
+
+function separateBegunLine(view: EditorView): void {
+  const { state } = view
+  const begun = state.field(begunLineField)
+  if (begun === null) return
+  const line = state.doc.lineAt(begun)
+  const isAtNumber = NUMBER.test(line.text) && cursorLine(state).from === line.from
+  if (!isAtNumber) separateFromAbove(view, line)
+}
+
+const textBelow: Extension = [
+  begunLineField,
+  EditorView.updateListener.of(({ view, transactions }) => {
+    if (transactions.some((it) => it.docChanged && it.isUserEvent('input'))) separateBegunLine(view)
+  }),
+  // A word that is being composed must stay where it is.
+  EditorView.domEventObservers({
+    compositionend: (_, view) => void setTimeout(() => separateBegunLine(view)),
+  }),
+]
+
+const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false })
+
+const ITEM_MARK = /^([ \t]*)(?:[-+*]|\d{1,9}[.)]) (?:\[[ x]\] )?$/i
+
+/** Directly behind the mark of an item: one level out, and at last out of the list. */
+const leaveItem: Command = (view) => {
+  const { state } = view
+  const { head } = state.selection.main
+  const { from } = state.doc.lineAt(head)
+  const mark = ITEM_MARK.exec(state.sliceDoc(from, head))
+  if (!mark) {
+    if (!deleteMarkupBackward(view)) return false
+  } else {
+    const isItem = deleteMarkupBackward({ state, dispatch: () => {} })
+    if (!isItem) return false
+    if (mark[1]) return indentLess(view)
+    view.dispatch({ changes: { from, to: head }, scrollIntoView: true, userEvent: 'delete' })
+  }
+  separateFromAbove(view, cursorLine(view.state))
+  return true
+}
+
+const BEGINNING = /^([\s>]*)((?:[-+*]|\d{1,9}[.)]) )?/
+
+/** A further line of the same paragraph, in an item or a quote. */
+const breakLine: StateCommand = ({ state, dispatch }) => {
+  if (!continueMarkup({ state, dispatch: () => {} })) return false
+  const [, outside = '', mark = ''] = BEGINNING.exec(cursorLine(state).text) ?? []
+  const text = state.lineBreak + outside + ' '.repeat(mark.length)
+  dispatch(state.update(state.replaceSelection(text), { scrollIntoView: true, userEvent: 'input' }))
+  return true
+}
+
+/** How the keys answer in lists and quotes. */
+export const listsAndQuotes: Extension = [
+  textBelow,
+  Prec.high(
+    keymap.of([
+      { key: 'Enter', run: continueMarkup, shift: breakLine },
+      { key: 'Backspace', run: leaveItem },
+    ]),
+  ),
+]
