@@ -146,7 +146,8 @@ export function openClient(credentials: Credentials) {
   const { ensureSessionWorkspace } = chatWorkspaces
 
   // The messages of the user, and the replies that this device writes.
-  const freeChat = openFreeChat({ ...owners, sync })
+  const answerNext = (chatId: string) => debt.repayNext(chatId)
+  const freeChat = openFreeChat({ ...owners, sync, answerNext })
   const llmSessions = new LlmSessions(account, chats)
   const log = new ChatLog(account.environment, chats)
   const sendChat = sendInChat(chats, {
@@ -159,7 +160,7 @@ export function openClient(credentials: Credentials) {
       log,
       ensureSessionWorkspace,
       refreshUserData,
-      onEnded: (chatId) => debt.repayNext(chatId),
+      onEnded: answerNext,
     }),
   })
   const control = turnControlMembers({ ...owners, sync, stops, sendChat })

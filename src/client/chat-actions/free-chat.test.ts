@@ -11,7 +11,7 @@ const user = (id: string): ChatMessage => ({ id, role: 'user', content: id, crea
 async function hold(...messages: ChatMessage[]) {
   const chat = newChatSession({ id: 'chat', messages })
   const owners = await openTestOwners(chat)
-  const freeChat = openFreeChat(owners)
+  const freeChat = openFreeChat({ ...owners, answerNext: (chatId) => debt.repayNext(chatId) })
   /** Which messages new replies were started for. */
   const repaid: (string[] | undefined)[] = []
   const debt = freeChatDebt({
@@ -68,6 +68,18 @@ test('a message ends only a reply that ran when it was written', async () => {
   expect(turns.streamOf('chat')).toBe('s2')
   await chat.discardFreeChatInFlight({ sessionId: 'chat', streamId: 's2' })
   expect(turns.streamOf('chat')).toBeUndefined()
+})
+
+test('a message is answered though the reply ended while it was being kept', async () => {
+  const reply = { ...user('r'), role: 'assistant', turnOutcome: 'complete' } as const
+  const { turns, repaid, debt, ...chat } = await hold(user('a'), reply)
+  const token = turns.beginLocal('chat', 's')
+  const input = { sessionId: 'chat', content: 'And milk?' }
+  const whenKept = Promise.resolve().then(() => {
+    if (token && turns.endLocal(token)) debt.repayNext('chat')
+  })
+  const { messages } = await chat.insertFreeChatMessage({ ...input, whenKept })
+  await expect.poll(() => repaid).toEqual([[messages.at(-1)?.id]])
 })
 
 test('an answer can be asked for by hand', async () => {

@@ -30,10 +30,12 @@ interface FreeChatParts {
   settings: UserSettings
   turns: RunningTurns
   sync: ChatSync
+  /** Answers what waits in a local chat in which no reply runs. */
+  answerNext: (chatId: string) => void
 }
 
 export function openFreeChat(parts: FreeChatParts): FreeChat {
-  const { account, chats, details, settings, turns, sync } = parts
+  const { account, chats, details, settings, turns, sync, answerNext } = parts
   const isOn = (chat: ChatSession) => Boolean(chat.freeChat) || settings.chat().freeChatDefault
 
   function adoptDefault(chat: ChatSession): void {
@@ -123,6 +125,7 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
     members: {
       async insertFreeChatMessage(input) {
         const { content, images, modelId, whenKept } = input
+        const wasReplying = turns.isRunning(input.sessionId)
         await chats.whenLoaded()
         const chat = chats.require(input.sessionId)
         adoptDefault(chat)
@@ -133,6 +136,8 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
         else {
           await turns.sendInOrder(chat.id, async () => whenKept)
           addMessage(chat, { role: 'user', content, ...(images?.length && { images }) })
+          // A reply that ended while the message was being kept has looked for it too early.
+          if (wasReplying && !turns.isRunning(chat.id)) answerNext(chat.id)
         }
         chats.change(chats.require(chat.id), {})
         if (!chat.cloudChat) await chats.whenSaved()

@@ -11,7 +11,7 @@ async function hold() {
   const owners = await openTestOwners(chat)
   const sendChat = vi.fn<SendChat>(async () => ({}) as never)
   const stops = { stop: vi.fn(async () => {}) }
-  const freeChat = openFreeChat(owners)
+  const freeChat = openFreeChat({ ...owners, answerNext: vi.fn() })
   const members = failedSendMembers({ ...owners, stops, freeChat, sendChat })
   const resend = () => members.resendFailedSend('chat', 'f')
   return { ...owners, ...members, chat, sendChat, resend }
