@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { lettersOf } from '@/foundation/values/letters'
 import { groupLetterAvatarUrl } from '@/orbels/faces/avatar/group-letter-avatar'
 import type { HarnessClient } from '../link/harness-client'
 import type { HarnessGroupChat } from '../link/harness-records'
@@ -24,7 +25,9 @@ export function GroupChatIcon({ client, group, size = 40 }: GroupChatIconProps) 
     return () => owner.abort()
   }, [client, id, key])
 
-  const letters = groupLetterAvatarUrl(iconParts.length > 0 ? iconParts : [title.charAt(0)])
+  const letters = groupLetterAvatarUrl(
+    iconParts.length > 0 ? iconParts : lettersOf(title).slice(0, 1),
+  )
   const url = hasCustomIcon ? (own?.key === key ? own.url : letters) : iconDataUrl || letters
   return (
     <img

@@ -1,3 +1,5 @@
+import { lettersOf } from '@/foundation/values/letters'
+
 const SIDE = 192
 const CORNER = 42
 
@@ -33,7 +35,7 @@ export function renderShortcutIcon(name: string, pkg: string): string {
   context.fillStyle = fill
   context.fill(roundedSquare())
 
-  const [letter = 'O'] = (name || pkg).trim()
+  const [letter = 'O'] = lettersOf((name || pkg).trim())
   context.fillStyle = '#F5F7FA'
   context.font = '700 92px system-ui, sans-serif'
   context.textAlign = 'center'

@@ -13,8 +13,8 @@ test.each([
   ],
   [[' ', null], ['群']],
   [
-    ['👍🏽 team', '&<me'],
-    ['👍🏽', '&<'],
+    ['👍🏽 team', '👨‍👩‍👧‍👦 trip', '&<me'],
+    ['👍🏽', '👨‍👩‍👧‍👦', '&<'],
   ],
 ])('the group %j shows %j', (names, letters) => {
   expect(draw(names).map((text) => text.textContent)).toEqual(letters)

@@ -1,3 +1,4 @@
+import { lettersOf } from '@/foundation/values/letters'
 import { BUILTIN_PORTRAITS } from './avatar-presets'
 
 const MAX_TILES = 4
@@ -23,7 +24,10 @@ export function groupLetterAvatarUrl(names: readonly (string | null | undefined)
 }
 
 const firstLetters = (name: string | null | undefined) =>
-  [...(name ?? '').trim()].slice(0, 2).join('')
+  lettersOf((name ?? '').trim())
+    .slice(0, 2)
+    .join('')
+    .trim()
 
 /** One fills the square, two share it; of three the first is as tall as the others together. */
 function drawTile(text: string, at: number, count: number, size: number): string {
@@ -46,7 +50,7 @@ function drawTile(text: string, at: number, count: number, size: number): string
 
 /** Chinese letters are as wide as they are high; two would run into the next tile. */
 const widthInEms = (text: string) =>
-  [...text].reduce((sum, letter) => sum + (letter >= '\u1100' ? 1 : 0.55), 0)
+  lettersOf(text).reduce((sum, letter) => sum + (letter >= '\u1100' ? 1 : 0.55), 0)
 
 const ENTITIES: Record<string, string> = {
   '&': '&amp;',
