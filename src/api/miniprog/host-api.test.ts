@@ -52,6 +52,13 @@ test('requests carry the account, and a body unless they only ask', async () => 
   expect(sent[0]?.headers.has('Content-Type')).toBe(false)
 })
 
+test('access to a folder whose name ends in dots can be taken back', async () => {
+  const sent = answerFetch([200, { grants: [] }])
+  const path = '/api/client/miniapp/apps/units/grants?path=Later...'
+  expect(await api.request({ method: 'DELETE', path })).toMatchObject({ ok: true })
+  expect(sent[0]?.path).toMatch(/path=Later\.\.\.$/)
+})
+
 test('every failure is an answer, and an ended sign-in is reported', async () => {
   const request = { method: 'GET', path: '/api/client/miniapp/apps' }
   const detail = { field: 'name' }

@@ -35,8 +35,11 @@ export const miniprogNetworkFailure = (error: unknown): MiniprogHostFailure => (
 
 export const MINIPROG_API_BASE = '/api/client/miniapp'
 
-/** Also in the written forms that a URL takes for dots, and characters that it drops. */
-const LEADS_ELSEWHERE = /(?:\.|%2e){2}|[\\#\t\r\n]/i
+/**
+ * Also in the written forms that a URL takes for dots, and characters that it drops. Within a query, dots
+ * lead nowhere: a folder's name may end in them.
+ */
+const LEADS_ELSEWHERE = /^[^?]*(?:\.|%2e){2}|[\\#\t\r\n]/i
 
 const OPEN_TO_MINIPROGS =
   /^\/api\/(?:client\/mini(?:app|prog)\/|chat\/sessions\/[^/?]+\/interactions\/[^/?]+$)/
