@@ -33,6 +33,15 @@ test('one odd record ends nothing, and an answer without any is none', async () 
   ])
   answer({ publisher: { handle: {}, namespace: 'me', canChange: true } })
   expect(await MiniprogClient.publisher()).toEqual({ handle: '', namespace: 'me', canChange: true })
+  answer({
+    host: 'web',
+    items: [
+      { name: 'ai', status: 'ok' },
+      { name: 'net', status: 'sometimes' },
+    ],
+  })
+  const { items } = await MiniprogClient.capabilities('units', 'web')
+  expect(items).toEqual([{ name: 'ai', status: 'ok' }, { name: 'net' }])
   answer({})
   await expect(MiniprogClient.list()).rejects.toMatchObject({ code: 'NETWORK_ERROR', status: 0 })
 })

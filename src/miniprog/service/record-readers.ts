@@ -117,11 +117,9 @@ export const readPage = recordReader<MiniprogPageDocument>(
 )
 
 const readCapability = recordReader<MiniprogCapabilityItem>(
+  { name: nonEmptyText },
   {
-    name: nonEmptyText,
-    status: orElse((value) => oneOf(value, ['ok', 'setup', 'missing']), 'ok'),
-  },
-  {
+    status: (value) => oneOf(value, ['ok', 'setup', 'missing']),
     reason,
     note: asText,
     path: place,

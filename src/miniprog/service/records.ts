@@ -65,7 +65,8 @@ export interface MiniprogCallResult {
 
 export interface MiniprogCapabilityItem {
   name: string
-  status: 'ok' | 'setup' | 'missing'
+  /** None where the service says something that this app doesn't know yet. */
+  status?: 'ok' | 'setup' | 'missing'
   /** The program's own words. */
   reason?: string
   note?: string

@@ -14,9 +14,11 @@ export function MiniprogCapabilityList({ items, t }: MiniprogCapabilityListProps
       {items.map((item) => (
         <li key={[item.name, item.path, item.secret].join(' ')}>
           <span className="m-capability-name">{describeCapability(item, t)}</span>
-          <span className={`m-tag m-capability-status is-${item.status}`}>
-            {t(`miniprog.cap.status.${item.status}`)}
-          </span>
+          {item.status && (
+            <span className={`m-tag m-capability-status is-${item.status}`}>
+              {t(`miniprog.cap.status.${item.status}`)}
+            </span>
+          )}
           <span className="m-capability-reason">{item.reason || t('miniprog.cap.no_reason')}</span>
           {item.note && (
             <span className="m-capability-reason">{t(`miniprog.cap.note.${item.note}`)}</span>
