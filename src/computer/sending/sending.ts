@@ -136,13 +136,15 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     }
   }
 
-  function onRefused(error: HarnessRequestError, intentId: string): void {
-    const errorText = sendErrorText(error)
-    const isShown = findInOutbox(core, intentId)?.sessionId === store.get().openSessionId
-    if (isShown) {
-      giveBack(intentId)
-      store.set({ errorText })
-    } else changeInOutbox(core, intentId, { note: errorText, isUnsure: undefined })
+  const onRefused = (error: HarnessRequestError, intentId: string) =>
+    holdBack(intentId, sendErrorText(error))
+
+  /** The computer says no: the reason stands where the message is, not in another task. */
+  function holdBack(intentId: string, errorText: string): void {
+    changeInOutbox(core, intentId, { note: errorText, isUnsure: undefined })
+    if (findInOutbox(core, intentId)?.sessionId !== store.get().openSessionId) return
+    giveBack(intentId)
+    store.set({ errorText })
   }
 
   /** As soon as the computer is bound again; a while later where it had been all the time. */
@@ -201,18 +203,13 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       const note = reason === 'harness_busy' ? harnessBusy : sessionBusy
       changeInOutbox(core, intentId, { note, isUnsure: undefined })
     } else if (status === 'conflict') {
-      store.set({ errorText: COMPUTER_TEXTS.conflict })
-      changeInOutbox(core, intentId, { note: COMPUTER_TEXTS.conflict, isUnsure: undefined })
-      if (sessionId === store.get().openSessionId) giveBack(intentId)
+      holdBack(intentId, COMPUTER_TEXTS.conflict)
       // So that the user sees what has changed.
       void reopenSession(core, sessionId)
     } else {
       releaseImages(takeFromOutbox(core, intentId)?.pickedImages ?? [])
       forgetReturned(composer, intentId)
-      store.set(({ openSessionId, wasStopped }) => ({
-        errorText: null,
-        wasStopped: wasStopped && openSessionId !== sessionId,
-      }))
+      if (sessionId === store.get().openSessionId) store.set({ errorText: null, wasStopped: false })
       if (status === 'accepted') {
         changeView(core, sessionId, (view) => insertAcceptedTurn(view, result, input))
       }
