@@ -201,13 +201,17 @@ test('a spoken message takes the photos along and leaves what was typed', async 
   })
 })
 
-test('a message that was taken back before the computer had answered never goes out', async () => {
+test.each([
+  ['before the computer has answered', () => phone.until(({ outbox }) => outbox.length > 0)],
+  ['while it waits for its turn', () => phone.until(({ outbox }) => outbox[0]?.note)],
+])('a message that is taken back %s never goes out', async (_when, queued) => {
   await start(1)
   await phone.openTask('empty')
   await phone.send('/play think')
   await phone.atDesk({ do: 'delay', type: 'turn.submit', delayMs: 300 })
   const answered = phone.send('Never mind')
-  phone.chat.sending.cancelQueued(phone.state.outbox.at(-1)!)
+  await queued()
+  phone.chat.sending.cancelQueued(phone.state.outbox[0]!)
   await answered
   // It would go out first.
   await phone.send('And then?')

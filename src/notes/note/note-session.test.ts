@@ -109,6 +109,19 @@ test('is in no conflict with keys that were pressed while it read the file', asy
   expect(await files()).toEqual({ 'a.md': 'one, two, three' })
 })
 
+test('keeps words that are typed while another note opens', async () => {
+  const { client, session, files } = await openNote({ 'a.md': 'old', 'b.md': 'b' })
+  const readAtOnce = client.vaultRead
+  vi.spyOn(client, 'vaultRead').mockImplementationOnce(async (path) => {
+    session.typed('last words')
+    return readAtOnce(path)
+  })
+  await session.open('b.md')
+  expect(session.get()?.path).toBe('b.md')
+  await nextPause()
+  expect(await files()).toEqual({ 'a.md': 'last words', 'b.md': 'b' })
+})
+
 test('keeps words that could not be written, and shows them when their note opens again', async () => {
   const { session, write, onSaveFailed, files } = await openNote({ 'a.md': 'old', 'b.md': 'b' })
   write.mockRejectedValueOnce(new Error('No space')).mockRejectedValueOnce(new Error('No space'))
