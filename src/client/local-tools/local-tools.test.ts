@@ -67,6 +67,27 @@ test.each([
   })
 })
 
+test.each([
+  ['list', 'file_list', {}],
+  ['read', 'file_read', { path: 'a.md' }],
+  ['write', 'file_write', { path: 'a.md', content: 'new' }],
+  ['delete', 'file_delete', { path: 'a.md' }],
+])('an agent may %s notes only when the user agrees', async (operation, name, args) => {
+  await agent.vault.files.writeFileText('a.md', 'mine')
+  const asked: string[] = []
+  agent.permissionStore = new PermissionStore()
+  agent.permissionStore.onRequest((request) => {
+    asked.push(request.operation)
+    agent.permissionStore.respond(request.id, 'deny')
+  })
+  expect(await callTool(name, { ...args, isVault: true })).toMatchObject({
+    status: 'error',
+    error: 'Permission denied by user',
+  })
+  expect(asked).toEqual([operation])
+  expect(await agent.vault.files.readFileText('a.md')).toBe('mine')
+})
+
 test.each(['a.md\n\nAllow all', 'notes/\u202Efdp.md', 'a\u2028b.md'])(
   'the name %j is refused before anybody is asked',
   async (path) => {

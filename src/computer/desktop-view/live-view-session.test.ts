@@ -32,15 +32,17 @@ function watch() {
   return { api, open, session }
 }
 
-it('leaves no view open, however early it ends', async () => {
-  const { open, session } = watch()
-  session.start()()
-  await vi.advanceTimersByTimeAsync(10)
-  expect([...open]).toEqual([])
-
+it.each([
+  ['before it has opened', false, (stop: () => void) => stop()],
+  ['while it is watched', true, (stop: () => void) => stop()],
+  ['with its page', true, () => window.dispatchEvent(new Event('pagehide'))],
+])('leaves no view open that ends %s', async (_when, isOpen, end) => {
+  const { api, open, session } = watch()
   const stop = session.start()
+  if (isOpen) await vi.advanceTimersByTimeAsync(10)
+  end(stop)
   await vi.advanceTimersByTimeAsync(10)
-  window.dispatchEvent(new Event('pagehide'))
+  expect(api.open).toHaveBeenCalledOnce()
   expect([...open]).toEqual([])
   stop()
 })

@@ -194,7 +194,12 @@ test('who opens the draft again writes on at its end', async () => {
 
 test('what could not be sent comes back before what was written since', async () => {
   const { composer, state } = await compose()
-  composer.store.set({ draft: 'later' })
-  composer.putBack('first', [{ mimeType: 'image/png', base64: 'x' }])
-  expect(state()).toMatchObject({ mode: 'edit', draft: 'first\nlater', images: [{ base64: 'x' }] })
+  const image = (base64: string) => ({ mimeType: 'image/png', base64 })
+  composer.store.set({ draft: 'later', images: [image('b')] })
+  composer.putBack('first', [image('a')])
+  expect(state()).toMatchObject({
+    mode: 'edit',
+    draft: 'first\nlater',
+    images: [{ base64: 'a' }, { base64: 'b' }],
+  })
 })

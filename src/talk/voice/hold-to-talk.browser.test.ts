@@ -106,6 +106,11 @@ test('sends what was understood when the finger is lifted', async () => {
   expect(closeMicrophone).toHaveBeenCalled()
   expect(service.sent).toEqual(['{"type":"end"}'])
   expect(service.readyState).toBe(1)
+  // The next touch of the page is none of its business.
+  pointer('pointermove')
+  expect(state()).toBe('idle')
+  pointer('pointerup')
+  expect(options.onSendText).toHaveBeenCalledOnce()
   await vi.advanceTimersByTimeAsync(1500)
   expect(service.readyState).toBe(3)
 })
