@@ -266,6 +266,37 @@ test('a page gets all its answers, and can be left while it asks without end', a
   await expect(page.getByText('Units', { exact: true })).toBeVisible()
 })
 
+test('a page hears of its forms once for each Enter or tap, and only when they are filled in', async ({
+  page,
+  server,
+}) => {
+  const service = serviceOf(await signInTo(server, { deviceId: 'other-device' }))
+  const content = `<output></output>
+    <form id="word"><input aria-label="Word" required></form>
+    <form id="trip"><input aria-label="From" required><input aria-label="To"><button>Add</button></form>
+    <dialog open><form method="dialog"><button>Got it</button></form></dialog>
+    <script>for (const form of [word, trip]) form.onsubmit = (event) => {
+      event.preventDefault()
+      document.querySelector('output').textContent += event.target.id + ' '
+    }</script>`
+  await service.import(packageOf({ ...smallProgram('Forms'), 'pages/main.html': content }))
+  await signIn(page)
+  const forms = await openProgram(page, 'Forms')
+  const heard = forms.locator('output')
+  await forms.getByRole('button', { name: 'Got it' }).tap()
+  await expect(forms.getByRole('dialog')).toHaveCount(0)
+  await forms.getByLabel('Word').press('Enter')
+  await forms.getByLabel('Word').fill('Hello')
+  await forms.getByLabel('Word').press('Enter')
+  await expect(heard).toHaveText('word')
+  await forms.getByRole('button', { name: 'Add' }).tap()
+  await forms.getByLabel('From').fill('Rome')
+  await forms.getByLabel('From').press('Enter')
+  await expect(heard).toHaveText('word trip')
+  await forms.getByRole('button', { name: 'Add' }).tap()
+  await expect(heard).toHaveText('word trip trip')
+})
+
 test('an orbel builds a program in a chat, and its link opens it', async ({ page, server }) => {
   await signIn(page)
   await openModule(page, 'Mini programs')

@@ -82,6 +82,52 @@
     void call('ui.toast', { text: text + link.href })
   })
 
+  // The frame may send no forms, and most browsers then don't tell the page either: buttons and Enter would
+  // do nothing. So the page hears of them from here, the same in every browser.
+  const NO_TEXT = ['hidden', 'checkbox', 'radio', 'range', 'color', 'file', 'reset', 'button']
+  const isSubmitter = ({ type }) => type === 'submit' || type === 'image'
+  const tellAuthor = () =>
+    call('log', { text: 'Mini programs send no forms: answer "submit" and prevent its default.' })
+
+  function submit(form, submitter = null) {
+    if (!form.noValidate && !submitter?.formNoValidate && !form.reportValidity()) return
+    const options = { submitter, bubbles: true, cancelable: true }
+    if (!form.dispatchEvent(new SubmitEvent('submit', options))) return
+    const method = submitter?.getAttribute('formmethod') ?? form.getAttribute('method')
+    const dialog = method?.toLowerCase() === 'dialog' && form.closest('dialog')
+    if (dialog) dialog.close(submitter?.getAttribute('value') ?? undefined)
+    else void tellAuthor()
+  }
+
+  /** Once all is done that the tap or key leads to as well, such as the field's own `change`. */
+  const submitAfter = (event, form, submitter) =>
+    setTimeout(() => {
+      if (!event.defaultPrevented && form.isConnected) submit(form, submitter)
+    })
+
+  const onCapture = (name, listener) => addEventListener(name, listener, true)
+  onCapture('click', (event) => {
+    const button = event.target.closest?.('button, input')
+    if (button?.form && isSubmitter(button)) submitAfter(event, button.form, button)
+  })
+  // Where there is a button, Enter clicks it.
+  onCapture('keypress', (event) => {
+    const { target: field, key } = event
+    if (key !== 'Enter' || !field.form || !field.matches('input')) return
+    const controls = [...field.form.elements]
+    const fields = controls.filter((one) => one.matches('input') && !NO_TEXT.includes(one.type))
+    if (!controls.some(isSubmitter) && fields.length < 2) submitAfter(event, field.form)
+  })
+  onCapture('submit', (event) => {
+    if (!event.isTrusted) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+  })
+  HTMLFormElement.prototype.requestSubmit = function (submitter) {
+    submit(this, submitter)
+  }
+  HTMLFormElement.prototype.submit = tellAuthor
+
   window.orbel = Object.freeze({
     env: Object.freeze(env),
     call,
