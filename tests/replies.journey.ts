@@ -70,6 +70,29 @@ test.describe('while the agent writes', () => {
     await expect(page.getByText('footbridge')).toHaveCount(2)
   })
 
+  test('a message spoken meanwhile is answered too', async ({ page }) => {
+    await page.addInitScript(() => {
+      navigator.mediaDevices.getUserMedia = async () => {
+        const context = new AudioContext()
+        const tone = new OscillatorNode(context)
+        const microphone = new MediaStreamAudioDestinationNode(context)
+        tone.connect(microphone)
+        tone.start()
+        return microphone.stream
+      }
+    })
+    await startChat(page, 'demo', '/play long 40')
+    await expect(reply(page)).toContainText('footbridge')
+    await button(page, 'Voice input').tap()
+    await page.getByText('Hold to talk').hover()
+    await page.mouse.down()
+    await expect(page.getByText('light.')).toBeVisible()
+    await page.mouse.up()
+    await stop(page).tap()
+    await expect(page.locator('.is-user').last()).toContainText('What should I pack')
+    await expect(reply(page)).toContainText('scripted model')
+  })
+
   test('a reply arrives whole although its connection is cut', async ({ page, server }) => {
     const events = { path: '/api/chat/turns/', method: 'GET' }
     server.faults.add({ ...events, dropAfterBytes: 2000 })

@@ -68,7 +68,6 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
     setMode,
     draft,
     hasImages: images.length > 0,
-    isRunning,
     mayWrite: !isRunning || isFree,
     shellRef: shell,
     inputRef: composer.inputRef,

@@ -56,7 +56,6 @@ export function ComputerComposer({ chat }: { chat: ComputerChat }) {
     setMode,
     draft,
     hasImages: images.length > 0,
-    isRunning: running || offline,
     mayWrite: !offline,
     shellRef: shell,
     inputRef: input,

@@ -28,8 +28,7 @@ interface ComposerVoiceOptions {
   setMode: (mode: ComposerMode) => void
   draft: string
   hasImages: boolean
-  isRunning: boolean
-  /** Whether the user may write now, also while a reply runs. */
+  /** Whoever may write may also speak, also while a reply runs. */
   mayWrite: boolean
   shellRef: RefObject<HTMLElement | null>
   inputRef: RefObject<HTMLTextAreaElement | null>
@@ -52,17 +51,18 @@ interface ComposerVoice {
 }
 
 export function useComposerVoice(options: ComposerVoiceOptions): ComposerVoice {
-  const { mode, setMode, draft, hasImages, isRunning, mayWrite, shellRef, inputRef } = options
+  const { mode, setMode, draft, hasImages, mayWrite, shellRef, inputRef } = options
   const { t } = useI18n()
   const client = useClient()
   useSyncExternalStore(client.onAuthStateChanged, client.getAsrStatus)
   const isAvailable = client.isAsrFeatureAvailable()
+  const mayListen = isAvailable && mayWrite
   const quotaExceeded = isAvailable && client.isAsrQuotaExceeded()
   const idleRef = useRef<HTMLButtonElement>(null)
 
   const hold = useHoldToTalk({
     auth: client.getAsrCredentialAuth(),
-    enabled: isAvailable && !isRunning,
+    enabled: mayListen,
     quotaExceeded,
     onFillDraft: (text) => options.onFillDraft(draft.trim() ? `${draft.trim()} ${text}` : text),
     onSendText: options.onSendText,
@@ -75,19 +75,19 @@ export function useComposerVoice(options: ComposerVoiceOptions): ComposerVoice {
   })
   const { holdState, holdAction, liveText, micLevel, bindInputLongPress } = hold
 
-  const canSpeakToLine = mode === 'idle' && isAvailable && mayWrite
+  const canSpeakToLine = mode === 'idle' && mayListen
   useEffect(
     () => bindInputLongPress(idleRef.current, { disabled: !canSpeakToLine, action: 'send' }),
     [bindInputLongPress, canSpeakToLine],
   )
-  const canSpeakToField = mode === 'edit' && isAvailable
+  const canSpeakToField = mode === 'edit' && mayListen
   useEffect(
     () => bindInputLongPress(inputRef.current, { disabled: !canSpeakToField }),
     [bindInputLongPress, canSpeakToField, inputRef],
   )
   useEffect(() => {
-    if (mode === 'voice' && !isAvailable) setMode('idle')
-  }, [mode, isAvailable, setMode])
+    if (mode === 'voice' && !mayListen) setMode('idle')
+  }, [mode, mayListen, setMode])
 
   const shown = { holdState, liveText, level: micLevel }
   const slot: VoiceSlot = {
