@@ -1,5 +1,5 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import { vi } from 'vitest'
+import { afterAll, onTestFinished, TestRunner, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { MobileClient } from '@/client/mobile-client'
 import { type ClientParts, openClient } from '@/client/open-client'
@@ -8,7 +8,8 @@ import { loadCredentials } from '@/platform/credentials/credentials'
 import { getHost, setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import type { OrbelServer } from './orbel-server'
-import { DEMO_PASSWORD } from './test-server'
+import type { Settings } from './settings'
+import { DEMO_PASSWORD, startTestServer } from './test-server'
 
 /**
  * As in a browser, a connection that fails unheard ends nothing else, and what follows from one message
@@ -35,6 +36,18 @@ export function startTestClient(): Promise<TestClient> {
   return restartTestClient()
 }
 
+/** A server and a phone that is signed in to it, for all tests of a file. */
+export async function startServerAndClient(settings?: Partial<Settings>) {
+  const server = await startTestServer(settings)
+  const client = await startTestClient()
+  await signIn(client, server)
+  afterAll(async () => {
+    await client.logout()
+    await server.stop()
+  })
+  return { server, client }
+}
+
 /** What the next start of the app finds on the same phone. */
 export async function restartTestClient(): Promise<TestClient> {
   const { client, ...parts } = openClient(await loadCredentials(getHost().credentials))
@@ -51,25 +64,36 @@ export async function signIn(
   if (answer.error) throw new Error(answer.error)
 }
 
-/**
- * Lets what the server answers under a path arrive late, and so out of date. Gives the function
- * that ends it.
- */
-export function delayAnswers(path: string, delayMs: () => number): () => void {
-  const send = fetch
-  const sending = vi.spyOn(globalThis, 'fetch').mockImplementation(async (input, options) => {
-    const answer = await send(input, options)
-    if (String(input).includes(path)) await delay(delayMs())
-    return answer
-  })
-  return () => sending.mockRestore()
+/** What a test puts in the place of a global function ends with that test; else the file ends it. */
+function replaceGlobal<Name extends 'fetch' | 'setTimeout'>(
+  name: Name,
+  replacementOf: (original: (typeof globalThis)[Name]) => unknown,
+): () => void {
+  const original = globalThis[name]
+  const giveBack = () => void Object.assign(globalThis, { [name]: original })
+  Object.assign(globalThis, { [name]: replacementOf(original) })
+  if (TestRunner.getCurrentTest()) onTestFinished(giveBack)
+  return giveBack
 }
 
-/** Lets waits of one length take another. Gives the function that ends it. */
+/**
+ * Lets what the server answers under a path arrive late, and so out of date. Gives the function
+ * that ends it before the test does.
+ */
+export function delayAnswers(path: string, delayMs: () => number): () => void {
+  return replaceGlobal('fetch', (send) => async (...request: Parameters<typeof fetch>) => {
+    const answer = await send(...request)
+    if (String(request[0]).includes(path)) await delay(delayMs())
+    return answer
+  })
+}
+
+/** Lets waits of one length take another. Gives the function that ends it before the test does. */
 export function shortenWaits(fromMs: number, toMs: number): () => void {
-  const wait = setTimeout
-  const waitLess = (run: () => void, ms?: number, ...args: []) =>
-    wait(run, ms === fromMs ? toMs : ms, ...args)
-  const waiting = vi.spyOn(globalThis, 'setTimeout').mockImplementation(waitLess as typeof wait)
-  return () => waiting.mockRestore()
+  return replaceGlobal(
+    'setTimeout',
+    (wait) =>
+      (run: () => void, ms?: number, ...args: []) =>
+        wait(run, ms === fromMs ? toMs : ms, ...args),
+  )
 }

@@ -1,23 +1,13 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { answered, refused, startTestEndpoint, streamed } from '../model/test-endpoint'
-import { signIn, startTestClient, type TestClient } from '../test-client'
-import { startTestServer } from '../test-server'
+import { startServerAndClient } from '../test-client'
 
 /** Endpoints answer in many forms. The app reads them for a local chat, the server for a cloud chat. */
 const endpoint = await startTestEndpoint({ takesAnyOption: true })
-const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'odd-1' } })
-let client: TestClient
-
-beforeAll(async () => {
-  client = await startTestClient()
-  await signIn(client, server)
-})
-afterAll(async () => {
-  await client.logout()
-  await server.stop()
-  endpoint.stop()
-})
+afterAll(() => endpoint.stop())
+const model = { url: endpoint.url, key: '', name: 'odd-1' }
+const { client } = await startServerAndClient({ model })
 
 async function ask(cloudChat: boolean): Promise<ChatMessage> {
   const { id: sessionId } = await client.createSession({ cloudChat })

@@ -1,25 +1,13 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
-import type { MobileClient } from '@/client/mobile-client'
+import { afterAll, beforeEach, expect, test } from 'vitest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { answered, cutShort, refused, startTestEndpoint, streamed } from '../model/test-endpoint'
-import { signIn, startTestClient } from '../test-client'
-import { startTestServer } from '../test-server'
+import { startServerAndClient } from '../test-client'
 
 const endpoint = await startTestEndpoint()
+afterAll(() => endpoint.stop())
 const model = { url: endpoint.url, key: 'secret', name: 'odd-1' }
-const server = await startTestServer({ model })
-let client: MobileClient
-
-beforeAll(async () => {
-  client = await startTestClient()
-  await signIn(client, server)
-  client.onPermissionRequest(({ id }) => void client.respondToPermission(id, 'allow'))
-})
-afterAll(async () => {
-  await client.logout()
-  await server.stop()
-  endpoint.stop()
-})
+const { client } = await startServerAndClient({ model })
+client.onPermissionRequest(({ id }) => void client.respondToPermission(id, 'allow'))
 beforeEach(() => {
   endpoint.requests.length = 0
   endpoint.answers.length = 0

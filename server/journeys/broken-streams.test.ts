@@ -1,22 +1,13 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatPrefsPatch } from '@/foundation/records/session-chat-prefs'
-import { delayAnswers, signIn, startTestClient, type TestClient } from '../test-client'
-import { signInTo, startTestServer } from '../test-server'
+import { delayAnswers, startServerAndClient } from '../test-client'
+import { signInTo } from '../test-server'
 import { randomNumbers } from './random-numbers'
 
-const server = await startTestServer({ modelPace: 0.02 })
+const { client, server } = await startServerAndClient({ modelPace: 0.02 })
 const otherDevice = await signInTo(server)
-let client: TestClient
-beforeAll(async () => {
-  client = await startTestClient()
-  await signIn(client, server)
-})
-afterAll(async () => {
-  await client.logout()
-  await server.stop()
-})
 
 /** By their ids. */
 const repliesIn = (messages: ChatMessage[] = []) =>
@@ -69,7 +60,7 @@ async function playWithBreaks({ text, prefs }: (typeof PLAYS)[number], random: (
 
 test('a reply whose stream breaks at random places ends with the text of the server', async () => {
   const late = randomNumbers(0)
-  const answerAtOnce = delayAnswers('/api/chat/sessions/', () => late() * 60)
+  delayAnswers('/api/chat/sessions/', () => late() * 60)
   for (let seed = 1; seed <= 6; seed++) {
     const random = randomNumbers(seed)
     const played = await Promise.all(PLAYS.map((play) => playWithBreaks(play, random)))
@@ -79,7 +70,6 @@ test('a reply whose stream breaks at random places ends with the text of the ser
       expect(shown, `${name}, on the screen`).toEqual(expected)
     }
   }
-  answerAtOnce()
   const warnings = vi.mocked(console.warn).mock.calls
   const breaks = warnings.filter(([text]) => text === '[CloudChat] SSE error:')
   expect(breaks.length).toBeGreaterThan(20)

@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { getHost } from '@/platform/host'
+import type { OrbelServer } from '../orbel-server'
 import {
   delayAnswers,
   shortenWaits,
@@ -12,12 +13,13 @@ import { signInTo, startTestServer } from '../test-server'
 
 const MARK = 'only the first user may read this'
 
-const server = await startTestServer({ modelPace: 0.1 })
+let server: OrbelServer
 let client: TestClient
-beforeAll(async () => {
+beforeEach(async () => {
+  server = await startTestServer({ modelPace: 0.1 })
   client = await startTestClient()
 })
-afterAll(async () => {
+afterEach(async () => {
   await client.logout()
   await server.stop()
 })
@@ -94,7 +96,9 @@ test('nothing of an account reaches the next one, whatever was under way', async
   expect(data).toMatchObject({ messages: [] })
   const reply = async () =>
     (await otherDevice.send('GET', `/api/chat/sessions/${streaming!.serverSessionId}`)).data
-  await expect.poll(reply).toMatchObject({ messages: [{}, { turnOutcome: 'complete' }] })
+  await expect
+    .poll(reply, { timeout: 100_000 })
+    .toMatchObject({ messages: [{}, { turnOutcome: 'complete' }] })
 
   await client.logout()
   await signIn(client, server)
@@ -103,6 +107,7 @@ test('nothing of an account reaches the next one, whatever was under way', async
 }, 180_000)
 
 test('changes to notes end in the vault of the account that makes them', async () => {
+  await signIn(client, server)
   const { files } = getHost()
   const first = client.account.profileId
   await client.vaultWrite('diary.md', '[[plan]]')

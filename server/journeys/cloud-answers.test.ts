@@ -1,28 +1,19 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import { signIn, startTestClient, type TestClient } from '../test-client'
-import { signInTo, startTestServer } from '../test-server'
+import { startServerAndClient } from '../test-client'
+import { signInTo } from '../test-server'
 
-const server = await startTestServer()
+const { client, server } = await startServerAndClient()
 const otherDevice = await signInTo(server, { deviceId: 'other' })
-let client: TestClient
 let sessionId: string
 let path: string
 
-beforeAll(async () => {
-  client = await startTestClient()
-  await signIn(client, server)
-})
 beforeEach(async () => {
   const chat = await client.createSession({ cloudChat: true })
   sessionId = chat.id
   path = `/api/chat/sessions/${chat.serverSessionId}`
 })
 afterEach(() => client.deleteSession(sessionId))
-afterAll(async () => {
-  await client.logout()
-  await server.stop()
-})
 
 const send = (content: string) => client.sendChat({ sessionId, content })
 const reply = (): ChatMessage | undefined => client.getSessionSync(sessionId)?.messages[1]

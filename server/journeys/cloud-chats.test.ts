@@ -175,13 +175,12 @@ test('a message stopped before the server refuses it goes back to its sender', a
 })
 
 test('a message stopped without an answer of the server can be sent again', async () => {
-  const waitAgain = shortenWaits(5000, 20)
+  shortenWaits(5000, 20)
   server.faults.add({ path: `${path}/turns`, delayMs: 500, status: 503 })
   const sending = send('Hello')
   await expect.poll(held).toHaveLength(2)
   await client.stopChat({ sessionId: chatId })
   await expect(sending).rejects.toMatchObject({ name: 'CloudChatSendFailedError' })
-  waitAgain()
   expect(held()).toMatchObject([{ content: 'Hello', clientDelivery: 'failed' }])
 })
 
@@ -291,7 +290,7 @@ test('what the user did is in the file at once, though a long file rests between
     return JSON.parse(chats).find(({ id }: ChatSession) => id === chatId)
   }
   // Each write takes so long that the next one is to wait ten seconds: here, without end.
-  const endRest = shortenWaits(10_000, 600_000)
+  shortenWaits(10_000, 600_000)
   let time = Date.now()
   const clock = vi.spyOn(Date, 'now').mockImplementation(() => time)
   const { write } = files
@@ -309,11 +308,10 @@ test('what the user did is in the file at once, though a long file rests between
   await client.stopChat({ sessionId: chatId })
   await expect.poll(async () => (await stored())?.activeCloudTurn?.isStopped).toBe(true)
   for (const mock of [clock, writing]) mock.mockRestore()
-  endRest()
 })
 
 test('a reply stopped without a connection ends on the server as soon as that answers', async () => {
-  const restoreWaits = shortenWaits(2000, 50)
+  shortenWaits(2000, 50)
   await send('/play ask')
   await expect.poll(() => held()[1]?.interactions).toHaveLength(1)
   server.faults.add({ path: '/api/chat/turns/', method: 'POST', times: 2, status: 503 })
@@ -326,7 +324,6 @@ test('a reply stopped without a connection ends on the server as soon as that an
   await expect.poll(async () => (await onServer())[1]?.turnOutcome).toBe('stopped')
   await expect.poll(() => held()[1]?.turnOutcome).toBe('stopped')
   expect(told('done')).toEqual([])
-  restoreWaits()
 })
 
 test.each([

@@ -97,7 +97,7 @@ test('what could not be sent outlives its chat, which another device deletes', a
 
 test('an answer from before a message was sent does not take the message back', async () => {
   await client.pollCloudSession(sessionId)
-  const answerAtOnce = delayAnswers(`${path}/changes`, () => 200)
+  delayAnswers(`${path}/changes`, () => 200)
   const opening = client.sync.refresh(sessionId)
   const shown: unknown[] = []
   client.onSessionUpdated(({ messages }) => shown.push(messages.length))
@@ -105,7 +105,6 @@ test('an answer from before a message was sent does not take the message back', 
   client.onChatStream(({ type }) => type === 'done' && ended())
   await client.sendChat({ sessionId, content: '/play ask' })
   await opening
-  answerAtOnce()
   expect(new Set(shown)).toEqual(new Set([2]))
   expect(ended).not.toHaveBeenCalled()
 })

@@ -251,6 +251,22 @@ test('a text that the computer holds back is not lost', async () => {
   expect(phone.chat.core.composer.get().draft).toBe('')
 })
 
+test('what the computer holds back is told where it was written, not in the task that is open', async () => {
+  await start()
+  await phone.openTask('solar')
+  await phone.atDesk({ do: 'write', sessionId: 'solar', text: 'I changed the report.' })
+  const { view } = phone.state
+  phone.chat.core.store.set({ view: { ...view!, revision: 3 } })
+  const submit = phone.send('Shorter, please')
+  await phone.chat.open('empty', '')
+  await submit
+  expect(phone.state).toMatchObject({
+    openSessionId: 'empty',
+    errorText: null,
+    outbox: [{ sessionId: 'solar', note: expect.any(String) }],
+  })
+})
+
 test('what happened while the user looked at something else is there on return', async () => {
   await start()
   await phone.openTask('empty')
@@ -537,7 +553,7 @@ test('an answer that names only its message counts: the computer would do the sa
 test('a line that has died in silence is given up, and the message goes out by a new one', async () => {
   await start()
   await phone.openTask('empty')
-  onTestFinished(shortenWaits(16_000, 300))
+  shortenWaits(16_000, 300)
   let dead: WebSocket | undefined
   spoilLine((frame, socket) => {
     if (frame.type === 'turn.submit') dead ??= socket

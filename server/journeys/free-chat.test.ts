@@ -1,22 +1,12 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
 import { displayMessages } from '@/chat/state/displayed-messages'
 import { startTestEndpoint } from '../model/test-endpoint'
-import { delayAnswers, signIn, startTestClient, type TestClient } from '../test-client'
-import { startTestServer } from '../test-server'
+import { delayAnswers, startServerAndClient } from '../test-client'
 
 const endpoint = await startTestEndpoint({ takesAnyOption: true })
-const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'model' } })
-let client: TestClient
-
-beforeAll(async () => {
-  client = await startTestClient()
-  await signIn(client, server)
-})
-afterAll(async () => {
-  await client.logout()
-  await server.stop()
-  endpoint.stop()
-})
+afterAll(() => endpoint.stop())
+const model = { url: endpoint.url, key: '', name: 'model' }
+const { client, server } = await startServerAndClient({ model })
 
 async function openChat(cloudChat: boolean) {
   const { id: sessionId, serverSessionId } = await client.createSession({ cloudChat })
@@ -102,11 +92,10 @@ test('a local chat keeps two messages in order though the first still waits for 
 test('"stop" is heard though the server has not yet answered the message before', async () => {
   endpoint.holdNextAnswer()
   const { send, insert, judge } = await openChat(true)
-  const answerAtOnce = delayAnswers('/turns', () => 1000)
+  delayAnswers('/turns', () => 1000)
   const sending = send('How do I make coffee?')
   await expect.poll(() => endpoint.requests).toHaveLength(1)
   await insert('Stop!')
   expect(await judge('Stop!')).toMatchObject({ action: 'interrupt' })
   await sending
-  answerAtOnce()
 })

@@ -2,20 +2,13 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, expect, test } from 'vitest'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import { shortenWaits, signIn, startTestClient } from '../test-client'
-import { signInTo, startTestServer } from '../test-server'
+import { shortenWaits, startServerAndClient } from '../test-client'
+import { signInTo } from '../test-server'
 import { randomNumbers } from './random-numbers'
 
-const server = await startTestServer({ modelPace: 0.01 })
+const { client, server } = await startServerAndClient({ modelPace: 0.01 })
 const otherDevice = await signInTo(server, { deviceId: 'other' })
-const client = await startTestClient()
-await signIn(client, server)
-const restoreWaits = shortenWaits(5000, 20)
-afterAll(async () => {
-  restoreWaits()
-  await client.logout()
-  await server.stop()
-})
+afterAll(shortenWaits(5000, 20))
 
 const TEXTS = ['Hello', '/play tools', '/play secret', '/play error quota']
 

@@ -124,6 +124,14 @@ type Step = [
   withoutVersions?: string,
 ]
 
+/** The program asks for the model, and gets it. */
+const AGREED: Step[] = [
+  ['open', 'ai?'],
+  ['yes', 'a1'],
+]
+/** Then somebody changes it while its page is open. */
+const UPDATE_OFFERED: Step[] = [...AGREED, ['change'], ['look', 'a1*']]
+
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
 
@@ -148,34 +156,19 @@ describe.each([
       'a page in use goes on, and its update opens as what it is',
       'ai',
       'ai net',
-      [
-        ['open', 'ai?'],
-        ['yes', 'a1'],
-        ['change'],
-        ['look', 'a1*'],
-        ['update', 'ai net?'],
-        ['yes', 'a2'],
-      ],
+      [...UPDATE_OFFERED, ['update', 'ai net?'], ['yes', 'a2']],
     ],
     [
       'a page of the new version brings that version, after its question',
       'ai',
       'ai net',
-      [['open', 'ai?'], ['yes', 'a1'], ['change'], ['go to b', 'ai net?'], ['yes', 'b2']],
+      [...AGREED, ['change'], ['go to b', 'ai net?'], ['yes', 'b2']],
     ],
     [
       'offline, the version opens that has run, whatever has been heard of since',
       'ai',
       'ai net',
-      [
-        ['open', 'ai?'],
-        ['yes', 'a1'],
-        ['change'],
-        ['look', 'a1*'],
-        ['close'],
-        ['go offline'],
-        ['open', 'a1'],
-      ],
+      [...UPDATE_OFFERED, ['close'], ['go offline'], ['open', 'a1']],
     ],
     [
       'a program that is rewritten gets at nothing that was opened for it before',
@@ -187,40 +180,20 @@ describe.each([
       'the next time, what has waited comes first',
       'ai',
       'ai net',
-      [
-        ['open', 'ai?'],
-        ['yes', 'a1'],
-        ['change'],
-        ['look', 'a1*'],
-        ['close'],
-        ['open', 'ai net?'],
-        ['yes', 'a2'],
-      ],
+      [...UPDATE_OFFERED, ['close'], ['open', 'ai net?'], ['yes', 'a2']],
     ],
     [
       'offline, the version opens that the user has agreed to, though the next one has asked',
       'ai',
       'ai net',
-      [
-        ['open', 'ai?'],
-        ['yes', 'a1'],
-        ['change'],
-        ['look', 'a1*'],
-        ['update', 'ai net?'],
-        ['close'],
-        ['go offline'],
-        ['open', 'a1'],
-      ],
+      [...UPDATE_OFFERED, ['update', 'ai net?'], ['close'], ['go offline'], ['open', 'a1']],
     ],
     [
       'on a slow line, the old version does not keep the user waiting, and the next one is offered',
       'ai',
       'ai net',
       [
-        ['open', 'ai?'],
-        ['yes', 'a1'],
-        ['change'],
-        ['look', 'a1*'],
+        ...UPDATE_OFFERED,
         ['close'],
         ['slow down'],
         ['open', ''],
@@ -240,15 +213,7 @@ describe.each([
       'a stored page is of the version that it was stored for',
       'ai',
       'ai net',
-      [
-        ['open', 'ai?'],
-        ['yes', 'a1'],
-        ['go to b', 'b1'],
-        ['close'],
-        ['change'],
-        ['open', 'a1*'],
-        ['go to b', 'b1*'],
-      ],
+      [...AGREED, ['go to b', 'b1'], ['close'], ['change'], ['open', 'a1*'], ['go to b', 'b1*']],
     ],
   ])('%s', async (_title, needs, newNeeds, steps) => {
     const service = openService(knowsVersions)
