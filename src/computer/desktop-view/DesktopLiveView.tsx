@@ -49,7 +49,10 @@ function useLiveView({ auth, screenId }: ScreenProps, isCompact: boolean, starts
     }),
   )
   useEffect(() => session.start(), [session])
-  return { picture, session, view: useStore(session.store, (state) => state) }
+  const state = useStore(session.store, (now) => now)
+  // Nobody works on what they don't see. Control comes back with the picture.
+  const view = state.phase === 'error' ? { ...state, hasInput: false } : state
+  return { picture, session, view }
 }
 
 interface CompactLiveViewProps extends ScreenProps {

@@ -46,15 +46,16 @@ export interface DesktopStream {
 
 interface DesktopHeartbeat {
   /** Absent while the view is for watching only. */
-  input?: { url: string }
+  input?: { url: string } | null
   stream?: DesktopStream
 }
 
 export interface DesktopViewSession extends DesktopHeartbeat {
   viewId: string
-  canvas: { width: number; height: number }
-  heartbeatMs: number
-  media: LiveViewMedia
+  canvas?: { width: number; height: number } | null
+  heartbeatMs?: number | null
+  /** Without it there is no picture. */
+  media?: LiveViewMedia | null
 }
 
 export class DesktopLiveViewError extends Error {

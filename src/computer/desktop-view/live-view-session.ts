@@ -121,6 +121,10 @@ export function createLiveViewSession({
     async function play({ media }: DesktopViewSession): Promise<void> {
       const element = getElement()
       if (!element) return
+      if (!media) {
+        fail('')
+        return
+      }
       limit = setTimeout(() => {
         void player?.stop()
         fail('')
@@ -144,13 +148,21 @@ export function createLiveViewSession({
         return
       }
       inputUrl = view.input?.url
-      const { canvas = store.get().canvas, stream, heartbeatMs = USUAL_HEARTBEAT_MS } = view
-      store.set({ canvas, stream, hasInput: view.input !== undefined })
-      heartbeat = setInterval(beat, Math.max(SHORTEST_HEARTBEAT_MS, heartbeatMs))
+      const { canvas, stream, heartbeatMs } = view
+      store.set({
+        ...(canvas && { canvas }),
+        stream,
+        hasInput: Boolean(view.input),
+      })
+      heartbeat = setInterval(
+        beat,
+        Math.max(SHORTEST_HEARTBEAT_MS, heartbeatMs ?? USUAL_HEARTBEAT_MS),
+      )
       if (view.input && !isCompact) {
         input = new DesktopInputSocket({
           getUrl: () => inputUrl,
-          onState: (inputState) => store.set({ inputState }),
+          onState: (inputState) =>
+            store.set({ inputState, ...(inputState === 'gone' && { hasControl: false }) }),
           onError: (inputError) => store.set({ inputError }),
         })
         input.connect()

@@ -32,7 +32,8 @@ export function useRemoteControl(
   const isTouch = useRef(false)
 
   const canTakeOver = hasInput && !hasControl
-  const isInteractive = hasInput && hasControl && inputState === 'open'
+  const isInControl = hasInput && hasControl
+  const isInteractive = isInControl && inputState === 'open'
 
   const hideHint = () => {
     clearTimeout(hintTimer.current)
@@ -73,6 +74,9 @@ export function useRemoteControl(
     element?.addEventListener('wheel', listener, { passive: false })
     return () => element?.removeEventListener('wheel', listener)
   }, [onWheel])
+  useEffect(() => {
+    if (!isInControl) field.current?.blur()
+  }, [isInControl])
   useEffect(
     () => () => {
       pointer.stop()

@@ -1,0 +1,25 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import { render } from 'vitest-browser-react'
+import { I18nProvider } from '@/foundation/i18n/I18nProvider'
+import { DesktopLiveView } from './DesktopLiveView'
+
+afterEach(() => vi.restoreAllMocks())
+
+it('gives nobody control of a view that has no picture', async () => {
+  const input = { url: 'ws://localhost:1/' }
+  vi.spyOn(window, 'fetch').mockImplementation(async () =>
+    Response.json({ viewId: 'view', canvas: null, media: null, input }),
+  )
+  const slot = document.createElement('div')
+  document.body.append(slot)
+  const auth = { webUrl: '', accessToken: 'token', deviceId: 'phone' }
+  const screen = await render(
+    <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
+      <DesktopLiveView auth={auth} screenId="1" defaultControl actionsSlot={slot} />
+    </I18nProvider>,
+  )
+  await expect.element(screen.getByRole('status')).toHaveTextContent(/^The live view stopped$/)
+  await expect.element(screen.getByRole('button', { name: 'Reconnect' })).toBeVisible()
+  expect(slot).toBeEmptyDOMElement()
+  slot.remove()
+})
