@@ -4,7 +4,7 @@ import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { loadCredentials } from '@/platform/credentials/credentials'
 import { getHost } from '@/platform/host'
 import { restartTestClient, signIn, startTestClient, type TestClient } from '../test-client'
-import { startTestServer } from '../test-server'
+import { DEMO_PASSWORD, startTestServer } from '../test-server'
 
 const server = await startTestServer()
 let client: TestClient
@@ -80,6 +80,14 @@ test('a refused sign-in changes nothing', async () => {
   })
   expect(client.account.state.user).toBeNull()
   expect(storage.has('orbel_auth_state')).toBe(false)
+})
+
+test('an answer that names nobody is no sign-in, and leaves the account as it is', async () => {
+  await signIn(client, server)
+  const { user } = client.account.state
+  vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json({}))
+  expect(await client.login('demo', DEMO_PASSWORD, server.url)).toEqual({ error: 'HTTP 200' })
+  expect(client.account.state.user).toEqual(user)
 })
 
 test('each account finds its own chats, however quickly they change', async () => {

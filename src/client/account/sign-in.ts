@@ -12,7 +12,7 @@ import { asList, asPlainObject, asText, type JsonObject } from '@/foundation/val
 import { trafficCounter } from '@/vault/status/traffic-counter'
 import type { Vault } from '../notes/vault'
 import type { Account } from './account'
-import { authStateOfSignIn } from './auth-answers'
+import { authStateOfSignIn, normalizeUser } from './auth-answers'
 import { SIGNED_OUT } from './auth-records'
 
 /** Signing out must not wait for a server that does not answer. */
@@ -35,7 +35,7 @@ export interface SignInMembers {
 function failureOf(result: HttpResult): SignInFailure {
   const answer = asPlainObject(result.data) ?? {}
   const failure: SignInFailure = {
-    error: result.error || asText(answer.error) || `Login failed (${result.status})`,
+    error: result.error || asText(answer.error) || `HTTP ${result.status}`,
   }
   const code = asText(answer.code)
   const versionPolicy = normalizeVersionPolicy(answer.versionPolicy)
@@ -81,6 +81,8 @@ export function signInMembers(parts: SignInParts): SignInMembers {
     const answer = asPlainObject(result.data)
     if (!result.ok || !answer) return failureOf(result)
     if (answer.error) return answer as unknown as SignInFailure
+    // A proxy may answer in the server's place, and nobody is signed in.
+    if (!normalizeUser(answer)) return failureOf(result)
     await adopt(answer)
     return answer as SignInAnswer
   }
