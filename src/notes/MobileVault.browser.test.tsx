@@ -208,6 +208,20 @@ test('Back closes the search, then the sheet above it, then goes up', async () =
   expect(runBackHandlers()).toBe(false)
 })
 
+test('an empty search ends the one before it, and the next one can begin', async () => {
+  const { client } = await openNotes({ 'a.md': 'a boat' })
+  vi.spyOn(client, 'vaultSearch').mockReturnValueOnce(new Promise(() => {}))
+  await button('Search notes').click()
+  const field = page.getByPlaceholder('Search notes')
+  await field.fill('slow')
+  await userEvent.keyboard('{Enter}')
+  await field.fill('')
+  await userEvent.keyboard('{Enter}')
+  await field.fill('boat')
+  await page.getByRole('search').getByRole('button', { name: 'Search notes' }).click()
+  await expect.element(row('a.md')).toBeVisible()
+})
+
 test('Back leads from a note to the results that it was found among', async () => {
   await openNotes({ 'a.md': 'a boat', 'b.md': 'two boats' })
   await button('Search notes').click()
@@ -225,16 +239,23 @@ test('Back leads from a note to the results that it was found among', async () =
 test('links lead to notes, headings and files; one that fits several lets the user choose', async () => {
   const filler = 'A line of text.\n\n'.repeat(3000)
   await openNotes({
-    'Start.md': `[[Far]] [[a/scan.pdf]] [[Ideas]] [[nowhere]] [[#Below]]\n\n${filler}## Below`,
+    'Start.md': `[[Far]] [[a/scan.pdf]] [[Ideas]] [[map.png]] [[nowhere]] [[#Below]]\n\n${filler}## Below`,
     'deep/Far.md': 'Here at last',
     'a/scan.pdf': 'no PDF',
     'a/Ideas.md': 'Bread',
     'b/Ideas.md': 'Mountains',
+    'a/map.png': 'no picture',
+    'b/map.png': 'no picture',
   })
   await row('Start').click()
   await expect.element(button('nowhere')).not.toBeInTheDocument()
   await button('Below').click()
   await expect.element(page.getByRole('heading', { name: 'Below' })).toBeInViewport()
+  await button('map.png').click()
+  await page.getByRole('option', { name: /b\/map/ }).click()
+  await expect.element(page.getByText('Could not play this media format')).toBeVisible()
+  runBackHandlers()
+  await row('Start').click()
   await button('Ideas').click()
   await page.getByRole('option', { name: /b\/Ideas/ }).click()
   await expect.element(page.getByText('Mountains')).toBeVisible()
@@ -341,6 +362,24 @@ test('a folder moves with its notes, not into itself, and links follow', async (
   await expect.element(dialog).not.toBeInTheDocument()
   await expect.poll(texts).toMatchObject({ 'alphabet/alpha/beta/a.md': '![](pic.png)' })
   expect((await texts())['alphabet/x.md']).toBe('[[alpha/beta/a]]')
+})
+
+test('a picture that other notes show is renamed once the user has said how', async () => {
+  const { texts } = await openNotes({ 'cat.png': 'x', 'a.md': '![[cat.png]]' })
+  await openSheet('cat.png')
+  await button('Rename').click()
+  const name = page.getByRole('textbox')
+  await name.fill(' ')
+  await userEvent.keyboard('{Enter}')
+  await name.fill('dog')
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('a.md', { exact: true }).last()).toBeVisible()
+  await button('Close').click()
+  await expect.element(name).toHaveValue('dog')
+  await userEvent.keyboard('{Enter}')
+  await button('These notes too').click()
+  await expect.poll(texts).toEqual({ 'dog.png': 'x', 'a.md': '![[dog.png]]' })
+  expect(told).not.toHaveBeenCalled()
 })
 
 test('deleting a picture leaves the one of the same name that a note shows', async () => {

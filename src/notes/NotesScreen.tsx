@@ -139,7 +139,7 @@ export function NotesScreen({
         placeholder={t('vault.quick_switcher.placeholder')}
         emptyLabel={t('vault.quick_switcher.empty')}
         createLabel={(name) => t('vault.quick_switcher.create', { name })}
-        onOpen={(path) => void screen.openNote(path)}
+        onOpen={(path) => void screen.openFile(path)}
         onCreate={
           screen.switcher?.creates ? (name) => void actions.createNote(name, true) : undefined
         }

@@ -189,7 +189,6 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     view,
     noteLayer,
     closeNote,
-    openNote,
     openEntry,
     openFile,
     actions,

@@ -196,6 +196,10 @@ export const VAULT_TEXTS = {
     '“{path}” changed on another device after you chose a version. Your choice is kept as “{name}”.',
     '你选定版本后，「{path}」又在其他设备上有了改动。你选的版本已另存为「{name}」。',
   ],
+  'vault.sync.conflict.changed_while_writing': [
+    '“{path}” was changed elsewhere while you were writing in it. That version is kept as “{name}”.',
+    '你正在编辑「{path}」时，它在别处也有了改动。那个版本已另存为「{name}」。',
+  ],
   'vault.sync.conflict.open': ['Open', '打开'],
   'vault.sync.conflict.dismiss': ['Dismiss', '忽略'],
   'vault.sync_conflict': ['Conflict copy', '冲突副本'],

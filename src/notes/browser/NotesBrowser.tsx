@@ -76,7 +76,11 @@ export function NotesBrowser({
       </header>
       {search.isOpen && <VaultSearchForm search={search} />}
       <SyncBar {...sync} missingCount={missingCount} onOpenSyncSettings={onOpenSyncSettings} />
-      {sync.syncOn && <VaultSyncNotices status={sync.status} onOpen={openConflict} />}
+      <VaultSyncNotices
+        // An agent on this device can be in conflict with the user, too.
+        status={sync.syncOn ? sync.status : { conflicts: sync.status.conflicts }}
+        onOpen={openConflict}
+      />
       {folder && <Breadcrumbs folder={folder} onOpen={listing.setFolder} />}
       {newEntry && (
         <NewEntryRow

@@ -25,8 +25,8 @@ export function useVaultSearch() {
   }
 
   async function search(): Promise<void> {
+    if (!query.trim()) return clear()
     const turn = ++newest.current
-    if (!query.trim()) return setResults(null)
     setSearching(true)
     try {
       const hits = await client.vaultSearch(query.trim())

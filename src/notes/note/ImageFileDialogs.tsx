@@ -1,6 +1,7 @@
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { IconFile, IconPencil, IconTrash } from '@/foundation/widgets/icons'
+import { IconButton } from '@/foundation/widgets/IconButton'
+import { IconClose, IconFile, IconPencil, IconTrash } from '@/foundation/widgets/icons'
 import { Row } from '@/foundation/widgets/Row'
 import { TextField } from '@/foundation/widgets/TextField'
 import { vaultBasename } from '@/vault/files/vault-paths'
@@ -156,6 +157,16 @@ function OtherNotesDialog({
       title={t('vault.image_link_confirm.title')}
       busy={images.busy}
       onClose={images.leaveOthers}
+      titleEnd={
+        <IconButton
+          className="m-dialog-close"
+          label={t('common.close')}
+          disabled={images.busy}
+          onClick={images.leaveOthers}
+        >
+          <IconClose />
+        </IconButton>
+      }
       actions={
         <>
           <button

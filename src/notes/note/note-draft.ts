@@ -110,7 +110,9 @@ export class NoteDraft {
     if (found === null) return text
     const merged = mergeTexts(base, text, shownText(found))
     if (merged !== null) return merged
-    await this.client.vaultWrite(conflictCopyOf(path), found)
+    const copy = conflictCopyOf(path)
+    await this.client.vaultWrite(copy, found)
+    this.client.syncManager.noteConflict(path, copy)
     return text
   }
 

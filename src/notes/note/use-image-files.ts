@@ -102,6 +102,7 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
   async function confirm(): Promise<void> {
     if (!task) return
     if (task.mode === 'rename') {
+      if (!task.name.trim()) return
       const name = renamedEntryName(task.name, task.path, false)
       if (!name) return tell(t('vault.new.only_dots'))
       const newPath = joinVaultPath(vaultDirname(task.path), name)

@@ -19,12 +19,16 @@ export interface SyncPolicy {
   message?: string
 }
 
-const CONFLICT_REASONS = ['concurrent_edit', 'canonical_changed_since_promote'] as const
+const CONFLICT_REASONS = [
+  'concurrent_edit',
+  'canonical_changed_since_promote',
+  'changed_while_writing',
+] as const
 
 export interface SyncConflict {
-  /** The note, which now holds the server's text. */
+  /** The note, which now holds the server's text; or the user's, who was just writing in it. */
   path: string
-  /** The copy that holds ours. */
+  /** The copy that holds the other one. */
   conflictPath: string
   reason: (typeof CONFLICT_REASONS)[number]
   at: number

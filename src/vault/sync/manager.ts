@@ -261,6 +261,11 @@ export class SyncManager {
     this.syncNow()
   }
 
+  /** A note changed while the user was writing in it; the copy has what came from elsewhere. */
+  noteConflict(path: string, conflictPath: string): void {
+    this.board.noteConflict(path, conflictPath, 'changed_while_writing')
+  }
+
   getStatus(): SyncStatus {
     return this.board.getStatus()
   }
