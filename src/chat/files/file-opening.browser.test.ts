@@ -35,6 +35,7 @@ test.each([
   ['data.xyz', false, { content: '', binary: true, mimeType: 'application/octet-stream' }],
   ['a.pdf', false, { content: '', binary: true, mimeType: 'application/pdf' }],
   ['a.png', false, { content: '', previewUrl: 'blob:a.png' }],
+  ['a.avif', false, { content: '', previewUrl: 'blob:a.avif' }],
   ['film.mp4', false, { mediaKind: 'video', previewUrl: 'blob:film.mp4' }],
   ['gone.txt', false, { failed: true }],
   ['notes/a.md', true, { content: 'A note', isVault: true }],

@@ -1,6 +1,5 @@
+import { fileKindForPath } from '@/foundation/values/file-kinds'
 import { deliveryBaseName } from '@/vault/workspace/workspace-paths'
-
-const PICTURES = new Set(['png', 'jpg', 'jpeg', 'gif', 'webp', 'bmp', 'ico'])
 
 /** Lower-case; empty for a name without a dot. */
 export function fileExtension(path: string): string {
@@ -25,6 +24,8 @@ export function isSvgFile(path: string, content = ''): boolean {
 
 export const isMarkdownFile = (path: string) => ['md', 'markdown'].includes(fileExtension(path))
 
-export const isImagePath = (path: string) => PICTURES.has(fileExtension(path))
+/** Drawings are shown by their text. */
+export const isImagePath = (path: string) =>
+  fileKindForPath(path) === 'image' && fileExtension(path) !== 'svg'
 
 export const isPresentationFile = (path: string) => /\.pptx?$/i.test(path)
