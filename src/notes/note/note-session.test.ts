@@ -83,7 +83,7 @@ test.each([
     { 'a.md': 'one\ntwo\nthree, four' },
   ],
 ])('keeps what somebody else wrote %s', async (_where, old, theirs, kept) => {
-  const { session, vaultFS, files } = await openNote({ 'a.md': old })
+  const { client, session, vaultFS, files } = await openNote({ 'a.md': old })
   session.typed('one\ntwo\nthree, four')
   await vaultFS.writeFileText('a.md', theirs)
   await session.saveNow()
@@ -91,6 +91,8 @@ test.each([
   expect({ 'a.md': note }).toEqual(kept)
   const [copy] = Object.entries(others)
   if (copy) expect(copy).toEqual([expect.stringMatching(/^a\.sync-conflict-\d+\.md$/), theirs])
+  const told = client.syncManager.getStatus().conflicts.map(({ conflictPath }) => conflictPath)
+  expect(told).toEqual(Object.keys(others))
   expect(`${note}${copy?.[1]}`).toContain(theirs.includes('!') ? 'one!' : 'three, 3')
   expect(session.get()?.text).toBe(note)
 })

@@ -138,15 +138,10 @@ function leaveSideways(cell: HTMLElement, view: EditorView, step: 1 | -1): true 
   return true
 }
 
-/** To the line beside the table. Where the note ends with the table, it gets one more line. */
+/** To the line beside the table. */
 function leaveTable(table: HTMLElement, view: EditorView, step: 1 | -1): void {
   const { from, to } = rangeOf(table, view)
-  const end = view.state.doc.length
-  const anchor = step < 0 ? Math.max(0, from - 1) : to + 1
+  const anchor = step < 0 ? Math.max(0, from - 1) : Math.min(to + 1, view.state.doc.length)
   view.focus()
-  view.dispatch({
-    ...(anchor > end && { changes: { from: end, insert: '\n' } }),
-    selection: { anchor },
-    scrollIntoView: true,
-  })
+  view.dispatch({ selection: { anchor }, scrollIntoView: true })
 }

@@ -16,6 +16,8 @@ const addButton = {
 
 /** As tables look on the page that shows the note. */
 export const liveTableTheme = EditorView.theme({
+  // Room for a finger, and for the line that it begins there.
+  '.cm-content.cm-begins-with-table': { paddingTop: 'calc(12px + 1.6em)' },
   '.cm-live-table-container': { position: 'relative', fontFamily: 'var(--m-font)' },
   '.cm-live-table-scroller': {
     overflow: 'auto hidden',

@@ -91,6 +91,26 @@ test('the keyboard leads through the cells, adds rows, and out on both sides', a
   expect(text()).toMatch(/^x!\n/)
 })
 
+const pressBeside = async (table: Element, offset: number) => {
+  const { top } = view.contentDOM.getBoundingClientRect()
+  const y = table.getBoundingClientRect()[offset < 0 ? 'top' : 'bottom'] + offset - top
+  await userEvent.click(view.contentDOM, { position: { x: 40, y } })
+}
+
+test.each<[string, (table: Element) => unknown, string]>([
+  ['a press above it', (table) => pressBeside(table, -8), `x\n\n${TABLE}`],
+  ['a press below it', (table) => pressBeside(table, 40), `${TABLE}\n\nx`],
+  ['the Tab key', () => view.focus(), `x\n\n${TABLE}`],
+  ['a key that leaves it', () => userEvent.type(cell('r0c0'), '{ArrowUp}'), `x\n\n${TABLE}`],
+])('a note that is only a table is written on after %s', async (_, go, left) => {
+  await openNote(TABLE)
+  view.contentDOM.style.paddingBlock = '50px'
+  await go(view.dom.querySelector('.cm-live-table-container')!)
+  await userEvent.keyboard('x')
+  expect(text()).toBe(left)
+  expect(tables()).toBe(1)
+})
+
 test('what a method of input composes below a table is a paragraph, not a row', async () => {
   await openNote(`${TABLE}\n`)
   await putCursor(view.state.doc.length)

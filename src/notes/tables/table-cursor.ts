@@ -1,4 +1,11 @@
-import { EditorSelection, EditorState, type Extension, Prec } from '@codemirror/state'
+import {
+  EditorSelection,
+  EditorState,
+  type Extension,
+  type Line,
+  Prec,
+  type TransactionSpec,
+} from '@codemirror/state'
 import { EditorView, type KeyBinding, keymap } from '@codemirror/view'
 import { focusCell } from './cell-caret'
 import { cellsOf, JOINS_LAST_STEP } from './drawn-table'
@@ -12,11 +19,14 @@ import {
 
 /**
  * Moves of the cursor end beside a drawn table, never in the source behind it. What is typed goes
- * where it was typed.
+ * where it was typed. Where the note begins or ends with the table, it gets a line there.
  */
 const liveTableSelectionFilter = EditorState.transactionFilter.of((transaction) => {
   const { selection, docChanged, startState: state } = transaction
   if (!selection || docChanged || state.field(liveTableField).size === 0) return transaction
+  const { empty, head } = selection.main
+  const line = empty && newLineAt(state, beside(state, head))
+  if (line) return [transaction, { ...line, sequential: true }]
   const ranges = selection.ranges.map((range) => {
     const [anchor, head] = [beside(state, range.anchor), beside(state, range.head)]
     return anchor === range.anchor && head === range.head
@@ -34,20 +44,39 @@ function beside(state: EditorState, place: number): number {
   return isNearStart ? Math.max(0, table.from - 1) : Math.min(state.doc.length, table.to + 1)
 }
 
+/** For the cursor, where there is nothing between a drawn table and the edge of the note. */
+function newLineAt(state: EditorState, place: number): TransactionSpec | null {
+  const table = tableRangeAt(state, place)
+  if (!table) return null
+  // A list directly above a table would take it in.
+  return place === 0
+    ? { changes: { from: 0, insert: '\n\n' }, selection: { anchor: 0 } }
+    : { changes: { from: place, insert: '\n' }, selection: { anchor: place + 1 } }
+}
+
 /**
  * A line directly below a table is a row of it, whatever it says. Who types there means a paragraph,
- * which takes an empty line between.
+ * which takes an empty line between. So does who types in front of the table that begins the note.
  */
 function separateFromTable(view: EditorView): void {
   const { state, composing } = view
-  const line = state.doc.lineAt(state.selection.main.head)
-  if (composing || !line.text.trim() || line.text.includes('|')) return
-  if (!tableAdjacentTo(state, line.from, 'before')) return
-  const changes = { from: line.from, insert: state.lineBreak }
-  view.dispatch({ changes, userEvent: JOINS_LAST_STEP })
+  const { head } = state.selection.main
+  const line = state.doc.lineAt(head)
+  if (composing || !line.text.trim()) return
+  if (isInFrontOfTable(line, head)) {
+    const changes = { from: head, insert: state.lineBreak.repeat(2) }
+    view.dispatch({ changes, userEvent: JOINS_LAST_STEP })
+  } else if (!line.text.includes('|') && tableAdjacentTo(state, line.from, 'before')) {
+    const changes = { from: line.from, insert: state.lineBreak }
+    view.dispatch({ changes, userEvent: JOINS_LAST_STEP })
+  }
 }
 
-const textBelowTable: Extension = [
+/** With the cursor there, the table shows its source. */
+const isInFrontOfTable = ({ number, text }: Line, head: number) =>
+  number === 1 && /^[^|]+$/.test(text.slice(0, head)) && /^\|.*\|\s*$/.test(text.slice(head))
+
+const textBesideTable: Extension = [
   EditorView.updateListener.of(({ view, transactions }) => {
     if (transactions.some((it) => it.docChanged && it.isUserEvent('input'))) separateFromTable(view)
   }),
@@ -110,30 +139,31 @@ const ENTERING_KEYS: KeyBinding[] = [
   },
 ]
 
-/** Where a note ends with a table, a press below it begins a new line. */
-const pressBelowLastTable = EditorView.domEventHandlers({
-  mousedown(event, view) {
-    const { state, contentDOM } = view
-    const end = state.doc.length
-    const last = (contentDOM.lastElementChild ?? contentDOM).getBoundingClientRect()
-    if (event.clientY <= last.bottom || !tableRangeAt(state, end)) return false
-    event.preventDefault()
-    view.focus()
-    view.dispatch({
-      changes: { from: end, insert: '\n' },
-      selection: { anchor: end + 1 },
-      scrollIntoView: true,
-      userEvent: 'input',
-    })
-    return true
-  },
-})
+/** A press above the first table or below the last one, where the note has nothing else. */
+const pressBesideOuterTable: Extension = [
+  EditorView.domEventHandlers({
+    mousedown({ clientY }, view) {
+      const { state, contentDOM } = view
+      const { firstElementChild: first, lastElementChild: last } = contentDOM
+      const isAbove = first && clientY < first.getBoundingClientRect().top
+      const isBelow = last && clientY > last.getBoundingClientRect().bottom
+      const anchor = isAbove ? 0 : state.doc.length
+      if (!(isAbove || isBelow) || !tableRangeAt(state, anchor)) return false
+      view.focus()
+      view.dispatch({ selection: { anchor }, scrollIntoView: true })
+      return true
+    },
+  }),
+  EditorView.contentAttributes.compute([liveTableField], (state) => ({
+    class: tableRangeAt(state, 0) ? 'cm-begins-with-table' : '',
+  })),
+]
 
 export const tableCursor: Extension = [
   liveTableSelectionFilter,
-  textBelowTable,
+  textBesideTable,
   Prec.high(keymap.of(ENTERING_KEYS)),
-  pressBelowLastTable,
+  pressBesideOuterTable,
   // A change that is undone from within a cell must not scroll to the cursor, which is elsewhere.
   EditorView.scrollHandler.of(({ contentDOM }) => {
     const focused = document.activeElement
