@@ -8,33 +8,33 @@ import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 import type { LogLine } from './open-program'
 import './debug.css'
 
+/** Whoever looks at another tab meanwhile finds the results afterwards. */
+export function useProgramTests(pkg: string) {
+  const [report, setReport] = useState<MiniprogTestReport | null>(null)
+  const { busy, error, run } = useAction(async () => {
+    setReport(null)
+    setReport(await MiniprogClient.test(pkg))
+  })
+  return { busy, error, run, report }
+}
+
 interface DebugTabProps {
-  pkg: string
+  tests: ReturnType<typeof useProgramTests>
   screen: Store<{ log: LogLine[] }>
   t: MiniprogTranslate
 }
 
 /** For whoever builds the program: its tests, and what its page has done. */
-export function DebugTab({ pkg, screen, t }: DebugTabProps) {
+export function DebugTab({ tests, screen, t }: DebugTabProps) {
   const { clock } = useTimeFormat()
   const log = useStore(screen, (state) => state.log)
-  const [report, setReport] = useState<MiniprogTestReport | null>(null)
-  const test = useAction(async () => {
-    setReport(null)
-    setReport(await MiniprogClient.test(pkg))
-  })
-
+  const { busy, error, run, report } = tests
   return (
     <div className="m-debug">
-      <button
-        type="button"
-        className="m-button"
-        disabled={test.busy}
-        onClick={() => void test.run()}
-      >
-        {t(test.busy ? 'miniprog.debug.running' : 'miniprog.debug.run_tests')}
+      <button type="button" className="m-button" disabled={busy} onClick={() => void run()}>
+        {t(busy ? 'miniprog.debug.running' : 'miniprog.debug.run_tests')}
       </button>
-      {test.error && <p className="m-debug-error">{test.error}</p>}
+      {error && <p className="m-debug-error">{error}</p>}
       {report && <TestReport report={report} t={t} />}
       {log.length === 0 ? (
         <p className="m-runner-empty">{t('miniprog.debug.logs_empty')}</p>

@@ -47,7 +47,12 @@ function answer(path: string, method: unknown): unknown {
   if (path.startsWith('/apps/own/capabilities')) {
     return { host: 'web', lastHost: 'web', needsConfirm: false, degraded: false, items: [] }
   }
-  if (path === '/apps/own/tasks') return { runs: [] }
+  if (path === '/apps/own/tasks') {
+    return { runs: [{ runId: 'r', status: 'succeeded', goal: 'Look', sessionId: 's' }] }
+  }
+  if (path === '/apps/own/test') {
+    return { validation: { ok: true, errors: [], warnings: [] }, results: [] }
+  }
   if (method === 'task.run') return { follow: { method: 'task.wait', afterMs: 1 } }
   if (method === 'task.wait') {
     return new Promise((resolve) => {
@@ -57,7 +62,7 @@ function answer(path: string, method: unknown): unknown {
   return undefined
 }
 
-async function openRunner(onBack = () => {}) {
+async function openRunner(onBack = () => {}, onOpenTaskChat?: () => Promise<void>) {
   const auth = { user: { id: 'ann' }, timezone: null }
   const client = {
     miniprogRequest,
@@ -69,7 +74,7 @@ async function openRunner(onBack = () => {}) {
   return render(
     <I18nProvider initialLocale={{ preference: 'en', resolved: 'en' }}>
       <ClientProvider client={client as unknown as MobileClient}>
-        <MiniprogRunner pkg="own" host="web" compact onBack={onBack} />
+        <MiniprogRunner pkg="own" host="web" compact {...{ onBack, onOpenTaskChat }} />
       </ClientProvider>
     </I18nProvider>,
   )
@@ -126,4 +131,27 @@ test('a slow deletion leaves the user where they have gone meanwhile', async () 
   finish({ ok: true, data: {} })
   await listIsTold
   expect(onBack).not.toHaveBeenCalled()
+})
+
+test('results of the tests are still there after a look at another tab', async () => {
+  await openRunner()
+  await screen.getByRole('tab', { name: 'Debug' }).click()
+  await screen.getByRole('button', { name: 'Run tests' }).click()
+  await expect.element(screen.getByText('Validation passed')).toBeVisible()
+  await screen.getByRole('tab', { name: 'Tasks' }).click()
+  await screen.getByRole('tab', { name: 'Debug' }).click()
+  await expect.element(screen.getByText('Validation passed')).toBeVisible()
+})
+
+test.each([
+  ['Tasks', 'was opened', async () => {}],
+  ['Page', "couldn't be opened", () => Promise.reject(new Error('Away'))],
+])('a program begins with "%s" after a conversation that %s', async (tab, _, openTaskChat) => {
+  const { unmount } = await openRunner(() => {}, openTaskChat)
+  await screen.getByRole('tab', { name: 'Tasks' }).click()
+  await screen.getByRole('button', { name: 'View task conversation' }).click()
+  if (tab === 'Page') await expect.element(screen.getByText('Away')).toBeVisible()
+  await unmount()
+  await openRunner()
+  await expect.element(screen.getByRole('tab', { selected: true })).toHaveTextContent(tab)
 })

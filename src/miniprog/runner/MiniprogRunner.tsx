@@ -1,3 +1,4 @@
+import { usePolling } from '@/foundation/async/use-polling'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import type { ReachabilityMonitor } from '@/foundation/network/reachability'
@@ -17,13 +18,16 @@ import type { MiniprogHostKind, MiniprogTaskRun } from '../service/records'
 import { SettingsTab } from '../settings/SettingsTab'
 import { MiniprogTaskList } from '../tasks/TaskList'
 import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
-import { DebugTab } from './DebugTab'
+import { DebugTab, useProgramTests } from './DebugTab'
 import type { OpenProgram, RunnerTab } from './open-program'
 import { PageStage } from './PageStage'
 import { hasUpdate } from './program-session'
 import { useNetworkOf, useOpenProgram } from './use-open-program'
 import { useUserTimeZone } from './use-user-time-zone'
 import './runner.css'
+
+/** A program that can't be shown opens by itself once the service has recovered. */
+const RETRY_MS = 10_000
 
 interface MiniprogRunnerProps {
   pkg: string
@@ -81,15 +85,17 @@ function RunnerScreen({
   const toast = useStore(screen, (state) => state.toast)
   const isAsked = useStore(program.questions.store, ({ shown }) => shown !== null)
   const tasks = useStore(lists.store, (state) => state.tasks)
+  const tests = useProgramTests(pkg)
   useNetworkOf(program, networkStatus)
+  usePolling(() => program.refresh(), error ? RETRY_MS : null)
 
   const name = bundle?.manifest.name || title || pkg
   const openTaskChat = async ({ sessionId, goal }: MiniprogTaskRun) => {
     if (!sessionId) return
     try {
       if (!onOpenTaskChat) return await MiniprogClient.openTaskChat(sessionId)
-      program.leaveForTask()
-      await onOpenTaskChat(sessionId, `${name} · ${goal.slice(0, 40)}`)
+      const title = `${name} · ${goal.slice(0, 40)}`
+      await program.leaveForTask(() => onOpenTaskChat(sessionId, title))
     } catch (reason) {
       program.toast(failureText(t, reason))
     }
@@ -164,7 +170,7 @@ function RunnerScreen({
               t={t}
             />
           )}
-          {tab === 'debug' && <DebugTab pkg={pkg} screen={screen} t={t} />}
+          {tab === 'debug' && <DebugTab tests={tests} screen={screen} t={t} />}
           {tab === 'settings' && (
             <SettingsTab pkg={pkg} program={program} onDeleted={leaveForGood} t={t} />
           )}

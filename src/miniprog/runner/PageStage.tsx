@@ -37,6 +37,18 @@ export function PageStage({ program, host, name, isHidden, t }: PageStageProps) 
   }
   return (
     <div className={`m-stage ${isHidden ? 'is-hidden' : ''}`}>
+      {load?.isSlow && (
+        <div className="m-runner-banner" role="status">
+          <span>{t('miniprog.loading_slow')}</span>
+          <button
+            type="button"
+            className="m-button is-quiet is-small"
+            onClick={() => program.reload()}
+          >
+            {t('miniprog.retry')}
+          </button>
+        </div>
+      )}
       {load && (
         <PageFrame
           key={load.token}
@@ -47,20 +59,11 @@ export function PageStage({ program, host, name, isHidden, t }: PageStageProps) 
           hasFieldsAtHand={isHidden && tab === 'settings'}
         />
       )}
-      {!load?.isReady && (
+      {!load?.isReady && !load?.isSlow && (
         <div className="m-stage-loading" role="status">
           <ProgramMark name={name} pkg={bundle?.manifest.pkg ?? name} size={64} />
           <span>{name}</span>
-          {load?.isSlow ? (
-            <>
-              <span>{t('miniprog.loading_slow')}</span>
-              <button type="button" className="m-button" onClick={() => program.reload()}>
-                {t('miniprog.retry')}
-              </button>
-            </>
-          ) : (
-            <Spinner />
-          )}
+          <Spinner />
         </div>
       )}
       {question && (

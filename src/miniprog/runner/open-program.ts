@@ -132,9 +132,15 @@ export class OpenProgram {
     this.questions.hold(this.options.compact && tab === 'settings')
   }
 
-  /** The conversation of a task takes the place of the program. */
-  leaveForTask(): void {
+  /** The conversation of a task takes the place of the program, once it is open. */
+  async leaveForTask(open: () => Promise<void>): Promise<void> {
     leftForTask = this.options.pkg
+    try {
+      await open()
+    } catch (error) {
+      leftForTask = null
+      throw error
+    }
   }
 
   reload(): void {
@@ -150,18 +156,19 @@ export class OpenProgram {
   }
 
   refreshIfStale(): void {
-    if (Date.now() - this.lastRefresh < REFRESH_MIN_MS) return
+    if (Date.now() - this.lastRefresh >= REFRESH_MIN_MS) void this.refresh()
+  }
+
+  refresh(): Promise<void> {
     this.lastRefresh = Date.now()
-    void this.session.loadBundle({ background: true })
     this.lists.load()
+    return this.session.loadBundle({ background: true })
   }
 
   followNetwork({ reachability }: ReachabilityState): void {
     const wasOffline = this.screen.get().isOffline
     this.screen.set({ isOffline: reachability === 'offline' })
-    if (!wasOffline || reachability !== 'online') return
-    this.lastRefresh = 0
-    this.refreshIfStale()
+    if (wasOffline && reachability === 'online') void this.refresh()
   }
 
   /** A message from the frame. `post` sends one back, for as long as the same page is there. */

@@ -178,6 +178,25 @@ test('a page that could not come is there after Retry, with the same name and ve
   expect(() => session.navigate('constructor', {})).toThrow('Unknown page "constructor".')
 })
 
+test('a failure stands while the service is away, and goes by itself afterwards', async () => {
+  await openSession().begin()
+  const { session, state, shown, begin } = openSession()
+  await begin()
+  service.isOffline = true
+  session.navigate('b', {})
+  await vi.advanceTimersByTimeAsync(500)
+  const seen: (string | null)[] = []
+  const stop = session.store.subscribe(() => seen.push(state().error))
+  void session.loadBundle({ background: true })
+  await vi.advanceTimersByTimeAsync(500)
+  service.isOffline = false
+  void session.loadBundle({ background: true })
+  await vi.advanceTimersByTimeAsync(500)
+  stop()
+  expect([...new Set(seen)]).toEqual(['miniprog.offline_first_open', null])
+  expect(shown()).toBe('b1')
+})
+
 test('a program that changes all the time is followed once, and then the user decides', async () => {
   const { session, state, shown } = openSession()
   service.pageVersion = 'another'

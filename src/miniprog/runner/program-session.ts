@@ -43,7 +43,7 @@ export interface ProgramState {
   load: PageLoad | null
   /** The title that the page has given itself. */
   title: string | null
-  /** Nothing can be shown, and why. */
+  /** Nothing can be shown, and why. It stands until there is something to show. */
   error: string | null
   /** What the service gave last, for as long as its page has not been on screen. */
   newest: MiniprogBundle | null
@@ -228,11 +228,11 @@ export class ProgramSession {
 
   private receiveBundle(newest: MiniprogBundle, force: boolean): void {
     if (this.hasEnded) return
-    const { bundle, load } = this.store.get()
+    const { bundle, load, error } = this.store.get()
     const isSame = newest.updatedAt === bundle?.updatedAt
     this.store.set({ newest })
-    // What the user does in a running page must not end by itself.
-    if (force || (!isSame && !load?.isReady)) this.applyBundle(newest)
+    // What the user does in a running page must not end by itself; a failure may.
+    if (force || error || (!isSame && !load?.isReady)) this.applyBundle(newest)
     else if (isSame) {
       this.store.set({ grants: newest.grants })
       this.keepWhatRuns()
@@ -259,7 +259,6 @@ export class ProgramSession {
       page: pages.includes(page.name) ? page : { name: pages[0] ?? '', query: {} },
       grants: bundle.grants,
       title: null,
-      error: null,
     })
     void this.openPage()
   }
@@ -347,7 +346,10 @@ export class ProgramSession {
     const { questions, leave } = this.around
     this.welcome = null
     this.store.set({ report })
-    if (this.hasEnded || !isHostAllowed(this.store.get(), this.host)) return
+    const isAllowed = isHostAllowed(this.store.get(), this.host)
+    // There is something else to say now.
+    if (!isAllowed || report?.needsConfirm) this.store.set({ error: null })
+    if (this.hasEnded || !isAllowed) return
     if (report?.needsConfirm) {
       const isYes = await questions.ask({ kind: 'host', report }, visit)
       if (isYes === false) leave()
@@ -387,6 +389,7 @@ export class ProgramSession {
     this.store.set({
       load: { token, version: bundle.updatedAt, source, isReady: false, isSlow: false },
       newPage: null,
+      error: null,
     })
     this.keepWhatRuns()
     this.slowTimer = setTimeout(
