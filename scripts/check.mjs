@@ -1,5 +1,5 @@
 // Types, lint and unit tests: the habit while working. `npm run check -- src/vault src/api` reports
-// those folders only.
+// those folders only, with the tests of them that stand elsewhere.
 
 import { relative } from 'node:path'
 import { wrongImports } from './folder-order.mjs'
@@ -10,7 +10,19 @@ import { run, runQuietly } from './run.mjs'
 await installPackages()
 await installBrowser()
 
+/** What the app does with a server is tested beside the server. */
+const TESTED_ELSEWHERE = {
+  'server/journeys': ['platform', 'foundation', 'api', 'vault', 'engine', 'client', 'computer'],
+  'server/sync': ['vault'],
+}
+
 const folders = process.argv.slice(2).map((folder) => relative('', folder))
+const liesIn = (path, folder) => `${path}/`.startsWith(`${folder}/`)
+const isChecked = (name) =>
+  folders.some((folder) => liesIn(folder, `src/${name}`) || liesIn(`src/${name}`, folder))
+const furtherTests = Object.keys(TESTED_ELSEWHERE).filter((tests) =>
+  TESTED_ELSEWHERE[tests].some(isChecked),
+)
 
 function isAskedFor(error) {
   const isElsewhere = /^\S+\(\d+,\d+\)/.test(error)
@@ -43,7 +55,8 @@ function folderOrder() {
   return wrong.length === 0
 }
 
-const unitTests = async () => (await run('vitest', ['run', '--passWithNoTests', ...folders])) === 0
+const unitTests = async () =>
+  (await run('vitest', ['run', '--passWithNoTests', ...folders, ...furtherTests])) === 0
 
 const steps = {
   Types: checkTypes,
