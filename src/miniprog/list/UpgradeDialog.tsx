@@ -16,6 +16,9 @@ interface MiniprogUpgradeDialogProps {
   onCopy?: () => void
 }
 
+/** The sheet may be longer than the screen. */
+const bringIntoSight = (line: HTMLElement | null) => line?.scrollIntoView({ block: 'nearest' })
+
 /** What replacing an installed program would do, before it is done. */
 export function MiniprogUpgradeDialog({
   report,
@@ -27,7 +30,9 @@ export function MiniprogUpgradeDialog({
   onCopy,
 }: MiniprogUpgradeDialogProps) {
   const t = useMiniprogT()
-  const [acceptsRisk, setAcceptsRisk] = useState(false)
+  /** What the user has read and agreed to: another report is another question. */
+  const [accepted, setAccepted] = useState<MiniprogUpgradeReport | null>(null)
+  const acceptsRisk = accepted === report
   const { installed, incoming, blocked, samePublisher, relation } = report
   const from = installed.version || '?'
   const to = incoming.version || '?'
@@ -84,14 +89,14 @@ export function MiniprogUpgradeDialog({
               type="checkbox"
               checked={acceptsRisk}
               disabled={busy}
-              onChange={(event) => setAcceptsRisk(event.target.checked)}
+              onChange={(event) => setAccepted(event.target.checked ? report : null)}
             />
             {t('miniprog.upgrade.risk_accept')}
           </label>
         </div>
       )}
       {error && (
-        <p className="m-upgrade-error" role="alert">
+        <p ref={bringIntoSight} className="m-upgrade-error" role="alert">
           {error}
         </p>
       )}
