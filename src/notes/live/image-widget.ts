@@ -82,6 +82,13 @@ function replaceMarkdown(view: EditorView, wrapper: HTMLElement, markdown: strin
 /** A press makes the label a text field until it is left. */
 function editOnPress(label: HTMLElement, onEdited: (text: string) => void): void {
   label.addEventListener('mousedown', () => makeEditable(label))
+  label.addEventListener('click', () => {
+    // A tap on what is selected leaves the selection, and the focus with it.
+    if (document.activeElement === label) return
+    label.focus()
+    document.getSelection()?.selectAllChildren(label)
+    document.getSelection()?.collapseToEnd()
+  })
   label.addEventListener('keydown', (event) => {
     event.stopPropagation()
     if (event.key !== 'Enter' || belongsToInputMethod(event)) return

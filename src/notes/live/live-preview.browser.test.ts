@@ -81,19 +81,24 @@ test('a tapped link opens its note; embedded notes show their first words', asyn
 })
 
 test('the markdown of a picture is edited at the picture, and stays as it is otherwise', async () => {
-  openNote('\n\n![a.png](a.png) end')
-  const edit = async (keys: string) => {
+  openNote('![a.png](a.png) end')
+  // A tap on selected text takes no focus.
+  const tap = (label: HTMLElement) => {
+    label.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }))
+    label.click()
+  }
+  const edit = async (press: (label: HTMLElement) => unknown, keys: string) => {
     await expect.poll(() => view.dom.querySelector('.cm-image-inline')).not.toBeNull()
     view.dom.querySelector('.cm-image-preview')?.dispatchEvent(new MouseEvent('mousedown'))
     const label = view.dom.querySelector<HTMLElement>('.cm-table-image-md')!
-    await userEvent.click(label)
+    await press(label)
     await userEvent.keyboard(keys)
     await expect.poll(() => label.contentEditable).toBe('false')
   }
-  await edit('{Enter}')
-  expect(view.state.doc.toString()).toBe('\n\n![a.png](a.png) end')
-  await edit('{Control>}a{/Control}![[[[b.png]]{Enter}')
-  expect(view.state.doc.toString()).toBe('\n\n![[b.png]] end')
+  await edit(userEvent.click, '{Enter}')
+  expect(view.state.doc.toString()).toBe('![a.png](a.png) end')
+  await edit(tap, '{Control>}a{/Control}![[[[b.png]]{Enter}')
+  expect(view.state.doc.toString()).toBe('![[b.png]] end')
 })
 
 test('Backspace behind a picture marks it first; anything else takes the mark back', async () => {

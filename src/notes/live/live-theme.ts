@@ -119,7 +119,7 @@ export const livePreviewBaseTheme = EditorView.theme({
     maxHeight: '400px',
     borderRadius: 'var(--m-radius-sm)',
   },
-  '.cm-image-inline::selection': { background: 'none' },
+  '.cm-image-inline::selection, .cm-table-image-md:read-only::selection': { background: 'none' },
   '.cm-image-loading, .cm-image-missing': { color: 'var(--m-text-secondary)' },
   '.cm-table-image-md': {
     display: 'none',
@@ -136,6 +136,11 @@ export const livePreviewBaseTheme = EditorView.theme({
     fontFamily: 'var(--m-font-mono)',
     fontSize: 'var(--m-size-small)',
     whiteSpace: 'pre',
+  },
+  // Above the first line it would be behind the bar, above a table's head it would be cut.
+  '.cm-line:first-child .cm-table-image-md, th .cm-table-image-md': {
+    insetBlock: 'var(--m-space-xs) auto',
+    insetInlineStart: 'var(--m-space-xs)',
   },
   '.cm-image-selected > .cm-table-image-md, .cm-table-image-md:focus': { display: 'block' },
   // Also while it has lost the caret for a moment: what can't be seen can't get it back.
