@@ -1,37 +1,56 @@
 import { MiniprogClient } from '../service/miniprog-client'
+import { cacheFirst, type OfflineStore } from './cached-fetch'
+import { MiniprogOfflineCache, miniprogCacheKeys } from './offline-cache'
 
+/** In memory. */
 const KEPT_TILES = 400
+/** Coasts and streets stay where they are; nobody needs to be asked for them each day. */
+const FRESH_MS = 7 * 24 * 60 * 60_000
 
-/** The one used last stands at the end. */
-const tiles = new Map<string, string>()
-const underWay = new Map<string, Promise<string>>()
+/** Asks the server for a piece of the map once, however many pages want it. */
+export class MapTiles {
+  /** The one used last stands at the end. */
+  private readonly tiles = new Map<string, string>()
+  private readonly underWay = new Map<string, Promise<string>>()
 
-/** A piece of the map as a data URL, asked of the server once however many pages want it. */
-export async function fetchMapTile(z: number, x: number, y: number): Promise<string> {
-  const key = `${z}/${x}/${y}`
-  const known = tiles.get(key)
-  if (known) {
-    keep(key, known)
-    return known
+  constructor(private readonly store: OfflineStore) {}
+
+  /** Gives a data URL. */
+  async fetch(z: number, x: number, y: number): Promise<string> {
+    const place = `${z}/${x}/${y}`
+    const known = this.tiles.get(place)
+    if (known) {
+      this.keep(place, known)
+      return known
+    }
+    return this.underWay.get(place) ?? this.bringOnce(place, () => MiniprogClient.mapTile(z, x, y))
   }
-  const request = underWay.get(key) ?? fetchOnce(key, () => MiniprogClient.mapTile(z, x, y))
-  return request
+
+  private bringOnce(place: string, ask: () => Promise<string>): Promise<string> {
+    const request = this.bring(miniprogCacheKeys.tile(place), ask)
+      .then((url) => {
+        this.keep(place, url)
+        return url
+      })
+      .finally(() => this.underWay.delete(place))
+    this.underWay.set(place, request)
+    return request
+  }
+
+  private async bring(key: string, ask: () => Promise<string>): Promise<string> {
+    const stored = await this.store.get(key).catch(() => null)
+    if (stored && Date.now() - stored.savedAt < FRESH_MS) return stored.value as string
+    return (await cacheFirst(this.store, key, ask)).value
+  }
+
+  private keep(place: string, url: string): void {
+    this.tiles.delete(place)
+    this.tiles.set(place, url)
+    const [oldest] = this.tiles.keys()
+    if (this.tiles.size > KEPT_TILES && oldest) this.tiles.delete(oldest)
+  }
 }
 
-function fetchOnce(key: string, ask: () => Promise<string>): Promise<string> {
-  const request = ask()
-    .then((url) => {
-      keep(key, url)
-      return url
-    })
-    .finally(() => underWay.delete(key))
-  underWay.set(key, request)
-  return request
-}
+const mapTiles = new MapTiles(MiniprogOfflineCache)
 
-function keep(key: string, url: string): void {
-  tiles.delete(key)
-  tiles.set(key, url)
-  const [oldest] = tiles.keys()
-  if (tiles.size > KEPT_TILES && oldest) tiles.delete(oldest)
-}
+export const fetchMapTile = (z: number, x: number, y: number) => mapTiles.fetch(z, x, y)

@@ -51,6 +51,16 @@ test('the oldest copies make room, and the largest are not kept', async () => {
   expect(await kept('g')).toBeUndefined()
 })
 
+test('pieces of the map make room before programs do', async () => {
+  const text = 'x'.repeat(3.5 * MEGABYTE)
+  for (const key of ['page:units:a', 'tile:1/0/0', 'tile:1/0/1', 'tile:1/1/0', 'tile:1/1/1']) {
+    await store.put(key, text, 'ann')
+  }
+  await store.prune()
+  expect(await kept('page:units:a')).toBe(text)
+  expect(await kept('tile:1/0/0')).toBeUndefined()
+})
+
 test('a deleted program leaves nothing behind, and its neighbours alone', async () => {
   for (const key of ['bundle:units', 'page:units:a', 'tasks:units', 'bundle:units-2', 'list']) {
     await store.put(key, key, 'ann')

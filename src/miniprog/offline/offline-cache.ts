@@ -30,7 +30,11 @@ export const miniprogCacheKeys = {
   tasks: (pkg: string) => `tasks:${pkg}`,
   timers: (pkg: string) => `timers:${pkg}`,
   jobs: (pkg: string) => `jobs:${pkg}`,
+  tile: (place: string) => `tile:${place}`,
 }
+
+/** Of those there are many; a program without its page couldn't open offline. */
+const isTile = (key: IDBValidKey) => String(key).startsWith(miniprogCacheKeys.tile(''))
 
 /** Text, and empty while nobody is signed in. */
 function signedInUser(): string {
@@ -88,7 +92,7 @@ export class IndexedOfflineStore implements OfflineStore {
     const copies = keys
       .map((key, index) => ({ key, savedAt: 0, size: 0, ...entries[index] }))
       .filter(({ key }) => key !== ACCOUNT_KEY)
-      .sort((a, b) => a.savedAt - b.savedAt)
+      .sort((a, b) => Number(isTile(b.key)) - Number(isTile(a.key)) || a.savedAt - b.savedAt)
     let total = copies.reduce((sum, { size }) => sum + size, 0)
     if (total > BUDGET) {
       for (const { key, size } of copies) {
