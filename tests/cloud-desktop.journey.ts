@@ -102,6 +102,13 @@ test('the details of a chat show the screen of its orbel, and open it large', as
   await expect.poll(picture).toContain('ok▏')
   await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click()
   await expect(page.locator('.m-chat-panel video')).toBeVisible()
+
+  await write(page, '/play desktop')
+  await expect(button(page, 'Open cloud desktop')).toBeVisible()
+  const screens = { liveViewConfigured: true, running: true, runtimeAvailable: true, screens: [] }
+  await page.route('**/api/client/desktop/screens', (route) => route.fulfill({ json: screens }))
+  await button(page, 'Stop this reply').click()
+  await expect(page.locator('.m-chat-panel')).toContainText("isn't using a screen")
 })
 
 test('the browser of the cloud computer goes online through a computer of the user', async ({

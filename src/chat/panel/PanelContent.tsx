@@ -82,13 +82,15 @@ interface ChatDesktopProps extends Pick<PanelOpeners, 'isDesktopOpen' | 'onOpenD
 }
 
 function ChatDesktop({
-  screen: { panel, orbels },
+  screen: { core, panel, orbels },
   chat,
   isDesktopOpen,
   onOpenDesktop,
 }: ChatDesktopProps) {
   const auth = useAccountAuth()
   const orbelId = ownOrbelId(chat, orbels)
+  // An orbel takes a screen while it replies, and lets it go at the end.
+  const isReplying = useStore(core.store, (state) => chat.id in state.streamingBySession)
   if (!orbelId) return null
   return (
     <ScreenPanelSection
@@ -97,7 +99,7 @@ function ChatDesktop({
       onExpand={onOpenDesktop}
       paused={!panel.isOpen}
       fullViewOpen={isDesktopOpen}
-      refreshKey={chat.messages.length}
+      refreshKey={`${chat.messages.length} ${isReplying}`}
     />
   )
 }
