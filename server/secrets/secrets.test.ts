@@ -1,4 +1,7 @@
-import { afterAll, expect, test } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { getCloudSession } from '@/api/chat/cloud-sessions'
 import {
   getPasteWarningState,
@@ -6,19 +9,22 @@ import {
   runSecretsOperation,
 } from '@/api/secrets/cloud-secrets'
 import { postSecretImport, submitSecretRequest } from '@/api/secrets/secret-answers'
+import type { CloudSecret } from '@/api/secrets/secret-records'
 import { normalizeChatInteractions } from '@/foundation/records/chat-interactions'
 import { converse } from '../chats/test-device'
-import { signInTo, startTestServer } from '../test-server'
+import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 
 const server = await startTestServer()
 const phone = await signInTo(server)
 afterAll(() => server.stop())
 
-async function overview() {
-  const result = await runSecretsOperation(phone, { op: 'overview' })
+async function overview(device = phone) {
+  const result = await runSecretsOperation(device, { op: 'overview' })
   if (!result.ok) throw new Error(result.error)
   return result.overview
 }
+
+const secretsOf = async (device: SignedInDevice) => (await overview(device)).secrets
 
 const namesNow = async () => (await overview()).secrets.map(({ name }) => name)
 
@@ -44,6 +50,23 @@ test('a secret is saved, blotted out in chats, renamed and deleted; its value ne
   expect(changed).not.toHaveProperty('secret.label')
   expect(await runSecretsOperation(phone, { op: 'delete', id })).toEqual({ ok: true })
   expect(await namesNow()).not.toContain('MAIL_PIN')
+})
+
+test('a deleted secret is gone for good, also for the next start of the server', async () => {
+  const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-secrets-'))
+  onTestFinished(() => rmSync(stateFolder, { recursive: true }))
+  async function visit<Result>(act: (device: SignedInDevice) => Promise<Result>) {
+    const next = await startTestServer({ stateFolder })
+    try {
+      return await act(await signInTo(next))
+    } finally {
+      await next.stop()
+    }
+  }
+  const secrets = await visit(secretsOf)
+  const [{ id }, ...others] = secrets as [CloudSecret, ...CloudSecret[]]
+  await visit((device) => runSecretsOperation(device, { op: 'delete', id }))
+  expect(await visit(secretsOf)).toEqual(others)
 })
 
 test.each([
