@@ -107,12 +107,14 @@ test('makes notes and folders, and never writes over what is there', async () =>
   await expect.poll(() => told.mock.lastCall).toEqual(['A name needs more than dots.'])
   await make('note', '.secret plan')
   await expect.element(title('secret plan')).toBeVisible()
+  await expect.element(page.getByRole('textbox')).toHaveFocus()
+  await userEvent.keyboard('Boats')
   runBackHandlers()
   await make('folder', 'miniprog')
   await expect.poll(() => told.mock.calls.length).toBe(4)
-  expect(await texts()).toEqual({
+  await expect.poll(texts).toEqual({
     'Plan.md': 'years of work',
-    'secret plan.md': '# secret plan\n\n',
+    'secret plan.md': '# secret plan\n\nBoats',
   })
 
   runBackHandlers()

@@ -23,22 +23,28 @@ interface VaultEditorProps extends EditorHost {
   /** Another text than before takes the place of the editor's, as `replaceDocument` does. */
   content: string
   mode: EditorMode
+  /** Puts the cursor behind the last word as soon as the editor is there. */
+  startsAtEnd?: boolean
 }
 
-export function VaultEditor({ ref, content, mode, ...host }: VaultEditorProps) {
+export function VaultEditor({ ref, content, mode, startsAtEnd = false, ...host }: VaultEditorProps) {
   const client = useClient()
   const readNote = async (path: string) => (await client.vaultRead(path)).content
   const latestHost = useLatest({ ...host, readNote })
   const container = useRef<HTMLDivElement>(null)
   const editor = useRef<EditorView>(null)
 
-  const beginning = useRef({ content, mode })
+  const beginning = useRef({ content, mode, startsAtEnd })
   useLayoutEffect(() => {
     if (!container.current) return
-    const { content, mode } = beginning.current
+    const { content, mode, startsAtEnd } = beginning.current
     try {
       const { view, end } = createEditor(container.current, content, mode, latestHost)
       editor.current = view
+      if (startsAtEnd) {
+        view.focus()
+        view.dispatch({ selection: { anchor: view.state.doc.length }, scrollIntoView: true })
+      }
       return () => {
         editor.current = null
         end()

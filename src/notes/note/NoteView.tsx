@@ -95,6 +95,7 @@ function NoteEditor({ view, note, isMarkdown }: PageProps) {
       <VaultEditor
         ref={view.attachEditor}
         content={content}
+        startsAtEnd={note.startsWriting}
         mode={isMarkdown ? view.editorMode : 'plain'}
         vaultFiles={view.linked.files.notes}
         linkedNotes={view.linkedNotes}

@@ -15,6 +15,8 @@ export interface OpenNote {
   text: string
   isSaved: boolean
   mode: NoteMode
+  /** Opened to be written, as a new note is: the cursor is there at once. */
+  startsWriting: boolean
   /** The file is not in UTF-8: written back, its words would be lost. */
   isReadOnly: boolean
   /** Tells one opening from the next, also of the same note. */
@@ -71,7 +73,7 @@ export class NoteSession {
   setMode(mode: NoteMode): void {
     if (!this.note || this.note.isReadOnly) return
     void this.saveNow()
-    this.note = { ...this.note, mode }
+    this.note = { ...this.note, mode, startsWriting: false }
     this.listeners.notify()
   }
 
@@ -171,7 +173,8 @@ export class NoteSession {
     // A word may still have come while the others were being written.
     if (this.draft && !this.draft.isSaved) this.unwritten.add(this.draft)
     this.draft = draft
-    this.note = draft && { ...shown(draft), ...how, opening: this.openings }
+    const startsWriting = how.mode === 'edit'
+    this.note = draft && { ...shown(draft), ...how, startsWriting, opening: this.openings }
     this.listeners.notify()
   }
 
