@@ -15,6 +15,7 @@ import { chatOf, message, testScreen } from '../state/test-core'
 import { ConversationMessages } from './ConversationMessages'
 
 const english = { preference: 'en', resolved: 'en' } as const
+const jumpToMessage = vi.fn()
 
 afterEach(() => vi.useRealTimers())
 
@@ -50,7 +51,7 @@ async function showChat(
         <ConversationMessages
           sessionId={messages ? 'c' : null}
           screen={screen}
-          actions={{} as MessageActions}
+          actions={{ jumpToMessage } as Partial<MessageActions> as MessageActions}
           onOpenDesktop={vi.fn()}
         />
       </I18nProvider>
@@ -107,6 +108,19 @@ test('only messages that say something have a row, and the reply that is to come
   expect(rows()).toEqual(['u1'])
   core.store.set({ streamingBySession: { c: 'a4' } })
   await expect.poll(rows).toEqual(['u1', 'a4'])
+})
+
+test('a reply leads to the message that it answers, in chats that show that', async () => {
+  const asked = [message('u1', { content: 'Rain?' }), message('u2', { content: 'Boots?' })]
+  const reply = message('a1', { content: 'No', replyToMessageIds: ['u1'] })
+  const link = page.getByRole('button', { name: 'Reply: Rain?' })
+  await showChat([...asked, reply])
+  await expect.element(page.getByText('No', { exact: true })).toBeVisible()
+  await expect.element(link).not.toBeInTheDocument()
+
+  await showChat([...asked, reply], {}, { showReplyLinks: true })
+  await link.click()
+  expect(jumpToMessage).toHaveBeenCalledExactlyOnceWith('u1')
 })
 
 test('a conversation that a messenger leads can be copied, not changed', async () => {

@@ -23,9 +23,11 @@ import { displayOrbel, knownOrbel } from '../state/chat-orbel'
 import { isReadOnly } from '../state/chat-screen-state'
 import { MessageEditForm } from './MessageEditForm'
 import { messageSnippet } from './message-snippet'
+import { findReplyLinks } from './reply-links'
 import type { ShownMessages } from './use-shown-messages'
 
 const NO_FILES: ArtifactMirrorItem[] = []
+const NO_LINKS = new Map<string, string>()
 
 /** How the list draws a message of the open chat. */
 export function useRowDrawing(
@@ -48,6 +50,10 @@ export function useRowDrawing(
   // The end of a reply changes much on the screen: its markdown need not come in the same moment.
   const lateStreamingId = useLate(streamingId)
   const turnId = messages.find(({ id }) => id === streamingId)?.logicalTurnId
+  const replyLinks = useMemo(
+    () => (chat?.showReplyLinks ? findReplyLinks(chat.messages, messages) : NO_LINKS),
+    [chat, messages],
+  )
 
   return (msg) => {
     if (isPeerOrigin(msg.origin)) {
@@ -98,6 +104,7 @@ export function useRowDrawing(
         actions={actions}
         reactable={isCloud && !chat?.groupHub && !isReadOnly(chat)}
         {...(isCloud && quoteOf(msg, messages, t))}
+        {...replyLinkOf(replyLinks.get(msg.id), messages, t)}
         latestUserReplyAt={msg.interactions ? latestUserMessageTime(chat?.messages ?? []) : 0}
       />
     )
@@ -116,17 +123,31 @@ function groupByMessage(
   return groups
 }
 
-/** How a row names the message that it answers; the user can go to one that is shown. */
+/** How a row names the message that the user answered with it; one that is shown can be gone to. */
 function quoteOf(
   { quoteMessageId }: ChatMessage,
   shown: readonly ChatMessage[],
   t: Translate,
 ): { quoteLabel?: string; quoteTargetId?: string } {
   if (!quoteMessageId) return {}
-  const quoted = shown.find(({ id }) => id === quoteMessageId)
-  if (!quoted) return { quoteLabel: t('chat.quote.earlier') }
-  const text = messageSnippet(quoted, t('chat.quote.image'))
+  const text = beginningOf(quoteMessageId, shown, t)
+  if (!text) return { quoteLabel: t('chat.quote.earlier') }
   return { quoteLabel: t('chat.quote.reply_to', { text }), quoteTargetId: quoteMessageId }
+}
+
+function replyLinkOf(
+  answeredId: string | undefined,
+  shown: readonly ChatMessage[],
+  t: Translate,
+): { answeredText?: string; answeredId?: string } {
+  if (!answeredId) return {}
+  const answeredText = beginningOf(answeredId, shown, t)
+  return answeredText ? { answeredText, answeredId } : { answeredText: t('chat.quote.earlier') }
+}
+
+function beginningOf(messageId: string, shown: readonly ChatMessage[], t: Translate) {
+  const message = shown.find(({ id }) => id === messageId)
+  return message && messageSnippet(message, t('chat.quote.image'))
 }
 
 const SIZE = 28

@@ -45,6 +45,9 @@ export interface MessageRowProps {
   reactable?: boolean
   quoteLabel?: string
   quoteTargetId?: string
+  /** The beginning of the message that a reply answers, where its place doesn't tell which. */
+  answeredText?: string
+  answeredId?: string
   latestUserReplyAt?: number
 }
 
@@ -68,6 +71,13 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
           <QuoteHint
             label={props.quoteLabel}
             targetId={props.quoteTargetId}
+            onJump={actions.jumpToMessage}
+          />
+        )}
+        {props.answeredText && (
+          <ReplyLink
+            text={props.answeredText}
+            targetId={props.answeredId}
             onJump={actions.jumpToMessage}
           />
         )}
@@ -161,6 +171,28 @@ const QuoteHint = ({ label, targetId, onJump }: QuoteHintProps) => (
     <span>{label}</span>
   </button>
 )
+
+interface ReplyLinkProps {
+  text: string
+  targetId?: string
+  onJump: (messageId: string) => void
+}
+
+/** Leads from a reply to the message that it answers. */
+function ReplyLink({ text, targetId, onJump }: ReplyLinkProps) {
+  const { t } = useI18n()
+  return (
+    <button
+      type="button"
+      className="m-quote-hint m-reply-link m-beside-face"
+      aria-label={targetId && t('chat.quote.reply_to', { text })}
+      disabled={!targetId}
+      onClick={() => targetId && onJump(targetId)}
+    >
+      <span>{text}</span>
+    </button>
+  )
+}
 
 function VaultWritesNotice({ executions }: { executions: ToolExecution[] }) {
   const paths = changedVaultPaths(executions)
