@@ -27,7 +27,13 @@ interface VaultEditorProps extends EditorHost {
   startsAtEnd?: boolean
 }
 
-export function VaultEditor({ ref, content, mode, startsAtEnd = false, ...host }: VaultEditorProps) {
+export function VaultEditor({
+  ref,
+  content,
+  mode,
+  startsAtEnd = false,
+  ...host
+}: VaultEditorProps) {
   const client = useClient()
   const readNote = async (path: string) => (await client.vaultRead(path)).content
   const latestHost = useLatest({ ...host, readNote })
