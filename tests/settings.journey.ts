@@ -43,6 +43,7 @@ test('every setting is found as it was left', async ({ page }) => {
 
   await choice(page, '中文').check()
   await expect(page.getByRole('heading', { name: '设置' })).toBeVisible()
+  await expect(page.getByText('新用户见面礼'), 'The server names it').toBeVisible()
   await page.reload()
   await expect(page.getByRole('heading', { name: '聊天' })).toBeVisible()
 })

@@ -256,6 +256,7 @@ export function openClient(credentials: Credentials) {
     background,
     finishWriting,
     refreshUserData,
+    refreshOrbelRoster: client.refreshOrbelRoster,
     bindProfile: profile.bind,
   })
   return { ...owners, client, sync, registry, streams, news, reminders, background }

@@ -17,6 +17,7 @@ import { connectTools } from '../account/sign-in'
 import type { ChatNews } from '../cloud-chat/chat-notify'
 import type { ChatRegistry } from '../cloud-chat/chat-registry'
 import type { Vault } from '../notes/vault'
+import type { Appearance } from '../settings/appearance'
 import type { BackgroundTurns } from './background-turns'
 
 const USER_REFRESH_MS = 60_000
@@ -24,6 +25,7 @@ const LEGACY_CREDENTIALS_KEY = 'orbel_saved_creds'
 
 interface AppParts {
   account: Account
+  appearance: Appearance
   vault: Vault
   mcpClient: McpClient
   registry: ChatRegistry
@@ -32,6 +34,7 @@ interface AppParts {
   bindProfile: () => Promise<void>
   finishWriting: () => Promise<void>
   refreshUserData: () => Promise<unknown>
+  refreshOrbelRoster: () => Promise<unknown>
 }
 
 /** What uses the account without being asked, wherever it may be. */
@@ -122,6 +125,17 @@ function followAppState(parts: AppParts): void {
   })
 }
 
+/** Gifts, orbels and the like have their names from the server, in the language that it was asked in. */
+function followLanguage({ appearance, refreshUserData, refreshOrbelRoster }: AppParts): void {
+  let known = appearance.locale()
+  appearance.members.onLocaleChanged(({ resolved }) => {
+    if (resolved === known) return
+    known = resolved
+    void refreshUserData()
+    void refreshOrbelRoster()
+  })
+}
+
 /** Starts what keeps the account of the last run fresh. The order matters. */
 export function beginAppLife(parts: AppParts): void {
   const { account, registry, news, bindProfile, refreshUserData } = parts
@@ -134,6 +148,7 @@ export function beginAppLife(parts: AppParts): void {
   setInterval(() => void refreshUserData(), USER_REFRESH_MS)
   void refreshUserData()
   followAppState(parts)
+  followLanguage(parts)
   news.socket.start()
   void registry.resumeTurns()
 }
