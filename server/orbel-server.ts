@@ -13,6 +13,8 @@ import type { ServerCore } from './core/server-core'
 import type { Settings } from './settings'
 
 const LOOPBACK = '127.0.0.1'
+/** After Node's five seconds, a busy machine closes a line at the moment in which it is used again. */
+const KEEP_IDLE_LINES_MS = 60_000
 
 export interface OrbelServer {
   url: string
@@ -28,6 +30,7 @@ export async function startOrbelServer(settings: Settings): Promise<OrbelServer>
   // The port comes first: a second server must not touch the state of the one that runs.
   let answer: RequestListener = (_, response) => response.writeHead(503).end()
   const server = createServer((request, response) => answer(request, response))
+  server.keepAliveTimeout = KEEP_IDLE_LINES_MS
   await listen(server, settings.port)
 
   try {
