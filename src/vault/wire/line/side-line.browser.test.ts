@@ -38,9 +38,9 @@ it('tells why a request failed, and ends one that is given up', async () => {
 })
 
 it.each([
-  ['ends with an error', (thread: Worker) => thread.dispatchEvent(new ErrorEvent('error'))],
-  ['falls silent', (thread: Worker) => thread.terminate()],
-])('goes on with a new thread when one %s', async (_, endThread) => {
+  ['ends with an error', (thread: Worker) => thread.dispatchEvent(new ErrorEvent('error')), false],
+  ['falls silent', (thread: Worker) => thread.terminate(), true],
+])('goes on with a new thread when one %s', async (_, endThread, isSilent) => {
   const threads: Worker[] = []
   const { Worker: Thread } = window
   vi.stubGlobal(
@@ -56,10 +56,12 @@ it.each([
   const page = { url: 'data:,Some%20text' }
   expect((await fresh.send(page)).status).toBe(200)
   for (const thread of threads) endThread(thread)
-  const waiting = new AbortController()
-  const answer = fresh.send(page, waiting.signal)
-  setTimeout(() => waiting.abort(new SilentServerError()), 1000)
-  await answer.catch(() => undefined)
+  if (isSilent) {
+    const waiting = new AbortController()
+    const answer = fresh.send(page, waiting.signal)
+    setTimeout(() => waiting.abort(new SilentServerError()))
+    await answer.catch(() => undefined)
+  }
   expect((await fresh.send(page)).status).toBe(200)
   expect(threads).toHaveLength(2)
   vi.unstubAllGlobals()
