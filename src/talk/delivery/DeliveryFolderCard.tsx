@@ -23,21 +23,26 @@ export function DeliveryFolderCard({ ctx, path, label, files }: DeliveryFolderCa
   const { t } = useI18n()
   const [isOpen, setOpen] = useState(files.length <= DELIVERY_FOLDER_OPEN_MAX)
   const [openedPath, setOpenedPath] = useState('')
-  const opening = useAction((file: TurnArtifact) =>
-    ctx.openFile({
-      ref: file.ref,
-      name: deliveryBaseName(file.path),
-      artifact: file,
-      workspaceFile: file,
-    }),
-  )
+  const [failedPaths, setFailedPaths] = useState<string[]>([])
+  const opening = useAction(async (file: TurnArtifact) => {
+    const { ref, path: filePath } = file
+    const name = deliveryBaseName(filePath)
+    const hasFailed = await ctx.openFile({ ref, name, artifact: file, workspaceFile: file }).then(
+      () => false,
+      () => true,
+    )
+    setFailedPaths((paths) => {
+      const others = paths.filter((failed) => failed !== filePath)
+      return hasFailed ? [...others, filePath] : others
+    })
+  })
   const size = formatDeliveryBytes(files.reduce((sum, file) => sum + file.bytes, 0))
   const folder = `${path.replace(/\/+$/, '')}/`
   const hidden = files.length - DELIVERY_FOLDER_MAX_FILES
 
   const stateOf = (file: TurnArtifact): string => {
     if (file.path === openedPath && opening.busy) return '…'
-    if (file.path === openedPath && opening.error !== null) return t('chat.delivery_open_failed')
+    if (failedPaths.includes(file.path)) return t('chat.delivery_open_failed')
     return formatDeliveryBytes(file.bytes)
   }
   const open = (file: TurnArtifact) => {

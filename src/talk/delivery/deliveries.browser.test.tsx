@@ -109,6 +109,21 @@ test.each([
   expect(container.querySelector('.m-folder-card-more')?.textContent ?? null).toBe(more)
 })
 
+test('each file of a folder that cannot be opened says so', async () => {
+  const openFile = async ({ name }: { name: string }) => {
+    if (name !== 'c.csv') throw new Error('gone')
+  }
+  const files = ['a', 'b', 'c'].map((name) => file(`notes/${name}.csv`))
+  const { getByRole } = await showReply('[Notes](artifact:notes)', { files, openFile })
+  for (const name of ['a', 'b', 'c']) {
+    await getByRole('button', { name: `${name}.csv` }).click()
+    if (name === 'c') continue
+    await expect.element(getByRole('button', { name: `${name}.csv Couldn't open` })).toBeEnabled()
+  }
+  await expect.element(getByRole('button', { name: "a.csv Couldn't open" })).toBeVisible()
+  await expect.element(getByRole('button', { name: 'c.csv 2.0 KB' })).toBeVisible()
+})
+
 test('a file that is not there yet is being made while the reply runs, and missing afterwards', async () => {
   const content = '[Plan](artifact:plan.csv)'
   const running = await showReply(content, { pending: true })
