@@ -31,7 +31,7 @@ export function DetailHeader({ title, state, onBack, children }: DetailHeaderPro
         <h1 className="m-detail-title">{title}</h1>
         {state}
       </div>
-      {children}
+      {children && <div className="m-detail-actions">{children}</div>}
     </header>
   )
 }
