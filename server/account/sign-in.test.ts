@@ -73,6 +73,16 @@ test('a new phone account signs in with a code; each code opens once and not for
   expect(await post('/api/client/login/sms', login)).toMatchObject({ status: 400 })
 })
 
+test('nobody can guess a code for long', async () => {
+  const phone = '13800138000'
+  const ask = () => post('/api/auth/sms/send', { phone, purpose: 'login' })
+  const code = await printed(/\d{6}$/, ask)
+  const wrong = code === '000000' ? '111111' : '000000'
+  const guess = (code: string) => post('/api/client/login/sms', { phone, code })
+  for (let count = 0; count < 5; count++) expect(await guess(wrong)).toMatchObject({ status: 400 })
+  expect(await guess(code)).toMatchObject({ status: 400, code: 'SMS_CODE_INVALID' })
+})
+
 test('a code opens no account that only has the number as its name', async () => {
   const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-old-names-'))
   const phone = '13912345679'

@@ -1,5 +1,7 @@
-import { afterAll, expect, test } from 'vitest'
+import type { ServerResponse } from 'node:http'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import {
+  deleteCloudSession,
   getCloudSession,
   listCloudArtifacts,
   patchCloudSession,
@@ -14,6 +16,7 @@ import {
   submitCloudTurn,
 } from '@/api/chat/cloud-turns'
 import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/turn-events/stream'
+import { startTestEndpoint, streamed } from '../model/test-endpoint'
 import { signInTo, startTestServer } from '../test-server'
 import { converse, followTurn, say } from './test-device'
 
@@ -26,7 +29,12 @@ const textOf = (events: { type: string; delta?: unknown }[]) =>
   events.map(({ delta }) => delta ?? '').join('')
 
 test('the events of a reply add up to its message, from wherever they are taken up', async () => {
+  const balance = async () =>
+    ((await device.send('GET', '/api/client/me')).data as { credit: { total: number } }).credit
+      .total
+  const before = await balance()
   const { chatId, turn, events } = await converse(device, '/play think')
+  expect(await balance()).toBe(before - 0.5)
   const [, reply] = await messagesOf(chatId)
   expect(reply).toMatchObject({ turnOutcome: 'complete', consumedCredits: 0.5 })
   expect(textOf(events)).toBe(reply?.content)
@@ -143,4 +151,26 @@ test('an account runs three replies at once, and a failed one tells its reason',
   const { chatId, events } = await converse(device, '/play error quota')
   expect(events.at(-1)).toMatchObject({ type: 'error', code: 'MODEL_PROVIDER_QUOTA' })
   expect((await messagesOf(chatId))[1]).toMatchObject({ turnOutcome: 'error' })
+})
+
+test('what a deleted chat had under way ends with it', async () => {
+  const endpoint = await startTestEndpoint()
+  const model = { url: endpoint.url, key: '', name: 'patient' }
+  const patient = await startTestServer({ model })
+  onTestFinished(async () => {
+    await patient.stop()
+    endpoint.stop()
+  })
+  const task = { summary: 'Read', instructions: 'Read it all' }
+  const call = { name: 'task_start', arguments: JSON.stringify(task) }
+  endpoint.answers.push(streamed([{ tool_calls: [{ index: 0, id: 'c', function: call }] }]))
+  // The reply goes on beside its task: both wait for the model, which thinks without end.
+  const hungUp = vi.fn()
+  const think = (response: ServerResponse) => response.on('close', hungUp).write(': thinking\n\n')
+  endpoint.answers.push(think, think)
+  const phone = await signInTo(patient)
+  const { chatId } = await say(phone, 'Read it all, please')
+  await expect.poll(() => endpoint.requests).toHaveLength(3)
+  await deleteCloudSession(phone, chatId)
+  await expect.poll(() => hungUp.mock.calls).toHaveLength(2)
 })

@@ -86,6 +86,8 @@ test('a reply is unread until it is read; a deleted chat is gone for every devic
     (await listCloudSessions(device)).sessions.find(({ id }) => id === chatId)
   expect(await listed()).toMatchObject({ hasUnread: true, title: 'Hello' })
   expect(await postSessionRead(device, chatId)).toMatchObject({ hasUnread: false })
+  // A device that was away tells late how far it had read.
+  expect(await postSessionRead(device, chatId, 1)).toMatchObject({ hasUnread: false })
   await deleteCloudSession(device, chatId)
   expect(await listed()).toBeUndefined()
   await expect(getCloudSession(device, chatId)).rejects.toMatchObject({ status: 404 })

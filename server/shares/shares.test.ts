@@ -1,4 +1,7 @@
-import { afterAll, expect, test } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { getCloudSession, listCloudSessions } from '@/api/chat/cloud-sessions'
 import { importShareMessages } from '@/api/shares/share-import'
 import {
@@ -7,7 +10,12 @@ import {
   isShareUnderReviewError,
   postShareFork,
 } from '@/api/shares/shares'
+import { keepImages } from '../chats/message-images'
+import { answerError } from '../core/api-error'
+import { createCore } from '../core/create-core'
 import { signInTo, startTestServer } from '../test-server'
+import { ShareStore } from './share-store'
+import { registerShares } from './shares-area'
 
 const server = await startTestServer()
 const phone = await signInTo(server)
@@ -49,4 +57,47 @@ test('what may not be continued is refused', async () => {
   await expect(fetchShare(server.url, 'no-such-share')).rejects.toMatchObject({ status: 404 })
   const hidden = fetchShare(server.url, 'bread-under-review').catch((error: unknown) => error)
   expect(isShareUnderReviewError(await hidden)).toBe(true)
+})
+
+test('a share opens its own pictures, and no other file of its owner', async () => {
+  const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-shares-'))
+  const settings = { port: 0, stateFolder, demoPassword: '', modelPace: 0, faults: false }
+  const core = createCore({ ...settings, pages: 'none' })
+  onTestFinished(() => {
+    core.state.close()
+    rmSync(stateFolder, { recursive: true })
+  })
+  core.open.onError(answerError)
+  registerShares(core)
+  const { id } = await core.accounts.create({ username: 'ann', password: 'long enough' })
+  const shares = new ShareStore(core)
+
+  /** A shared chat with a picture in its message, and one that a tool has made. */
+  function share(token: string): string[] {
+    const chat = core.chats.create(id, { title: token })
+    const [sent, made] = keepImages(chat, [{ base64: 'AAAA' }, { base64: 'BBBB' }], core.media)
+    core.chats.add(chat, {
+      role: 'user',
+      content: 'Look',
+      images: [sent!],
+      toolExecutions: [{ id: 't', toolName: 'draw', status: 'success', images: [made!] }],
+    })
+    const [message] = shares.add(chat, { token }).messages
+    const shown = [message?.images?.[0], message?.toolExecutions?.[0]?.images?.[0]]
+    return [...shown, sent, made].map((image) => image?.ref ?? '')
+  }
+
+  const [sent, made, original] = share('mine')
+  const [elsewhere] = share('another')
+  const diary = 'orbel://private/v1/avatar/1'
+  core.media.put(id, diary, { bytes: new Uint8Array([1]), mimeType: 'image/png' })
+  const statuses = []
+  for (const ref of [sent, made, original, elsewhere, diary]) {
+    const answer = await core.open.request('http://localhost/api/shares/mine/media/resolve', {
+      method: 'POST',
+      body: JSON.stringify({ ref }),
+    })
+    statuses.push(answer.status)
+  }
+  expect(statuses).toEqual([200, 200, 404, 404, 404])
 })

@@ -77,6 +77,19 @@ test('a rewritten program gets at no notes until the user agrees, and its old pa
   expect(await ask('diary', 'job.run', { name: 'read' }, first)).toBe('yes')
 })
 
+test('a program that asks for other things than before gets none of them unasked', async () => {
+  const first = write('grows', { ai: {} })
+  confirmHost(programs.get('ann', 'grows'), 'web', first)
+  write('grows', { timer: {} }, 'second')
+  expect(isAgreedTo(programs.get('ann', 'grows'), 'web')).toBe(false)
+
+  // Nor does the page that is still open get what the next version asks for.
+  write('grows', VAULT, 'third')
+  programs.get('ann', 'grows').record.grants.push({ pathPrefix: 'Journal', access: 'read' })
+  const path = 'Journal/Today.md'
+  expect(await ask('grows', 'vault.read', { path }, first)).toBe('PERMISSION_DENIED')
+})
+
 test('what the user agreed to at an older server stays agreed to, until the files change', async () => {
   const version = write('old', { ai: {} })
   const { record } = programs.get('ann', 'old')

@@ -144,10 +144,12 @@ it('loads a chat that is not on the device without waiting for the list of all',
   expect(refresh).toHaveBeenCalledOnce()
 })
 
-it('deletes a chat here and on the server', async () => {
+it('deletes a chat here and on the server, and ends its reply', async () => {
   const session = hold({ cloudChat: true, serverSessionId: 's1' })
+  const reply = owners.turns.beginLocal('a', 'stream')
   expect((await chats.deleteSession('a')).sessions).toEqual([])
   expect(deletions.delete).toHaveBeenCalledWith(session)
   expect(workspaces.deleteDirectory).toHaveBeenCalledWith('sessions/a')
+  expect([reply?.abort.signal.aborted, owners.turns.isRunning('a')]).toEqual([true, false])
   expect((await chats.deleteSession('unknown')).sessions).toEqual([])
 })
