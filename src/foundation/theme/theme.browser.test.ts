@@ -37,25 +37,30 @@ test('a theme reaches the styles, the status bar and those who draw for themselv
   stopListening()
 })
 
-/** Contrast of two colours as the readability guidelines count it. */
-function contrast(first: string, second: string): number {
-  const brightness = (color: string) => {
+/** Contrast as the readability guidelines count it, of a text on colours that lie upon each other. */
+function contrast(text: string, ...grounds: string[]): number {
+  const brightness = (colors: string[]) => {
     const canvas = document.createElement('canvas').getContext('2d')!
-    canvas.fillStyle = color
-    canvas.fillRect(0, 0, 1, 1)
+    for (const color of colors) {
+      canvas.fillStyle = color
+      canvas.fillRect(0, 0, 1, 1)
+    }
     const [red, green, blue] = [...canvas.getImageData(0, 0, 1, 1).data].map((byte) => {
       const share = byte / 255
       return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4
     })
     return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue! + 0.05
   }
-  const [dark, light] = [brightness(first), brightness(second)].sort((a, b) => a - b)
+  const [dark, light] = [brightness([text]), brightness(grounds)].sort((a, b) => a - b)
   return light! / dark!
 }
 
 const themes = (['light', 'dark'] as const).flatMap((resolved) =>
   COLOR_PALETTES.map((palette) => ({ resolved, palette })),
 )
+
+const TEXTS = ['', '-secondary', '-accent', '-danger', '-success', '-warning']
+const SURFACES = ['--m-bg', '--m-surface', '--m-surface-layer']
 
 test.each(themes)('texts can be read: $resolved $palette', ({ resolved, palette }) => {
   applyTheme({ preference: resolved, resolved, palette })
@@ -65,14 +70,20 @@ test.each(themes)('texts can be read: $resolved $palette', ({ resolved, palette 
     probe.style.color = `var(${name})`
     return getComputedStyle(probe).color
   }
+  const grounds = SURFACES.flatMap((surface) => [
+    [surface],
+    [surface, '--m-track'],
+    [surface, '--m-chosen'],
+  ])
   const pairs = [
-    ...['--m-text', '--m-text-secondary', '--m-text-accent', '--m-text-danger'].flatMap((text) =>
-      ['--m-bg', '--m-surface', '--m-surface-layer'].map((ground) => [text, ground]),
-    ),
+    ...TEXTS.flatMap((text) => grounds.map((ground) => [`--m-text${text}`, ...ground])),
     ['--m-accent-text', '--m-primary'],
     ['--m-accent-text', '--m-danger-fill'],
   ]
-  const unreadable = pairs.filter(([text, ground]) => contrast(color(text!), color(ground!)) < 4.5)
+  const unreadable = pairs.filter((names) => {
+    const [text, ...ground] = names.map(color)
+    return contrast(text!, ...ground) < 4.5
+  })
   expect(unreadable).toEqual([])
   probe.remove()
 })
