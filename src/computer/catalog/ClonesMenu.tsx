@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react'
 import { PopoverLayer } from '@/foundation/dialogs/PopoverLayer'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { HarnessOrbel } from '../link/harness-records'
@@ -14,7 +15,10 @@ interface ClonesMenuProps {
 /** The orbel itself, or one of its clones? */
 export function ClonesMenu({ orbel, clones, anchor, onOpen, onClose }: ClonesMenuProps) {
   const { t } = useI18n()
-  const size = { width: window.innerWidth, height: window.innerHeight }
+  const menu = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (menu.current) placeBeside(anchor, menu.current)
+  }, [anchor])
   return (
     <PopoverLayer
       className="m-clones-layer"
@@ -22,12 +26,12 @@ export function ClonesMenu({ orbel, clones, anchor, onOpen, onClose }: ClonesMen
       onClose={onClose}
     >
       <div
+        ref={menu}
         role="dialog"
         aria-modal="true"
         aria-label={t('orbels.clone.pick_title')}
         tabIndex={-1}
         className="m-menu m-clones"
-        style={clonesMenuPlacement(anchor, clones.length, size)}
       >
         <h2 className="m-clones-title">{orbel.name}</h2>
         <Choice
@@ -55,28 +59,15 @@ const Choice = ({ title, note, onPick }: { title: string; note: string; onPick: 
   </button>
 )
 
-const WIDTH_PX = 220
 const MARGIN_PX = 8
 const GAP_PX = 6
-const HEADING_PX = 48
-const ENTRY_PX = 44
 
-interface Size {
-  width: number
-  height: number
-}
-
-/** Where the menu with an orbel and its clones stands beside the orbel that was tapped. */
-function clonesMenuPlacement(
-  anchor: Pick<DOMRect, 'top' | 'bottom' | 'left'>,
-  cloneCount: number,
-  window: Size,
-): { top: number; left: number } {
-  const height = HEADING_PX + (cloneCount + 1) * ENTRY_PX
-  const below = anchor.bottom + GAP_PX
-  const above = Math.max(MARGIN_PX, anchor.top - GAP_PX - height)
-  return {
-    top: below + height > window.height ? above : below,
-    left: Math.max(MARGIN_PX, Math.min(anchor.left, window.width - WIDTH_PX - MARGIN_PX)),
-  }
+/** Below the orbel that was tapped, or above it where the menu would leave the window. */
+function placeBeside({ top, bottom, left }: DOMRect, menu: HTMLElement): void {
+  const { offsetWidth, offsetHeight } = menu
+  const below = bottom + GAP_PX
+  const above = Math.max(MARGIN_PX, top - GAP_PX - offsetHeight)
+  const furthest = window.innerWidth - offsetWidth - MARGIN_PX
+  menu.style.top = `${below + offsetHeight > window.innerHeight ? above : below}px`
+  menu.style.left = `${Math.max(MARGIN_PX, Math.min(left, furthest))}px`
 }

@@ -15,6 +15,7 @@ interface SwipeRevealProps {
   open: boolean
   onOpenChange: (open: boolean) => void
   actions: readonly SwipeAction[]
+  /** In pixels, for text of the usual size. */
   actionWidth?: number
   openOnLongPress?: boolean
   className?: string
@@ -31,14 +32,14 @@ export function SwipeReveal({
   className = '',
   children,
 }: SwipeRevealProps) {
-  const openWidth = actions.length * actionWidth
+  const openWidth = () => actions.length * widthInText(actionWidth, actions.length)
   const { draggedOffset, pointerHandlers, swallowStrayClick } = useSwipeGesture({
     open,
     onOpenChange,
     openOnLongPress,
     openWidth,
   })
-  const offset = draggedOffset ?? (open ? -openWidth : 0)
+  const offset = draggedOffset ?? (open ? -openWidth() : 0)
   const dragging = draggedOffset !== null
   const revealing = open || dragging
 
@@ -66,7 +67,7 @@ export function SwipeReveal({
           open={open}
           revealing={revealing}
           actions={actions}
-          actionWidth={actionWidth}
+          width={openWidth()}
           onClose={() => onOpenChange(false)}
         />
       )}
@@ -84,13 +85,23 @@ export function SwipeReveal({
   )
 }
 
+const USUAL_TEXT_PX = 16
+const MAX_SHARE_OF_WINDOW = 0.8
+
+/** The width of a button grows with its label, as long as something of the row stays in sight. */
+function widthInText(width: number, count: number): number {
+  const textSize = Number.parseFloat(getComputedStyle(document.documentElement).fontSize)
+  const room = (window.innerWidth * MAX_SHARE_OF_WINDOW) / count
+  return Math.max(width, Math.min((width * textSize) / USUAL_TEXT_PX, room))
+}
+
 interface ActionStripProps extends Pick<SwipeRevealProps, 'open' | 'actions'> {
   revealing: boolean
-  actionWidth: number
+  width: number
   onClose: () => void
 }
 
-function ActionStrip({ open, revealing, actions, actionWidth, onClose }: ActionStripProps) {
+function ActionStrip({ open, revealing, actions, width, onClose }: ActionStripProps) {
   const strip = useRef<HTMLDivElement>(null)
   useBackHandler(open ? onClose : undefined)
 
@@ -112,7 +123,7 @@ function ActionStrip({ open, revealing, actions, actionWidth, onClose }: ActionS
     <div
       ref={strip}
       className="swipe-reveal-actions"
-      style={{ width: actions.length * actionWidth }}
+      style={{ width }}
       aria-hidden={!revealing}
       onKeyDown={({ key }) => key === 'Escape' && onClose()}
     >
@@ -121,7 +132,6 @@ function ActionStrip({ open, revealing, actions, actionWidth, onClose }: ActionS
           key={key}
           type="button"
           className={`swipe-reveal-action is-${tone}`}
-          style={{ width: actionWidth }}
           tabIndex={revealing ? 0 : -1}
           onClick={(event) => {
             event.stopPropagation()

@@ -23,7 +23,7 @@ interface SwipeGestureOptions {
   onOpenChange: (open: boolean) => void
   openOnLongPress: boolean
   /** How far the row slides to the left when it is open. */
-  openWidth: number
+  openWidth: () => number
 }
 
 /** Opens and closes a row that slides aside under the finger. */
@@ -42,7 +42,7 @@ export function useSwipeGesture({
   const start = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0 || drag.current) return
     strayClick.forget()
-    const offset = open ? -openWidth : 0
+    const offset = open ? -openWidth() : 0
     drag.current = {
       pointerId: event.pointerId,
       x: event.clientX,
@@ -81,7 +81,7 @@ export function useSwipeGesture({
       event.currentTarget.setPointerCapture(event.pointerId)
     }
     event.preventDefault()
-    current.offset = Math.min(0, Math.max(-openWidth, current.offsetAtStart + dx))
+    current.offset = Math.min(0, Math.max(-openWidth(), current.offsetAtStart + dx))
     setDraggedOffset(current.offset)
   }
 
@@ -89,7 +89,7 @@ export function useSwipeGesture({
     strayClick.forgetSoon()
     const current = drag.current
     if (current?.pointerId !== event.pointerId) return
-    if (current.horizontal) onOpenChange(current.offset < -OPEN_FROM_SHARE * openWidth)
+    if (current.horizontal) onOpenChange(current.offset < -OPEN_FROM_SHARE * openWidth())
     stop()
   }
 
