@@ -1,4 +1,11 @@
-import type { ComponentProps, MouseEvent, ReactNode } from 'react'
+import {
+  type ComponentProps,
+  createContext,
+  type MouseEvent,
+  type ReactNode,
+  useContext,
+  useId,
+} from 'react'
 import type { Components, ExtraProps } from 'react-markdown'
 import { decoded } from '../values/decoded'
 import { InlineButton } from './InlineButton'
@@ -74,6 +81,27 @@ export function WikilinkButton({
   return <InlineButton onClick={() => onOpen?.(target)}>{children}</InlineButton>
 }
 
+/** What names the box of a task: the line that it stands in. */
+const TaskContext = createContext<string | undefined>(undefined)
+
+function ListItem({ node: _, ...own }: ElementProps<'li'>) {
+  return own.className?.includes('task-list-item') ? <Task {...own} /> : <li {...own} />
+}
+
+function Task(own: ComponentProps<'li'>) {
+  const unique = useId()
+  const { id = unique } = own
+  return (
+    <TaskContext value={id}>
+      <li {...own} id={id} />
+    </TaskContext>
+  )
+}
+
+function TaskBox({ node: _, ...own }: ElementProps<'input'>) {
+  return <input {...own} aria-labelledby={useContext(TaskContext)} />
+}
+
 /** So many letters stand beside each other on any phone. The room around a cell is worth three. */
 const NARROW_LETTERS = 24
 const ROOM_LETTERS = 3
@@ -109,6 +137,8 @@ export const SHARED_ELEMENTS: Components = {
   // Their signs stand where the text begins: on the right in Arabic.
   ul: ({ node: _, ...own }) => <ul {...own} dir="auto" />,
   ol: ({ node: _, ...own }) => <ol {...own} dir="auto" />,
+  li: ListItem,
+  input: TaskBox,
   blockquote: ({ node: _, ...own }) => <blockquote {...own} dir="auto" />,
   code: ({ node: _, ...own }) => <code {...own} className="m-inline-code" />,
   table: ({ node, ...own }) => (

@@ -68,11 +68,11 @@ export function ModelButton(props: ModelButtonProps) {
     <button
       type="button"
       className="m-composer-chip m-composer-model"
-      aria-label={t('chat.model_picker')}
       aria-haspopup="dialog"
       aria-expanded={props.modelExpanded ?? false}
       onClick={props.onModelClick}
     >
+      <span className="sr-only">{t('chat.model_picker')}: </span>
       <span className="m-composer-chip-text">{props.modelLabel}</span>
       <IconChevronDown size={14} />
     </button>
