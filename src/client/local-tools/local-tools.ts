@@ -4,18 +4,13 @@ import {
   readToolArguments,
   UNREADABLE_ARGUMENTS,
 } from '@/engine/turn/tool-call-chunks'
-import { errorText } from '@/foundation/async/error-text'
-import { timeNowResult } from '@/foundation/models/time-for-model'
-import {
-  formatAskAnswersForModel,
-  parseAskUserQuestions,
-} from '@/foundation/records/ask-user-questions'
 import type { ToolExecution } from '@/foundation/records/chat-records'
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { LocalParts } from '../local-turn/local-parts'
 import type { LocalTurnToken } from '../turns/running-turns'
-import { findPrintedFiles, runFileMarker, runNativeFileCall, savePrintedFile } from './file-calls'
+import { findPrintedFiles, runFileMarker, savePrintedFile } from './file-calls'
 import { localFileTools } from './local-file-tools'
+import { ownToolNamed } from './own-tools'
 import { callServerTool, searchWeb } from './server-tools'
 import { failedTool, type ToolOutcome } from './tool-outcomes'
 
@@ -35,7 +30,7 @@ export interface RoundResults {
 }
 
 export type ToolParts = Parameters<typeof localFileTools>[0] &
-  Parameters<typeof askUser>[0] &
+  Pick<LocalParts, 'askUserStore'> &
   Parameters<typeof callServerTool>[0] &
   Parameters<typeof searchWeb>[0]
 
@@ -63,19 +58,11 @@ export async function runRoundTools(
     }
   }
 
-  async function runNativeCall(name: string, args: JsonObject): Promise<ToolOutcome> {
-    if (/^time[._]now$/.test(name)) {
-      const { text, summary } = timeNowResult()
-      return { toolName: 'time.now', status: 'success', summary, result: text }
-    }
-    if (/^ask[._]user$/.test(name)) return askUser(parts, turn, args)
-    return (
-      (await runNativeFileCall(files, name, args)) ??
-      (await callServerTool(parts, name, args, signal)) ??
-      (await searchWeb(parts, name, args)) ??
-      failedTool(name, `Unknown tool: ${name}`)
-    )
-  }
+  const runNativeCall = async (name: string, args: JsonObject): Promise<ToolOutcome> =>
+    (await ownToolNamed(name)?.run(args, { turn, files, askUserStore: parts.askUserStore })) ??
+    (await callServerTool(parts, name, args, signal)) ??
+    (await searchWeb(parts, name, args)) ??
+    failedTool(name, `Unknown tool: ${name}`)
 
   const native: ToolExecution[] = []
   for (const { id, function: call } of nativeCalls) {
@@ -98,39 +85,4 @@ export async function runRoundTools(
     }
   }
   return { native, others }
-}
-
-const TOOL_NAME = 'ask.user'
-
-/** Puts questions to the user and waits. A stop of the turn counts as no answer. */
-async function askUser(
-  { askUserStore }: Pick<LocalParts, 'askUserStore'>,
-  { sessionId, abort: { signal } }: LocalTurnToken,
-  args: JsonObject,
-): Promise<ToolOutcome> {
-  try {
-    const questions = parseAskUserQuestions(args)
-    if (signal.aborted) throw new Error('Cancelled')
-    const { request, promise } = askUserStore.requestAnswers(sessionId, questions)
-    const cancel = () =>
-      askUserStore.respond({ requestId: request.id, cancelled: true, answers: [] })
-    signal.addEventListener('abort', cancel)
-    const response = await promise
-    signal.removeEventListener('abort', cancel)
-
-    if (response.cancelled) {
-      return failedTool(TOOL_NAME, 'User cancelled the question.', '询问已取消')
-    }
-    const answers = response.answers.filter(
-      ({ selectedOptionIds, otherText }) => selectedOptionIds.length > 0 || otherText?.trim(),
-    )
-    return {
-      toolName: TOOL_NAME,
-      status: 'success',
-      summary: `用户已回答（${answers.length} 题）`,
-      result: formatAskAnswersForModel(answers),
-    }
-  } catch (error) {
-    return failedTool(TOOL_NAME, errorText(error), '询问失败')
-  }
 }

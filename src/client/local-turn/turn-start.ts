@@ -9,6 +9,7 @@ import { stampUserMessages } from '@/foundation/models/time-for-model'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { addMessage, titleAfterFirstMessage } from '../chats/own-messages'
 import { sessionWorkingDirectory } from '../chats/session-workspace-paths'
+import { buildToolList } from '../local-tools/own-tools'
 import { MISSING_CREDENTIALS } from '../model-call/model-request'
 import type { LocalTurnToken } from '../turns/running-turns'
 import {
@@ -23,7 +24,6 @@ import type { LocalParts } from './local-parts'
 import { LocalReply, type LocalTurn } from './local-reply'
 import { prepareReplay } from './replay-preparation'
 import { buildSystemPrompt } from './system-prompt'
-import { buildToolList } from './tool-list'
 import { runLocalTurn, type TurnParts } from './turn-loop'
 
 type LocalSendParts = LocalParts &
