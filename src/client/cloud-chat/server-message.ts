@@ -7,9 +7,11 @@ import type { ReceivedMessage } from '@/foundation/records/message-reader'
  * does not send again, such as the data of photos.
  */
 export function messageOfServer(row: ReceivedMessage, local?: ChatMessage): ChatMessage {
+  // The first is no field of a message, and the others only this device knows.
+  const { updatedAt, clientDelivery, streamError, streamErrorCode, ...received } = row
   const turnOutcome = row.turnOutcome ?? local?.turnOutcome
   const finishTime =
-    row.finishTime ?? (row.turnOutcome && row.updatedAt ? row.updatedAt : local?.finishTime)
+    row.finishTime ?? (row.turnOutcome && updatedAt ? updatedAt : local?.finishTime)
   const isReply = row.role === 'assistant'
   const hasEnded = turnOutcome === 'complete' || finishTime !== undefined
   const content = row.content ?? ''
@@ -17,12 +19,11 @@ export function messageOfServer(row: ReceivedMessage, local?: ChatMessage): Chat
     ? row.replyToMessageIds
     : local?.replyToMessageIds
   return {
-    id: row.id,
+    ...received,
     role: isReply ? 'assistant' : 'user',
     content: isReply && hasEnded ? closeThinkingBeforeNotice(content) : content,
     createdAt: row.createdAt ?? local?.createdAt ?? new Date().toISOString(),
     images: imagesOfServer(row.images, local?.images),
-    toolExecutions: row.toolExecutions,
     turnOutcome,
     // The server says only that a reply failed; its stream told this device why.
     ...(turnOutcome === 'error' && {
@@ -30,7 +31,6 @@ export function messageOfServer(row: ReceivedMessage, local?: ChatMessage): Chat
       streamErrorCode: local?.streamErrorCode,
     }),
     finishTime,
-    consumedCredits: row.consumedCredits,
     modelId: row.modelId || undefined,
     origin: row.origin || undefined,
     logicalTurnId: row.logicalTurnId ?? local?.logicalTurnId,
@@ -38,8 +38,6 @@ export function messageOfServer(row: ReceivedMessage, local?: ChatMessage): Chat
     ordinal: row.ordinal ?? local?.ordinal,
     replyToMessageIds,
     quoteMessageId: row.quoteMessageId ?? local?.quoteMessageId,
-    interactions: row.interactions,
-    reactions: row.reactions,
   }
 }
 
