@@ -15,6 +15,10 @@ for (const username of ['demo', 'local']) {
 
   test(`a ${kind} chat asks, uses tools and is the same after a reload`, async ({ page }) => {
     await startChat(page, username, '/play ask')
+    await expect(page.getByText('Along the river')).toBeVisible()
+    await button(page, 'Chat details').tap()
+    await expect(page.getByRole('complementary')).toContainText('Needs you')
+    await page.goBack()
     await page.getByText('Along the river').tap()
     await page.getByText('A swim in the lake').tap()
     await button(page, 'Continue').tap()

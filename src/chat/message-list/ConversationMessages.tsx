@@ -14,7 +14,7 @@ import type { MessageActions } from '@/talk/message/message-actions'
 import { MessageList } from '@/talk/message-list/MessageList'
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel } from '../state/chat-orbel'
-import { usePendingQuestion } from '../turns/pending-question'
+import { useAwaitsUser, usePendingQuestion } from '../turns/pending-question'
 import { continuableReply } from '../turns/use-reply-control'
 import { DiagnosticsLine } from './DiagnosticsLine'
 import { EmptyGreeting } from './EmptyGreeting'
@@ -108,7 +108,7 @@ function AgentStatus({ chat, screen }: { chat: SessionDetail; screen: ChatScreen
   const status = resolveCloudActivityChip({
     activity: chat.cloudAgentActivity,
     streaming,
-    pendingAskUser: usePendingQuestion(chat.id) !== undefined,
+    pendingAskUser: useAwaitsUser(chat),
   })
   if (status.kind === 'hidden') return null
   const orbel = displayOrbel(chat, orbels)

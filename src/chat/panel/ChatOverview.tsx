@@ -9,7 +9,7 @@ import { type FigurePresence, presenceFromChatState } from '@/orbels/faces/figur
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel, knownOrbel, orbelIdOfChat, ownOrbelId } from '../state/chat-orbel'
 import { shownChat } from '../state/chat-screen-state'
-import { usePendingQuestion } from '../turns/pending-question'
+import { useAwaitsUser } from '../turns/pending-question'
 
 interface ChatOverviewProps {
   screen: ChatScreen
@@ -23,7 +23,7 @@ export function ChatOverview({ screen, chat, fileCount }: ChatOverviewProps) {
   const { core, orbels, shell } = screen
   const orbel = displayOrbel(chat, orbels)
   const ownOrbel = knownOrbel(orbels, orbelIdOfChat(chat, orbels))
-  const presence = useChatPresence(screen, orbel)
+  const presence = useChatPresence(screen, chat, orbel)
   const jobCount = useStore(
     core.store,
     (state) => shownChat(state)?.cloudAgentActivity?.backgroundJobs?.length ?? 0,
@@ -59,6 +59,7 @@ export function ChatOverview({ screen, chat, fileCount }: ChatOverviewProps) {
 /** What the face of the open chat's orbel tells. */
 function useChatPresence(
   { core }: ChatScreen,
+  chat: SessionDetail,
   orbel: CloudOrbelRecord | undefined,
 ): FigurePresence {
   const replyId = useStore(core.store, (state) => state.streamingBySession[state.selectedId ?? ''])
@@ -70,11 +71,10 @@ function useChatPresence(
           ?.toolExecutions?.some(({ status }) => status === 'running'),
     ),
   )
-  const selectedId = useStore(core.store, (state) => state.selectedId)
   return presenceFromChatState({
     streaming: replyId !== undefined,
     toolsRunning,
-    awaitingUser: usePendingQuestion(selectedId) !== undefined,
+    awaitingUser: useAwaitsUser(chat),
     resting: Boolean(orbel?.memoryActivity),
   })
 }

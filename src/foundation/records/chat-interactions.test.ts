@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   effectiveInteractionStatus,
+  hasOpenQuestion,
   isAskSupersededBy,
   latestUserMessageTime,
   normalizeChatInteractions,
@@ -87,6 +88,21 @@ test('a question is superseded by what the user says later, if that reached the 
   expect(isAskSupersededBy(ask, Date.parse(askedAt))).toBe(false)
   expect(isAskSupersededBy({ ...ask, kind: 'secret' }, time)).toBe(false)
   expect(latestUserMessageTime([])).toBe(0)
+})
+
+test.each<[string, Partial<ChatInteraction>, number, boolean]>([
+  ['waits', {}, 0, true],
+  ['is answered', { status: 'answered' }, 0, false],
+  ['has expired', {}, 8, false],
+  ['is for a key', { kind: 'secret' }, 0, false],
+  ['was asked before the last message', { createdAt: '2025-12-31T00:00:00.000Z' }, 0, false],
+])('a question that %s', (_case, change, daysLater, isOpen) => {
+  const messages = [
+    { role: 'assistant', interactions: [{ ...ask, ...change }] },
+    { role: 'user', createdAt: askedAt },
+  ] as ChatMessage[]
+  const now = Date.parse(askedAt) + daysLater * 24 * 3600_000
+  expect(hasOpenQuestion(messages, now)).toBe(isOpen)
 })
 
 test('only questions that the turn does not wait for become a card of their message', () => {

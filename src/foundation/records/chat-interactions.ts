@@ -92,6 +92,21 @@ export function isAskSupersededBy(interaction: ChatInteraction, time: number): b
   )
 }
 
+/** Whether a question is on show with one of the messages, and the user has not written past it. */
+export function hasOpenQuestion(messages: readonly ChatMessage[], now = Date.now()): boolean {
+  const open = messages
+    .flatMap(({ interactions = [] }) => interactions)
+    .filter(
+      (interaction) =>
+        interaction.kind === 'ask' &&
+        interaction.deferrable &&
+        effectiveInteractionStatus(interaction, now) === 'pending',
+    )
+  if (open.length === 0) return false
+  const writtenAt = latestUserMessageTime(messages)
+  return open.some((interaction) => !isAskSupersededBy(interaction, writtenAt))
+}
+
 /** The card for questions that a cloud turn does not wait for; null when it does wait. */
 export function toDeferredAskInteraction(
   request: Partial<AskUserRequest>,
