@@ -1,6 +1,7 @@
 /** What the editor says, its own pieces and those that come with it, for readers of Chinese. */
 export const CHINESE_PHRASES: Record<string, string> = {
   'Start writing…': '开始写作…',
+  'Text of the note': '笔记正文',
   'Note not found': '找不到这篇笔记',
   'Several notes have this name': '有多篇同名的笔记',
   'Could not load note': '无法加载笔记',

@@ -102,12 +102,15 @@ const markdownWriting: Extension = [
   listsAndQuotes,
 ]
 
-const PLACEHOLDER = 'Start writing…'
-
-const speaking = (language: string): Extension =>
-  language.startsWith('zh')
-    ? [EditorState.phrases.of(CHINESE_PHRASES), placeholder(CHINESE_PHRASES[PLACEHOLDER] ?? '')]
-    : placeholder(PLACEHOLDER)
+function speaking(language: string): Extension {
+  const phrases = language.startsWith('zh') ? CHINESE_PHRASES : {}
+  const say = (text: string) => phrases[text] ?? text
+  return [
+    EditorState.phrases.of(phrases),
+    placeholder(say('Start writing…')),
+    EditorView.contentAttributes.of({ 'aria-label': say('Text of the note') }),
+  ]
+}
 
 const modePart = new Compartment()
 const themePart = new Compartment()

@@ -36,6 +36,9 @@ const editorStyle = EditorView.theme({
     position: 'relative',
     width: `${GUTTER_PX}px`,
     padding: 0,
+    // The margin doesn't grow with the text, but the lines do.
+    fontSize: '12px',
+    lineHeight: 'calc(1.6 * var(--m-size-body))',
     cursor: 'pointer',
     textAlign: 'center',
   },

@@ -47,7 +47,8 @@ export function MobilePdfViewer({ path, onError }: MobilePdfViewerProps) {
   }, [client, path, latestOnError])
 
   return (
-    <div ref={scroller} className="m-pdf">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+    <div ref={scroller} className="m-pdf" tabIndex={0}>
       {!pages && <p className="m-pdf-loading">{t('mobile.pdf.loading')}</p>}
       {pages?.map((page) => (
         <PdfPage key={page.pageNumber} page={page} width={width} />

@@ -116,7 +116,8 @@ function NotePage({
   const { t } = useI18n()
   const isBuiltinReadOnly = builtinVaultFolderOf(note.path)?.defaultReadOnly
   return (
-    <div ref={view.page} className="m-note-page">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+    <div ref={view.page} className="m-note-page" tabIndex={0}>
       {isBuiltinReadOnly && <p className="m-note-hint">{t('vault.builtin_readonly_hint')}</p>}
       {!note.text.trim() ? (
         <Placeholder
