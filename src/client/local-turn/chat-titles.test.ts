@@ -31,6 +31,18 @@ test('the model names the chat, and the server learns the name', async () => {
 })
 
 test.each([
+  ['**Trip to Lisbon**', 'Trip to Lisbon'],
+  ['# "*Trip* to `Lisbon`"', '*Trip* to Lisbon'],
+  ['_"Trip to Lisbon"_', 'Trip to Lisbon'],
+  ['What A* does in snake_case', 'What A* does in snake_case'],
+])('a title written as %j reads %j', async (written, title) => {
+  agent.chat.llmSessionId = 'llm-1'
+  answerFetch([200, titled(written)], [200, {}])
+  await name()
+  expect(agent.chat.title).toBe(title)
+})
+
+test.each([
   [200, titled(' '), 'warn', 'Model returned an empty title.'],
   [402, { error: { code: 'CREDIT_BUDGET_EXCEEDED' } }, 'error', /monthly credit limit/],
   [200, '<html>', 'error', /JSON/],

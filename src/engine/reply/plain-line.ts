@@ -8,10 +8,20 @@ const LINKS = /\[([^\]]{1,500})\]\([^)]{0,2000}\)/g
 const TABLE_RULES = /^[ \t]*\|[ \t:|-]+\|[ \t]*$/gm
 const TABLE_ROWS = /^[ \t]*\|(.*)\|[ \t]*$/gm
 const MARKDOWN_SIGNS = /[#>*_~`]+/g
+/** Bold, code, headings and quotes; single stars and lines may belong to names and sums. */
+const CERTAIN_SIGNS = /\*\*|`+|^[ \t]*(?:#{1,6}|>)[ \t]+/gm
+
+/** In one line, with all that may be meant as it stands. */
+export const withoutMarkdown = (text: string) =>
+  text.replace(CERTAIN_SIGNS, '').replace(/\s+/g, ' ').trim()
 
 /** The title that a model gave when it was asked for one; empty when it gave none. */
-export const titleInAnswer = (answer: string) =>
-  replyBodyText(stripProtocolMarkers(answer)).replace(/^["'\s]+|["'\s]+$/g, '')
+export function titleInAnswer(answer: string): string {
+  const withoutQuotes = (text: string) => text.replace(/^["'\s]+|["'\s]+$/g, '')
+  const title = withoutQuotes(withoutMarkdown(replyBodyText(stripProtocolMarkers(answer))))
+  const slanted = /^([*_])(.+)\1$/.exec(title)?.[2]
+  return slanted ? withoutQuotes(slanted) : title
+}
 
 /** A message without its thoughts, markers and pictures, and with the names of links instead of addresses. */
 export const namedText = (content: string) =>
