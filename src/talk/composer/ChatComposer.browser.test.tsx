@@ -162,14 +162,15 @@ test('the buttons leave the keyboard open', async () => {
   await expect.element(field()).toHaveFocus()
 })
 
-test('the field grows with its text, up to a height from which on it scrolls', async () => {
+test('the field grows with its text, up to five whole lines, and then scrolls', async () => {
   await render(<Composer />)
   const height = () => field().element().getBoundingClientRect().height
+  const { lineHeight, paddingBottom } = getComputedStyle(field().element())
   const empty = height()
   await field().fill('1\n2\n3\n4')
   expect(height()).toBeGreaterThan(empty)
   await field().fill('line\n'.repeat(50))
-  expect(height()).toBe(128)
+  expect(height()).toBeCloseTo(5 * Number.parseFloat(lineHeight) + Number.parseFloat(paddingBottom))
   await field().fill('')
   expect(height()).toBe(empty)
 })

@@ -4,10 +4,14 @@ import type { ComposerMode } from './composer-props'
 
 const MAX_HEIGHT_PX = 128
 
-/** Makes the field as high as its text, up to a height from which on it scrolls. */
+/** Makes the field as high as its text. From some height on it scrolls, and shows whole lines. */
 export function autoGrowTextarea(field: HTMLTextAreaElement, maxHeight = MAX_HEIGHT_PX): void {
+  const style = getComputedStyle(field)
+  const lineHeight = Number.parseFloat(style.lineHeight)
+  const padding = Number.parseFloat(style.paddingTop) + Number.parseFloat(style.paddingBottom)
+  const excess = (maxHeight - padding) % lineHeight
   field.style.height = 'auto'
-  field.style.height = `${Math.min(field.scrollHeight, maxHeight)}px`
+  field.style.height = `${Math.min(field.scrollHeight, maxHeight - excess)}px`
 }
 
 /**
