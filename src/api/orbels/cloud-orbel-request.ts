@@ -18,6 +18,8 @@ export async function requestOrbels(
   method: Method,
   path: string,
   body?: object,
+  timeLimitMs?: number,
 ): Promise<JsonObject> {
-  return answerOrThrow(await requestCloud(auth, method, path, body), CloudOrbelApiError)
+  const result = await requestCloud(auth, method, path, body, { timeLimitMs })
+  return answerOrThrow(result, CloudOrbelApiError)
 }

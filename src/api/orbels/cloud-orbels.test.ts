@@ -1,10 +1,11 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { answerFetch, TEST_AUTH } from '../http/answered-fetch'
 import { fetchCloudButler, postEnsureCloudButler } from './cloud-butler'
 import { postCloudOrbelNap } from './cloud-orbel-mind'
 import {
   fetchAllCloudOrbels,
   fetchCloudOrbel,
+  fetchCloudOrbelCatalog,
   fetchCloudOrbelPage,
   postCloudOrbel,
 } from './cloud-orbels'
@@ -117,4 +118,26 @@ test('a changed timer has to come back, a deleted one need not', async () => {
   )
   expect(await removeCloudTimer(TEST_AUTH, 'o', 't')).toEqual({ cancelled: true })
   expect(await removeCloudTimer(TEST_AUTH, 'o', 't')).toEqual({ cancelled: false })
+})
+
+test('what a new orbel can be made of may take 20 seconds to come', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const label = { en: 'One' }
+  const catalog = {
+    avatars: [{ id: 'kai', label }],
+    soulTemplates: [{ id: 'calm', label, body: label }],
+    styleDimensions: [{ id: 'humor', left: label, right: label }],
+  }
+  vi.stubGlobal(
+    'fetch',
+    (_: string, { signal }: RequestInit) =>
+      new Promise((resolve, reject) => {
+        signal?.addEventListener('abort', () => reject(signal.reason))
+        setTimeout(() => resolve(Response.json(catalog)), 20_000)
+      }),
+  )
+  const answer = fetchCloudOrbelCatalog(TEST_AUTH)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(await answer).toMatchObject({ avatars: [{ id: 'kai' }] })
 })

@@ -93,8 +93,13 @@ export function fetchArchivedCloudOrbels(auth: CloudAuth): Promise<CloudOrbelRec
   return fetchAllCloudOrbels(auth, { status: 'archived' })
 }
 
+/** Whoever waits for it may ask again much earlier; a late answer is welcome all the same. */
+const CATALOG_LIMIT_MS = 60_000
+
 export async function fetchCloudOrbelCatalog(auth: CloudAuth): Promise<CloudOrbelCatalog> {
-  return normalizeCloudOrbelCatalog(await requestOrbels(auth, 'GET', `${orbelsPath()}/catalog`))
+  const path = `${orbelsPath()}/catalog`
+  const answer = await requestOrbels(auth, 'GET', path, undefined, CATALOG_LIMIT_MS)
+  return normalizeCloudOrbelCatalog(answer)
 }
 
 export interface NewCloudOrbel {
