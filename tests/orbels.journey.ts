@@ -66,6 +66,51 @@ test('an orbel is made, given a photo for a face, and shows both at once', async
   await expect(page.getByRole('button', { name: 'Theo' }).first().locator('img')).toBeVisible()
 })
 
+test('an orbel on a bad line: its form is left and found again, it comes once, its chat when it can', async ({
+  page,
+  server,
+}) => {
+  await signIn(page)
+  await button(page, 'New cloud Orbel').tap()
+  await page.getByLabel('Name').fill('Theo')
+  await page.goBack()
+  await button(page, 'New cloud Orbel').tap()
+  await expect(page.getByLabel('Name')).toHaveValue('Theo')
+  await button(page, 'Preview').tap()
+
+  // It is made, but nobody hears of it.
+  server.faults.add({ path: '/api/client/orbels', method: 'POST', dropAfterBytes: 0 })
+  await button(page, 'Summon').tap()
+  await expect(page.getByRole('alert')).toContainText('Network unavailable')
+  let goOn = () => {}
+  const line = new Promise<void>((resolve) => {
+    goOn = resolve
+  })
+  await page.route('**/api/client/orbels?*', async (route) => {
+    await line
+    await route.continue()
+  })
+  await page.route('**/api/chat/sessions/*', (route) => route.abort())
+  await button(page, 'Summon').tap()
+  await button(page, 'Close').tap()
+  await expect(async () => {
+    // So soon after another one, the first tap may count as a slip.
+    await button(page, 'New cloud Orbel').tap({ timeout: 1000 })
+    await expect(button(page, 'Creating…')).toBeDisabled({ timeout: 1000 })
+  }).toPass()
+  goOn()
+
+  await expect(button(page, 'Retry')).toBeVisible()
+  await page.unroute('**/api/chat/sessions/*')
+  // The app may have asked again before.
+  await button(page, 'Retry')
+    .tap({ timeout: 2000 })
+    .catch(() => {})
+  await expect(page.getByRole('main').getByText("Hi, I'm Theo.")).toBeVisible()
+  await page.goBack()
+  await expect(button(page, 'Theo')).toHaveCount(1)
+})
+
 test.describe('with an agent that takes its time', () => {
   test.use({ modelPace: 3 })
 

@@ -28,12 +28,7 @@ export function ChatStack({ screen, children }: { screen: ChatScreen; children: 
       </div>
       {inChat && <SlidingLayer slides={slides}>{children}</SlidingLayer>}
       {split && !inChat && <NoConversation onNewChat={startNewChat} />}
-      {orbelCreator.isOpen && (
-        <OrbelCreatorDialog
-          onClose={orbelCreator.close}
-          onCreated={(sessionId) => void orbelCreator.finish(sessionId)}
-        />
-      )}
+      {orbelCreator.isOpen && <OrbelCreatorDialog onClose={orbelCreator.close} />}
     </div>
   )
 }

@@ -2,12 +2,14 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import type { SessionSummary } from '@/client/chats/session-records'
 import { tell } from '@/foundation/ask'
+import { useLatest } from '@/foundation/async/use-latest'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useRetryOnline } from '@/foundation/network/network-return'
 import { ACCOUNT_SCOPE_CHANGED_EVENT } from '@/foundation/records/account-scope'
 import { lastMessageCreatedAt } from '@/foundation/records/session-times'
 import { useStore } from '@/foundation/state/store'
+import { creationErrorText } from '@/orbels/creator/creator-form'
 import { type SessionActions, sessionActions, showSession } from '../session-list/session-actions'
 import { useSteadyList } from '../session-list/steady-list'
 import { ownChats, taskList } from '../session-list/task-list'
@@ -86,14 +88,29 @@ interface OrbelCreator {
   isOpen: boolean
   open: () => void
   close: () => void
-  /** Closes it, and shows the new orbel's home chat. */
-  finish: (sessionId: string) => Promise<void>
 }
 
 function useOrbelCreator(core: ChatScreenCore): OrbelCreator {
   const { t } = useI18n()
   const { client } = core
   const [isOpen, setIsOpen] = useState(false)
+
+  const latestTake = useLatest((homeChatId: string | null) => {
+    if (homeChatId) {
+      setIsOpen(false)
+      // Whoever has gone on to another chat meanwhile is not taken out of it.
+      if (isOpen || !core.store.get().inChat) showSession(core, homeChatId)
+    } else if (!isOpen) {
+      const { draft, error } = client.newOrbel.store.get()
+      const detail = creationErrorText(error, draft, t)
+      void tell(t('orbels.creator.failed', { name: draft?.name.trim() ?? '', detail }))
+    }
+  })
+  useEffect(
+    () => client.newOrbel.onOutcome((homeChatId) => latestTake.current(homeChatId)),
+    [client, latestTake],
+  )
+
   return {
     isOpen,
     open() {
@@ -101,11 +118,6 @@ function useOrbelCreator(core: ChatScreenCore): OrbelCreator {
       else void tell(t('orbels.cloud.unavailable'))
     },
     close: () => setIsOpen(false),
-    async finish(sessionId) {
-      setIsOpen(false)
-      const chat = await client.getSession(sessionId).catch(() => null)
-      if (chat) showSession(core, chat.id)
-    },
   }
 }
 

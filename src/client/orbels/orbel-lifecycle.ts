@@ -4,6 +4,7 @@ import { type CloudButlerState, postEnsureCloudButler } from '@/api/orbels/cloud
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import {
   type CreatedCloudOrbel,
+  fetchAllCloudOrbels,
   fetchCloudOrbel,
   type NewCloudOrbel,
   postCloudOrbel,
@@ -32,7 +33,7 @@ export function orbelLifecycleMembers(
   account: Pick<Account, 'epoch' | 'requireCloudAuth'>,
   chats: ChatBook,
   appearance: Pick<Appearance, 'locale'>,
-  roster: Pick<OrbelRoster, 'add' | 'remove' | 'takeButler'>,
+  roster: Pick<OrbelRoster, 'add' | 'remove' | 'store' | 'takeButler'>,
   homes: Pick<OrbelHomeChatMembers, 'openCloudOrbelHome' | 'peekCloudOrbelHomeSync'>,
 ): OrbelLifecycleMembers {
   /** A home chat that cannot be loaded now is no reason to say that its orbel was not made. */
@@ -50,6 +51,26 @@ export function orbelLifecycleMembers(
       if (home) return home
       throw error
     }
+  }
+
+  /** Asked of the server, which may have made the orbel though its answer was lost. */
+  let unanswered: { wish: string; epoch: number; knownIds: string[] } | null = null
+
+  /** Whoever asks again for the very same orbel after a failure gets the one that is there already. */
+  async function make(auth: CloudAuth, input: NewCloudOrbel): Promise<CreatedCloudOrbel> {
+    const wish = JSON.stringify(input)
+    const { epoch } = account
+    if (unanswered?.wish === wish && unanswered.epoch === epoch) {
+      const { knownIds } = unanswered
+      const orbel = (await fetchAllCloudOrbels(auth)).find(
+        ({ id, name, avatarId }) =>
+          name === input.name && avatarId === input.avatarId && !knownIds.includes(id),
+      )
+      if (orbel) return { orbel, homeSessionId: orbel.homeSessionId }
+    } else {
+      unanswered = { wish, epoch, knownIds: roster.store.get().orbels.map(({ id }) => id) }
+    }
+    return postCloudOrbel(auth, input)
   }
 
   /** Has the server part with an orbel; gives its home chat, if this device has it. */
@@ -72,7 +93,8 @@ export function orbelLifecycleMembers(
     async createCloudOrbel(input) {
       const auth = account.requireCloudAuth()
       const epoch = account.epoch
-      const created = await postCloudOrbel(auth, { ...input, locale: input.locale ?? 'zh' })
+      const created = await make(auth, { ...input, locale: input.locale ?? 'zh' })
+      unanswered = null
       if (epoch === account.epoch) roster.add(created.orbel)
       return { ...created, session: await openHome(created.homeSessionId, created.orbel, epoch) }
     },

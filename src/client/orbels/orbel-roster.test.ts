@@ -53,6 +53,8 @@ test('a list from before a change does not take the change back', async () => {
   await loading
   expect(sent).toHaveLength(4)
   expect(roster.store.get().orbels).toMatchObject([{ name: 'Lovelace' }])
+  roster.add(orbel('Ada'))
+  expect(roster.store.get().orbels).toHaveLength(1)
   roster.remove('Ada')
   expect(roster.store.get().orbels).toEqual([])
 })

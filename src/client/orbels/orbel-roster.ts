@@ -46,8 +46,10 @@ export class OrbelRoster {
     return this.loading
   }
 
+  /** A list may have told of it before the answer that made it came. */
   add(orbel: CloudOrbelRecord): void {
-    this.change({ orbels: [...this.store.get().orbels, orbel] })
+    const others = this.store.get().orbels.filter(({ id }) => id !== orbel.id)
+    this.change({ orbels: [...others, orbel] })
   }
 
   remove(orbelId: string): void {

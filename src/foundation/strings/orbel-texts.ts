@@ -115,6 +115,7 @@ export const ORBEL_TEXTS = {
   'orbels.creator.refine': ['Back to edit', '返回修改'],
   'orbels.creator.confirm': ['Summon', '召唤'],
   'orbels.creator.confirming': ['Creating…', '创建中…'],
+  'orbels.creator.failed': ['{name} could not be made. {detail}', '没能创建{name}。{detail}'],
   'orbels.creator.no_model_title': ['No model available', '没有可用的模型'],
   'orbels.creator.no_model_hint': [
     'Sign in or add a model, then create your Orbel.',

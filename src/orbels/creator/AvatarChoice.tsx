@@ -1,21 +1,19 @@
-import type { CatalogAvatar } from '@/api/orbels/cloud-orbel-catalog'
+import type { OrbelDraft } from '@/client/orbels/new-orbel'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { OrbelAvatarMark } from '../faces/avatar/OrbelAvatarMark'
-import { randomFigure } from '../faces/figure/figure-parts'
+import { formatFigureId, parseFigureId, randomFigure } from '../faces/figure/figure-parts'
 import { OrbelFigureEditor } from '../faces/figure-editor/OrbelFigureEditor'
-import type { CreatorForm } from './creator-form'
 
 interface AvatarChoiceProps {
-  form: CreatorForm
-  avatars: CatalogAvatar[]
-  onChange: (changes: Partial<CreatorForm>) => void
+  draft: OrbelDraft
+  onChange: (changes: Partial<OrbelDraft>) => void
 }
 
 /** A figure made by the user, or one of the portraits that the server offers. */
-export function AvatarChoice({ form, avatars, onChange }: AvatarChoiceProps) {
+export function AvatarChoice({ draft, onChange }: AvatarChoiceProps) {
   const { t, locale } = useI18n()
-  const isFigure = form.face === 'figure'
+  const isFigure = draft.face === 'figure'
   return (
     <>
       <SegmentedControl
@@ -24,7 +22,7 @@ export function AvatarChoice({ form, avatars, onChange }: AvatarChoiceProps) {
           { value: 'figure', label: t('orbels.figure.mode_figure') },
           { value: 'portrait', label: t('orbels.figure.mode_portrait') },
         ]}
-        value={form.face}
+        value={draft.face}
         onChange={(face) => onChange({ face })}
       />
       <p className="m-field-hint">
@@ -32,9 +30,9 @@ export function AvatarChoice({ form, avatars, onChange }: AvatarChoiceProps) {
       </p>
       {isFigure ? (
         <OrbelFigureEditor
-          figure={form.figure}
-          onChange={(figure) => onChange({ figure })}
-          onShuffle={() => onChange({ figure: randomFigure() })}
+          figure={parseFigureId(draft.figureId) ?? randomFigure()}
+          onChange={(figure) => onChange({ figureId: formatFigureId(figure) })}
+          onShuffle={() => onChange({ figureId: formatFigureId(randomFigure()) })}
         />
       ) : (
         <div
@@ -42,18 +40,18 @@ export function AvatarChoice({ form, avatars, onChange }: AvatarChoiceProps) {
           aria-label={t('orbels.figure.mode_portrait')}
           className="m-creator-portraits"
         >
-          {avatars.map((avatar) => (
+          {draft.catalog.avatars.map((avatar) => (
             <label key={avatar.id} title={avatar.label[locale.resolved]}>
               <input
                 type="radio"
                 name="portrait"
-                checked={avatar.id === form.portraitId}
+                checked={avatar.id === draft.portraitId}
                 onChange={() => onChange({ portraitId: avatar.id })}
               />
               <OrbelAvatarMark
                 avatar={avatar}
                 size={64}
-                selected={avatar.id === form.portraitId}
+                selected={avatar.id === draft.portraitId}
                 remoteImageUrl={avatar.imageUrl}
               />
               {avatar.label[locale.resolved]}

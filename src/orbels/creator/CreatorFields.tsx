@@ -1,18 +1,18 @@
 import { type ReactNode, type RefObject, useId } from 'react'
-import type { CatalogStyleDimension, CloudOrbelCatalog } from '@/api/orbels/cloud-orbel-catalog'
+import type { CatalogStyleDimension } from '@/api/orbels/cloud-orbel-catalog'
 import type { StyleTrait } from '@/api/orbels/cloud-orbel-records'
+import type { OrbelDraft } from '@/client/orbels/new-orbel'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { keyboardFocusProps } from '@/foundation/layout/keyboard-focus'
 import { TextField } from '@/foundation/widgets/TextField'
 import { AvatarChoice } from './AvatarChoice'
-import { type CreatorForm, toggled, withTrait } from './creator-form'
+import { toggled, withTrait } from './creator-form'
 
 const NAME_LENGTH = 48
 
 interface CreatorPartProps {
-  form: CreatorForm
-  catalog: CloudOrbelCatalog
-  onChange: (changes: Partial<CreatorForm>) => void
+  draft: OrbelDraft
+  onChange: (changes: Partial<OrbelDraft>) => void
 }
 
 interface CreatorFieldsProps extends CreatorPartProps {
@@ -24,9 +24,10 @@ interface CreatorFieldsProps extends CreatorPartProps {
 }
 
 /** Name, face, soul, style and abilities of a new orbel. */
-export function CreatorFields({ form, catalog, fields, onChange }: CreatorFieldsProps) {
+export function CreatorFields({ draft, fields, onChange }: CreatorFieldsProps) {
   const { t, locale } = useI18n()
   const language = locale.resolved
+  const { catalog } = draft
   const soulHint = catalog.soulHint[language]
 
   return (
@@ -39,12 +40,12 @@ export function CreatorFields({ form, catalog, fields, onChange }: CreatorFields
           maxLength={NAME_LENGTH}
           // On a phone the keyboard would cover the form before it is seen.
           autoFocus={!window.matchMedia('(pointer: coarse)').matches}
-          value={form.name}
+          value={draft.name}
           onChange={({ target }) => onChange({ name: target.value })}
           {...keyboardFocusProps()}
         />
         <Part title={t('orbels.creator.avatar')}>
-          <AvatarChoice form={form} avatars={catalog.avatars} onChange={onChange} />
+          <AvatarChoice draft={draft} onChange={onChange} />
         </Part>
         <Part title={t('orbels.creator.soul')} hint={soulHint}>
           <div className="m-creator-chips">
@@ -53,7 +54,7 @@ export function CreatorFields({ form, catalog, fields, onChange }: CreatorFields
                 key={id}
                 type="button"
                 className="m-creator-chip"
-                aria-pressed={id === form.templateId}
+                aria-pressed={id === draft.templateId}
                 onClick={() => onChange({ templateId: id, soul: body[language] })}
               >
                 {label[language]}
@@ -66,7 +67,7 @@ export function CreatorFields({ form, catalog, fields, onChange }: CreatorFields
             rows={7}
             aria-label={t('orbels.creator.soul')}
             placeholder={soulHint}
-            value={form.soul}
+            value={draft.soul}
             onChange={({ target }) => onChange({ soul: target.value })}
             {...keyboardFocusProps()}
           />
@@ -74,18 +75,19 @@ export function CreatorFields({ form, catalog, fields, onChange }: CreatorFields
         <Part title={t('orbels.creator.style')} hint={t('orbels.creator.style_hint')}>
           <StyleSliders
             dimensions={catalog.styleDimensions}
-            traits={form.styleTraits}
+            traits={draft.styleTraits}
             onChange={(styleTraits) => onChange({ styleTraits })}
           />
         </Part>
       </div>
-      <Abilities form={form} catalog={catalog} onChange={onChange} />
+      <Abilities draft={draft} onChange={onChange} />
     </div>
   )
 }
 
-function Abilities({ form, catalog, onChange }: CreatorPartProps) {
+function Abilities({ draft, onChange }: CreatorPartProps) {
   const { t, locale } = useI18n()
+  const { catalog } = draft
   const skills = catalog.skills.filter(({ selectable }) => selectable)
   const { timers } = catalog.capabilities
   return (
@@ -97,16 +99,16 @@ function Abilities({ form, catalog, onChange }: CreatorPartProps) {
             key={id}
             label={label[locale.resolved]}
             note={note?.[locale.resolved]}
-            checked={form.skillIds.includes(id)}
-            onToggle={() => onChange({ skillIds: toggled(form.skillIds, id) })}
+            checked={draft.skillIds.includes(id)}
+            onToggle={() => onChange({ skillIds: toggled(draft.skillIds, id) })}
           />
         ))}
         {timers.supported && (
           <SkillChip
             label={t('orbels.creator.timers')}
             note={t('orbels.creator.timers_hint')}
-            checked={form.timersEnabled}
-            onToggle={() => onChange({ timersEnabled: !form.timersEnabled })}
+            checked={draft.timersEnabled}
+            onToggle={() => onChange({ timersEnabled: !draft.timersEnabled })}
           />
         )}
       </div>

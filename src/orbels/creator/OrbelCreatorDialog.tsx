@@ -1,92 +1,70 @@
 import { useRef, useState } from 'react'
-import type { CloudOrbelCatalog } from '@/api/orbels/cloud-orbel-catalog'
 import { useClient } from '@/client/ClientProvider'
-import { useAction } from '@/foundation/async/use-action'
+import type { OrbelDraft } from '@/client/orbels/new-orbel'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useStore } from '@/foundation/state/store'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
-import { cloudOrbelErrorText, isRefusedAvatarId } from '../cloud-orbel-error-text'
 import { resolveAvatarPreset } from '../faces/avatar/avatar-presets'
 import { OrbelAvatarMark } from '../faces/avatar/OrbelAvatarMark'
 import { LoadFailure } from '../LoadFailure'
 import { CreatorFields } from './CreatorFields'
-import {
-  avatarIdOf,
-  type CreatorForm,
-  createInput,
-  formFromCatalog,
-  missingIn,
-} from './creator-form'
+import { avatarIdOf, createInput, creationErrorText, greetingOf, missingIn } from './creator-form'
 import { keyboardDismissal } from './keyboard-dismissal'
 import { useOrbelCatalog } from './use-orbel-catalog'
 import './creator.css'
 
 interface OrbelCreatorDialogProps {
+  /** It has been left; the new orbel stays as it is. */
   onClose: () => void
-  /** With the id of the new orbel's home chat. */
-  onCreated: (sessionId: string) => void
 }
 
 /** Makes a new orbel: first its form, then how it would greet. */
-export function OrbelCreatorDialog({ onClose, onCreated }: OrbelCreatorDialogProps) {
+export function OrbelCreatorDialog({ onClose }: OrbelCreatorDialogProps) {
   const { t, locale } = useI18n()
-  const client = useClient()
+  const { newOrbel } = useClient()
   const language = locale.resolved
-  const { catalog, failure, retry } = useOrbelCatalog()
-  const [filled, setFilled] = useState<{ catalog: CloudOrbelCatalog; form: CreatorForm }>()
-  const [greeting, setGreeting] = useState<string | null>(null)
-
-  // Another language brings another catalog, and with it other proposals.
-  if (catalog && filled?.catalog !== catalog) {
-    setFilled({ catalog, form: formFromCatalog(catalog, language, filled?.form) })
-    setGreeting(null)
-  }
-  const form = catalog && filled?.form
+  const { failure, retry } = useOrbelCatalog()
+  const { draft, isSummoned, error } = useStore(newOrbel.store, (state) => state)
+  // Whoever comes back to ask what has become of it is past the form.
+  const [isPreview, setIsPreview] = useState(isSummoned || error !== null)
+  const [missing, setMissing] = useState<'name' | 'soul' | null>(null)
   const fields = { name: useRef<HTMLInputElement>(null), soul: useRef<HTMLTextAreaElement>(null) }
-  const change = (changes: Partial<CreatorForm>) => {
-    action.reset()
-    setFilled((before) => before && { ...before, form: { ...before.form, ...changes } })
+
+  const change = (changes: Partial<OrbelDraft>) => {
+    setMissing(null)
+    newOrbel.store.set(({ draft }) => ({ draft: draft && { ...draft, ...changes }, error: null }))
+  }
+  const preview = (written: OrbelDraft) => {
+    const empty = missingIn(written)
+    setMissing(empty)
+    if (empty) fields[empty].current?.focus()
+    else setIsPreview(true)
+  }
+  const refine = () => {
+    newOrbel.store.set({ error: null })
+    setIsPreview(false)
+  }
+  const cancel = () => {
+    newOrbel.discard()
+    onClose()
   }
 
-  const action = useAction(async (step: 'preview' | 'create') => {
-    if (!form) throw new Error(failure ?? t('orbels.cloud.catalog_failed'))
-    const missing = missingIn(form)
-    if (missing) {
-      fields[missing].current?.focus()
-      throw new Error(t(`orbels.error.${missing}`))
-    }
-    if (step === 'preview') {
-      const name = form.name.trim()
-      setGreeting(language === 'zh' ? `你好，我是${name}。` : `Hi, I'm ${name}.`)
-      return
-    }
-    const input = createInput(form, catalog, greeting?.trim() ?? '', language)
-    const { session } = await client.createCloudOrbel(input).catch((error) => {
-      const isFigure = form.face === 'figure' && isRefusedAvatarId(error)
-      throw new Error(
-        isFigure ? t('orbels.avatar_edit.cloud_figure_unsupported') : cloudOrbelErrorText(error, t),
-      )
-    })
-    onCreated(session.id)
-  })
-
-  const isPreview = greeting !== null
+  const complaint = missing
+    ? t(`orbels.error.${missing}`)
+    : error !== null && creationErrorText(error, draft, t)
   const button = (label: string, onPress: () => void, isPrimary = false) => (
     <button
       type="button"
       className={`m-button ${isPrimary ? 'is-primary' : ''}`}
-      disabled={action.busy || (isPrimary && !form)}
+      disabled={isSummoned || (isPrimary && !draft)}
       onClick={onPress}
     >
       {label}
     </button>
   )
-  const refine = () => {
-    action.reset()
-    setGreeting(null)
-  }
 
   return (
     // Also hears what is tapped in the dialog, which React counts as inside.
@@ -94,11 +72,8 @@ export function OrbelCreatorDialog({ onClose, onCreated }: OrbelCreatorDialogPro
       <ModalDialog
         kind="sheet"
         className="m-orbel-creator"
-        busy={action.busy}
-        // A slip of the finger must not cost what was written.
-        ignoreBackdrop={Boolean(form?.name)}
         onClose={onClose}
-        titleStart={form && catalog && <Face form={form} catalog={catalog} />}
+        titleStart={draft && <Face draft={draft} />}
         title={
           <>
             <span className="m-creator-eyebrow">{t('orbels.cloud.creator.eyebrow')}</span>
@@ -106,41 +81,44 @@ export function OrbelCreatorDialog({ onClose, onCreated }: OrbelCreatorDialogPro
           </>
         }
         titleEnd={
-          <IconButton label={t('orbels.creator.close')} disabled={action.busy} onClick={onClose}>
+          <IconButton label={t('orbels.creator.close')} onClick={onClose}>
             <IconClose size={20} />
           </IconButton>
         }
         actions={
           <>
-            {action.error && (
+            {complaint && (
               <p role="alert" className="m-creator-error">
-                {action.error}
+                {complaint}
               </p>
             )}
-            {isPreview
-              ? button(t('orbels.creator.refine'), refine)
-              : button(t('orbels.creator.cancel'), onClose)}
-            {isPreview
-              ? button(
-                  t(action.busy ? 'orbels.creator.confirming' : 'orbels.creator.confirm'),
-                  () => void action.run('create'),
+            {isPreview ? (
+              <>
+                {button(t('orbels.creator.refine'), refine)}
+                {button(
+                  t(isSummoned ? 'orbels.creator.confirming' : 'orbels.creator.confirm'),
+                  () => draft && void newOrbel.summon(createInput(draft, language)),
                   true,
-                )
-              : button(t('orbels.creator.preview'), () => void action.run('preview'), true)}
+                )}
+              </>
+            ) : (
+              <>
+                {button(t('orbels.creator.cancel'), cancel)}
+                {button(t('orbels.creator.preview'), () => draft && preview(draft), true)}
+              </>
+            )}
           </>
         }
       >
-        {!form && !failure && <Placeholder>{t('orbels.cloud.catalog_loading')}</Placeholder>}
-        {!form && failure && <LoadFailure error={failure} retrying={false} onRetry={retry} />}
-        {form && catalog && !isPreview && (
-          <CreatorFields form={form} catalog={catalog} fields={fields} onChange={change} />
-        )}
-        {form && catalog && isPreview && (
+        {!draft && !failure && <Placeholder>{t('orbels.cloud.catalog_loading')}</Placeholder>}
+        {!draft && failure && <LoadFailure error={failure} retrying={false} onRetry={retry} />}
+        {draft && !isPreview && <CreatorFields draft={draft} fields={fields} onChange={change} />}
+        {draft && isPreview && (
           <section className="m-creator-greeting">
-            <Face form={form} catalog={catalog} size={64} isHappy />
-            <h3>{form.name.trim()}</h3>
+            <Face draft={draft} size={64} isHappy />
+            <h3>{draft.name.trim()}</h3>
             <p>{t('orbels.creator.preview_label')}</p>
-            <blockquote>{greeting || t('orbels.creator.preview_empty')}</blockquote>
+            <blockquote>{greetingOf(draft, language)}</blockquote>
           </section>
         )}
       </ModalDialog>
@@ -149,18 +127,18 @@ export function OrbelCreatorDialog({ onClose, onCreated }: OrbelCreatorDialogPro
 }
 
 interface FaceProps {
-  form: CreatorForm
-  catalog: CloudOrbelCatalog
+  draft: OrbelDraft
   size?: number
   isHappy?: boolean
 }
 
-function Face({ form, catalog, size = 44, isHappy }: FaceProps) {
-  const portrait = catalog.avatars.find(({ id }) => id === form.portraitId) ?? catalog.avatars[0]
-  const isPortrait = form.face === 'portrait' && portrait
+function Face({ draft, size = 44, isHappy }: FaceProps) {
+  const { avatars } = draft.catalog
+  const portrait = avatars.find(({ id }) => id === draft.portraitId) ?? avatars[0]
+  const isPortrait = draft.face === 'portrait' && portrait
   return (
     <OrbelAvatarMark
-      avatar={isPortrait ? portrait : resolveAvatarPreset(avatarIdOf(form))}
+      avatar={isPortrait ? portrait : resolveAvatarPreset(avatarIdOf(draft))}
       remoteImageUrl={isPortrait ? portrait.imageUrl : null}
       size={size}
       figureState={isHappy ? 'happy' : undefined}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { normalizeCloudOrbelCatalog } from '@/api/orbels/cloud-orbel-catalog'
-import { createInput, formFromCatalog, missingIn, withTrait } from './creator-form'
+import { createInput, draftFrom, missingIn, withTrait } from './creator-form'
 
 const text = (en: string) => ({ en, zh: `${en}（中）` })
 const catalogWith = (timers: boolean) =>
@@ -16,41 +16,43 @@ const catalogWith = (timers: boolean) =>
   })
 const catalog = catalogWith(true)
 
+const proposed = draftFrom(catalog, 'en', null)
+
 test('what is sent holds only what the server offers', () => {
-  const form = { ...formFromCatalog(catalog, 'zh'), name: ' Theo ', skillIds: ['old', 'files'] }
-  const input = createInput({ ...form, face: 'portrait' }, catalog, 'Hi', 'zh')
-  expect(input).toEqual({
+  const draft = { ...proposed, name: ' Theo ', skillIds: ['old', 'files'] }
+  expect(createInput({ ...draft, face: 'portrait' }, 'zh')).toEqual({
     name: 'Theo',
     avatarId: 'kai',
-    soul: 'Be calm.（中）',
+    soul: 'Be calm.',
     soulTemplateId: 'calm',
     styleTraits: [{ dimensionId: 'humor', value: 50 }],
     skillIds: ['files'],
-    previewGreeting: 'Hi',
+    previewGreeting: '你好，我是Theo。',
     locale: 'zh',
     timersEnabled: true,
   })
-  expect(createInput(form, catalogWith(false), '', 'en')).toMatchObject({
+  expect(createInput({ ...draft, catalog: catalogWith(false) }, 'en')).toMatchObject({
     avatarId: expect.stringMatching(/^fig1-/),
+    previewGreeting: "Hi, I'm Theo.",
     timersEnabled: false,
   })
-  expect(createInput(form, catalog, '', 'en')).not.toHaveProperty('previewGreeting')
 })
 
-test('a catalog in another language changes the proposals, not the name and the face', () => {
-  const named = { ...formFromCatalog(catalog, 'en'), name: 'Theo', soul: 'Mine.' }
-  expect(formFromCatalog(catalog, 'zh', named)).toMatchObject({
-    name: 'Theo',
-    figure: named.figure,
+test('another catalog or language changes what was proposed, not what the user wrote', () => {
+  const named = { ...proposed, name: 'Theo', portraitId: 'gone' }
+  expect(draftFrom(catalog, 'zh', named)).toEqual({
+    ...named,
+    portraitId: 'kai',
     soul: 'Be calm.（中）',
   })
+  const written = { ...proposed, soul: 'Mine.' }
+  expect(draftFrom(catalog, 'zh', written)).toEqual(written)
 })
 
 test('an orbel needs a name and a soul', () => {
-  const form = formFromCatalog(catalog, 'en')
-  expect(missingIn({ ...form, name: '  ', soul: '' })).toBe('name')
-  expect(missingIn({ ...form, name: 'Theo', soul: ' ' })).toBe('soul')
-  expect(missingIn({ ...form, name: 'Theo' })).toBeNull()
+  expect(missingIn({ ...proposed, name: '  ', soul: '' })).toBe('name')
+  expect(missingIn({ ...proposed, name: 'Theo', soul: ' ' })).toBe('soul')
+  expect(missingIn({ ...proposed, name: 'Theo' })).toBeNull()
 })
 
 test('a slider moves its own trait, also one that was not there', () => {

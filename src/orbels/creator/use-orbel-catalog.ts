@@ -1,21 +1,31 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failReadably } from '../cloud-orbel-error-text'
+import { draftFrom } from './creator-form'
 
 /** After this long without an answer the user may try again; a late answer still counts. */
 const PATIENCE_MS = 15_000
 
-/** What the server offers for a new orbel, in the language of the app. */
+/** Fits the new orbel to what the server offers, in the language of the app. */
 export function useOrbelCatalog() {
   const { t, locale } = useI18n()
-  const client = useClient()
-  const { data, error, loading, reload } = useLoad(locale.resolved, () =>
-    client.getCloudOrbelCatalog().catch(failReadably(t)),
+  const { newOrbel, getCloudOrbelCatalog } = useClient()
+  const language = locale.resolved
+  const { data, error, loading, reload } = useLoad(language, () =>
+    getCloudOrbelCatalog().catch(failReadably(t)),
   )
   const [isLate, setIsLate] = useState(false)
   const [attempt, setAttempt] = useState(0)
+
+  useLayoutEffect(() => {
+    if (!data) return
+    newOrbel.store.set(({ draft, isSummoned }) =>
+      // What the server was asked for is shown as it was asked for.
+      isSummoned ? {} : { draft: draftFrom(data, language, draft) },
+    )
+  }, [data, language, newOrbel])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt is given its time
   useEffect(() => {
@@ -28,7 +38,6 @@ export function useOrbelCatalog() {
   }, [loading, attempt])
 
   return {
-    catalog: data,
     /** Null while there is hope. */
     failure: isLate ? t('orbels.cloud.catalog_failed') : loading ? null : error,
     retry() {
