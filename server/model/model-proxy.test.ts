@@ -131,6 +131,22 @@ test('the scripted model answers in the language of the question, and fails when
   })
 })
 
+test('the scripted model offers to play only what the chat has the tools for', async () => {
+  const server = await startTestServer()
+  running.push(server)
+  const { accessToken } = await signInTo(server)
+  const messages = [{ role: 'user', content: '/play' }]
+  const offers = async (...names: string[]) => {
+    const response = await ask(server, accessToken, { messages, tools: names.map(tool) })
+    const list: string = (await response.json()).choices[0].message.content
+    return ['think', 'remember', 'remind', 'secret', 'job'].filter((name) =>
+      list.includes(`/play ${name}\``),
+    )
+  }
+  expect(await offers()).toEqual(['think'])
+  expect(await offers('reminder.set', 'task.start')).toEqual(['think', 'remind', 'job'])
+})
+
 test('a local chat plays tools too: each result leads to the next step', async () => {
   const server = await startTestServer()
   running.push(server)

@@ -40,16 +40,22 @@ export const PLAYS: Record<string, Play> = {
   secret: {
     about: ['an input box for a key; also `secret file`', '安全输入密钥；还可加 file'],
     play: secret,
+    needs: 'secret.request',
   },
   artifact: { about: ['a delivered file', '交付一个文件'], play: artifact },
   pack: { about: ['a folder to look through', '可以翻看的文件夹'], play: pack },
   note: { about: ['a note of yours', '写一篇笔记'], play: note },
-  job: { about: ['work in the background', '后台任务'], play: job },
+  job: { about: ['work in the background', '后台任务'], play: job, needs: 'task.start' },
   remember: {
     about: ['a fact that an orbel notes about you', '奥贝记下一件关于你的事'],
     play: remember,
+    needs: 'memory.card.edit',
   },
-  remind: { about: ['a reminder for later', '稍后提醒你'], play: remind },
+  remind: {
+    about: ['a reminder for later', '稍后提醒你'],
+    play: remind,
+    needs: 'reminder.set',
+  },
   miniprogram: {
     about: ['a mini program, built for you', '为你做一个小程序'],
     play: miniprogram,
