@@ -15,7 +15,8 @@ import {
   postFreeChatInterrupt,
   submitCloudTurn,
 } from '@/api/chat/cloud-turns'
-import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/turn-events/stream'
+import { streamCloudTurnEvents } from '@/api/turn-events/stream'
+import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
 import { startTestEndpoint, streamed } from '../model/test-endpoint'
 import { signInTo, startTestServer } from '../test-server'
 import { converse, followTurn, say } from './test-device'
@@ -47,13 +48,13 @@ test('the events of a reply add up to its message, from wherever they are taken 
 test('a stream that breaks can be taken up where it broke', async () => {
   const { chatId, turn } = await say(device, '/play markdown')
   await followTurn(device, turn.turnId)
-  const received: CloudTurnEvent[] = []
+  const received: EngineTurnEvent[] = []
   let breaks = 0
   while (received.at(-1)?.type !== 'done') {
     server.faults.add({ path: '/api/chat/turns/', dropAfterBytes: 5000 })
     await new Promise((resolve) => {
       const afterSeq = received.at(-1)?.seq ?? 0
-      const onEvent = (event: CloudTurnEvent) => {
+      const onEvent = (event: EngineTurnEvent) => {
         received.push(event)
         if (event.type === 'done') resolve(undefined)
       }

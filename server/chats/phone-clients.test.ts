@@ -43,8 +43,9 @@ test('a phone sends an image and learns cheaply whether a chat changed', async (
 test('a phone answers the question of a running turn', async () => {
   const { turn } = await say(phone, '/play ask')
   const events = await followTurn(phone, turn.turnId, { until: ({ type }) => type === 'ask-user' })
-  const { id } = events.at(-1)!.request as { id: string }
-  await postCloudAskUserAnswer(phone, turn.turnId, { requestId: id, cancelled: true, answers: [] })
+  const question = events.find((event) => event.type === 'ask-user')
+  const requestId = question!.request.id
+  await postCloudAskUserAnswer(phone, turn.turnId, { requestId, cancelled: true, answers: [] })
   expect((await followTurn(phone, turn.turnId)).at(-1)).toMatchObject({ turnOutcome: 'complete' })
 })
 

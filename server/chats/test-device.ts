@@ -1,16 +1,17 @@
 import { createCloudSession } from '@/api/chat/cloud-sessions'
 import { submitCloudTurn } from '@/api/chat/cloud-turns'
 import type { CloudAuth } from '@/api/http/client-headers'
-import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/turn-events/stream'
+import { streamCloudTurnEvents } from '@/api/turn-events/stream'
+import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
 
 /** The events of a turn until one that fits, else until its end. */
 export function followTurn(
   auth: CloudAuth,
   turnId: string,
-  { afterSeq = 0, until = (_: CloudTurnEvent): boolean => false } = {},
-): Promise<CloudTurnEvent[]> {
+  { afterSeq = 0, until = (_: EngineTurnEvent): boolean => false } = {},
+): Promise<EngineTurnEvent[]> {
   return new Promise((resolve, reject) => {
-    const events: CloudTurnEvent[] = []
+    const events: EngineTurnEvent[] = []
     const unsubscribe = streamCloudTurnEvents(
       auth,
       turnId,

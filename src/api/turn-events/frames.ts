@@ -1,8 +1,4 @@
 import { isRecord, type JsonObject, parseJson } from '@/foundation/values/json-values'
-import { canonicalTurnEventType } from './turn-events'
-
-/** An event as the server sent it; only its type is certain. */
-export type RawTurnEvent = JsonObject & { type: string }
 
 const BLANK_LINE = /\r?\n\r?\n/
 
@@ -16,7 +12,7 @@ export function splitFrames(text: string): { complete: string[]; last: string } 
  * The events of one frame in their order, or "turn-over" when it only says that the turn ended.
  * Besides proper frames this takes several whole events in one frame, each on a line of its own.
  */
-export function readTurnEventFrame(frame: string): RawTurnEvent[] | 'turn-over' {
+export function readTurnEventFrame(frame: string): JsonObject[] | 'turn-over' {
   let eventName = ''
   const dataLines: string[] = []
   for (const line of frame.split('\n').map((raw) => raw.trim())) {
@@ -29,13 +25,14 @@ export function readTurnEventFrame(frame: string): RawTurnEvent[] | 'turn-over' 
   if (!data) return ['done', 'complete'].includes(eventName) ? 'turn-over' : []
 
   const event = readTurnEvent(data, eventName)
-  return event ? [event] : dataLines.flatMap((line) => readTurnEvent(line) ?? [])
+  const events = event ? [event] : dataLines.map((line) => readTurnEvent(line))
+  return events.filter((known) => known !== undefined)
 }
 
 /** `eventName` stands in for a missing type. */
-function readTurnEvent(json: string, eventName?: string): RawTurnEvent | undefined {
+function readTurnEvent(json: string, eventName?: string): JsonObject | undefined {
   const event = parseJson(json)
   if (!isRecord(event)) return undefined
   const type = typeof event.type === 'string' ? event.type : eventName
-  return type ? { ...event, type: canonicalTurnEventType(type) } : undefined
+  return type ? { ...event, type } : undefined
 }

@@ -2,7 +2,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { CloudAuth } from '../http/client-headers'
-import { type CloudTurnEvent, streamCloudTurnEvents } from './stream'
+import { streamCloudTurnEvents } from './stream'
+import type { EngineTurnEvent } from './turn-events'
 
 let answer: (request: IncomingMessage, response: ServerResponse) => void
 const server = createServer((request, response) => answer(request, response))
@@ -19,8 +20,8 @@ afterAll(() => {
 })
 
 /** Follows a turn to the end of one subscription; gives its events and its error. */
-function follow(afterSeq = 0): Promise<{ events: CloudTurnEvent[]; error?: unknown }> {
-  const events: CloudTurnEvent[] = []
+function follow(afterSeq = 0): Promise<{ events: EngineTurnEvent[]; error?: unknown }> {
+  const events: EngineTurnEvent[] = []
   return new Promise((resolve) => {
     streamCloudTurnEvents(
       auth,
@@ -41,19 +42,12 @@ it('asks for what comes after the last event and drops what it knows', async () 
   let asked: unknown[] = []
   answer = (request, response) => {
     asked = [request.url, request.headers.accept, request.headers.authorization]
-    const events = [11, 12, 13, 13].map((seq) => frame({ type: 'delta', seq }))
+    const events = [11, 12, 13, 13].map((seq) => frame({ type: 'delta', delta: '', seq }))
     response.end(`${events.join('')}data: [DONE]\n\n`)
   }
-  expect((await follow(12)).events).toEqual([
+  expect((await follow(12)).events).toMatchObject([
     { type: 'delta', seq: 13 },
-    {
-      type: 'done',
-      turnId: 'turn 1',
-      streamId: 'turn 1',
-      sessionId: '',
-      messageId: '',
-      turnOutcome: 'complete',
-    },
+    { type: 'done', turnId: 'turn 1', streamId: 'turn 1', turnOutcome: 'complete' },
   ])
   expect(asked).toEqual([
     '/api/chat/turns/turn%201/events?after_seq=12',
@@ -63,23 +57,21 @@ it('asks for what comes after the last event and drops what it knows', async () 
 })
 
 it('delivers events without a number, and counts on from the last one that has one', async () => {
-  const events = [{ seq: 3 }, {}, { seq: 'odd' }, { seq: 4 }, { seq: 3 }]
+  const events = [{ seq: 3 }, {}, { seq: 'odd' }, { delta: 5, seq: 9 }, { seq: 4 }, { seq: 3 }]
   answer = (_, response) =>
-    response.end(events.map((event) => frame({ type: 'delta', ...event })).join(''))
+    response.end(events.map((event) => frame({ type: 'delta', delta: '', ...event })).join(''))
   expect((await follow()).events.map(({ seq }) => seq)).toEqual([3, undefined, undefined, 4])
 })
 
 it('takes a last frame that no blank line follows', async () => {
   answer = (_, response) => response.end('event: error\ndata: {"error":"Out of credits"}')
-  expect(await follow()).toEqual({
-    events: [{ type: 'error', error: 'Out of credits' }],
-  })
+  expect(await follow()).toMatchObject({ events: [{ type: 'error', error: 'Out of credits' }] })
 })
 
 it('reports a refusal, and an end without a last event', async () => {
   answer = (_, response) => response.writeHead(404).end()
   expect((await follow()).error).toMatchObject({ name: 'CloudTurnStreamHttpError', status: 404 })
-  answer = (_, response) => response.end(frame({ type: 'delta', seq: 1 }))
+  answer = (_, response) => response.end(frame({ type: 'delta', delta: '', seq: 1 }))
   expect(await follow()).toMatchObject({
     events: [{ type: 'delta', seq: 1 }],
     error: { name: 'CloudTurnStreamClosedError' },
@@ -92,7 +84,7 @@ it('is silent once the caller has left', async () => {
   const closed = new Promise<void>((resolve) => {
     answer = (_, response) => {
       response.on('close', resolve)
-      response.write(frame({ type: 'delta', seq: 1 }) + frame({ type: 'delta', seq: 2 }))
+      response.write([1, 2].map((seq) => frame({ type: 'delta', delta: '', seq })).join(''))
     }
   })
   const leave = streamCloudTurnEvents(
@@ -119,7 +111,7 @@ it('reads a large event in time, however small the pieces in which it arrives', 
   })
   vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(new Response(body))
   const before = process.cpuUsage()
-  expect((await follow()).events).toEqual([event])
+  expect((await follow()).events).toMatchObject([event])
   expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000)
 })
 
@@ -137,11 +129,11 @@ it('delivers each event once and in order, wherever text, frames and connections
   for (let seed = 1; seed <= 100; seed++) {
     const random = seededRandom(seed)
     const below = (limit: number) => Math.floor(random() * limit)
-    const turn = Array.from({ length: 20 }, (_, index) => ({
-      type: index === 19 ? 'done' : 'delta',
-      seq: index + 1,
-      delta: texts[below(texts.length)],
-    }))
+    const turn = Array.from({ length: 20 }, (_, index) => {
+      const text = texts[below(texts.length)]
+      const fields = index === 19 ? { type: 'done', content: text } : { type: 'delta', delta: text }
+      return { ...fields, seq: index + 1 }
+    })
 
     answer = (request, response) => {
       const afterSeq = Number(new URL(request.url ?? '', 'http://x').searchParams.get('after_seq'))
@@ -162,10 +154,10 @@ it('delivers each event once and in order, wherever text, frames and connections
       else setImmediate(() => response.destroy())
     }
 
-    const received: CloudTurnEvent[] = []
+    const received: EngineTurnEvent[] = []
     while (received.at(-1)?.type !== 'done') {
       received.push(...(await follow(received.length)).events)
     }
-    expect(received, `seed ${seed}`).toEqual(turn)
+    expect(received, `seed ${seed}`).toMatchObject(turn)
   }
 })

@@ -1,12 +1,13 @@
-import { finiteNumber } from '@/foundation/values/json-values'
+import type { JsonObject } from '@/foundation/values/json-values'
 import { turnPath } from '../chat/cloud-chat-request'
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
 import { joinServerUrl } from '../http/server-url'
-import { type RawTurnEvent, readTurnEventFrame, splitFrames } from './frames'
-import { isTerminalEngineTurnEvent } from './turn-events'
-
-/** An event that the server did not number has no place among the others. */
-export type CloudTurnEvent = RawTurnEvent & { seq?: number }
+import { readTurnEventFrame, splitFrames } from './frames'
+import {
+  type EngineTurnEvent,
+  isTerminalEngineTurnEvent,
+  normalizeEngineTurnEvent,
+} from './turn-events'
 
 export class CloudTurnStreamHttpError extends Error {
   override readonly name = 'CloudTurnStreamHttpError'
@@ -33,18 +34,20 @@ export function streamCloudTurnEvents(
   auth: CloudAuth,
   turnId: string,
   afterSeq: number,
-  onEvent: (event: CloudTurnEvent) => void,
+  onEvent: (event: EngineTurnEvent) => void,
   onError?: (error: unknown) => void,
 ): () => void {
   const subscription = new AbortController()
   const { signal } = subscription
   let lastSeq = afterSeq
 
-  const deliver = (event: RawTurnEvent) => {
-    const seq = finiteNumber(event.seq)
-    if (signal.aborted || (seq !== undefined && seq <= lastSeq)) return
+  const deliver = (raw: JsonObject) => {
+    const event = normalizeEngineTurnEvent(raw)
+    if (!event || signal.aborted) return
+    const { seq } = event
+    if (seq !== undefined && seq <= lastSeq) return
     lastSeq = seq ?? lastSeq
-    onEvent({ ...event, seq })
+    onEvent(event)
     if (isTerminalEngineTurnEvent(event)) subscription.abort()
   }
 
@@ -82,7 +85,7 @@ export function streamCloudTurnEvents(
   return () => subscription.abort()
 }
 
-function doneEvent(turnId: string): RawTurnEvent {
+function doneEvent(turnId: string): JsonObject {
   return {
     type: 'done',
     turnId,

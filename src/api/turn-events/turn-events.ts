@@ -83,7 +83,7 @@ export type TurnEventFields =
 export type EngineTurnEvent = TurnIdentity & TurnEventFields
 
 /** Servers have several names for the end of a turn. */
-export function canonicalTurnEventType(type: string): string {
+function canonicalTurnEventType(type: string): string {
   return ['complete', 'completed', 'turn-complete'].includes(type) ? 'done' : type
 }
 

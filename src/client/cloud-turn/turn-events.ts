@@ -1,10 +1,5 @@
 import { toChatStreamEvent } from '@/api/turn-events/chat-stream-event'
-import type { CloudTurnEvent } from '@/api/turn-events/stream'
-import {
-  type EngineTurnEvent,
-  isTerminalEngineTurnEvent,
-  normalizeEngineTurnEvent,
-} from '@/api/turn-events/turn-events'
+import { type EngineTurnEvent, isTerminalEngineTurnEvent } from '@/api/turn-events/turn-events'
 import { writeReplies } from '@/engine/reply/reply-writing'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import type { CloudQuestions } from '../agents/cloud-questions'
@@ -43,9 +38,7 @@ export function turnEvents(parts: TurnEventParts) {
     void registry.markStreamed(chat)
   }
 
-  return (chat: ChatSession, raw: CloudTurnEvent): void => {
-    const event = normalizeEngineTurnEvent(raw)
-    if (!event) return
+  return (chat: ChatSession, event: EngineTurnEvent): void => {
     const told = toChatStreamEvent(event, chat.id)
     if (told) chat.messages = writeReplies(chat.messages, told)
     followQuestions(chat, event)

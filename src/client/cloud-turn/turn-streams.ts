@@ -1,4 +1,5 @@
-import { type CloudTurnEvent, streamCloudTurnEvents } from '@/api/turn-events/stream'
+import { streamCloudTurnEvents } from '@/api/turn-events/stream'
+import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
 import { errorText } from '@/foundation/async/error-text'
 import type { ChatSession, CloudTurnRef } from '@/foundation/records/chat-records'
 import type { Account } from '../account/account'
@@ -33,7 +34,7 @@ interface TurnStreamParts {
   turns: RunningTurns
   sync: Pick<ChatSync, 'refresh'>
   /** Takes an event over into the chat's record, together with its number. */
-  receive: (chat: ChatSession, event: CloudTurnEvent) => void
+  receive: (chat: ChatSession, event: EngineTurnEvent) => void
 }
 
 /**
@@ -100,7 +101,7 @@ export class TurnStreams {
     this.awaitEvent(chat.id, stream)
   }
 
-  private receive(chat: ChatSession, stream: TurnStream, event: CloudTurnEvent): void {
+  private receive(chat: ChatSession, stream: TurnStream, event: EngineTurnEvent): void {
     this.silentTurns.delete(stream.turnId)
     this.patience.delete(stream.turnId)
     this.awaitEvent(chat.id, stream)
