@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import Markdown, { type Options } from 'react-markdown'
 import './markdown.css'
 import { claimSidewaysSwipe } from '../layout/sideways-swipe'
@@ -128,6 +128,9 @@ const MarkdownPiece = memo(function MarkdownPiece({
     }
   }, [text, rules, isRead, listStart])
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each drawing may have other boxes
+  useEffect(() => letKeysScroll(piece.current), [drawn])
+
   const states = [!drawn && 'is-waiting', isListCut && 'is-list-cut']
   return (
     <div
@@ -139,6 +142,23 @@ const MarkdownPiece = memo(function MarkdownPiece({
     </div>
   )
 })
+
+const SCROLLING_BOXES =
+  '.m-code-block, .m-markdown-table:not(.is-narrow), .katex-display, .has-formula'
+
+/** Keys scroll only what can have the focus. What fits needs none, and would be one more stop for Tab. */
+function letKeysScroll(piece: Element | null): (() => void) | undefined {
+  const boxes = piece?.querySelectorAll(SCROLLING_BOXES) ?? []
+  if (boxes.length === 0) return undefined
+  const sizes = new ResizeObserver((entries) => {
+    for (const { target } of entries) {
+      if (target.scrollWidth > target.clientWidth) target.setAttribute('tabindex', '0')
+      else target.removeAttribute('tabindex')
+    }
+  })
+  for (const box of boxes) sizes.observe(box)
+  return () => sizes.disconnect()
+}
 
 /** Nothing in it means anything but itself. Short messages are mostly such, and a chat has thousands. */
 const ONE_PLAIN_SENTENCE = /^\p{L}[\p{L}\p{M}\p{N} ,?!'’，？！、]*[.。…]?$/u

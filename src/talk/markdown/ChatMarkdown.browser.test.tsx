@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { expect, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { ChatMarkdown } from './ChatMarkdown'
@@ -100,6 +101,21 @@ test('links of the app open inside it', async () => {
   expect(opened).toEqual([{ pkg: 'my-app' }, { question: 'Why' }])
 })
 
+test('keys reach what scrolls sideways, and stop at nothing that fits', async () => {
+  const row = (word: string) => `|${`${word}|`.repeat(9)}\n`
+  const wide = row('Figures') + row('-') + row('1,234,567')
+  const code = (text: string) => `\`\`\`\n${text}\n\`\`\``
+  const sum = `$$ ${'x + '.repeat(80)} y $$`
+  const fits = `${code('short')}\n\n|A table|that fits into any wide enough window|\n|-|-|\n|a|b|`
+  const block = await draw([fits, wide, code('long '.repeat(80)), sum].join('\n\n'))
+  block.style.width = '700px'
+  const stops = () => Array.from(block.querySelectorAll('[tabindex]'), ({ className }) => className)
+  await expect.poll(stops).toEqual(['m-markdown-table', 'm-code-block', 'katex-display'])
+
+  await userEvent.keyboard('{Tab}{ArrowRight}')
+  await expect.poll(() => block.querySelector(':focus')?.scrollLeft).toBeGreaterThan(0)
+})
+
 test('a swipe belongs to code that scrolls sideways, and to the screen over any other', async () => {
   const block = await draw(`\`\`\`\n${'long '.repeat(200)}\n\`\`\`\n\n\`\`\`\nshort\n\`\`\``)
   const owners = [...block.querySelectorAll('code')].map((code) => {
@@ -138,6 +154,17 @@ test('a text in a bubble is drawn before the first frame', async () => {
     </div>,
   )
   expect(bubble.querySelector('p')?.innerHTML).toBe('<strong>Hi</strong>')
+})
+
+test.each([
+  ['lists', (depth: number) => `${'  '.repeat(depth)}- word`],
+  ['quotes', (depth: number) => `${'> '.repeat(depth + 1)}word\n`],
+])('%s within one another leave half of the width for their words', async (_what, line) => {
+  const text = Array.from({ length: 20 }, (_, depth) => line(depth)).join('\n')
+  const block = await draw(text)
+  const innermost = [...block.querySelectorAll('li, blockquote')].at(-1)
+  expect(innermost?.textContent?.trim()).toBe('word')
+  expect(innermost?.clientWidth).toBeGreaterThan(block.clientWidth / 2)
 })
 
 const HOSTILE = {
