@@ -52,8 +52,9 @@ test.each([
 
 test('a file that the agent may write anew is not kept', async () => {
   const { events } = await converse(phone, '/play artifact')
-  const delivery = events.find((event) => event.type === 'artifact-upsert')
-  const { ref } = delivery!.artifact as { ref: string }
+  const [ref = ''] = events.flatMap((event) =>
+    event.type === 'artifact-upsert' ? event.artifact.ref : [],
+  )
   const response = await fetch(await resolveMediaUrl(ref, phone))
   expect(await response.text()).toContain('# Trip report')
   expect(response.headers.get('cache-control')).toBe('no-store')

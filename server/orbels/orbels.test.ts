@@ -78,11 +78,12 @@ test('an orbel can do what its skills allow', async () => {
   const { orbel, homeSessionId } = await summon('Max')
   const answerTo = async (text: string) => {
     const { turnId } = await submitCloudTurn(phone, homeSessionId, text)
-    return (await followTurn(phone, turnId)).at(-1)!.content
+    return (await followTurn(phone, turnId)).at(-1)
   }
-  expect(await answerTo('/play job')).toContain('Background tasks need')
+  const answer = (text: string) => ({ content: expect.stringContaining(text) })
+  expect(await answerTo('/play job')).toMatchObject(answer('Background tasks need'))
   await patchCloudOrbel(phone, orbel.id, { skillIds: ['tasks'] })
-  expect(await answerTo('/play job')).toContain('The task runs in the background')
+  expect(await answerTo('/play job')).toMatchObject(answer('The task runs in the background'))
 })
 
 test('an archived orbel leaves the list, a deleted one leaves nothing', async () => {
