@@ -26,18 +26,18 @@ interface CloudRequest {
  * server, to which the answer goes.
  */
 export class AskUserStore {
-  readonly #local = new Map<string, LocalRequest>()
-  readonly #cloud = new Map<string, CloudRequest>()
-  readonly #requestListeners = new Listeners<AskUserRequest>()
-  readonly #clearedListeners = new Listeners<string>()
-  readonly #pending = createStore<PendingQuestions>({ requests: [] })
+  private readonly local = new Map<string, LocalRequest>()
+  private readonly cloud = new Map<string, CloudRequest>()
+  private readonly requestListeners = new Listeners<AskUserRequest>()
+  private readonly clearedListeners = new Listeners<string>()
+  private readonly questions = createStore<PendingQuestions>({ requests: [] })
 
   /** For screens. */
-  readonly pending: StoreView<PendingQuestions> = this.#pending
+  readonly pending: StoreView<PendingQuestions> = this.questions
 
-  readonly onRequest = this.#requestListeners.add
+  readonly onRequest = this.requestListeners.add
   /** Hears the ids of cloud requests that need no answer any more. */
-  readonly onCleared = this.#clearedListeners.add
+  readonly onCleared = this.clearedListeners.add
 
   requestAnswers(
     sessionId: string,
@@ -46,22 +46,22 @@ export class AskUserStore {
     const createdAt = new Date().toISOString()
     const request = { id: crypto.randomUUID(), sessionId, questions, createdAt }
     const promise = new Promise<AskUserResponse>((resolve) => {
-      this.#local.set(request.id, { request, resolve })
+      this.local.set(request.id, { request, resolve })
     })
-    this.#follow()
-    this.#announce(request)
+    this.follow()
+    this.announce(request)
     return { request, promise }
   }
 
   respond(response: AskUserResponse): void {
-    const waiting = this.#local.get(response.requestId)
-    this.#local.delete(response.requestId)
-    this.#follow()
+    const waiting = this.local.get(response.requestId)
+    this.local.delete(response.requestId)
+    this.follow()
     waiting?.resolve(response)
   }
 
   cancelSession(sessionId: string): void {
-    for (const { request } of [...this.#local.values()]) {
+    for (const { request } of [...this.local.values()]) {
       if (request.sessionId !== sessionId) continue
       this.respond({ requestId: request.id, cancelled: true, answers: [] })
     }
@@ -70,45 +70,45 @@ export class AskUserStore {
 
   adoptCloudRequest(request: AskUserRequest, turnId: string): void {
     if (!turnId.trim() || !request.id || !request.questions?.length) return
-    this.#cloud.set(request.id, { request, turnId })
-    this.#follow()
-    this.#announce(request)
+    this.cloud.set(request.id, { request, turnId })
+    this.follow()
+    this.announce(request)
   }
 
   clearCloudRequest(requestId: string): void {
-    if (!this.#cloud.delete(requestId)) return
-    this.#follow()
-    this.#clearedListeners.notifyEach(requestId, logListenerFailure)
+    if (!this.cloud.delete(requestId)) return
+    this.follow()
+    this.clearedListeners.notifyEach(requestId, logListenerFailure)
   }
 
   clearCloudSession(sessionId: string): void {
-    for (const { request } of [...this.#cloud.values()]) {
+    for (const { request } of [...this.cloud.values()]) {
       if (request.sessionId === sessionId) this.clearCloudRequest(request.id)
     }
   }
 
   /** Nothing for a local or unknown request. */
   getCloudTurnId(requestId: string): string | undefined {
-    return this.#cloud.get(requestId)?.turnId
+    return this.cloud.get(requestId)?.turnId
   }
 
   /** Local requests come first. */
   getSummary(): { pendingRequests: AskUserRequest[] } {
-    const pending = [...this.#local.values(), ...this.#cloud.values()]
+    const pending = [...this.local.values(), ...this.cloud.values()]
     return { pendingRequests: pending.map(({ request }) => request) }
   }
 
-  #follow(): void {
-    const { requests: before } = this.#pending.get()
+  private follow(): void {
+    const { requests: before } = this.questions.get()
     const now = this.getSummary().pendingRequests
     const isSame = now.length === before.length && now.every(({ id }, n) => id === before[n]?.id)
     if (isSame) return
     const known = new Map(before.map((request) => [request.id, request]))
-    this.#pending.set({ requests: now.map((request) => known.get(request.id) ?? request) })
+    this.questions.set({ requests: now.map((request) => known.get(request.id) ?? request) })
   }
 
-  #announce(request: AskUserRequest): void {
-    this.#requestListeners.notifyEach(request, logListenerFailure)
+  private announce(request: AskUserRequest): void {
+    this.requestListeners.notifyEach(request, logListenerFailure)
   }
 }
 

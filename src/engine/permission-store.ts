@@ -68,18 +68,18 @@ interface Pending {
 
 /** Decides whether the local agent may touch a file, and asks the user where no rule does. */
 export class PermissionStore {
-  #storageKey = 'orbel_mobile_permissions__anonymous'
-  #rules: PermissionRule[] = []
-  readonly #pending = new Map<string, Pending>()
-  readonly #requestListeners = new Listeners<PermissionRequest>()
+  private storageKey = 'orbel_mobile_permissions__anonymous'
+  private rules: PermissionRule[] = []
+  private readonly pending = new Map<string, Pending>()
+  private readonly requestListeners = new Listeners<PermissionRequest>()
 
-  readonly onRequest = this.#requestListeners.add
+  readonly onRequest = this.requestListeners.add
 
   /** Takes the rules of a profile. What is being asked stays. */
   loadFromKey(storageKey: string): void {
-    this.#storageKey = storageKey
+    this.storageKey = storageKey
     const stored = readLocalJson(storageKey)
-    this.#rules = Array.isArray(stored) ? stored.filter(isRule) : []
+    this.rules = Array.isArray(stored) ? stored.filter(isRule) : []
   }
 
   /** The path is relative to the notes or, with `isVault` false, to the chat's own workspace: that is free. */
@@ -90,13 +90,17 @@ export class PermissionStore {
     const note = notePath(path)
     if (note === undefined) return { status: 'denied', source: 'default' }
     if (note.startsWith('tmp/')) return { status: 'allowed', source: 'default' }
-    if (this.#hasRule('deny', operation, note)) return { status: 'denied', source: 'user' }
-    if (this.#hasRule('allow', operation, note)) return { status: 'allowed', source: 'granted' }
+    if (this.hasRule('deny', operation, note)) return { status: 'denied', source: 'user' }
+    if (this.hasRule('allow', operation, note)) return { status: 'allowed', source: 'granted' }
     return { status: 'ask-user' }
   }
 
-  #hasRule(decision: PermissionRule['decision'], operation: FileOperation, path: string): boolean {
-    return this.#rules.some(
+  private hasRule(
+    decision: PermissionRule['decision'],
+    operation: FileOperation,
+    path: string,
+  ): boolean {
+    return this.rules.some(
       (rule) =>
         rule.decision === decision &&
         rule.operation === operation &&
@@ -124,8 +128,8 @@ export class PermissionStore {
       source: 'cli',
     }
     return new Promise((resolve) => {
-      this.#pending.set(request.id, { request, resolve })
-      this.#requestListeners.notifyEach(request, (error) =>
+      this.pending.set(request.id, { request, resolve })
+      this.requestListeners.notifyEach(request, (error) =>
         console.error('[Permissions] A listener failed:', error),
       )
     })
@@ -136,24 +140,27 @@ export class PermissionStore {
     decision: PermissionDecision,
     scope: PermissionScope = 'directory',
   ): void {
-    const waiting = this.#pending.get(requestId)
+    const waiting = this.pending.get(requestId)
     if (!waiting) return
-    this.#pending.delete(requestId)
-    if (decision === 'always-allow') this.#addRule(waiting.request, scope)
+    this.pending.delete(requestId)
+    if (decision === 'always-allow') this.addRule(waiting.request, scope)
     waiting.resolve(decision)
   }
 
   /** Refuses what the chat's agent still asks for: its turn is over. */
   cancelSession(sessionId: string): void {
-    for (const { request } of [...this.#pending.values()]) {
+    for (const { request } of [...this.pending.values()]) {
       if (request.sessionId === sessionId) this.respond(request.id, 'deny')
     }
   }
 
-  #addRule({ operation, path, workspaceId }: PermissionRequest, scope: PermissionScope): void {
+  private addRule(
+    { operation, path, workspaceId }: PermissionRequest,
+    scope: PermissionScope,
+  ): void {
     const target = notePath(path)
     if (target === undefined) return
-    this.#rules.push({
+    this.rules.push({
       id: crypto.randomUUID(),
       operation,
       pathPrefix: prefixForScope(target, scope),
@@ -161,20 +168,20 @@ export class PermissionStore {
       decision: 'allow',
       createdAt: new Date().toISOString(),
     })
-    this.#store()
+    this.store()
   }
 
   removeRule(ruleId: string): void {
-    this.#rules = this.#rules.filter((rule) => rule.id !== ruleId)
-    this.#store()
+    this.rules = this.rules.filter((rule) => rule.id !== ruleId)
+    this.store()
   }
 
   getSummary(): { rules: PermissionRule[]; pendingRequests: PermissionRequest[] } {
-    const pendingRequests = [...this.#pending.values()].map(({ request }) => request)
-    return { rules: [...this.#rules], pendingRequests }
+    const pendingRequests = [...this.pending.values()].map(({ request }) => request)
+    return { rules: [...this.rules], pendingRequests }
   }
 
-  #store(): void {
-    writeLocal(this.#storageKey, JSON.stringify(this.#rules))
+  private store(): void {
+    writeLocal(this.storageKey, JSON.stringify(this.rules))
   }
 }

@@ -18,14 +18,14 @@ import type { RoundCalls } from '../local-tools/local-tools'
  * the same however long the reply is: its text is never looked at before the answer's end.
  */
 export class ReplyRound {
-  readonly #markerCalls: MarkerCall[] = []
-  readonly #toolCalls: StreamedToolCalls
-  readonly #parser: MarkerStreamParser
-  readonly #startsInThoughts: boolean
-  readonly #finishedTools: ToolExecution[]
-  #previews: ToolExecution[] = []
-  #isThinking: boolean
-  #gained = ''
+  private readonly markerCalls: MarkerCall[] = []
+  private readonly toolCalls: StreamedToolCalls
+  private readonly parser: MarkerStreamParser
+  private readonly startsInThoughts: boolean
+  private readonly finishedTools: ToolExecution[]
+  private previews: ToolExecution[] = []
+  private isThinking: boolean
+  private gained = ''
   /** As the model sent it, without the tags around its thoughts. */
   rawText = ''
 
@@ -33,68 +33,68 @@ export class ReplyRound {
     { content, toolExecutions = [] }: Pick<ChatMessage, 'content' | 'toolExecutions'>,
     private readonly onDelta: (text: string, toolExecutions?: ToolExecution[]) => void,
   ) {
-    this.#parser = new MarkerStreamParser(content)
-    this.#startsInThoughts = this.#isThinking = this.#parser.isThinking
-    this.#finishedTools = toolExecutions.filter((tool) => tool.status !== 'running')
-    this.#toolCalls = new StreamedToolCalls(new Set(this.#finishedTools.map(({ id }) => id)))
+    this.parser = new MarkerStreamParser(content)
+    this.startsInThoughts = this.isThinking = this.parser.isInsideThinking
+    this.finishedTools = toolExecutions.filter((tool) => tool.status !== 'running')
+    this.toolCalls = new StreamedToolCalls(new Set(this.finishedTools.map(({ id }) => id)))
   }
 
   readonly add = ({ reasoning, answer, toolCalls }: CompletionDelta): void => {
     this.rawText += reasoning + answer
-    if (reasoning && (this.#isThinking || this.#parser.canBeginThinking)) {
-      this.#take(this.#parser.push(this.#isThinking ? reasoning : THINKING_OPEN + reasoning))
-      this.#isThinking = true
+    if (reasoning && (this.isThinking || this.parser.canBeginThinking)) {
+      this.take(this.parser.push(this.isThinking ? reasoning : THINKING_OPEN + reasoning))
+      this.isThinking = true
     }
     if (answer) {
-      this.#take(this.#parser.push(this.#isThinking ? THINKING_CLOSE + answer : answer))
-      this.#isThinking = false
+      this.take(this.parser.push(this.isThinking ? THINKING_CLOSE + answer : answer))
+      this.isThinking = false
     }
     if (toolCalls.length > 0) {
-      for (const fragment of toolCalls) this.#toolCalls.add(fragment)
-      this.#showPreviews()
+      for (const fragment of toolCalls) this.toolCalls.add(fragment)
+      this.showPreviews()
     }
   }
 
   /** Gives out what was held back in case a marker had begun. */
   finish(): void {
-    this.#take(this.#parser.flush())
+    this.take(this.parser.flush())
   }
 
   /** What this answer asks for; of one that was cut off, only what is certainly whole. */
   calls(isTruncated: boolean): RoundCalls {
     return {
-      nativeCalls: this.#toolCalls.inOrder(isTruncated),
-      markerCalls: this.#markerCalls,
-      answerText: stripThinking((this.#startsInThoughts ? THINKING_OPEN : '') + this.#gained),
+      nativeCalls: this.toolCalls.inOrder(isTruncated),
+      markerCalls: this.markerCalls,
+      answerText: stripThinking((this.startsInThoughts ? THINKING_OPEN : '') + this.gained),
     }
   }
 
   get referencedResultIds(): string[] {
-    return this.#parser.referencedResultIds
+    return this.parser.referencedResultIds
   }
 
-  #take(events: MarkerStreamEvent[]): void {
+  private take(events: MarkerStreamEvent[]): void {
     for (const event of events) {
       if (event.type === 'canonical-text') {
-        this.#gained += event.delta
+        this.gained += event.delta
         this.onDelta(event.delta)
       } else if (event.type === 'orbel-tool-marker') {
-        this.#markerCalls.push({ name: event.name, arguments: event.arguments })
+        this.markerCalls.push({ name: event.name, arguments: event.arguments })
       }
     }
   }
 
-  #showPreviews(): void {
-    const previews = this.#toolCalls.previews()
+  private showPreviews(): void {
+    const previews = this.toolCalls.previews()
     const isSame =
-      this.#previews.length === previews.length &&
+      this.previews.length === previews.length &&
       previews.every(({ id, summary }, n) => {
-        const shown = this.#previews[n]
+        const shown = this.previews[n]
         return shown?.id === id && shown.summary === summary
       })
     if (isSame) return
-    this.#previews = previews
-    this.onDelta('', [...this.#finishedTools, ...previews])
+    this.previews = previews
+    this.onDelta('', [...this.finishedTools, ...previews])
   }
 }
 
@@ -110,36 +110,36 @@ interface FoundPath {
 
 /** The tool calls of one answer while they stream, perhaps with whole files in their arguments. */
 class StreamedToolCalls {
-  readonly #calls: StreamedToolCall[] = []
-  readonly #paths = new Map<StreamedToolCall, FoundPath>()
+  private readonly calls: StreamedToolCall[] = []
+  private readonly paths = new Map<StreamedToolCall, FoundPath>()
 
   constructor(private readonly usedIds: ReadonlySet<string>) {}
 
   add(fragment: ToolCallFragment): void {
-    const call = mergeToolCallChunks(this.#calls, fragment, this.usedIds)
-    const found = this.#paths.get(call) ?? { lastPart: '' }
+    const call = mergeToolCallChunks(this.calls, fragment, this.usedIds)
+    const found = this.paths.get(call) ?? { lastPart: '' }
     if (found.path === undefined) {
       const searched = found.lastPart + (fragment.arguments ?? '')
       found.path = /"path"\s*:\s*"([^"]*)"/.exec(searched)?.[1]
       found.lastPart = searched.slice(-SEARCH_OVERLAP)
     }
-    this.#paths.set(call, found)
+    this.paths.set(call, found)
   }
 
   /** Calls may have lost their end when the answer was cut off. */
   inOrder(isTruncated: boolean): ModelToolCall[] {
     const isWhole = (call: StreamedToolCall) => isRecord(parseJson(call.arguments))
-    return toolChunksToOpenAiCalls(isTruncated ? this.#calls.filter(isWhole) : this.#calls)
+    return toolChunksToOpenAiCalls(isTruncated ? this.calls.filter(isWhole) : this.calls)
   }
 
   /** How the chat shows the calls until they have run. */
   previews(): ToolExecution[] {
-    const inOrder = this.#calls.toSorted((a, b) => a.index - b.index)
+    const inOrder = this.calls.toSorted((a, b) => a.index - b.index)
     return inOrder.map((call) => ({
       id: `live-${call.name}`,
       toolName: call.name || 'tool',
       status: 'running',
-      summary: describeRunningCall(call, this.#paths.get(call)?.path),
+      summary: describeRunningCall(call, this.paths.get(call)?.path),
     }))
   }
 }

@@ -20,33 +20,33 @@ const DEFAULT_SETTINGS: DiagnosticLogSettings = {
 
 /** Records what happened in local chats, as lines of JSON in files. Nothing here fails its caller. */
 export class DiagnosticLog {
-  readonly #root: string
-  #settings = DEFAULT_SETTINGS
-  #queue = Promise.resolve()
+  private readonly root: string
+  private settings = DEFAULT_SETTINGS
+  private queue = Promise.resolve()
   /** The size of all files together, once they were counted. */
-  #totalBytes: number | undefined
+  private totalBytes: number | undefined
 
   constructor(environment = 'prod') {
-    this.#root = environment === 'prod' ? 'logs' : `logs-${environment}`
+    this.root = environment === 'prod' ? 'logs' : `logs-${environment}`
   }
 
   /** To be awaited before the first `append`. */
   async initialise(): Promise<void> {
     const stored = readLocalJson(SETTINGS_KEY)
     const { maxTotalBytes, maxSegmentBytes } = isRecord(stored) ? stored : {}
-    this.#settings = {
+    this.settings = {
       maxTotalBytes: finiteNumber(maxTotalBytes) ?? DEFAULT_SETTINGS.maxTotalBytes,
       maxSegmentBytes: finiteNumber(maxSegmentBytes) ?? DEFAULT_SETTINGS.maxSegmentBytes,
     }
   }
 
   getSettings(): DiagnosticLogSettings {
-    return { ...this.#settings }
+    return { ...this.settings }
   }
 
   updateSettings(change: Partial<DiagnosticLogSettings>): DiagnosticLogSettings {
-    this.#settings = { ...this.#settings, ...change }
-    writeLocal(SETTINGS_KEY, JSON.stringify(this.#settings))
+    this.settings = { ...this.settings, ...change }
+    writeLocal(SETTINGS_KEY, JSON.stringify(this.settings))
     return this.getSettings()
   }
 
@@ -54,22 +54,22 @@ export class DiagnosticLog {
   append(scope: string, prefix: string, entry: DiagnosticEntry): Promise<void> {
     const line = toJsonlLine(entry)
     const day = entry.timestamp.slice(0, 10)
-    this.#queue = this.#queue.then(() => this.#write(scope, prefix, day, line))
-    return this.#queue
+    this.queue = this.queue.then(() => this.write(scope, prefix, day, line))
+    return this.queue
   }
 
-  async #write(scope: string, prefix: string, day: string, line: string): Promise<void> {
-    const { maxSegmentBytes, maxTotalBytes } = this.#settings
+  private async write(scope: string, prefix: string, day: string, line: string): Promise<void> {
+    const { maxSegmentBytes, maxTotalBytes } = this.settings
     const bytes = new TextEncoder().encode(line)
     if (bytes.length > maxSegmentBytes) return
     const path = scope.replace(/^\/+|\/+$/g, '')
-    const folder = path ? `${this.#root}/${path}` : this.#root
+    const folder = path ? `${this.root}/${path}` : this.root
     try {
       const { files } = getHost()
       const present = await files.list(folder).catch(() => [])
       const segment = { prefix, day, lineBytes: bytes.length, maxSegmentBytes }
       await files.append(`${folder}/${pickLogSegmentFile(present, segment)}`, bytes)
-      await this.#prune(bytes.length)
+      await this.prune(bytes.length)
     } catch (error) {
       if (IS_NATIVE) console.warn('[diagnostic-log] append failed', error)
       else {
@@ -80,15 +80,15 @@ export class DiagnosticLog {
   }
 
   /** Deletes the oldest files when there are too many. They are only listed when that may be so. */
-  async #prune(addedBytes: number): Promise<void> {
-    const { maxTotalBytes } = this.#settings
-    if (this.#totalBytes !== undefined) this.#totalBytes += addedBytes
-    if (this.#totalBytes !== undefined && this.#totalBytes <= maxTotalBytes) return
+  private async prune(addedBytes: number): Promise<void> {
+    const { maxTotalBytes } = this.settings
+    if (this.totalBytes !== undefined) this.totalBytes += addedBytes
+    if (this.totalBytes !== undefined && this.totalBytes <= maxTotalBytes) return
     const { files } = getHost()
-    const present = await listLogFiles(files, this.#root)
+    const present = await listLogFiles(files, this.root)
     const old = planDiagnosticPrune(present, maxTotalBytes)
     await Promise.all(old.map(({ path }) => files.removeFile(path).catch(() => undefined)))
-    this.#totalBytes = totalSize(present) - totalSize(old)
+    this.totalBytes = totalSize(present) - totalSize(old)
   }
 }
 

@@ -56,20 +56,20 @@ class AnswerText {
   /** Nothing comes any more. */
   hasEnded = false
   /** What has arrived of the line that is coming in. */
-  #line = ''
+  private line = ''
   /** Until an event comes: the lines may be the whole answer. */
-  #wholeLines: string[] | null = []
-  #event = ''
+  private wholeLines: string[] | null = []
+  private event = ''
   /** Data that makes no sense by itself: it may go on in the next line. */
-  #openData: string[] = []
+  private openData: string[] = []
 
   take(text: string): JsonObject[] {
     const [rest = '', ...nextLines] = text.split('\n')
-    this.#line += rest
+    this.line += rest
     const pieces: JsonObject[] = []
     for (const next of nextLines) {
-      pieces.push(...this.#readLine(this.#line))
-      this.#line = next
+      pieces.push(...this.readLine(this.line))
+      this.line = next
     }
     return pieces
   }
@@ -77,47 +77,47 @@ class AnswerText {
   /** Not every endpoint ends its last event. */
   end(): JsonObject[] {
     const pieces = this.take('\n\n')
-    const whole = parseJson(this.#wholeLines?.join('\n') ?? '')
+    const whole = parseJson(this.wholeLines?.join('\n') ?? '')
     if (whole === undefined) return pieces
     if (!isRecord(whole) || !whole.choices) return [asFailure(whole)]
     this.isComplete = true
-    return this.#read(whole)
+    return this.read(whole)
   }
 
-  #readLine(line: string): JsonObject[] {
+  private readLine(line: string): JsonObject[] {
     if (this.hasEnded) return []
-    if (!line.trim()) return this.#endEvent()
+    if (!line.trim()) return this.endEvent()
     const field = EVENT_LINE.exec(line)
     if (!field) {
-      this.#wholeLines?.push(line)
+      this.wholeLines?.push(line)
       return []
     }
     const value = line.slice(field[0].length).trim()
     if (field[1] === '') return [{ choices: [] }]
-    if (field[1] === 'event') this.#event = value
+    if (field[1] === 'event') this.event = value
     if (field[1] !== 'data') return []
-    this.#wholeLines = null
+    this.wholeLines = null
     if (value === '[DONE]') {
       this.isComplete = this.hasEnded = true
       return []
     }
     const data = parseJson(value)
-    if (typeof data === 'object') return this.#read(data)
-    this.#openData.push(value)
+    if (typeof data === 'object') return this.read(data)
+    this.openData.push(value)
     return []
   }
 
-  #endEvent(): JsonObject[] {
-    const text = this.#openData.join('\n')
-    const data = parseJson(text) ?? (this.#event === 'error' && text)
-    const pieces = data ? this.#read(data) : []
-    this.#event = ''
-    this.#openData = []
+  private endEvent(): JsonObject[] {
+    const text = this.openData.join('\n')
+    const data = parseJson(text) ?? (this.event === 'error' && text)
+    const pieces = data ? this.read(data) : []
+    this.event = ''
+    this.openData = []
     return pieces
   }
 
-  #read(data: unknown): JsonObject[] {
-    if (this.#event === 'error' || tellsFailure(data)) return [asFailure(data)]
+  private read(data: unknown): JsonObject[] {
+    if (this.event === 'error' || tellsFailure(data)) return [asFailure(data)]
     if (!isRecord(data)) return []
     const choices = asList(data.choices).filter(isRecord).map(asStreamed)
     this.isComplete ||= choices.some((choice) => choice.finish_reason)

@@ -69,99 +69,103 @@ export class MarkerStreamParser {
   /** Of the results that the model wrote itself; an empty text for one without an id. */
   readonly referencedResultIds: string[] = []
 
-  #buffer = ''
-  #unfinished: UnfinishedBlock | null = null
-  #isThinking: boolean
-  readonly #trail = new CodeTrail()
+  private buffer = ''
+  private unfinished: UnfinishedBlock | null = null
+  private isThinking: boolean
+  private readonly trail = new CodeTrail()
 
   /** `before` is the reply so far, which may stop in the middle of a thought or of code. */
   constructor(before = '') {
-    this.#isThinking = isThinkingBlockOpen(before)
-    this.#trail.add(stripThinking(before))
+    this.isThinking = isThinkingBlockOpen(before)
+    this.trail.add(stripThinking(before))
   }
 
-  get isThinking(): boolean {
-    return this.#isThinking
+  get isInsideThinking(): boolean {
+    return this.isThinking
   }
 
   /** In the middle of code, the tags of a thought would be part of it. */
   get canBeginThinking(): boolean {
-    return !this.#trail.with(this.#buffer).isInCode
+    return !this.trail.with(this.buffer).isInCode
   }
 
   push(delta: string): MarkerStreamEvent[] {
     const events: MarkerStreamEvent[] = []
-    this.#buffer = this.#unfinished
-      ? this.#readBlock(this.#unfinished, delta, events)
-      : this.#buffer + delta
-    while (this.#buffer && this.#advance(events)) {}
+    this.buffer = this.unfinished
+      ? this.readBlock(this.unfinished, delta, events)
+      : this.buffer + delta
+    while (this.buffer && this.advance(events)) {}
     return events
   }
 
   /** Gives what was held back. A block that never ended stays hidden, unless it is shown as code. */
   flush(): MarkerStreamEvent[] {
     const events: MarkerStreamEvent[] = []
-    if (this.#unfinished && this.#trail.isInBlock) this.#buffer = this.#unfinished.text
-    this.#show(this.#buffer.length, events)
+    if (this.unfinished && this.trail.isInBlock) this.buffer = this.unfinished.text
+    this.show(this.buffer.length, events)
     return events
   }
 
   /** Goes on to the next tag; false when that has yet to arrive. */
-  #advance(events: MarkerStreamEvent[]): boolean {
-    const text = this.#buffer
-    if (this.#isThinking) {
+  private advance(events: MarkerStreamEvent[]): boolean {
+    const text = this.buffer
+    if (this.isThinking) {
       const end = text.indexOf(THINKING_CLOSE)
-      this.#isThinking = end < 0
+      this.isThinking = end < 0
       const length = text.length - partialTagSuffixLength(text, THINKING_CLOSE)
-      this.#show(end < 0 ? length : end + THINKING_CLOSE.length, events, false)
+      this.show(end < 0 ? length : end + THINKING_CLOSE.length, events, false)
       return end >= 0
     }
     const found = OPENING.exec(text)
     if (!found) {
-      this.#show(Math.max(0, text.length - MARKER_HOLDBACK_CHARS + 1), events)
+      this.show(Math.max(0, text.length - MARKER_HOLDBACK_CHARS + 1), events)
       return false
     }
     const [open] = found
-    this.#show(found.index, events)
+    this.show(found.index, events)
     const block = BLOCKS.find((known) => known.open === open)
-    if (this.#trail.isInSpan || (!block && this.#trail.isInBlock)) {
-      this.#show(open.length, events)
+    if (this.trail.isInSpan || (!block && this.trail.isInBlock)) {
+      this.show(open.length, events)
     } else if (block) {
-      this.#buffer = this.#readBlock({ ...block, text: '', tail: '' }, this.#buffer, events)
+      this.buffer = this.readBlock({ ...block, text: '', tail: '' }, this.buffer, events)
     } else {
-      this.#isThinking = true
-      this.#show(open.length, events, false)
+      this.isThinking = true
+      this.show(open.length, events, false)
     }
     return true
   }
 
-  #show(length: number, events: MarkerStreamEvent[], isAnswer = true): void {
+  private show(length: number, events: MarkerStreamEvent[], isAnswer = true): void {
     if (length === 0) return
-    const delta = this.#buffer.slice(0, length)
-    this.#buffer = this.#buffer.slice(length)
-    if (isAnswer) this.#trail.add(delta)
+    const delta = this.buffer.slice(0, length)
+    this.buffer = this.buffer.slice(length)
+    if (isAnswer) this.trail.add(delta)
     const last = events.at(-1)
     if (last?.type === 'canonical-text') last.delta += delta
     else events.push({ type: 'canonical-text', delta })
   }
 
   /** Adds to the block and returns the text after it: nothing while it goes on. */
-  #readBlock(block: UnfinishedBlock, text: string, events: MarkerStreamEvent[]): string {
+  private readBlock(block: UnfinishedBlock, text: string, events: MarkerStreamEvent[]): string {
     const searched = block.tail + text
     const closeAt = searched.indexOf(block.close)
     block.text += text
     if (closeAt < 0) {
       block.tail = searched.slice(1 - block.close.length)
-      this.#unfinished = block
+      this.unfinished = block
       return ''
     }
-    this.#unfinished = null
+    this.unfinished = null
     const length = block.text.length - searched.length + closeAt + block.close.length
-    this.#finishBlock(block, block.text.slice(0, length), events)
+    this.finishBlock(block, block.text.slice(0, length), events)
     return block.text.slice(length)
   }
 
-  #finishBlock({ kind, open, close }: Block, marker: string, events: MarkerStreamEvent[]): void {
+  private finishBlock(
+    { kind, open, close }: Block,
+    marker: string,
+    events: MarkerStreamEvent[],
+  ): void {
     if (kind === 'artifact') {
       const artifactId = parseArtifactMarkerBody(marker.slice(open.length, -close.length))
       events.push({ type: 'artifact-marker', marker, artifactId })

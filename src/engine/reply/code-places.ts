@@ -88,27 +88,27 @@ function endOfSpan(text: string, from: number, opening: string): number {
 /** Follows a text while it is written, and tells whether it stands in code. */
 export class CodeTrail {
   /** What the present line holds so far. */
-  #line: string
+  private line: string
   /** What the lines before left open. */
-  #fence: string
+  private fence: string
 
   constructor(line = '', fence = '') {
-    this.#line = line
-    this.#fence = fence
+    this.line = line
+    this.fence = fence
   }
 
   add(text: string): void {
     const [end = '', ...lines] = text.split('\n')
-    this.#line += end
+    this.line += end
     for (const line of lines) {
-      this.#fence = this.#fenceNow
-      this.#line = line
+      this.fence = this.fenceNow
+      this.line = line
     }
   }
 
   /** As it will be after this text. */
   with(text: string): CodeTrail {
-    const next = new CodeTrail(this.#line, this.#fence)
+    const next = new CodeTrail(this.line, this.fence)
     next.add(text)
     return next
   }
@@ -118,21 +118,21 @@ export class CodeTrail {
   }
 
   get isInBlock(): boolean {
-    return this.#fenceNow !== ''
+    return this.fenceNow !== ''
   }
 
   get isInSpan(): boolean {
-    if (this.isInBlock || FENCE.test(this.#line)) return false
+    if (this.isInBlock || FENCE.test(this.line)) return false
     let open = ''
-    for (const [marks] of this.#line.matchAll(/`+/g)) {
+    for (const [marks] of this.line.matchAll(/`+/g)) {
       if (!open) open = marks
       else if (open === marks) open = ''
     }
     return open !== ''
   }
 
-  get #fenceNow(): string {
-    const marks = FENCE.exec(this.#line)?.[1]
-    return marks ? nextFence(this.#fence, marks) : this.#fence
+  private get fenceNow(): string {
+    const marks = FENCE.exec(this.line)?.[1]
+    return marks ? nextFence(this.fence, marks) : this.fence
   }
 }

@@ -17,7 +17,7 @@ export class ReplyDraft {
   scratch = ''
   /** Everything that came from the model, as it came. */
   raw: string
-  #isReasoning = false
+  private isReasoning = false
 
   constructor(committed = '', raw = '') {
     this.committed = committed
@@ -32,25 +32,25 @@ export class ReplyDraft {
   reason(delta: string): string {
     if (!delta) return ''
     this.raw += delta
-    const isOpen = this.#isReasoning || isThinkingBlockOpen(this.scratch)
+    const isOpen = this.isReasoning || isThinkingBlockOpen(this.scratch)
     if (!isOpen && !canBeginThinking(this.committed + this.scratch)) return ''
-    this.#isReasoning = true
-    return this.#add(isOpen ? delta : THINKING_OPEN + delta)
+    this.isReasoning = true
+    return this.add(isOpen ? delta : THINKING_OPEN + delta)
   }
 
   write(text: string): string {
     this.raw += text
-    return this.#add(this.#endReasoning() + text)
+    return this.add(this.endReasoning() + text)
   }
 
   /** Text of the engine's own. */
   notice(text: string): string {
-    return this.#add(text)
+    return this.add(text)
   }
 
   /** So that the next round's text does not count as reasoning. */
   endRound(): string {
-    return this.#add(this.#endReasoning())
+    return this.add(this.endReasoning())
   }
 
   commit(): void {
@@ -62,14 +62,14 @@ export class ReplyDraft {
     this.scratch = ''
   }
 
-  #add(piece: string): string {
+  private add(piece: string): string {
     this.scratch += piece
     return piece
   }
 
-  #endReasoning(): string {
-    const wasReasoning = this.#isReasoning
-    this.#isReasoning = false
+  private endReasoning(): string {
+    const wasReasoning = this.isReasoning
+    this.isReasoning = false
     return wasReasoning && isThinkingBlockOpen(this.scratch) ? THINKING_CLOSE : ''
   }
 }

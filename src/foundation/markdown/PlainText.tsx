@@ -43,37 +43,37 @@ function endOfParagraph(text: string): { end: number; next: number } | null {
  * only the last of them, however long the text has become.
  */
 class PlainParagraphs {
-  #finished = ''
-  #last: HTMLElement | null = null
+  private finished = ''
+  private last: HTMLElement | null = null
 
   constructor(private readonly place: HTMLElement) {}
 
   write(text: string): void {
-    if (!text.startsWith(this.#finished)) {
-      this.#finished = ''
-      this.#last = null
+    if (!text.startsWith(this.finished)) {
+      this.finished = ''
+      this.last = null
       this.place.replaceChildren()
     }
-    let rest = text.slice(this.#finished.length)
+    let rest = text.slice(this.finished.length)
     for (;;) {
       const paragraph = endOfParagraph(rest)
-      this.#writeLast(paragraph ? rest.slice(0, paragraph.end) : rest)
+      this.writeLast(paragraph ? rest.slice(0, paragraph.end) : rest)
       if (!paragraph) break
-      this.#last = null
+      this.last = null
       rest = rest.slice(paragraph.next)
     }
-    this.#finished = text.slice(0, text.length - rest.length)
+    this.finished = text.slice(0, text.length - rest.length)
   }
 
-  #writeLast(text: string): void {
-    if (!this.#last) {
-      this.#last = document.createElement('p')
-      this.#boxWithRoom().append(this.#last)
+  private writeLast(text: string): void {
+    if (!this.last) {
+      this.last = document.createElement('p')
+      this.boxWithRoom().append(this.last)
     }
-    this.#last.textContent = text
+    this.last.textContent = text
   }
 
-  #boxWithRoom(): Element {
+  private boxWithRoom(): Element {
     const last = this.place.lastElementChild
     if (last && last.childElementCount < PARAGRAPHS_PER_BOX) return last
     const box = document.createElement('div')

@@ -17,18 +17,18 @@ const PRESS_MS = 50
  * else what the user reads stays where it is.
  */
 export class ListScroll {
-  #follows = true
-  #anchor: ReadingAnchor = []
+  private follows = true
+  private anchor: ReadingAnchor = []
   /** Where the list was last seen or put: a scroll event that finds it there is no user's. */
-  #top = 0
+  private top = 0
   /** How far the end was then. */
-  #seenToEnd = -1
+  private seenToEnd = -1
   /** How tall the rows were when they were last looked at. */
-  #height = 0
-  #isTouched = false
-  #inputAt = Number.NEGATIVE_INFINITY
+  private height = 0
+  private isTouched = false
+  private inputAt = Number.NEGATIVE_INFINITY
   /** Until then, what is written must not pull at what the user is about to read. */
-  #staysUntil = 0
+  private staysUntil = 0
 
   /** What is free above the rows. */
   space = 0
@@ -43,20 +43,20 @@ export class ListScroll {
 
   /** The message at the top edge, and how far below it the message begins. */
   get topMessage(): { element: Element; offset: number } | null {
-    const [message] = this.#anchor
+    const [message] = this.anchor
     return message ? { element: message.element, offset: message.top } : null
   }
 
   /** What the list is held in place by; at its end nothing is. */
   get hold(): Element | undefined {
-    return this.#follows ? undefined : this.topMessage?.element
+    return this.follows ? undefined : this.topMessage?.element
   }
 
   get isAtEnd(): boolean {
-    return this.#distanceToEnd < NEAR_END_PX
+    return this.distanceToEnd < NEAR_END_PX
   }
 
-  get #distanceToEnd(): number {
+  private get distanceToEnd(): number {
     const { scrollHeight, scrollTop, clientHeight } = this.list
     return scrollHeight - scrollTop - clientHeight
   }
@@ -67,19 +67,19 @@ export class ListScroll {
     const stop = new AbortController()
     const passively = { passive: true, signal: stop.signal }
     list.addEventListener('scroll', this.notice, passively)
-    list.addEventListener('touchstart', () => this.#touch(true), passively)
+    list.addEventListener('touchstart', () => this.touch(true), passively)
     for (const end of ['touchend', 'touchcancel']) {
-      list.addEventListener(end, () => this.#touch(false), passively)
+      list.addEventListener(end, () => this.touch(false), passively)
     }
     for (const input of ['wheel', 'keydown', 'pointerdown']) {
-      list.addEventListener(input, this.#onInput, passively)
+      list.addEventListener(input, this.onInput, passively)
     }
-    list.addEventListener('click', this.#onPress, { capture: true, signal: stop.signal })
-    list.addEventListener('focusin', this.#onPress, stop)
+    list.addEventListener('click', this.onPress, { capture: true, signal: stop.signal })
+    list.addEventListener('focusin', this.onPress, stop)
     // Sizes change by images, by texts drawn later, by the keyboard: all before the next paint.
     const sizes = new ResizeObserver((entries) => {
       this.settle()
-      if (entries.some(({ target }) => target === list)) this.#showField()
+      if (entries.some(({ target }) => target === list)) this.showField()
     })
     for (const element of [list, ...list.children]) sizes.observe(element)
     return () => {
@@ -90,17 +90,17 @@ export class ListScroll {
 
   /** From now on shows the newest. */
   readonly follow = (): void => {
-    this.#follows = true
-    this.#staysUntil = 0
-    this.#seenToEnd = -1
+    this.follows = true
+    this.staysUntil = 0
+    this.seenToEnd = -1
     this.settle()
   }
 
   /** Puts a message where it stood when the chat was left. */
   stayAt(message: Element, offset: number): void {
-    this.#follows = false
-    this.#top = this.list.scrollTop
-    this.#anchor = [{ element: message, top: offset }]
+    this.follows = false
+    this.top = this.list.scrollTop
+    this.anchor = [{ element: message, top: offset }]
     this.settle()
   }
 
@@ -129,36 +129,36 @@ export class ListScroll {
     this.rows.style.paddingTop = `${space}px`
     if (!keepsPlace) return
     this.list.scrollTop += more
-    this.#top += more
+    this.top += more
   }
 
   /** To be called after every change of the content, before it is painted. */
   readonly settle = (): void => {
     const { list } = this
-    this.#height = list.scrollHeight
-    if (this.#follows && performance.now() > this.#staysUntil) {
+    this.height = list.scrollHeight
+    if (this.follows && performance.now() > this.staysUntil) {
       // Who stopped a little above the end stays there until something is written.
-      const written = Math.abs(this.#distanceToEnd - this.#seenToEnd)
-      if (this.#seenToEnd > 1 && written < ONE_LINE_PX) return
+      const written = Math.abs(this.distanceToEnd - this.seenToEnd)
+      if (this.seenToEnd > 1 && written < ONE_LINE_PX) return
       list.scrollTop = list.scrollHeight
-      this.#top = list.scrollTop
-      this.#seenToEnd = this.#distanceToEnd
+      this.top = list.scrollTop
+      this.seenToEnd = this.distanceToEnd
     } else {
       // Part of the movement may be a scrolling whose event is still to come.
-      const scrolled = list.scrollTop - this.#top
-      const grown = movedSince(this.#anchor, list, this.rows) + scrolled
+      const scrolled = list.scrollTop - this.top
+      const grown = movedSince(this.anchor, list, this.rows) + scrolled
       if (Math.abs(grown) >= 1) {
         const taken = this.hasOlder ? Math.min(grown, this.space) : 0
         if (taken !== 0) this.reserve(this.space - taken, { keepsPlace: false })
         // Even the same number would end a smooth movement.
         if (grown !== taken) list.scrollTop += grown - taken
       }
-      this.#top = list.scrollTop - scrolled
+      this.top = list.scrollTop - scrolled
     }
   }
 
   /** The keyboard may have covered the very field that it was opened for. */
-  #showField(): void {
+  private showField(): void {
     const field = document.activeElement
     if (this.list.contains(field) && isTextEntryElement(field)) {
       field?.scrollIntoView({ block: 'nearest' })
@@ -169,43 +169,43 @@ export class ListScroll {
   /** Sees whether the user has scrolled: also before the browser tells. */
   readonly notice = (): void => {
     const { scrollTop, scrollHeight } = this.list
-    if (scrollTop === this.#top) return
+    if (scrollTop === this.top) return
     // A list that became shorter is moved up by the browser, and stands at its very end then.
-    const up = scrollTop < this.#top - 2 && this.#distanceToEnd > 1
-    const isUsers = this.#isTouched || performance.now() - this.#inputAt < INPUT_MS
+    const up = scrollTop < this.top - 2 && this.distanceToEnd > 1
+    const isUsers = this.isTouched || performance.now() - this.inputAt < INPUT_MS
     // Safari lays out between two frames: the list may have been shorter for a moment, and grown since.
-    if (up && this.#follows && scrollHeight !== this.#height && !isUsers) {
+    if (up && this.follows && scrollHeight !== this.height && !isUsers) {
       this.settle()
       return
     }
-    this.#height = scrollHeight
-    noteScroll(scrollTop - this.#top)
-    this.#top = scrollTop
-    this.#seenToEnd = this.#distanceToEnd
-    this.#anchor = anchorAt(this.list, this.rows)
+    this.height = scrollHeight
+    noteScroll(scrollTop - this.top)
+    this.top = scrollTop
+    this.seenToEnd = this.distanceToEnd
+    this.anchor = anchorAt(this.list, this.rows)
 
-    if (this.isAtEnd) this.#follows = true
-    else if (up) this.#follows = false
-    if (up) this.#staysUntil = this.#isTouched ? Infinity : performance.now() + FLICK_MS
-    else this.#staysUntil = 0
+    if (this.isAtEnd) this.follows = true
+    else if (up) this.follows = false
+    if (up) this.staysUntil = this.isTouched ? Infinity : performance.now() + FLICK_MS
+    else this.staysUntil = 0
     this.onUserScroll({ up })
   }
 
   /** What the user opens or begins to write in stays in its place, even at the end of the list. */
-  readonly #onPress = (): void => {
-    this.#anchor = anchorAt(this.list, this.rows)
-    this.#staysUntil = performance.now() + PRESS_MS
+  private readonly onPress = (): void => {
+    this.anchor = anchorAt(this.list, this.rows)
+    this.staysUntil = performance.now() + PRESS_MS
     setTimeout(() => {
-      this.#follows = this.isAtEnd
+      this.follows = this.isAtEnd
     }, PRESS_MS)
   }
 
-  readonly #onInput = (): void => {
-    this.#inputAt = performance.now()
+  private readonly onInput = (): void => {
+    this.inputAt = performance.now()
   }
 
-  #touch(isTouched: boolean): void {
-    this.#isTouched = isTouched
-    if (this.#staysUntil === Infinity) this.#staysUntil = performance.now() + FLICK_MS
+  private touch(isTouched: boolean): void {
+    this.isTouched = isTouched
+    if (this.staysUntil === Infinity) this.staysUntil = performance.now() + FLICK_MS
   }
 }

@@ -51,25 +51,25 @@ export interface RowWindow<Message extends ListedMessage> {
 
 /** What the rows take, as far as they were ever drawn. */
 class RowHeights {
-  readonly #known = new Map<string, number>()
-  #sum = 0
+  private readonly known = new Map<string, number>()
+  private sum = 0
 
   /** Of a row that nobody has measured. */
   get usual(): number {
-    return this.#known.size ? Math.max(20, this.#sum / this.#known.size) : LIKELY_ROW_PX
+    return this.known.size ? Math.max(20, this.sum / this.known.size) : LIKELY_ROW_PX
   }
 
   has(id: string): boolean {
-    return this.#known.has(id)
+    return this.known.has(id)
   }
 
   note(id: string, height: number): void {
-    this.#sum += height - (this.#known.get(id) ?? 0)
-    this.#known.set(id, height)
+    this.sum += height - (this.known.get(id) ?? 0)
+    this.known.set(id, height)
   }
 
   of({ id }: ListedMessage): number {
-    return this.#known.get(id) ?? this.usual
+    return this.known.get(id) ?? this.usual
   }
 
   sumOf(some: ListedMessage[]): number {
