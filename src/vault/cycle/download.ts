@@ -4,10 +4,10 @@ import { whileHeardOf } from '../wire/heard-of'
 import { type BeginDownloadReply, DEFAULT_VAULT_ID } from '../wire/messages'
 import {
   assertValidDownloadBody,
-  type RemoteVersion,
   resolveExpectedDownloadSize,
   shouldTreatBlobProbeAsPresent,
-} from './rules'
+} from './content-rules'
+import type { RemoteVersion } from './file-rules'
 import type { SyncRun } from './run'
 import { newTransferPath } from './transfer-files'
 

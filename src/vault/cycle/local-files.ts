@@ -2,8 +2,9 @@ import { folderOf, nameOf } from '@/platform/files/data-path'
 import { type DataEntry, type DataFiles, isSameStamp } from '@/platform/files/files'
 import type { VaultFileSystem } from '../files/vault-file-system'
 import { LocalFileChangedError } from '../wire/errors'
+import type { LocalFileState } from './content-rules'
 import type { StagedFile } from './download'
-import { isLocalFsRaceError, type LocalFileState } from './rules'
+import { isLocalFsRaceError } from './path-rules'
 import type { SyncRun } from './run'
 
 /**

@@ -2,21 +2,22 @@ import { vaultDirname } from '../files/vault-paths'
 import { isEarlierVersion, type SyncFileState } from '../records/metadata-document'
 import type { RemoteChange } from '../wire/messages'
 import {
-  canonicalPathFromConflictPath,
   isAutoSyncableFileSize,
   isEmptyContentHash,
   type LocalFileState,
+  shouldDownloadInsteadOfUploadingEmptyLocal,
+} from './content-rules'
+import {
   type RemoteVersion,
   resolveMissingLocalDownload,
   resolveUploadBaseVersionId,
-  shouldAutoUploadPath,
   shouldBindLocalToRemote,
   shouldDeleteRemoteAfterLocalRemoval,
-  shouldDownloadInsteadOfUploadingEmptyLocal,
   shouldEnqueueDiffUpload,
   shouldFetchRemoteFileLocally,
   shouldFollowRemoteTombstone,
-} from './rules'
+} from './file-rules'
+import { canonicalPathFromConflictPath, shouldAutoUploadPath } from './path-rules'
 
 /** What a cycle knows before it decides anything. */
 export interface SyncKnowledge {

@@ -1,15 +1,14 @@
 import { isEarlierVersion } from '../records/metadata-document'
 import { type RemoteChange, DEFAULT_VAULT_ID as VAULT } from '../wire/messages'
-import type { FullPullMemory } from './full-pull-memory'
-import { pullRemoteChanges, type RemotePull } from './pull'
+import type { LocalFileState } from './content-rules'
 import {
-  isSyncablePath,
-  type LocalFileState,
   readChangeSyncSeq,
-  shouldAutoUploadPath,
   shouldHealMissingMetadata,
   shouldPullLiveSnapshotForOrphanCheck,
-} from './rules'
+} from './cursor-rules'
+import type { FullPullMemory } from './full-pull-memory'
+import { isSyncablePath, shouldAutoUploadPath } from './path-rules'
+import { pullRemoteChanges, type RemotePull } from './pull'
 import type { SyncRun } from './run'
 
 export interface RemoteKnowledge {

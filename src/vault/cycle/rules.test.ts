@@ -2,22 +2,25 @@ import { describe, expect, it } from 'vitest'
 import type { SyncFileState } from '../records/metadata-document'
 import {
   assertValidDownloadBody,
-  canonicalPathFromConflictPath,
   EMPTY_CONTENT_SHA256,
-  isPathAffectedByVaultDelete,
-  isSyncablePath,
-  isSyncConflictPath,
-  planConflictCanonicalRestore,
-  prioritizeByPath,
   resolveMaxSyncFileBytes,
-  resolveSyncCursorAfterPull,
+  shouldTreatBlobProbeAsPresent,
+} from './content-rules'
+import { resolveSyncCursorAfterPull, shouldSkipPrivateSyncRetry } from './cursor-rules'
+import {
+  planConflictCanonicalRestore,
   shouldDeleteRemoteAfterLocalRemoval,
   shouldEnqueueDiffUpload,
   shouldFetchRemoteFileLocally,
   shouldFollowRemoteTombstone,
-  shouldSkipPrivateSyncRetry,
-  shouldTreatBlobProbeAsPresent,
-} from './rules'
+} from './file-rules'
+import {
+  canonicalPathFromConflictPath,
+  isPathAffectedByVaultDelete,
+  isSyncablePath,
+  isSyncConflictPath,
+  prioritizeByPath,
+} from './path-rules'
 
 const synced = (changes: Partial<SyncFileState> = {}): SyncFileState => ({
   hash: 'old',

@@ -1,6 +1,7 @@
 import type { VaultEntry } from '../files/vault-file-system'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
-import { isAutoSyncableFileSize, isSyncablePath, type LocalFileState } from './rules'
+import { isAutoSyncableFileSize, type LocalFileState } from './content-rules'
+import { isSyncablePath } from './path-rules'
 import type { SyncRun } from './run'
 import { removeLeftovers } from './transfer-files'
 

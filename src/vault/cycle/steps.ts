@@ -7,10 +7,11 @@ import {
   SyncDeleteConflictError,
 } from '../wire/errors'
 import { DEFAULT_VAULT_ID, type RemoteChange } from '../wire/messages'
+import type { LocalFileState } from './content-rules'
 import { downloadVersion, probeRemoteBlob, type StagedFile } from './download'
+import { planConflictCanonicalRestore, type RemoteVersion } from './file-rules'
 import { deleteLocalFile, placeDownload, splitConflict } from './local-files'
 import type { StepOf } from './plan'
-import { type LocalFileState, planConflictCanonicalRestore, type RemoteVersion } from './rules'
 import type { SyncRun } from './run'
 import { type SyncUploadResult, uploadWithCommitRetry } from './upload'
 

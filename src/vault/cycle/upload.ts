@@ -2,7 +2,7 @@ import { currentDeviceId } from '@/api/account/device-identity'
 import type { VaultFileSystem } from '../files/vault-file-system'
 import { refusalText, SyncCommitConflictError, SyncProblemError } from '../wire/errors'
 import { type BeginUploadReply, type CommitReply, DEFAULT_VAULT_ID } from '../wire/messages'
-import { isSyncablePath } from './rules'
+import { isSyncablePath } from './path-rules'
 import type { SyncRun } from './run'
 import { newTransferPath } from './transfer-files'
 

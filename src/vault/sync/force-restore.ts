@@ -1,7 +1,7 @@
 import { downloadVersion } from '../cycle/download'
 import { placeDownload } from '../cycle/local-files'
+import { isSyncablePath } from '../cycle/path-rules'
 import { pullRemoteChanges } from '../cycle/pull'
-import { isSyncablePath } from '../cycle/rules'
 import type { SyncRun } from '../cycle/run'
 import { countDownload, noteSynced } from '../cycle/steps'
 import type { RemoteChange } from '../wire/messages'

@@ -1,9 +1,6 @@
-import {
-  EMPTY_CONTENT_SHA256,
-  isConflictPromoteToCanonical,
-  isPathAffectedByVaultDelete,
-  planRenameDestinationState,
-} from '../cycle/rules'
+import { EMPTY_CONTENT_SHA256 } from '../cycle/content-rules'
+import { planRenameDestinationState } from '../cycle/file-rules'
+import { isConflictPromoteToCanonical, isPathAffectedByVaultDelete } from '../cycle/path-rules'
 import type { SyncMetadataStore } from '../records/metadata-store'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
 
