@@ -149,3 +149,11 @@ test('the second half of a double tap does not close what the first has opened',
   await userEvent.click(document.body, { position: { x: 200, y: 5 }, force: true })
   await expect.element(rename()).not.toBeInTheDocument()
 })
+
+test('keys scroll a text that is longer than the window', async () => {
+  await render(<ModalDialog title="Terms">{'A long sentence. '.repeat(2000)}</ModalDialog>)
+  const text = () => page.getByText('A long sentence.').element()
+  await expect.poll(() => text().matches('[tabindex="0"]')).toBe(true)
+  await userEvent.keyboard('{Tab}{End}')
+  await expect.poll(() => text().scrollTop).toBeGreaterThan(0)
+})

@@ -1,5 +1,6 @@
-import { type PointerEvent, type ReactNode, type RefObject, useId, useRef } from 'react'
+import { type PointerEvent, type ReactNode, type RefObject, useEffect, useId, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { letKeysScroll } from '../layout/keys-scroll'
 import { useVisibleArea } from '../widgets/visible-area'
 import { useClosingAnimation } from './closing-animation'
 import { type ModalLevel, useModalLayer } from './modal-layer'
@@ -43,6 +44,7 @@ export function ModalDialog({
 }: ModalDialogProps) {
   const backdrop = useRef<HTMLDivElement>(null)
   const dialog = useRef<HTMLDivElement>(null)
+  const body = useRef<HTMLDivElement>(null)
   const titleId = useId()
 
   const askToClose = () => {
@@ -51,6 +53,9 @@ export function ModalDialog({
   useModalLayer(backdrop, level, askToClose)
   useVisibleArea(backdrop)
   useClosingAnimation(backdrop)
+  useEffect(() => {
+    if (body.current) return letKeysScroll([body.current])
+  }, [])
   const dragHandlers = useSheetDrag(dialog, askToClose)
   const draggable = kind === 'sheet' && onClose !== undefined && title !== undefined
 
@@ -86,7 +91,11 @@ export function ModalDialog({
             {titleEnd}
           </div>
         )}
-        {children && <div className="m-dialog-body">{children}</div>}
+        {children && (
+          <div ref={body} className="m-dialog-body">
+            {children}
+          </div>
+        )}
         {actions && <div className="m-dialog-actions">{actions}</div>}
       </div>
     </div>,

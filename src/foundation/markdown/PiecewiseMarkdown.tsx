@@ -1,6 +1,7 @@
 import { memo, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import Markdown, { type Options } from 'react-markdown'
 import './markdown.css'
+import { letKeysScroll } from '../layout/keys-scroll'
 import { claimSidewaysSwipe } from '../layout/sideways-swipe'
 import { commonSyntax } from './common-syntax'
 import { cutLists } from './cut-lists'
@@ -129,7 +130,10 @@ const MarkdownPiece = memo(function MarkdownPiece({
   }, [text, rules, isRead, listStart])
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each drawing may have other boxes
-  useEffect(() => letKeysScroll(piece.current), [drawn])
+  useEffect(() => {
+    const boxes = piece.current?.querySelectorAll(SCROLLING_BOXES) ?? []
+    if (boxes.length > 0) return letKeysScroll(boxes)
+  }, [drawn])
 
   const states = [!drawn && 'is-waiting', isListCut && 'is-list-cut']
   return (
@@ -145,20 +149,6 @@ const MarkdownPiece = memo(function MarkdownPiece({
 
 const SCROLLING_BOXES =
   '.m-code-block, .m-markdown-table:not(.is-narrow), .katex-display, .has-formula'
-
-/** Keys scroll only what can have the focus. What fits needs none, and would be one more stop for Tab. */
-function letKeysScroll(piece: Element | null): (() => void) | undefined {
-  const boxes = piece?.querySelectorAll(SCROLLING_BOXES) ?? []
-  if (boxes.length === 0) return undefined
-  const sizes = new ResizeObserver((entries) => {
-    for (const { target } of entries) {
-      if (target.scrollWidth > target.clientWidth) target.setAttribute('tabindex', '0')
-      else target.removeAttribute('tabindex')
-    }
-  })
-  for (const box of boxes) sizes.observe(box)
-  return () => sizes.disconnect()
-}
 
 /** Nothing in it means anything but itself. Short messages are mostly such, and a chat has thousands. */
 const ONE_PLAIN_SENTENCE = /^\p{L}[\p{L}\p{M}\p{N} ,?!'’，？！、]*[.。…]?$/u

@@ -1,4 +1,5 @@
 import { useEffect, useId, useRef } from 'react'
+import { letKeysScroll } from '@/foundation/layout/keys-scroll'
 import { strangersLine } from '@/foundation/values/strangers-name'
 import type { RunnerQuestion } from '../bridge/question-queue'
 import { MiniprogCapabilityList } from '../settings/CapabilityList'
@@ -39,6 +40,7 @@ export function QuestionDialog({ question, name, onAnswer, t }: QuestionDialogPr
     if (shown && asked && asked.offsetTop + asked.offsetHeight > shown.clientHeight) {
       shown.scrollTop = asked.offsetTop
     }
+    if (shown) return letKeysScroll([shown])
   }, [])
 
   return (
