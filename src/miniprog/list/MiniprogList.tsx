@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { usePolling } from '@/foundation/async/use-polling'
 import { failureText } from '@/foundation/network/failure-text'
 import type { ReachabilityMonitor } from '@/foundation/network/reachability'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
@@ -17,7 +18,7 @@ import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { MINIPROG_SHOW_EVENT } from '../bridge/show-event'
 import type { MiniprogShortcutsApi } from '../links/shortcut-list'
 import { MiniprogMarketGrid } from '../market/MarketGrid'
-import { cacheThenNetwork, isTransientNetworkError } from '../offline/cached-fetch'
+import { cacheThenNetwork, isTransientNetworkError, RETRY_MS } from '../offline/cached-fetch'
 import { MiniprogOfflineCache, miniprogCacheKeys } from '../offline/offline-cache'
 import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogAppRecord, MiniprogHostKind } from '../service/records'
@@ -221,28 +222,31 @@ function useInstalledApps(t: MiniprogTranslate, networkStatus: ReachabilityMonit
   /** Of several that cross, only the newest counts. */
   const newest = useRef<object | null>(null)
 
-  const load = useCallback(async () => {
-    const request = {}
-    newest.current = request
-    const change = (changes: Partial<InstalledApps>) => {
-      if (newest.current === request) setState((before) => ({ ...before, ...changes }))
-    }
-    change({ loading: true })
-    try {
-      const result = await cacheThenNetwork(
-        MiniprogOfflineCache,
-        miniprogCacheKeys.list,
-        MiniprogClient.list,
-        ({ value }) => change({ apps: value }),
-      )
-      change({ error: null, cachedAt: result.source === 'cache' ? result.cachedAt : null })
-    } catch (error) {
-      const isTransient = isTransientNetworkError(error)
-      change({ error: isTransient ? t('miniprog.offline_list') : failureText(t, error) })
-    } finally {
-      change({ loading: false })
-    }
-  }, [t])
+  const load = useCallback(
+    async (isAsked = true) => {
+      const request = {}
+      newest.current = request
+      const change = (changes: Partial<InstalledApps>) => {
+        if (newest.current === request) setState((before) => ({ ...before, ...changes }))
+      }
+      if (isAsked) change({ loading: true })
+      try {
+        const result = await cacheThenNetwork(
+          MiniprogOfflineCache,
+          miniprogCacheKeys.list,
+          MiniprogClient.list,
+          ({ value }) => change({ apps: value }),
+        )
+        change({ error: null, cachedAt: result.source === 'cache' ? result.cachedAt : null })
+      } catch (error) {
+        const isTransient = isTransientNetworkError(error)
+        change({ error: isTransient ? t('miniprog.offline_list') : failureText(t, error) })
+      } finally {
+        change({ loading: false })
+      }
+    },
+    [t],
+  )
 
   useEffect(() => {
     void load()
@@ -259,6 +263,9 @@ function useInstalledApps(t: MiniprogTranslate, networkStatus: ReachabilityMonit
       unsubscribe()
     }
   }, [load, networkStatus])
+
+  const isBehind = state.error !== null || state.cachedAt !== null
+  usePolling(() => load(false), isBehind ? RETRY_MS : null)
 
   return { ...state, load: () => void load() }
 }

@@ -1,6 +1,9 @@
 import { NOT_JSON_ERROR } from '@/api/http/http-result'
 import { hasProgramChanged, MiniprogClientError } from '../service/client-error'
 
+/** How often a screen looks whether the service is there again, while a copy or a failure stands in. */
+export const RETRY_MS = 10_000
+
 export interface StoredCopy {
   value: unknown
   savedAt: number

@@ -13,6 +13,7 @@ import { miniprogLocale } from '../bridge/page-document'
 import { notifyMiniprogShow } from '../bridge/show-event'
 import type { MiniprogShortcut, MiniprogShortcutsApi } from '../links/shortcut-list'
 import { shortcutMenuItems } from '../links/shortcut-menu'
+import { RETRY_MS } from '../offline/cached-fetch'
 import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogHostKind, MiniprogTaskRun } from '../service/records'
 import { SettingsTab } from '../settings/SettingsTab'
@@ -25,9 +26,6 @@ import { hasUpdate } from './program-session'
 import { useNetworkOf, useOpenProgram } from './use-open-program'
 import { useUserTimeZone } from './use-user-time-zone'
 import './runner.css'
-
-/** A program that can't be shown opens by itself once the service has recovered. */
-const RETRY_MS = 10_000
 
 interface MiniprogRunnerProps {
   pkg: string
@@ -80,14 +78,14 @@ function RunnerScreen({
   t,
 }: RunnerScreenProps) {
   const { session, screen, lists } = program
-  const { bundle, error, title } = useStore(session.store, (state) => state)
+  const { bundle, error, title, cachedAt } = useStore(session.store, (state) => state)
   const tab = useStore(screen, (state) => state.tab)
   const toast = useStore(screen, (state) => state.toast)
   const isAsked = useStore(program.questions.store, ({ shown }) => shown !== null)
   const tasks = useStore(lists.store, (state) => state.tasks)
   const tests = useProgramTests(pkg)
   useNetworkOf(program, networkStatus)
-  usePolling(() => program.refresh(), error ? RETRY_MS : null)
+  usePolling(() => program.refresh(), error || cachedAt !== null ? RETRY_MS : null)
 
   const name = bundle?.manifest.name || title || pkg
   const openTaskChat = async ({ sessionId, goal }: MiniprogTaskRun) => {
