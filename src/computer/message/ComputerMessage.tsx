@@ -46,7 +46,9 @@ export const ComputerMessage = memo(function ComputerMessage(props: ComputerMess
   const body = isUser ? content : replyBodyText(content)
   const isCode = isHarnessErrorCode(body)
   const shown = { ...message, content: isCode ? '' : content, images } as ChatMessage
-  const isEmpty = !isUser && !isStreaming && !images && (isCode || !content.trim())
+  // Where the reasoning is hidden, a reply that was stopped amid it has nothing else.
+  const shownText = props.showThinking ? content : body
+  const isEmpty = !isUser && !isStreaming && !images && (isCode || !shownText.trim())
   return (
     <article
       className={`m-message is-${role}${isStreaming ? ' is-streaming' : ''}`}

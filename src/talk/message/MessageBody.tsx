@@ -80,7 +80,7 @@ function ReplyBody({
       )}
       {!body && isStreaming && !(showsThinking && partial) && (
         <p className="m-message-waiting m-beside-face" role="status">
-          {waitsFor}
+          {waitsFor || <span className="sr-only">{t('orbels.typing')}</span>}
           <span className="m-typing-dots" />
         </p>
       )}

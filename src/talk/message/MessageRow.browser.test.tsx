@@ -84,6 +84,7 @@ test.each<[string, Partial<ChatMessage>, string]>([
 })
 
 test.each<[string, Partial<MessageRowProps>, string]>([
+  ['otherwise', {}, 'Orbel is typing'],
   ['while the chat is prepared', { isPreparing: true }, 'Preparing the chat…'],
   ['in an instant chat', { isPreparing: true, processingOnly: true }, 'Working…'],
 ])('a reply without text says what it waits for %s', async (_case, props, status) => {
