@@ -245,6 +245,28 @@ describe('a server that starts again with an older state', () => {
     }
   })
 
+  it.each([
+    ['phone', 'has just deleted it'],
+    ['tablet', 'had it too'],
+    ['newcomer', 'came after that'],
+  ])('gets no deleted note back, though only the %s is left, which %s', async (left) => {
+    const phone = await world.startDevice('phone', { notes: { 'a.md': 'A', 'gone.md': 'G' } })
+    await world.time.run(10 * SECOND)
+    const tablet = left === 'tablet' ? await world.startDevice(left) : undefined
+    await world.time.run(10 * SECOND)
+    const startWithNote = world.network.backUp()
+    await act(phone.sync.vaultFS.deleteFile('gone.md').then(() => phone.sync.syncNow()))
+    expect(onServer()).toEqual({ 'a.md': 'A' })
+
+    if (left !== 'phone') phone.kill()
+    if (left === 'newcomer') await world.startDevice(left)
+    tablet?.sync.syncNow()
+    await world.time.run(5 * SECOND)
+    startWithNote()
+    await world.time.run(3 * MINUTE)
+    expect(onServer()).toEqual({ 'a.md': 'A' })
+  })
+
   /** As the next upload begins, in the middle of a sync. */
   function startAgainAmidSync(startAgain: () => void): void {
     const { vault } = world.network
@@ -350,6 +372,112 @@ describe('a device alone is in no conflict with notes that arrived just before i
   })
 })
 
+describe('an app that is killed before it hears of what the server has done', () => {
+  /** As soon as the server has carried out such a request. */
+  function killAfter(device: SimulatedDevice, op: string, path: string): void {
+    const { vault } = world.network
+    const { answer } = vault
+    vault.answer = (request) => {
+      const reply = answer(request)
+      if (request.op === op && request.path === path) {
+        vault.answer = answer
+        device.kill()
+      }
+      return reply
+    }
+  }
+
+  it('is in no conflict with its own texts', async () => {
+    const phone = await world.startDevice('phone', { notes: { 'a.md': 'A' } })
+    await world.time.run(10 * SECOND)
+    // A slow disk, on which the long record of the sync does not arrive any more.
+    phone.beforeChange = (_, path) =>
+      new Promise((resolve) => {
+        if (!path.includes('sync-metadata')) world.time.after(SECOND, resolve)
+      })
+    killAfter(phone, 'commit', 'b.md')
+    const write = async (notes: Record<string, string>) => {
+      for (const [path, text] of Object.entries(notes)) await phone.writeToDisk(path, text)
+    }
+    await write({ 'a.md': 'A, new', 'b.md': 'B' })
+    phone.sync.syncNow()
+    await world.time.run(10 * SECOND)
+    expect(onServer()).toEqual({ 'a.md': 'A, new', 'b.md': 'B' })
+    expect(phone.isRunning).toBe(false)
+
+    const notes = { 'a.md': 'A, newer', 'b.md': 'B, newer' }
+    await write(notes)
+    phone.beforeChange = async () => undefined
+    phone.start()
+    await world.time.run(3 * MINUTE)
+    expect(onServer()).toEqual(notes)
+    expect(await notesOf(phone)).toEqual(notes)
+  })
+
+  it('keeps a note that it had deleted, and that the user has put back', async () => {
+    const notes = { 'a.md': 'A', 'b.md': 'B' }
+    const phone = await world.startDevice('phone', { notes })
+    await world.time.run(1.5 * MINUTE)
+    killAfter(phone, 'delete', 'a.md')
+    const { sync } = phone
+    // The sync's record has just been written, and rests.
+    sync.metadata.save()
+    await world.time.run(SECOND / 10)
+    const remove = async () => {
+      await sync.vaultFS.deleteFile('a.md')
+      sync.noteLocalPathRemoved('a.md', false)
+      sync.syncNowAfterLocalDelete()
+    }
+    void remove()
+    await world.time.run(10 * SECOND)
+    expect(onServer()).toEqual({ 'b.md': 'B' })
+    expect(phone.isRunning).toBe(false)
+
+    await phone.writeToDisk('a.md', 'A')
+    phone.start()
+    await world.time.run(3 * MINUTE)
+    expect(await notesOf(phone)).toEqual(notes)
+    expect(onServer()).toEqual(notes)
+  })
+})
+
+it('sends what was written while the text before it was being copied', async () => {
+  const phone = await world.startDevice('phone', { isPhone: true, notes: { 'a.md': 'tea' } })
+  const { stat } = phone.disk
+  phone.disk.stat = async (path) => {
+    if (path.endsWith('.sync-upload-tmp')) {
+      phone.disk.stat = stat
+      // As long as the text before it: only its time tells them apart.
+      await phone.writeToDisk('a.md', 'oil')
+    }
+    return stat(path)
+  }
+  await world.time.run(3 * MINUTE)
+  expect(await notesOf(phone)).toEqual({ 'a.md': 'oil' })
+  expect(onServer()).toEqual({ 'a.md': 'oil' })
+})
+
+it.each([
+  ['in the open', { isPrivate: false }],
+  ['encrypted', { isPrivate: true }],
+  ['by the phone', { isPhone: true }],
+])("puts no other note's text in the place of one: %s", async (_, traits) => {
+  const notes = { 'a.md': 'tea', 'b.md': 'oil' }
+  await world.startDevice('tablet', { notes })
+  await world.time.run(10 * SECOND)
+  const { vault } = world.network
+  const read = vi.spyOn(vault, 'read')
+  read.mockReturnValue(new TextEncoder().encode('oil'))
+  const phone = await world.startDevice('phone', traits)
+  await world.time.run(10 * SECOND)
+  expect(await notesOf(phone)).toEqual({ 'b.md': 'oil' })
+  read.mockRestore()
+  phone.sync.syncNow()
+  await world.time.run(10 * SECOND)
+  expect(await notesOf(phone)).toEqual(notes)
+  expect(onServer()).toEqual(notes)
+})
+
 it('is in no conflict with its own text that the server has taken late', async () => {
   const { vault } = world.network
   const { answer } = vault
@@ -388,6 +516,19 @@ it('keeps the notes of a renamed folder on the server until they are there again
   expect(onServer()).toEqual(notes)
   await world.time.run(2 * MINUTE)
   expect(onServer()).toEqual({ 'new/a.md': 'A', 'new/b.md': 'B' })
+})
+
+it('gives a note its new name on the server before there is a word in it', async () => {
+  const phone = await world.startDevice('phone', { notes: { 'Untitled.md': '' } })
+  await world.time.run(1.5 * MINUTE)
+  const { sync } = phone
+  const rename = async () => {
+    await sync.vaultFS.rename('Untitled.md', 'Plans.md')
+    sync.noteLocalPathRenamed('Untitled.md', 'Plans.md')
+    sync.syncNowAfterLocalDelete()
+  }
+  await act(rename())
+  expect(onServer()).toEqual({ 'Plans.md': '' })
 })
 
 it('says which note a device takes for another one', async () => {
