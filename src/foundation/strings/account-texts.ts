@@ -151,6 +151,7 @@ export const ACCOUNT_TEXTS = {
   'credit_grant.rewards_title': ['Rewards', '奖励中心'],
   'credit_grant.rewards_empty': ['No rewards right now.', '暂时没有奖励。'],
   'credit_grant.rewards_menu': ['Rewards ({count})', '奖励（{count}）'],
+  'credit_grant.rewards_waiting': ['Rewards: {count}', '奖励：{count}'],
   'credit_grant.dismissed_tag': ['reminders off', '已关闭提醒'],
   'credit_grant.silent_tag': ['only shown here', '仅在此处显示'],
   'credit_grant.error.CLAIM_EXPIRED': ['This reward has expired.', '这个奖励已过期。'],

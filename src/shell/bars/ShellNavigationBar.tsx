@@ -1,5 +1,4 @@
-import type { AvatarState } from '@/api/media/avatar-state'
-import type { UserRecord } from '@/client/account/auth-records'
+import type { AuthState } from '@/client/account/auth-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import type { TextKey } from '@/foundation/strings'
@@ -13,9 +12,8 @@ import {
   IconSidebarRight,
 } from '@/foundation/widgets/icons'
 import type { MiniprogShortcut } from '@/miniprog/links/shortcut-list'
-import { UserAvatar } from '@/talk/message/UserAvatar'
-import { GrantBadge } from '../grants/GrantBadge'
 import type { Shell } from '../use-shell'
+import { AccountButton } from './AccountButton'
 import { useShortcutLongPress } from './use-shortcut-long-press'
 import './bars.css'
 
@@ -44,9 +42,7 @@ export function ShellNavigationBar({ shell }: { shell: Shell }) {
             }
           : undefined
       }
-      user={account.auth.user}
-      avatar={account.auth.avatar ?? null}
-      grantCount={account.auth.creditGrants?.count ?? 0}
+      auth={account.auth}
     />
   )
 }
@@ -55,9 +51,7 @@ interface SideRailProps extends NavigationProps {
   /** Absent where there is nothing to go back to. */
   onBack?: () => void
   panel?: { open: boolean; onToggle: () => void }
-  user: UserRecord | null
-  avatar: AvatarState | null
-  grantCount: number
+  auth: AuthState
 }
 
 /** Takes the place of the bottom bar where the phone's own controls stand at the right edge. */
@@ -66,9 +60,7 @@ function SideRail({
   onSelectModule,
   onBack,
   panel,
-  user,
-  avatar,
-  grantCount,
+  auth,
   miniprogShortcuts,
   onOpenMiniprogShortcut,
 }: SideRailProps) {
@@ -111,16 +103,14 @@ function SideRail({
         </IconButton>
       ))}
 
-      <IconButton
+      <AccountButton
         className="m-side-rail-avatar"
-        title={user?.username}
-        label={t('settings.title')}
+        title={auth.user?.username}
+        auth={auth}
+        avatarSize={32}
         aria-current={activeModule === 'settings' ? 'page' : undefined}
         onClick={() => onSelectModule('settings')}
-      >
-        <UserAvatar username={user?.username ?? ''} avatar={avatar} size={32} />
-        <GrantBadge count={grantCount} />
-      </IconButton>
+      />
       {longPress.popover}
     </nav>
   )

@@ -15,12 +15,11 @@ import {
   IconSidebarRight,
 } from '@/foundation/widgets/icons'
 import { IS_ANDROID } from '@/platform/platform-name'
-import { UserAvatar } from '@/talk/message/UserAvatar'
-import { GrantBadge } from '../grants/GrantBadge'
 import type { Navigation } from '../navigation/navigation'
 import type { ComputerSource } from '../navigation/use-computer-source'
 import { SETTINGS_TITLE_KEYS } from '../settings/settings-screens'
 import type { Shell } from '../use-shell'
+import { AccountButton } from './AccountButton'
 import { ChatSourceTabs } from './ChatSourceTabs'
 import './bars.css'
 
@@ -83,13 +82,7 @@ export function ShellTopBar({ shell }: { shell: Shell }) {
       titleAction={titleAction()}
       back={back}
       account={
-        hasSideRail
-          ? undefined
-          : {
-              auth: account.auth,
-              grantCount: account.auth.creditGrants?.count ?? 0,
-              onOpen: () => switchModule('settings'),
-            }
+        hasSideRail ? undefined : { auth: account.auth, onOpen: () => switchModule('settings') }
       }
       sessionList={
         isChat && split
@@ -123,7 +116,7 @@ interface TopBarProps {
   /** Takes the place of the avatar. */
   back?: { label: string; onBack: () => void }
   /** Absent beside a side rail, which shows it there. */
-  account?: { auth: AuthState; grantCount: number; onOpen: () => void }
+  account?: { auth: AuthState; onOpen: () => void }
   sessionList?: { open: boolean; onToggle: () => void }
   chatPanel?: { open: boolean; onToggle: () => void }
   sourceTabs?: ReactNode
@@ -157,18 +150,12 @@ function TopBar({
         </IconButton>
       )}
       {!back && account && (
-        <IconButton
+        <AccountButton
           className="m-top-bar-account"
-          label={t('settings.title')}
+          auth={account.auth}
+          avatarSize={30}
           onClick={account.onOpen}
-        >
-          <UserAvatar
-            username={account.auth.user?.username ?? ''}
-            avatar={account.auth.avatar}
-            size={30}
-          />
-          <GrantBadge count={account.grantCount} />
-        </IconButton>
+        />
       )}
       {sessionList && (
         <IconButton

@@ -38,7 +38,7 @@ export function UserAvatar({
   const style = { '--m-avatar-size': `${size}px`, borderRadius: radius } as CSSProperties
   const face = (
     <>
-      {url ? <img src={url} alt="" draggable={false} /> : avatarInitial(username)}
+      {url && <img src={url} alt="" draggable={false} />}
       {showPendingBadge && isAvatarPending(avatar) && (
         <span className="m-user-avatar-pending" title={t('avatar.pending')}>
           {t('avatar.pending_badge')}
@@ -52,7 +52,13 @@ export function UserAvatar({
   }
   const onPress = editable ? edit : onClick
   const name = editable ? t('avatar.edit') : title
-  const shared = { className: `m-user-avatar ${className}`, style, title: name }
+  const shared = {
+    className: `m-user-avatar ${className}`,
+    style,
+    title: name,
+    // Drawn by the style sheet: the letter stands for a picture, and is no word to be read out.
+    'data-initial': url ? undefined : avatarInitial(username),
+  }
   return onPress ? (
     <button type="button" aria-label={name} onClick={onPress} {...shared}>
       {face}
