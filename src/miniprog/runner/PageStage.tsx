@@ -7,7 +7,7 @@ import { ProgramMark } from '../list/ProgramMark'
 import type { MiniprogHostKind } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 import type { OpenProgram } from './open-program'
-import { isHostAllowed, type PageLoad } from './program-session'
+import { isHostAllowed, isOnScreen, type PageLoad } from './program-session'
 import { QuestionDialog } from './QuestionDialog'
 import { useUndisturbedTyping } from './undisturbed-typing'
 import { useReturnToApp } from './use-open-program'
@@ -59,7 +59,7 @@ export function PageStage({ program, host, name, isHidden, t }: PageStageProps) 
           hasFieldsAtHand={isHidden && tab === 'settings'}
         />
       )}
-      {!load?.isReady && !load?.isSlow && (
+      {!isOnScreen(load) && (
         <div className="m-stage-loading" role="status">
           <ProgramMark name={name} pkg={bundle?.manifest.pkg ?? name} size={64} />
           <span>{name}</span>

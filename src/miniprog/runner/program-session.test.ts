@@ -14,6 +14,8 @@ let service: {
   html?: string
   needsConfirm?: boolean
   isOffline?: boolean
+  /** Larger than all else that the service gives. */
+  pageTakesMs?: number
 }
 let store = createMemoryCache()
 let requests: string[]
@@ -27,11 +29,11 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers())
 
 function openSession() {
-  async function answer<Value>(what: string, value: () => Value): Promise<Value> {
+  async function answer<Value>(what: string, value: () => Value, ms = 100): Promise<Value> {
     requests.push(what)
     const { isOffline } = service
     const given = value()
-    await new Promise((resolve) => setTimeout(resolve, 100))
+    await new Promise((resolve) => setTimeout(resolve, ms))
     if (isOffline) throw offline
     return given
   }
@@ -55,12 +57,16 @@ function openSession() {
           grants: [],
         })),
       page: (_, page) =>
-        answer(`page ${page}`, () => ({
-          page,
-          updatedAt: service.pageVersion ?? service.version,
-          html: service.html ?? `${page}${service.version} T`,
-          slots: { token: 'T', env: 'E', theme: 'S' },
-        })),
+        answer(
+          `page ${page}`,
+          () => ({
+            page,
+            updatedAt: service.pageVersion ?? service.version,
+            html: service.html ?? `${page}${service.version} T`,
+            slots: { token: 'T', env: 'E', theme: 'S' },
+          }),
+          service.pageTakesMs,
+        ),
       capabilities: () =>
         answer('capabilities', (): MiniprogCapabilityReport => {
           const needsConfirm = service.needsConfirm ?? false
@@ -195,6 +201,32 @@ test('a failure stands while the service is away, and goes by itself afterwards'
   stop()
   expect([...new Set(seen)]).toEqual(['miniprog.offline_first_open', null])
   expect(shown()).toBe('b1')
+})
+
+test('a page that comes slowly after a failure is not begun again by each look at the service', async () => {
+  await openSession().begin()
+  const { session, shown, begin } = openSession()
+  await begin()
+  service.isOffline = true
+  session.navigate('b', {})
+  await vi.advanceTimersByTimeAsync(500)
+  service = { version: '1', pageTakesMs: 25_000 }
+  for (let look = 0; look < 3; look++) {
+    void session.loadBundle({ background: true })
+    await vi.advanceTimersByTimeAsync(10_000)
+  }
+  expect(shown()).toBe('b1')
+})
+
+test('a page that never says that it is ready is left to its user too', async () => {
+  const { session, shown, state } = openSession()
+  void session.loadBundle()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(state().load?.isSlow).toBe(true)
+  service = { version: '2' }
+  void session.loadBundle({ background: true })
+  await vi.advanceTimersByTimeAsync(500)
+  expect([shown(), hasUpdate(state())]).toEqual(['a1', true])
 })
 
 test('a program that changes all the time is followed once, and then the user decides', async () => {

@@ -87,6 +87,10 @@ export function isHostAllowed(
   return report?.allowed ?? bundle.manifest.hosts.includes('web')
 }
 
+/** The user can see the page, and may be amid something there. */
+export const isOnScreen = (load: PageLoad | null): boolean =>
+  load !== null && (load.isReady || load.isSlow)
+
 /** Something newer waits for the user. */
 export const hasUpdate = ({ bundle, newest, newPage }: ProgramState): boolean =>
   newPage !== null || (newest !== null && newest.updatedAt !== bundle?.updatedAt)
@@ -113,7 +117,7 @@ export class ProgramSession {
   /** The one that the user lets run here. */
   private welcome: OneVersion | null = null
   /** Each attempt to open a page; an older one that goes on finds that it is over. */
-  private visit: object = {}
+  private visit = { hasFailed: false }
   /** The program has changed while it opened, since the user last had a say. */
   private hasStartedOver = false
   private slowTimer: ReturnType<typeof setTimeout> | undefined
@@ -228,11 +232,11 @@ export class ProgramSession {
 
   private receiveBundle(newest: MiniprogBundle, force: boolean): void {
     if (this.hasEnded) return
-    const { bundle, load, error } = this.store.get()
+    const { bundle, load } = this.store.get()
     const isSame = newest.updatedAt === bundle?.updatedAt
     this.store.set({ newest })
     // What the user does in a running page must not end by itself; a failure may.
-    if (force || error || (!isSame && !load?.isReady)) this.applyBundle(newest)
+    if (force || this.visit.hasFailed || (!isSame && !isOnScreen(load))) this.applyBundle(newest)
     else if (isSame) {
       this.store.set({ grants: newest.grants })
       this.keepWhatRuns()
@@ -282,6 +286,7 @@ export class ProgramSession {
     try {
       await this.bringPage(visit)
     } catch (error) {
+      visit.hasFailed = true
       if (visit === this.visit) this.store.set({ error: this.pageFailure(error) })
     }
   }
@@ -302,10 +307,10 @@ export class ProgramSession {
     }
   }
 
-  private leavePage(): object {
+  private leavePage() {
     this.around.questions.withdraw(this.visit)
     clearTimeout(this.slowTimer)
-    this.visit = {}
+    this.visit = { hasFailed: false }
     this.store.set({ load: null, newPage: null })
     return this.visit
   }
@@ -313,7 +318,7 @@ export class ProgramSession {
   private takeNewPage(version: OneVersion, newPage: MiniprogPageDocument): void {
     const { load, page } = this.store.get()
     if (version !== this.version || !load || newPage.page !== page.name) return
-    if (load.isReady) this.store.set({ newPage })
+    if (isOnScreen(load)) this.store.set({ newPage })
     else this.showPage(newPage)
   }
 
