@@ -44,7 +44,7 @@ export class ProgramLists {
     jobs: () => this.client.listJobRuns(this.pkg),
   }
 
-  /** The stored copies at once, and what the service says after them. */
+  /** At first the stored copies, and then what the service says. */
   load(): void {
     const asked = ++this.askedCount
     const load = <Name extends keyof ListsState>(name: Name) =>
@@ -52,7 +52,10 @@ export class ProgramLists {
         this.cache,
         miniprogCacheKeys[name](this.pkg),
         this.loaders[name],
-        ({ value }) => this.show(name, value, asked),
+        ({ value, source }) => {
+          // The stored copy is for the start alone: it lacks what the user has changed since.
+          if (source === 'network' || this.shown[name] === 0) this.show(name, value, asked)
+        },
       ).catch(() => {})
     for (const name of LISTS) void load(name)
   }
