@@ -196,3 +196,16 @@ test('words that arrive together with the stop are not written any more', async 
     { content: '<think>Hm</think>', turnOutcome: 'stopped' },
   ])
 })
+
+test.each([
+  [401, 1],
+  [503, 0],
+])(
+  'a refusal with %d asks the server %d times whether the sign-in still holds',
+  async (status, times) => {
+    vi.stubGlobal('fetch', async () => new Response('{"error":"No"}', { status }))
+    await run()
+    expect(turn.reply.now.turnOutcome).toBe('error')
+    expect(agent.refreshUserData).toHaveBeenCalledTimes(times)
+  },
+)

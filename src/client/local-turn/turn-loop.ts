@@ -48,6 +48,9 @@ export async function runLocalTurn(parts: TurnParts, turn: LocalTurn): Promise<v
   } catch (error) {
     if (isAbort(error, signal)) end.stopped(turn)
     else end.failed(turn, error)
+    // Why a model refuses the key is not for it to say: the user may have to sign in again.
+    const wasRefused = error instanceof ModelCallError && error.context.httpStatus === 401
+    if (wasRefused) void parts.refreshUserData()
   }
   if (turns.endLocal(token)) onEnded(token.sessionId)
 }
