@@ -1,32 +1,22 @@
 import { useEffect, useState } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
 
-/** Hours and minutes are typed one after the other: this long a pause ends the typing. */
-const TYPED_MS = 700
-
 interface TimeOfDayFieldProps {
   label: string
   value: string
   onChange: (value: string) => void
 }
 
-/** A time such as "02:30". It is told when it is complete, at the latest when the field goes. */
+/**
+ * A time such as "02:30". Each digit typed makes a whole time of its own, so it is told only when the
+ * user leaves the field, or the field goes.
+ */
 export function TimeOfDayField({ label, value, onChange }: TimeOfDayFieldProps) {
   const [typed, setTyped] = useState<string | null>(null)
-  const latest = useLatest({ typed, value, onChange })
-
-  const finish = () => {
-    const { typed: time, value: before, onChange: tell } = latest.current
+  const latestFinish = useLatest(() => {
     setTyped(null)
-    if (time && time !== before) tell(time)
-  }
-  const latestFinish = useLatest(finish)
-
-  useEffect(() => {
-    if (!typed) return
-    const timer = setTimeout(() => latestFinish.current(), TYPED_MS)
-    return () => clearTimeout(timer)
-  }, [typed, latestFinish])
+    if (typed && typed !== value) onChange(typed)
+  })
   useEffect(() => () => latestFinish.current(), [latestFinish])
 
   return (
@@ -37,7 +27,8 @@ export function TimeOfDayField({ label, value, onChange }: TimeOfDayFieldProps) 
         className="m-input"
         value={typed ?? value}
         onChange={({ target }) => setTyped(target.value)}
-        onBlur={finish}
+        onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
+        onBlur={() => latestFinish.current()}
       />
     </label>
   )
