@@ -8,6 +8,7 @@ export function useRowActions() {
   const reasonOf = useReason()
 
   return {
+    busy: busyRows.length > 0,
     isBusy: (row: string) => busyRows.includes(row),
     error,
     reset: () => setError(null),

@@ -29,9 +29,16 @@ export function RemindersPanel({ onOpenChat }: RemindersPanelProps) {
   const { data, status, error, loading, reload, update } = useLoad('timers', () =>
     client.listCloudTimers().catch(failReadably(t)),
   )
-  usePolling(reload, REFRESH_MS)
   const [armed, setArmed] = useState<string | null>(null)
   const actions = useRowActions()
+  // The time begins anew after each action, so that a failure can be read before it goes.
+  usePolling(
+    async (signal) => {
+      await reload()
+      if (!signal.aborted) actions.reset()
+    },
+    actions.busy ? null : REFRESH_MS,
+  )
 
   const run = (timer: TimerListEntry, change: () => Promise<unknown>) =>
     actions.run(keyOf(timer), async () => {

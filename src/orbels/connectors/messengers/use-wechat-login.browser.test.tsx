@@ -50,7 +50,7 @@ test('asks one question at a time, waits after a failure, and stops while digits
   await act(() => result.current.submitDigits('1234'))
   await pass(1000)
   await act(async () => polls[2]!.resolve(login('confirmed')))
-  expect(result.current.login).toBeNull()
+  expect(result.current).toMatchObject({ login: null, pollError: null })
   expect(onBound).toHaveBeenCalledOnce()
 })
 

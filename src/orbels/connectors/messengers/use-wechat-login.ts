@@ -21,7 +21,9 @@ export function useWechatLogin(orbelId: string, onBound: () => void) {
   const take = (next: WechatLogin) => {
     const isBound = next.status === 'confirmed'
     setLogin((before) => (before?.id === next.id ? (isBound ? null : next) : before))
-    if (isBound) onBound()
+    if (!isBound) return
+    setPollError(null)
+    onBound()
   }
 
   const isWaiting =

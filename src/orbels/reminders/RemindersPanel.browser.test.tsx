@@ -1,0 +1,34 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import type { TimerListEntry } from '@/api/orbels/cloud-timers'
+import { renderWithClient } from '../render-with-client'
+import { RemindersPanel } from './RemindersPanel'
+
+afterEach(() => vi.useRealTimers())
+
+const timer = {
+  id: 't1',
+  name: 'Water the plants',
+  schedule: { type: 'daily', timeOfDay: '08:00' },
+  enabled: true,
+  orbel: { id: 'ada', name: 'Ada', homeSessionId: 'h1', timersEnabled: true },
+} as TimerListEntry
+
+test('why a reminder could not be changed can be read, until the list is loaded again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const client = {
+    listCloudTimers: async () => [timer],
+    setCloudTimerEnabled: () => Promise.reject(new Error('Out of ink')),
+  }
+  await renderWithClient(client, <RemindersPanel onOpenChat={() => {}} />)
+  const pause = page.getByRole('button', { name: 'Pause' })
+  await expect.element(pause).toBeVisible()
+  await vi.advanceTimersByTimeAsync(29_000)
+  await pause.click()
+  const failure = page.getByRole('alert')
+  await expect.element(failure).toHaveTextContent('Out of ink')
+  await vi.advanceTimersByTimeAsync(29_000)
+  await expect.element(failure).toBeVisible()
+  await vi.advanceTimersByTimeAsync(1000)
+  await expect.element(failure).not.toBeInTheDocument()
+})
