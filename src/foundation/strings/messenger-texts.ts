@@ -5,6 +5,10 @@ export const MESSENGER_TEXTS = {
   'im.channel.wechat': ['WeChat', '微信'],
   'im.channel.feishu': ['Feishu', '飞书'],
 
+  'im.load_failed': [
+    "WeChat and Feishu can't be shown. {detail}",
+    '微信和飞书暂时无法显示。{detail}',
+  ],
   'im.wechat.nav': ['WeChat', '微信'],
   'im.wechat.title': ['WeChat', '微信'],
   'im.wechat.intro': [

@@ -3,9 +3,22 @@ import { page } from 'vitest/browser'
 import { renderWithClient } from '../render-with-client'
 import { OrbelConnectorsTab } from './OrbelConnectorsTab'
 
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
 
 const connector = { status: 'active', capabilities: { vault: 'off' }, ownerBound: true }
+
+const openTab = (client: object) =>
+  renderWithClient(
+    client,
+    <OrbelConnectorsTab
+      orbel={{ id: 'ada', name: 'Ada' }}
+      refreshes={0}
+      onOpenSession={() => {}}
+    />,
+  )
 
 test.each([
   ['WeChat', 'Disconnect'],
@@ -24,11 +37,7 @@ test.each([
     getPaperclipConnector: async () => ({ connector: { status: 'of tomorrow' }, events: [] }),
     deletePaperclipConnector: disconnect,
   }
-  const orbel = { id: 'ada', name: 'Ada' }
-  await renderWithClient(
-    client,
-    <OrbelConnectorsTab orbel={orbel} refreshes={0} onOpenSession={() => {}} />,
-  )
+  await openTab(client)
   await page.getByRole('radio', { name: channel }).click()
   const agree = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValue(true)
   const button = page.getByRole('button', { name: label })
@@ -38,4 +47,45 @@ test.each([
   expect(disconnect).not.toHaveBeenCalled()
   await button.click()
   await expect.poll(() => disconnect.mock.calls).toHaveLength(1)
+})
+
+test('Paperclip can be set up while the messengers are down, and stays when they are back', async () => {
+  const wechat = { enabled: true, connector: null }
+  const feishu = { enabled: false, connector, groups: [] }
+  const get = vi.fn(async () => ({ wechat, feishu })).mockRejectedValueOnce(new Error('No line'))
+  await openTab({
+    imConnectors: { get },
+    getPaperclipConnector: async () => ({ connector: null, events: [] }),
+  })
+  const address = page.getByLabelText('Paperclip address')
+  await address.fill('https://paperclip.example')
+  await expect.element(page.getByRole('alert')).toHaveTextContent('No line')
+  await page.getByRole('button', { name: 'Retry' }).click()
+  await expect.element(page.getByRole('radio', { name: 'WeChat' })).toBeInTheDocument()
+  await expect.element(address).toHaveValue('https://paperclip.example')
+  await expect.element(address).toBeVisible()
+
+  // A connection of the kind that the server no longer offers can be ended, not renewed.
+  await page.getByRole('radio', { name: 'Feishu' }).click({ force: true })
+  await expect.element(page.getByRole('button', { name: 'Disconnect' })).toBeVisible()
+  expect(page.getByRole('button', { name: 'Change credentials' }).query()).toBeNull()
+})
+
+test('a connection that Paperclip has approved is shown as soon as it can be loaded', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const answer = (status: string) => ({ connector: { id: 'c1', status }, events: [] })
+  const getPaperclipConnector = vi
+    .fn(async () => answer('of tomorrow'))
+    .mockResolvedValueOnce(answer('joining'))
+    .mockRejectedValueOnce(new Error('No line'))
+  await openTab({
+    imConnectors: { get: () => Promise.reject(Object.assign(new Error(), { status: 404 })) },
+    getPaperclipConnector,
+    pollPaperclipJoin: async () => ({ status: 'active', connector: null }),
+  })
+  await expect.element(page.getByRole('alert')).toHaveTextContent('No line')
+  await expect.element(page.getByText('Asked to join')).toBeVisible()
+  await vi.advanceTimersByTimeAsync(4000)
+  await expect.element(page.getByRole('button', { name: 'Remove' })).toBeVisible()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })

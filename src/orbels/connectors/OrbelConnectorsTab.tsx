@@ -3,16 +3,20 @@ import type { ImConnectorsState } from '@/api/connectors/im-connectors'
 import { useClient } from '@/client/ClientProvider'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { Banner } from '@/foundation/widgets/Banner'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { failReadably, isMissing } from '../cloud-orbel-error-text'
-import { LoadFailure } from '../LoadFailure'
+import { useIsLate } from '../use-is-late'
 import { useRefresh } from '../use-refresh'
 import type { ConnectorDot } from './ConnectorState'
 import { FeishuConnectorPanel } from './messengers/FeishuConnectorPanel'
 import { WechatConnectorPanel } from './messengers/WechatConnectorPanel'
 import { PaperclipConnectorPanel } from './paperclip/PaperclipConnectorPanel'
 import './connectors.css'
+
+/** So long they are waited for: the tab begins with them. */
+const MESSENGERS_PATIENCE_MS = 2000
 
 /** Servers that know no messengers have only Paperclip to offer. */
 const NO_MESSENGERS: ImConnectorsState = {
@@ -48,20 +52,14 @@ export function OrbelConnectorsTab({ orbel, refreshes, onOpenSession }: OrbelCon
   useRefresh(refreshes, messengers.reload)
   useRefresh(refreshes, paperclip.reload)
 
-  if (messengers.status === 'unknown') {
+  const isLate = useIsLate(messengers.status === 'unknown', MESSENGERS_PATIENCE_MS)
+  if (messengers.status === 'unknown' && !isLate) {
     return <Placeholder>{t('orbels.details.loading')}</Placeholder>
   }
-  if (messengers.status === 'failed') {
-    return (
-      <LoadFailure
-        error={messengers.error}
-        retrying={messengers.loading}
-        onRetry={() => void messengers.reload()}
-      />
-    )
-  }
+  // Whoever has begun with Paperclip is not taken out of it when they arrive after all.
+  if (!messengers.data && !picked) setPicked('paperclip')
 
-  const { wechat, feishu } = messengers.data
+  const { wechat, feishu } = messengers.data ?? NO_MESSENGERS
   const entries = [
     (wechat.enabled || wechat.connector) &&
       entry('wechat', t('im.wechat.nav'), dotOf(wechat.connector)),
@@ -110,6 +108,23 @@ export function OrbelConnectorsTab({ orbel, refreshes, onOpenSession }: OrbelCon
 
   return (
     <>
+      {messengers.status === 'failed' && (
+        <Banner
+          tone="danger"
+          action={
+            <button
+              type="button"
+              className="m-button is-small"
+              disabled={messengers.loading}
+              onClick={() => void messengers.reload()}
+            >
+              {t('orbels.cloud.catalog_retry')}
+            </button>
+          }
+        >
+          {t('im.load_failed', { detail: messengers.error })}
+        </Banner>
+      )}
       {entries.length === 1 ? (
         <h2 className="m-connector-heading">{t('paperclip.title')}</h2>
       ) : (

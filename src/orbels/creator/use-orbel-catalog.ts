@@ -1,8 +1,9 @@
-import { useEffect, useLayoutEffect, useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failReadably } from '../cloud-orbel-error-text'
+import { useIsLate } from '../use-is-late'
 import { draftFrom } from './creator-form'
 
 /** After this long without an answer the user may try again; a late answer still counts. */
@@ -16,8 +17,8 @@ export function useOrbelCatalog() {
   const { data, error, loading, reload } = useLoad(language, () =>
     getCloudOrbelCatalog().catch(failReadably(t)),
   )
-  const [isLate, setIsLate] = useState(false)
   const [attempt, setAttempt] = useState(0)
+  const isLate = useIsLate(loading, PATIENCE_MS, attempt)
 
   useLayoutEffect(() => {
     if (!data) return
@@ -26,16 +27,6 @@ export function useOrbelCatalog() {
       isSummoned ? {} : { draft: draftFrom(data, language, draft) },
     )
   }, [data, language, newOrbel])
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt is given its time
-  useEffect(() => {
-    if (!loading) return
-    const timer = setTimeout(() => setIsLate(true), PATIENCE_MS)
-    return () => {
-      clearTimeout(timer)
-      setIsLate(false)
-    }
-  }, [loading, attempt])
 
   return {
     /** Null while there is hope. */

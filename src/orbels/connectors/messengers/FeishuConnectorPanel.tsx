@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { FeishuConnector, ImConnectorsState } from '@/api/connectors/im-connectors'
 import { useClient } from '@/client/ClientProvider'
 import { ask } from '@/foundation/ask'
@@ -38,7 +38,8 @@ export function FeishuConnectorPanel({
 }: FeishuConnectorPanelProps) {
   const { t } = useI18n()
   const { imConnectors } = useClient()
-  const [isEditing, setIsEditing] = useState(false)
+  const [wantsToEdit, setIsEditing] = useState(false)
+  const isEditing = enabled && wantsToEdit
   const refresh = () => void reload()
   const action = useAction((act: () => Promise<unknown>) =>
     act().catch((error) => {
@@ -48,6 +49,11 @@ export function FeishuConnectorPanel({
   )
   const isActive = connector?.status === 'active'
   const isComplete = Boolean(connector?.ownerBound && connector.connectedAt)
+  // What failed on the way there is past by then.
+  const { reset } = action
+  useEffect(() => {
+    if (isComplete) reset()
+  }, [isComplete, reset])
   // The first group shows up as soon as somebody speaks to the bot there.
   const awaitsGroup = connector?.capabilities.groups === true && groups.length === 0
   usePolling(reload, isActive && (!isComplete || awaitsGroup) ? REFRESH_MS : null)
@@ -122,9 +128,11 @@ export function FeishuConnectorPanel({
                   {t(connector.ownerBound ? 'im.feishu.change_owner' : 'im.feishu.new_bind_code')}
                 </button>
               )}
-              <button {...button} onClick={() => setIsEditing(true)}>
-                {t('im.feishu.edit_credentials')}
-              </button>
+              {enabled && (
+                <button {...button} onClick={() => setIsEditing(true)}>
+                  {t('im.feishu.edit_credentials')}
+                </button>
+              )}
             </>
           )}
           <button {...button} className="m-button is-quiet is-danger" onClick={() => void unbind()}>

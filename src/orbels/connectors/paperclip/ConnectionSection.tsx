@@ -9,15 +9,13 @@ import { PaperclipTokenHowTo, PaperclipWebhookCard } from './PaperclipWebhookCar
 import type { PaperclipPartProps } from './paperclip-work'
 
 interface ConnectionSectionProps extends Omit<PaperclipPartProps, 'save'> {
-  onChange: (connector: PaperclipConnector) => void
   onRemove: () => void
 }
 
 /** To what the orbel is connected, and whether that works. */
 export function ConnectionSection({
-  work: { orbel, busy, run, reload },
+  work: { orbel, busy, run, show },
   connector,
-  onChange,
   onRemove,
 }: ConnectionSectionProps) {
   const { t } = useI18n()
@@ -31,13 +29,13 @@ export function ConnectionSection({
     setIsTested(false)
     return run(async () => {
       try {
-        onChange(await client.testPaperclipConnector(orbel.id))
+        await show(await client.testPaperclipConnector(orbel.id))
         setIsTested(true)
       } catch (error) {
         const { connector: seen } = await client.getPaperclipConnector(orbel.id)
         // What the server has noted of it stands with the connection and need not be said twice.
         if (!seen?.lastError || seen.lastErrorAt === lastErrorAt) throw error
-        onChange(seen)
+        await show(seen)
       }
     })
   }
@@ -46,8 +44,7 @@ export function ConnectionSection({
     await run(async () => {
       const renewed = await client.rotatePaperclipToken(orbel.id)
       setNewToken(renewed.inboundToken)
-      onChange(renewed.connector)
-      await reload()
+      await show(renewed.connector)
     })
   }
 

@@ -12,7 +12,6 @@ interface PaperclipActivePanelProps {
   work: PaperclipWork
   connector: PaperclipConnector
   events: PaperclipEvent[]
-  onChange: (connector: PaperclipConnector) => void
   onRemove: () => void
 }
 
@@ -21,21 +20,17 @@ export function PaperclipActivePanel({
   work,
   connector,
   events,
-  onChange,
   onRemove,
 }: PaperclipActivePanelProps) {
   const client = useClient()
   const save: PaperclipPartProps['save'] = (patch) =>
-    work.run(async () => {
-      onChange(await client.updatePaperclipSettings(work.orbel.id, patch))
-      // The rules in force and the activity follow from the settings.
-      await work.reload()
-    })
+    // The rules in force and the activity follow from the settings.
+    work.run(async () => work.show(await client.updatePaperclipSettings(work.orbel.id, patch)))
 
   const part = { work, connector, save }
   return (
     <>
-      <ConnectionSection {...part} onChange={onChange} onRemove={onRemove} />
+      <ConnectionSection {...part} onRemove={onRemove} />
       <SwitchesSection {...part} />
       <LimitsSection {...part} />
       <AllowlistsSection {...part} />

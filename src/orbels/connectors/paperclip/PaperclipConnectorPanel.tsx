@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type {
   PaperclipConnector,
   PaperclipEvent,
@@ -36,6 +36,13 @@ export function PaperclipConnectorPanel({ orbel, loaded }: PaperclipConnectorPan
     act().catch(failReadably(t, 'paperclip.err_generic')),
   )
 
+  // What failed on the way there is past by then.
+  const { reset } = action
+  const isActive = data?.connector?.status === 'active'
+  useEffect(() => {
+    if (isActive) reset()
+  }, [isActive, reset])
+
   const [inTurn] = useState(() => takeTurns(1))
   // Shown only once, so it stays until the user is done with it, whatever is loaded meanwhile.
   const [issued, setIssued] = useState<PaperclipToken | null>(null)
@@ -51,11 +58,15 @@ export function PaperclipConnectorPanel({ orbel, loaded }: PaperclipConnectorPan
     if (!isDone) void reload()
     return isDone
   }
-  const work: PaperclipWork = { orbel, busy: action.busy, run, reload }
+  const show: PaperclipWork['show'] = (changed) => {
+    update((all) => ({ ...all, connector: changed }))
+    return reload()
+  }
+  const work: PaperclipWork = { orbel, busy: action.busy, run, reload, show }
   const { connector, events } = data
   const remove = async () => {
     if (!(await ask(t('paperclip.remove_confirm')))) return
-    if (await run(() => client.deletePaperclipConnector(orbel.id))) await reload()
+    if (await run(() => client.deletePaperclipConnector(orbel.id))) await show(null)
   }
   if (issued) {
     return (
@@ -63,7 +74,7 @@ export function PaperclipConnectorPanel({ orbel, loaded }: PaperclipConnectorPan
         message={t('paperclip.manual.issued')}
         webhookUrl={issued.connector.webhookUrl ?? ''}
         token={issued.inboundToken}
-        onDone={() => void reload().then(() => setIssued(null))}
+        onDone={() => void show(issued.connector).then(() => setIssued(null))}
       />
     )
   }
@@ -84,7 +95,6 @@ export function PaperclipConnectorPanel({ orbel, loaded }: PaperclipConnectorPan
           work={work}
           connector={connector}
           events={events}
-          onChange={(changed) => update((all) => ({ ...all, connector: changed }))}
           onRemove={() => void remove()}
         />
       )}

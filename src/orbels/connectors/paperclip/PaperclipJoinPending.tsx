@@ -8,7 +8,6 @@ import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { Banner } from '@/foundation/widgets/Banner'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import { failReadably } from '@/orbels/cloud-orbel-error-text'
-import { useReloadWhen } from './PaperclipProvisionPending'
 import type { PaperclipWork } from './paperclip-work'
 
 const POLL_MS = 4000
@@ -18,26 +17,31 @@ interface PaperclipJoinPendingProps {
   connector: PaperclipConnector
 }
 
+const isRefusal = (status: string | undefined) => status === 'rejected' || status === 'expired'
+
 /** Waits until somebody in Paperclip lets the orbel in, or does not. */
 export function PaperclipJoinPending({ work, connector }: PaperclipJoinPendingProps) {
   const { t } = useI18n()
   const client = useClient()
   const format = useTimeFormat()
-  const { orbel, busy, run, reload: reloadPanel } = work
-  const { data, error, reload } = useLoad(connector.id, () =>
-    client.pollPaperclipJoin(orbel.id).catch(failReadably(t, 'paperclip.err_generic')),
-  )
-  const status = data?.status ?? 'pending'
-  const refusal = status === 'rejected' || status === 'expired' ? status : null
+  const { orbel, busy, run, show } = work
+  const { data, error, reload } = useLoad(connector.id, async () => {
+    const { status } = await client
+      .pollPaperclipJoin(orbel.id)
+      .catch(failReadably(t, 'paperclip.err_generic'))
+    // The connection has moved on: another view shows it, as soon as it can be loaded.
+    if (status !== 'pending' && !isRefusal(status)) await work.reload()
+    return status
+  })
+  const refusal = isRefusal(data) ? data : null
   usePolling(reload, refusal ? null : POLL_MS)
-  useReloadWhen(status !== 'pending' && !refusal, reloadPanel)
 
   if (refusal) {
     return (
       <section className="m-connector-card">
         <p>{t(`paperclip.join.${refusal}`)}</p>
         <div className="m-orbel-buttons">
-          <button type="button" className="m-button" onClick={() => void reloadPanel()}>
+          <button type="button" className="m-button" onClick={() => void work.reload()}>
             {t('common.close')}
           </button>
         </div>
@@ -46,7 +50,7 @@ export function PaperclipJoinPending({ work, connector }: PaperclipJoinPendingPr
   }
   const cancel = async () => {
     if (!(await ask(t('paperclip.join.cancel_confirm')))) return
-    if (await run(() => client.cancelPaperclipJoin(orbel.id))) await reloadPanel()
+    if (await run(() => client.cancelPaperclipJoin(orbel.id))) await show(null)
   }
   const { companyName, companyId = '', agentName: name = '', join, lastError } = connector
   return (

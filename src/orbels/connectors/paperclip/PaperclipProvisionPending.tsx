@@ -1,7 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { PaperclipConnector } from '@/api/connectors/paperclip-connector'
 import { useClient } from '@/client/ClientProvider'
-import { useLatest } from '@/foundation/async/use-latest'
 import { useLoad } from '@/foundation/async/use-load'
 import { usePolling } from '@/foundation/async/use-polling'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -22,16 +21,20 @@ interface PaperclipProvisionPendingProps {
 export function PaperclipProvisionPending({ work, connector }: PaperclipProvisionPendingProps) {
   const { t } = useI18n()
   const client = useClient()
-  const { orbel, busy, run, reload: reloadPanel } = work
-  const { data, error, reload } = useLoad(connector.id, () =>
-    client.pollPaperclipProvision(orbel.id).catch(failReadably(t, 'paperclip.err_generic')),
-  )
+  const { orbel, busy, run, show } = work
+  const { data, error, reload } = useLoad(connector.id, async () => {
+    const answer = await client
+      .pollPaperclipProvision(orbel.id)
+      .catch(failReadably(t, 'paperclip.err_generic'))
+    // The connection has moved on: another view shows it, as soon as it can be loaded.
+    if (!['pending', 'approved'].includes(answer.status)) await work.reload()
+    return answer
+  })
   const companies = data?.status === 'approved' ? data.companies : null
   usePolling(reload, companies ? null : POLL_MS)
-  useReloadWhen(data !== undefined && !companies && data.status !== 'pending', reloadPanel)
 
   const cancel = async () => {
-    if (await run(() => client.cancelPaperclipProvision(orbel.id))) await reloadPanel()
+    if (await run(() => client.cancelPaperclipProvision(orbel.id))) await show(null)
   }
   return (
     <section className="m-connector-card">
@@ -46,14 +49,6 @@ export function PaperclipProvisionPending({ work, connector }: PaperclipProvisio
       </div>
     </section>
   )
-}
-
-/** The connection has moved on: another view has to show it. */
-export function useReloadWhen(hasMovedOn: boolean, reload: () => Promise<void>): void {
-  const latestReload = useLatest(reload)
-  useEffect(() => {
-    if (hasMovedOn) void latestReload.current()
-  }, [hasMovedOn, latestReload])
 }
 
 function ApprovalWait({ approvalUrl }: { approvalUrl: string | undefined }) {
@@ -80,7 +75,7 @@ interface CompanyFormProps {
   companies: { id: string; name: string }[]
 }
 
-function CompanyForm({ work: { orbel, busy, run, reload }, companies }: CompanyFormProps) {
+function CompanyForm({ work: { orbel, busy, run, show }, companies }: CompanyFormProps) {
   const { t } = useI18n()
   const client = useClient()
   const [companyId, setCompanyId] = useState(companies[0]?.id ?? '')
@@ -92,8 +87,7 @@ function CompanyForm({ work: { orbel, busy, run, reload }, companies }: CompanyF
         event.preventDefault()
         void run(async () => {
           const choice = { companyId, agentName: agentName.trim() }
-          await client.completePaperclipProvision(orbel.id, choice)
-          await reload()
+          await show(await client.completePaperclipProvision(orbel.id, choice))
         })
       }}
     >

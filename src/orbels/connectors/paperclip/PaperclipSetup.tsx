@@ -26,7 +26,7 @@ interface PaperclipSetupProps {
 export function PaperclipSetup({ work, onIssued }: PaperclipSetupProps) {
   const { t } = useI18n()
   const client = useClient()
-  const { orbel, run, reload } = work
+  const { orbel, run, show } = work
   const [way, setWay] = useState<Way>('provision')
   const [address, setAddress] = useState('')
   const [apiKey, setApiKey] = useState('')
@@ -38,7 +38,7 @@ export function PaperclipSetup({ work, onIssued }: PaperclipSetupProps) {
       const page = connector.provision?.approvalUrl
       // A browser may refuse it, so long after the press: the next view has the link.
       if (page) await client.openExternal(page).catch(() => {})
-      await reload()
+      await show(connector)
     })
   const connectWithKey = () =>
     run(async () => {
@@ -47,8 +47,7 @@ export function PaperclipSetup({ work, onIssued }: PaperclipSetupProps) {
     })
   const askToJoin = () =>
     run(async () => {
-      await client.startPaperclipJoin(orbel.id, { inviteUrl: inviteUrl.trim() })
-      await reload()
+      await show(await client.startPaperclipJoin(orbel.id, { inviteUrl: inviteUrl.trim() }))
     })
 
   const addressField = (

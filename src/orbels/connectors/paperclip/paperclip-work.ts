@@ -7,8 +7,10 @@ export interface PaperclipWork {
   busy: boolean
   /** Resolves to whether it succeeded; if not, the panel says why and looks how things are now. */
   run: Action<[act: () => Promise<unknown>]>['run']
-  /** Shows the connection as it is now. An error of `run` stays. */
+  /** Loads the connection as it is now. An error of `run` stays. */
   reload: () => Promise<void>
+  /** Shows at once what a change has made of it, then loads all that follows from the change. */
+  show: (connector: PaperclipConnector | null) => Promise<void>
 }
 
 /** For each part of a connection at work. */
