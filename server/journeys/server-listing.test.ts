@@ -25,10 +25,11 @@ async function createElsewhere(title: string): Promise<string> {
 
 const titles = () => client.chats.all().map(({ title }) => title)
 
-test('only chats that the server has had time to list go when it no longer lists them', async () => {
+test('only chats that the server lists, or has had time to, go when they are deleted', async () => {
+  const unlisted = await client.createSession({ cloudChat: true, title: 'never listed' })
+  await otherDevice.send('DELETE', `${CHATS}/${unlisted.serverSessionId}`)
   const changes: Record<string, Partial<ChatSession>> = {
-    'six minutes old': { createdAt: new Date(Date.now() - 6 * MINUTE).toISOString() },
-    'two minutes old': { createdAt: new Date(Date.now() - 2 * MINUTE).toISOString() },
+    'just made': { createdAt: new Date().toISOString() },
     'of a task': { miniprogTask: true },
     'of a channel': { channelLane: 'im' },
     'of an orbel': { orbelRole: 'home' },
@@ -42,8 +43,12 @@ test('only chats that the server has had time to list go when it no longer lists
   }
   await client.registry.ensureFresh(true)
   const [gone, ...kept] = Object.keys(changes)
-  expect(titles()).toEqual(expect.arrayContaining(kept))
+  expect(titles()).toEqual(expect.arrayContaining(['never listed', ...kept]))
   expect(titles()).not.toContain(gone)
+
+  client.chats.get(unlisted.id)!.createdAt = new Date(Date.now() - 6 * MINUTE).toISOString()
+  await client.registry.ensureFresh(true)
+  expect(titles()).not.toContain('never listed')
 })
 
 test('a listing that breaks off adds chats but removes none, and is soon asked for again', async () => {

@@ -16,7 +16,7 @@ import type { TranscriptMemory } from './transcript-memory'
 /** A listing younger than this is fresh. */
 const CLOUD_REGISTRY_TTL_MS = 30_000
 
-/** A chat made so recently may be missing from a listing that began before. */
+/** A chat made so recently may not be listed yet. */
 const PRUNE_GRACE_MS = 5 * 60_000
 
 /** Nobody has so many chats: a server that names more pages is wrong. */
@@ -100,7 +100,7 @@ export function chatRegistry(parts: ChatRegistryParts): ChatRegistry {
    * only one that is missing again is gone.
    */
   function pruneUnlisted(listedIds: Set<string>, pages: number): void {
-    const unlisted = chats.all().filter((chat) => isPrunable(chat, listedIds))
+    const unlisted = chats.all().filter((chat) => isPrunable(chat, listedIds, listing))
     const missing = unlisted.filter(({ id }) => pages === 1 || missedIds.has(id))
     missedIds = new Set(unlisted.map(({ id }) => id))
     for (const chat of missing) gone.remove(chat)
@@ -221,10 +221,14 @@ function recordsByServerId(sessions: Iterable<ChatSession>): Map<string, ChatSes
 }
 
 /** Chats of tasks, channels and orbels are never or not always listed. */
-function isPrunable(session: ChatSession, listedIds: Set<string>): boolean {
+function isPrunable(
+  session: ChatSession,
+  listedIds: Set<string>,
+  listing: Pick<ServerListing, 'has'>,
+): boolean {
   const { cloudChat, serverSessionId, orbelRole, createdAt } = session
   if (!cloudChat || !serverSessionId || listedIds.has(serverSessionId)) return false
   if (session.miniprogTask || session.channelLane) return false
   if (orbelRole === 'home' || orbelRole === 'clone') return false
-  return !(Date.now() - Date.parse(createdAt) < PRUNE_GRACE_MS)
+  return listing.has(serverSessionId) || !(Date.now() - Date.parse(createdAt) < PRUNE_GRACE_MS)
 }

@@ -31,6 +31,11 @@ export class ServerListing {
     })
   }
 
+  /** Whether any listing has named the chat of the server. */
+  has(serverSessionId: string): boolean {
+    return this.marks.has(serverSessionId)
+  }
+
   /** Whether the server may tell more of the chat than this device holds. */
   isAhead(chat: ChatSession): boolean {
     const { messages, serverUpdatedAt, serverRevision, serverHeadMessageId } = chat
