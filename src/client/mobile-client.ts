@@ -90,6 +90,8 @@ export interface MobileClient
   onReminderOpen: Reminders['onReminderOpen']
   /** A chat was deleted elsewhere, with a message in it that was never sent. */
   onUnsentWords: GoneChats['onUnsentWords']
+  /** A chat was deleted elsewhere, and nothing was lost with it. */
+  onChatGone: GoneChats['onChatGone']
   /** Asks cheaply whether an open chat changed; null when there is nothing new to show. */
   pollCloudSession: ChatSync['poll']
   /** Adds the page before the oldest message held; null when there is none. */

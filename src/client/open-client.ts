@@ -208,6 +208,7 @@ export function openClient(credentials: Credentials) {
     ...shareForkMembers(account, lifecycle),
     ...lastWordsMembers({ ...owners, listing, sync }),
     onUnsentWords: gone.onUnsentWords,
+    onChatGone: gone.onChatGone,
     pollCloudSession: sync.poll,
     loadOlderMessages: sync.loadOlder,
     async listCloudSessions() {

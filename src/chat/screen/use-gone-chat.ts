@@ -1,4 +1,6 @@
 import { useEffect } from 'react'
+import { tell } from '@/foundation/ask'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 
@@ -7,6 +9,17 @@ import type { ChatScreenCore } from '../state/chat-screen-core'
  * have become one: then the one that remains takes its place.
  */
 export function useGoneChat(core: ChatScreenCore): void {
+  const { t } = useI18n()
+  useEffect(
+    () =>
+      core.client.onChatGone(({ id, title }) => {
+        const { selectedId, inChat } = core.store.get()
+        if (!inChat || selectedId !== id) return
+        void tell(t('chat.closed_elsewhere', { title: title || t('chat.untitled') }))
+      }),
+    [core, t],
+  )
+
   const sessions = useStore(core.client.sessionList, (list) => list.sessions)
   useEffect(() => {
     const { openChat, selectedId } = core.store.get()

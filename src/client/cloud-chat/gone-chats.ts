@@ -15,6 +15,7 @@ export class GoneChats {
   /** What was found before anybody listened, by the account that wrote it. */
   private readonly waiting: { profileId: string; words: UnsentWords }[] = []
   private readonly listeners = new Listeners<UnsentWords>()
+  private readonly goneListeners = new Listeners<ChatSession>()
 
   constructor(
     private readonly account: Pick<Account, 'profileId'>,
@@ -26,7 +27,10 @@ export class GoneChats {
       Boolean(role === 'user' && clientDelivery),
     )
     this.chats.remove(chat.id)
-    if (unsent.length === 0) return
+    if (unsent.length === 0) {
+      this.goneListeners.notify(chat)
+      return
+    }
     const words = {
       chatTitle: chat.title,
       text: unsent.flatMap(({ content }) => content || []).join('\n'),
@@ -35,6 +39,9 @@ export class GoneChats {
     if (this.listeners.count > 0) this.listeners.notify(words)
     else this.waiting.push({ profileId: this.account.profileId, words })
   }
+
+  /** Hears of the chats that held no unsent words. */
+  readonly onChatGone = this.goneListeners.add
 
   /** What waits goes to the first listener, at once, unless another account has signed in since. */
   readonly onUnsentWords = (listener: (words: UnsentWords) => void): Unsubscribe => {

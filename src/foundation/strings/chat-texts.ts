@@ -168,6 +168,10 @@ export const CHAT_TEXTS = {
   'chat.continue_hint': ['Continue the reply from where it stopped?', '从上次停下的位置继续回复？'],
   'chat.continue_starting': ['Continuing…', '正在继续…'],
 
+  'chat.closed_elsewhere': [
+    '“{title}” was deleted on another device.',
+    '“{title}”已在其他设备上删除。',
+  ],
   'chat.deleted_elsewhere': [
     '“{title}” was deleted on another device. What you had not sent yet is back in the text field.',
     '“{title}”已在其他设备上删除。尚未发送的内容已放回输入框。',
