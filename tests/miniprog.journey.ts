@@ -277,10 +277,12 @@ test('a page hears of its forms once for each Enter or tap, and only when they a
   const content = `<output></output>
     <form id="word"><input aria-label="Word" required></form>
     <form id="trip"><input aria-label="From" required><input aria-label="To"><button>Add</button></form>
+    <form id="count"><input aria-label="Count" value="1"><input type="reset" value="Start over"></form>
     <dialog open><form method="dialog"><button>Got it</button></form></dialog>
-    <script>for (const form of [word, trip]) form.onsubmit = (event) => {
+    <script>for (const form of [word, trip, count]) form.onsubmit = (event) => {
       event.preventDefault()
       document.querySelector('output').textContent += event.target.id + ' '
+      event.target.requestSubmit()
     }</script>`
   await service.import(packageOf({ ...smallProgram('Forms'), 'pages/main.html': content }))
   await signIn(page)
@@ -298,6 +300,9 @@ test('a page hears of its forms once for each Enter or tap, and only when they a
   await expect(heard).toHaveText('word trip')
   await forms.getByRole('button', { name: 'Add' }).tap()
   await expect(heard).toHaveText('word trip trip')
+  await forms.getByRole('button', { name: 'Start over' }).press('Enter')
+  await forms.getByLabel('Count').press('Enter')
+  await expect(heard).toHaveText('word trip trip count')
 })
 
 test('an orbel builds a program in a chat, and its link opens it', async ({ page, server }) => {

@@ -84,15 +84,22 @@
 
   // The frame may send no forms, and most browsers then don't tell the page either: buttons and Enter would
   // do nothing. So the page hears of them from here, the same in every browser.
-  const NO_TEXT = ['hidden', 'checkbox', 'radio', 'range', 'color', 'file', 'reset', 'button']
+  const TYPED_INTO = ['text', 'search', 'url', 'tel', 'email', 'password', 'number']
+  const isTypedInto = ({ type }) => TYPED_INTO.includes(type)
   const isSubmitter = ({ type }) => type === 'submit' || type === 'image'
   const tellAuthor = () =>
     call('log', { text: 'Mini programs send no forms: answer "submit" and prevent its default.' })
+  /** Their listeners are at work, and may ask for the same once more. */
+  const submitting = new Set()
 
   function submit(form, submitter = null) {
-    if (!form.noValidate && !submitter?.formNoValidate && !form.reportValidity()) return
-    const options = { submitter, bubbles: true, cancelable: true }
-    if (!form.dispatchEvent(new SubmitEvent('submit', options))) return
+    if (!form.isConnected || submitting.has(form)) return
+    const event = new SubmitEvent('submit', { submitter, bubbles: true, cancelable: true })
+    const isUnchecked = form.hasAttribute('novalidate') || submitter?.formNoValidate
+    submitting.add(form)
+    const isUnanswered = (isUnchecked || form.reportValidity()) && form.dispatchEvent(event)
+    submitting.delete(form)
+    if (!isUnanswered) return
     const method = submitter?.getAttribute('formmethod') ?? form.getAttribute('method')
     const dialog = method?.toLowerCase() === 'dialog' && form.closest('dialog')
     if (dialog) dialog.close(submitter?.getAttribute('value') ?? undefined)
@@ -102,7 +109,7 @@
   /** Once all is done that the tap or key leads to as well, such as the field's own `change`. */
   const submitAfter = (event, form, submitter) =>
     setTimeout(() => {
-      if (!event.defaultPrevented && form.isConnected) submit(form, submitter)
+      if (!event.defaultPrevented && !submitter?.matches(':disabled')) submit(form, submitter)
     })
 
   const onCapture = (name, listener) => addEventListener(name, listener, true)
@@ -112,11 +119,11 @@
   })
   // Where there is a button, Enter clicks it.
   onCapture('keypress', (event) => {
-    const { target: field, key } = event
-    if (key !== 'Enter' || !field.form || !field.matches('input')) return
-    const controls = [...field.form.elements]
-    const fields = controls.filter((one) => one.matches('input') && !NO_TEXT.includes(one.type))
-    if (!controls.some(isSubmitter) && fields.length < 2) submitAfter(event, field.form)
+    const { form } = event.target
+    if (event.key !== 'Enter' || !form || !isTypedInto(event.target)) return
+    // A form's own list lacks buttons that are pictures, and a field may have the list's name.
+    const all = [...document.querySelectorAll('button, input')].filter((one) => one.form === form)
+    if (!all.some(isSubmitter) && all.filter(isTypedInto).length === 1) submitAfter(event, form)
   })
   onCapture('submit', (event) => {
     if (!event.isTrusted) return
