@@ -6,8 +6,6 @@ import {
   postSubagentJobControl,
   submitCloudTurn,
 } from '@/api/chat/cloud-turns'
-import { setJsonTransport } from '@/api/http/json-requests'
-import { installNativeJsonTransport } from '@/api/http/native-transport'
 import { type Host, setHost } from '@/platform/host'
 import { stubNativeHttp } from '@/platform/native-http.stub'
 import { signInTo, startTestServer } from '../test-server'
@@ -15,14 +13,8 @@ import { converse, followTurn, say } from './test-device'
 
 const server = await startTestServer()
 const phone = await signInTo(server)
-beforeAll(async () => {
-  setHost({ http: stubNativeHttp } as Host)
-  installNativeJsonTransport()
-})
-afterAll(async () => {
-  setJsonTransport(null)
-  await server.stop()
-})
+beforeAll(() => setHost({ http: stubNativeHttp } as Host))
+afterAll(() => server.stop())
 
 test('a phone sends an image and learns cheaply whether a chat changed', async () => {
   const { chatId } = await converse(phone, 'Hello')

@@ -6,7 +6,7 @@ import {
   parseJson,
   wholeCount,
 } from '@/foundation/values/json-values'
-import { getHost } from '@/platform/host'
+import { phoneHttp } from '@/platform/host'
 import { isSuccessStatus } from './http/http-result'
 import { requestNatively } from './http/native-http'
 import { joinServerUrl } from './http/server-url'
@@ -94,10 +94,10 @@ export async function fetchAsrCredentialNative(
   auth: AsrAuth,
   options: AsrOptions = {},
 ): Promise<AsrCredential> {
-  const http = getHost().http
+  const http = phoneHttp()
   if (!http) return postAsrCredential(auth, options)
   const { url, headers, body } = credentialRequest(auth, options)
-  const answer = await requestNatively(http, 'POST', url, headers, body)
+  const answer = await requestNatively(http, { method: 'POST', url, headers, body })
   return readCredential(answer.status, answer.data, 'ASR credential response invalid')
 }
 

@@ -29,6 +29,9 @@ export function getHost(): Host {
   return current
 }
 
+/** The phone's own HTTP; in a browser there is none, and requests go through fetch. */
+export const phoneHttp = (): NativeHttp | null => current?.http ?? null
+
 export type Unsubscribe = () => void
 
 export interface AppLifecycle {

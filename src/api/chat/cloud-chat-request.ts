@@ -1,8 +1,9 @@
 import { finiteNumber, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { Read } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
-import { type Method, requestCloud } from '../http/cloud-request'
+import { requestCloud } from '../http/cloud-request'
 import type { HttpResult } from '../http/http-result'
+import type { Method } from '../http/request'
 import { CloudChatApiError } from './cloud-chat-records'
 
 export function sessionPath(sessionId: string, rest = ''): string {

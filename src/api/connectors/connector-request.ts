@@ -1,8 +1,9 @@
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { Read } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
-import { answerOrThrow, type Method, requestCloud } from '../http/cloud-request'
+import { answerOrThrow, requestCloud } from '../http/cloud-request'
 import { errorMessageOrNetworkError } from '../http/fetch-errors'
+import type { Method } from '../http/request'
 import { CloudOrbelApiError, orbelsPath } from '../orbels/cloud-orbel-request'
 
 /** A request about one of the outside channels of an orbel. */

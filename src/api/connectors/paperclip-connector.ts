@@ -14,7 +14,7 @@ import {
   recordReader,
 } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
-import type { Method } from '../http/cloud-request'
+import type { Method } from '../http/request'
 import { CloudOrbelApiError } from '../orbels/cloud-orbel-request'
 import { requestConnector, requiredRecord } from './connector-request'
 

@@ -1,6 +1,6 @@
 import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import { type CloudAuth, withClientHeaders } from '../http/client-headers'
-import { fetchAnswer } from '../http/json-requests'
+import { fetchAnswer, type Method } from '../http/request'
 import { joinServerUrl } from '../http/server-url'
 import {
   type FeedbackFeed,
@@ -17,18 +17,16 @@ type ReaderAuth = Pick<CloudAuth, 'webUrl' | 'deviceId'> & { accessToken?: strin
 export type FeedbackResult<Data> =
   ({ ok: true } & Data) | { ok: false; error: { error: string; code?: string; status: number } }
 
-async function requestFeedback(auth: ReaderAuth, method: string, path = '', body?: unknown) {
+async function requestFeedback(auth: ReaderAuth, method: Method, path = '', body?: unknown) {
   const headers: Record<string, string> = {}
   if (auth.accessToken) headers.Authorization = `Bearer ${auth.accessToken}`
   if (body !== undefined) headers['Content-Type'] = 'application/json'
-  const { ok, status, data } = await fetchAnswer(
-    joinServerUrl(auth.webUrl, `/api/feedback${path}`),
-    {
-      method,
-      headers: withClientHeaders(headers, auth.deviceId),
-      body,
-    },
-  )
+  const { ok, status, data } = await fetchAnswer({
+    method,
+    url: joinServerUrl(auth.webUrl, `/api/feedback${path}`),
+    headers: withClientHeaders(headers, auth.deviceId),
+    body,
+  })
   return { ok, status, answer: asPlainObject(data) ?? {} }
 }
 

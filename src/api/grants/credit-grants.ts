@@ -1,6 +1,6 @@
 import { asPlainObject } from '@/foundation/values/json-values'
 import { type CloudAuth, cloudAuthHeaders, cloudJsonHeaders } from '../http/client-headers'
-import { fetchAnswer } from '../http/json-requests'
+import { fetchAnswer } from '../http/request'
 import { joinServerUrl } from '../http/server-url'
 import {
   type CreditGrantClaimResult,
@@ -22,7 +22,7 @@ export async function fetchCreditGrants(
   { includeDismissed = false } = {},
 ): Promise<CreditGrantList | null> {
   const url = grantsUrl(auth) + (includeDismissed ? '?includeDismissed=1' : '')
-  const { ok, data } = await fetchAnswer(url, { headers: cloudAuthHeaders(auth) })
+  const { ok, data } = await fetchAnswer({ url, headers: cloudAuthHeaders(auth) })
   const list = ok ? normalizeCreditGrantList(data) : null
   return list && { ...list, count: list.items.length }
 }
@@ -31,7 +31,10 @@ export async function fetchCreditGrantDetail(
   auth: CloudAuth,
   id: string,
 ): Promise<CreditGrantDetail | null> {
-  const { ok, data } = await fetchAnswer(grantsUrl(auth, id), { headers: cloudAuthHeaders(auth) })
+  const { ok, data } = await fetchAnswer({
+    url: grantsUrl(auth, id),
+    headers: cloudAuthHeaders(auth),
+  })
   return ok ? normalizeCreditGrantDetail(data) : null
 }
 
@@ -39,8 +42,11 @@ export async function postCreditGrantClaim(
   auth: CloudAuth,
   id: string,
 ): Promise<CreditGrantClaimResult> {
-  const request = { method: 'POST', headers: cloudAuthHeaders(auth) }
-  const { status, data } = await fetchAnswer(grantsUrl(auth, id, '/claim'), request)
+  const { status, data } = await fetchAnswer({
+    method: 'POST',
+    url: grantsUrl(auth, id, '/claim'),
+    headers: cloudAuthHeaders(auth),
+  })
   return normalizeCreditGrantClaim(data, status)
 }
 
@@ -50,8 +56,9 @@ export async function postCreditGrantDismiss(
   id: string,
   action = 'never_remind',
 ): Promise<boolean> {
-  const { ok, data } = await fetchAnswer(grantsUrl(auth, id, '/dismiss'), {
+  const { ok, data } = await fetchAnswer({
     method: 'POST',
+    url: grantsUrl(auth, id, '/dismiss'),
     headers: cloudJsonHeaders(auth),
     body: { action, deviceId: auth.deviceId },
   })

@@ -1,20 +1,8 @@
 import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import { type CloudAuth, cloudAuthHeaders, cloudJsonHeaders } from './client-headers'
-import { describeFetchError } from './fetch-errors'
 import type { HttpResult } from './http-result'
-import { httpGetJson, httpPatchJson, httpPostJson, httpSendJson } from './json-requests'
+import { type HttpRequest, type Method, request } from './request'
 import { joinServerUrl } from './server-url'
-
-export type Method = 'GET' | 'POST' | 'PATCH' | 'PUT' | 'DELETE'
-
-interface RequestOptions {
-  /** For a GET, when the server may take its time. */
-  timeLimitMs?: number
-  /** For a PUT or DELETE, which tell broken connections in the words of their area. */
-  describeFailure?: (error: unknown) => string
-  /** For a GET, POST or PATCH. */
-  signal?: AbortSignal
-}
 
 /** One JSON request for the signed-in account. Never throws. */
 export function requestCloud(
@@ -22,14 +10,11 @@ export function requestCloud(
   method: Method,
   path: string,
   body?: object,
-  { timeLimitMs, describeFailure = describeFetchError, signal }: RequestOptions = {},
+  options: Pick<HttpRequest, 'timeLimitMs' | 'describeFailure' | 'signal'> = {},
 ): Promise<HttpResult> {
   const url = joinServerUrl(auth.webUrl, path)
   const headers = body ? cloudJsonHeaders(auth) : cloudAuthHeaders(auth)
-  if (method === 'GET') return httpGetJson(url, headers, signal, timeLimitMs)
-  if (method === 'POST') return httpPostJson(url, body, headers, signal)
-  if (method === 'PATCH') return httpPatchJson(url, body, headers, signal)
-  return httpSendJson(method, url, headers, body, describeFailure)
+  return request({ method, url, headers, body, ...options })
 }
 
 /** A call to the server failed; each area of its interface has a kind of its own. */

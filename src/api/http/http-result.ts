@@ -45,15 +45,11 @@ export function noAnswer(error: string): HttpResult {
  * Reads the body of an answer: text is parsed as JSON, null stands for a body that broke off.
  * A page that a proxy or a hotel's sign-in put in the server's place must never pass for success.
  */
-export function resultOfBody(
-  status: number,
-  body: unknown,
-  emptyBody: 'allowed' | 'refused',
-): HttpResult {
+export function resultOfBody(status: number, body: unknown, mayBeEmpty = false): HttpResult {
   const ok = isSuccessStatus(status)
   const data = typeof body === 'string' ? (parseJson(body) ?? null) : body
   const isUsable = typeof data === 'object' && data !== null
-  const isAllowedEmpty = emptyBody === 'allowed' && typeof body === 'string' && !body.trim()
+  const isAllowedEmpty = mayBeEmpty && typeof body === 'string' && !body.trim()
   if (ok && !isUsable && !isAllowedEmpty) return noAnswer(NOT_JSON_ERROR)
   return makeHttpResult(status, ok, data)
 }

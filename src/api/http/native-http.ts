@@ -1,57 +1,45 @@
+import { untilAborted } from '@/foundation/async/until-aborted'
 import { parseJson } from '@/foundation/values/json-values'
-import { getHost, type NativeHttp, type NativeHttpAnswer } from '@/platform/host'
+import { type NativeHttp, type NativeHttpAnswer, phoneHttp } from '@/platform/host'
 import { headerIn, type PlainHeaders } from './client-headers'
-import { errorMessageOrNetworkError } from './fetch-errors'
-import { type HttpResult, isSuccessStatus, noAnswer, resultOfBody } from './http-result'
-import { fetchJson, withJsonContentType } from './json-requests'
+import { isSuccessStatus } from './http-result'
 
 /**
  * Finite, so that a silent server cannot block the app, and longer than the 40 s for which the
- * server holds a long poll. Both are alike because iOS knows a single limit.
+ * server holds a long poll.
  */
-export const NATIVE_TIME_LIMITS = { connectTimeoutMs: 60_000, readTimeoutMs: 60_000 }
+const PATIENCE_MS = 60_000
 
-/** Sends what fetch would send: members of the body without a value are left out. */
-export function requestNatively(
-  http: NativeHttp,
-  method: string,
-  url: string,
-  headers: PlainHeaders,
-  body?: unknown,
-): Promise<NativeHttpAnswer> {
-  const data = body === undefined ? undefined : JSON.parse(JSON.stringify(body))
-  return http.request({ url, method, headers, data, ...NATIVE_TIME_LIMITS })
+interface PhoneRequest {
+  method?: string
+  url: string
+  headers?: PlainHeaders
+  /** Bytes go out as they are, anything else as fetch would send it as JSON. */
+  body?: unknown
+  signal?: AbortSignal
+  timeLimitMs?: number
+  responseType?: 'arraybuffer'
 }
 
-/** For sign-in and account calls, whose answers may be empty. */
-export function nativePostJson(
-  url: string,
-  body: unknown,
-  headers: PlainHeaders,
-): Promise<HttpResult> {
-  return sendAccountRequest('POST', url, withJsonContentType(headers), body)
-}
-
-export function nativeGetJson(url: string, headers: PlainHeaders): Promise<HttpResult> {
-  return sendAccountRequest('GET', url, headers)
-}
-
-async function sendAccountRequest(
-  method: string,
-  url: string,
-  headers: PlainHeaders,
-  body?: unknown,
-): Promise<HttpResult> {
-  const http = getHost().http
-  const describeFailure = errorMessageOrNetworkError
-  if (!http)
-    return fetchJson(url, { method, headers, body, emptyAnswer: 'allowed', describeFailure })
-  try {
-    const answer = await requestNatively(http, method, url, headers, body)
-    return resultOfBody(answer.status, answer.data ?? '', 'allowed')
-  } catch (error) {
-    return noAnswer(describeFailure(error))
-  }
+/**
+ * Lets the phone's system send a request. It can't be told to stop: after the signal, nobody waits for
+ * the answer any more.
+ */
+export function requestNatively(http: NativeHttp, wanted: PhoneRequest): Promise<NativeHttpAnswer> {
+  const { method = 'GET', url, headers = {}, body, signal, timeLimitMs = PATIENCE_MS } = wanted
+  const isValue = body !== undefined && !(body instanceof Uint8Array)
+  const answer = http.request({
+    url,
+    method,
+    headers,
+    // Members without a value are left out.
+    data: isValue ? JSON.parse(JSON.stringify(body)) : body,
+    responseType: wanted.responseType,
+    // Both are alike because iOS knows a single limit.
+    connectTimeoutMs: timeLimitMs,
+    readTimeoutMs: timeLimitMs,
+  })
+  return signal ? untilAborted(answer, signal) : answer
 }
 
 /** The part of a fetch answer that a request sent by the phone's system can offer. */
@@ -68,6 +56,7 @@ export interface NativeFetchOptions {
   method?: string
   headers?: PlainHeaders
   body?: string
+  signal?: AbortSignal
 }
 
 /** A fetch that leaves the web view on a phone. There the answer comes whole, not streamed. */
@@ -75,12 +64,12 @@ export async function nativeFetch(
   url: string,
   options: NativeFetchOptions = {},
 ): Promise<NativeFetchResponse> {
-  const http = getHost().http
+  const http = phoneHttp()
   if (!http) return fetch(url, options)
 
-  const { method = 'POST', headers = {}, body } = options
+  const { method = 'POST', headers, body, signal } = options
   const data = body === undefined ? undefined : (parseJson(body) ?? body)
-  const answer = await requestNatively(http, method, url, headers, data)
+  const answer = await requestNatively(http, { method, url, headers, body: data, signal })
   const text = typeof answer.data === 'string' ? answer.data : JSON.stringify(answer.data ?? {})
   return {
     ok: isSuccessStatus(answer.status),

@@ -1,7 +1,7 @@
 import { asPlainObject, asText } from '@/foundation/values/json-values'
 import { errorMessageOrNetworkError } from '../http/fetch-errors'
 import { serverErrorText } from '../http/http-result'
-import { fetchAnswer } from '../http/json-requests'
+import { fetchAnswer, type HttpRequest } from '../http/request'
 import { type AvatarState, normalizeAvatarState } from './avatar-state'
 
 export type AvatarApiResult =
@@ -9,12 +9,11 @@ export type AvatarApiResult =
 
 /** Never throws. The fixed text serves when the server doesn't say why it refused. */
 export async function requestAvatar(
-  url: string,
-  request: Parameters<typeof fetchAnswer>[1],
+  request: HttpRequest,
   fixedText: string,
 ): Promise<AvatarApiResult> {
   try {
-    const { ok, status, data } = await fetchAnswer(url, request)
+    const { ok, status, data } = await fetchAnswer(request)
     if (!ok) {
       const error = serverErrorText(data) ?? `${fixedText} (${status})`
       return { ok, status, error, code: asText(asPlainObject(data)?.code) }

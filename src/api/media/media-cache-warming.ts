@@ -1,8 +1,8 @@
 import type { MessageImage } from '@/foundation/records/chat-records'
-import { getHost } from '@/platform/host'
+import { phoneHttp } from '@/platform/host'
 import { headerIn } from '../http/client-headers'
 import { isSuccessStatus } from '../http/http-result'
-import { NATIVE_TIME_LIMITS } from '../http/native-http'
+import { requestNatively } from '../http/native-http'
 import { cacheControlForbidsStore, hasCachedImage, storeCachedImage } from './media-image-cache'
 import { isMediaRefUncacheable } from './media-url-cache'
 
@@ -50,19 +50,13 @@ interface DownloadedImage {
 }
 
 async function downloadImage(url: string): Promise<DownloadedImage> {
-  const http = getHost().http
+  const http = phoneHttp()
   if (!http) {
     const response = await fetch(url)
     refuseFailure(response.status)
     return { blob: await response.blob(), cacheControl: response.headers.get('Cache-Control') }
   }
-  const answer = await http.request({
-    url,
-    method: 'GET',
-    headers: {},
-    responseType: 'arraybuffer',
-    ...NATIVE_TIME_LIMITS,
-  })
+  const answer = await requestNatively(http, { url, responseType: 'arraybuffer' })
   refuseFailure(answer.status)
   if (!(answer.data instanceof Uint8Array)) throw new Error('Image download brought no image')
   const type = headerIn(answer.headers, 'Content-Type') ?? 'image/jpeg'

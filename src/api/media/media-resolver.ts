@@ -1,10 +1,10 @@
 import type { MessageImage } from '@/foundation/records/chat-records'
 import { asPlainObject, asText, nonEmptyTrimmed } from '@/foundation/values/json-values'
-import { getHost } from '@/platform/host'
+import { phoneHttp } from '@/platform/host'
+import { requestAccount } from '../account/account-request'
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
 import { serverErrorText } from '../http/http-result'
-import { fetchAnswer } from '../http/json-requests'
-import { nativeGetJson } from '../http/native-http'
+import { fetchAnswer } from '../http/request'
 import { joinServerUrl } from '../http/server-url'
 import { cacheControlForbidsStore, readCachedImage } from './media-image-cache'
 import {
@@ -46,9 +46,7 @@ async function requestMediaUrl(ref: string, auth: CloudAuth): Promise<Record<str
   const query = new URLSearchParams({ ref, format: 'json' })
   const url = joinServerUrl(auth.webUrl, `/api/client/media/resolve?${query}`)
   const headers = cloudAuthHeaders(auth, { Accept: 'application/json' })
-  const result = getHost().http
-    ? await nativeGetJson(url, headers)
-    : await fetchAnswer(url, { headers })
+  const result = await (phoneHttp() ? requestAccount : fetchAnswer)({ url, headers })
   if (result.ok) return asPlainObject(result.data) ?? {}
   const fixedText = result.status ? `Failed to resolve media (${result.status})` : result.error
   throw new Error(serverErrorText(result.data) ?? fixedText)

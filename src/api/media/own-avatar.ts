@@ -14,7 +14,10 @@ const avatarHeaders = (auth: CloudAuth) => cloudAuthHeaders(auth, { Accept: 'app
 
 /** The signed-in user's avatar. */
 export function fetchOwnAvatar(auth: CloudAuth): Promise<AvatarApiResult> {
-  return requestAvatar(avatarUrl(auth), { headers: avatarHeaders(auth) }, 'Failed to load avatar')
+  return requestAvatar(
+    { url: avatarUrl(auth), headers: avatarHeaders(auth) },
+    'Failed to load avatar',
+  )
 }
 
 export async function postOwnAvatar(
@@ -24,6 +27,6 @@ export async function postOwnAvatar(
   if (file.bytes.byteLength > AVATAR_UPLOAD_MAX_BYTES) {
     return { ok: false, status: 400, code: 'FILE_TOO_LARGE', error: 'File too large' }
   }
-  const upload = { method: 'POST', headers: avatarHeaders(auth), body: pictureForm(file) }
-  return requestAvatar(avatarUrl(auth), upload, 'Avatar upload failed')
+  const upload = { url: avatarUrl(auth), headers: avatarHeaders(auth), body: pictureForm(file) }
+  return requestAvatar({ method: 'POST', ...upload }, 'Avatar upload failed')
 }

@@ -7,7 +7,8 @@ import {
 } from '@/foundation/values/json-values'
 import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
-import { ApiCallError, answerOrThrow, type Method, requestCloud } from '../http/cloud-request'
+import { ApiCallError, answerOrThrow, requestCloud } from '../http/cloud-request'
+import type { Method } from '../http/request'
 import { orbelsPath } from '../orbels/cloud-orbel-request'
 
 /** What a card about the user can be the answer to; there is one card for each. */

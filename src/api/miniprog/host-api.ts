@@ -1,6 +1,6 @@
 import { asPlainObject, asText, parseJson } from '@/foundation/values/json-values'
 import { toBase64 } from '@/platform/files/base64'
-import { getHost } from '@/platform/host'
+import { phoneHttp } from '@/platform/host'
 import {
   type CloudAuth,
   cloudAuthHeaders,
@@ -13,7 +13,7 @@ import {
   isSuccessStatus,
   NOT_JSON_ERROR,
 } from '../http/http-result'
-import { NATIVE_TIME_LIMITS } from '../http/native-http'
+import { requestNatively } from '../http/native-http'
 import { joinServerUrl } from '../http/server-url'
 import { pickLocalFile } from './pick-local-file'
 import {
@@ -172,9 +172,9 @@ async function sendToMiniprogService(
   headers: PlainHeaders,
   content?: unknown,
 ): Promise<MiniprogAnswer> {
-  const sent = content instanceof Uint8Array ? new Uint8Array(content) : JSON.stringify(content)
-  const http = getHost().http
+  const http = phoneHttp()
   if (!http) {
+    const sent = content instanceof Uint8Array ? new Uint8Array(content) : JSON.stringify(content)
     const response = await fetch(url, { method, headers, cache: 'no-store', body: sent })
     const mediaType = mediaTypeOf(response.headers.get('Content-Type'))
     return {
@@ -183,9 +183,8 @@ async function sendToMiniprogService(
       body: new Uint8Array(await response.arrayBuffer()),
     }
   }
-  const data = typeof sent === 'string' ? JSON.parse(sent) : sent
-  const request = { method, url, headers, data, ...NATIVE_TIME_LIMITS }
-  const answer = await http.request({ ...request, responseType: 'arraybuffer' })
+  const request = { method, url, headers, body: content, responseType: 'arraybuffer' } as const
+  const answer = await requestNatively(http, request)
   const mediaType = mediaTypeOf(headerIn(answer.headers, 'Content-Type'))
   return { status: answer.status, mediaType, body: answer.data }
 }

@@ -12,8 +12,8 @@ export async function postCloudOrbelAvatar(
   file: PictureFile,
 ): Promise<AvatarState> {
   const url = joinServerUrl(auth.webUrl, orbelsPath(orbelId, '/avatar'))
-  const upload = { method: 'POST', headers: cloudAuthHeaders(auth), body: pictureForm(file) }
-  const result = await requestAvatar(url, upload, 'Avatar upload failed')
+  const upload = { url, headers: cloudAuthHeaders(auth), body: pictureForm(file) }
+  const result = await requestAvatar({ method: 'POST', ...upload }, 'Avatar upload failed')
   if (result.ok) return result.avatar
   throw new CloudOrbelApiError(result.error, result.status, result.code)
 }

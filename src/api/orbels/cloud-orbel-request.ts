@@ -1,6 +1,7 @@
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
-import { ApiCallError, answerOrThrow, type Method, requestCloud } from '../http/cloud-request'
+import { ApiCallError, answerOrThrow, requestCloud } from '../http/cloud-request'
+import type { Method } from '../http/request'
 
 export class CloudOrbelApiError extends ApiCallError {
   override readonly name = 'CloudOrbelApiError'

@@ -1,7 +1,8 @@
 import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
-import { type Method, requestCloud } from '../http/cloud-request'
+import { requestCloud } from '../http/cloud-request'
 import type { HttpResult } from '../http/http-result'
+import type { Method } from '../http/request'
 
 export interface SecretsFailure {
   ok: false

@@ -4,7 +4,7 @@ import { recordReader } from '@/foundation/values/record-reader'
 import { CloudChatApiError } from '../chat/cloud-chat-records'
 import { cloudChatFailure, requestCloudChat } from '../chat/cloud-chat-request'
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
-import { httpGetJson, httpPostJson } from '../http/json-requests'
+import { request } from '../http/request'
 import { joinServerUrl } from '../http/server-url'
 
 /** A conversation that somebody shared by a link. */
@@ -33,7 +33,7 @@ export async function fetchShare(
   auth?: CloudAuth | null,
 ): Promise<ShareRecord> {
   const headers = auth?.accessToken ? cloudAuthHeaders(auth) : {}
-  const result = await httpGetJson(joinServerUrl(webUrl, sharePath(token)), headers)
+  const result = await request({ url: joinServerUrl(webUrl, sharePath(token)), headers })
   if (!result.ok) {
     const failure = cloudChatFailure(result, 'Share not found')
     throw isShareUnderReviewError(failure)
@@ -80,7 +80,7 @@ export async function resolveShareMediaUrl(
   ref: string,
 ): Promise<string> {
   const url = joinServerUrl(webUrl, sharePath(token, '/media/resolve'))
-  const result = await httpPostJson(url, { ref }, {})
+  const result = await request({ method: 'POST', url, body: { ref } })
   const mediaUrl = isRecord(result.data) ? nonEmptyTrimmed(result.data.url) : undefined
   if (!result.ok || !mediaUrl) throw cloudChatFailure(result, 'Media resolve failed')
   return mediaUrl

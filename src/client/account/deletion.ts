@@ -1,9 +1,9 @@
+import { requestAccount } from '@/api/account/account-request'
 import {
   type AccountDeletionRequest,
   normalizeAccountDeletionRequest,
 } from '@/api/account/deletion'
 import type { HttpResult } from '@/api/http/http-result'
-import { nativeGetJson, nativePostJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
 import { asPlainObject, asText } from '@/foundation/values/json-values'
 import type { Account } from './account'
@@ -48,7 +48,7 @@ export function accountDeletionMembers(account: Account): AccountDeletionMembers
     async getAccountDeletionRequest() {
       const headers = account.headers()
       if (!headers) return signInRequired
-      const result = await nativeGetJson(url(), headers)
+      const result = await requestAccount({ url: url(), headers })
       if (result.status === 404) return { ok: true, request: null }
       if (!result.ok) return failureOf(result, 'Failed to load deletion request')
       return { ok: true, request: normalizeAccountDeletionRequest(result.data) }
@@ -60,7 +60,7 @@ export function accountDeletionMembers(account: Account): AccountDeletionMembers
       const confirmation =
         confirmUsername === undefined ? { confirm: 'DELETE' } : { confirmUsername }
       const body = { ...confirmation, ...(reason && { reason }), ...(locale && { locale }) }
-      const result = await nativePostJson(url(), body, headers)
+      const result = await requestAccount({ method: 'POST', url: url(), headers, body })
       if (!result.ok) return failureOf(result, 'Failed to submit deletion request')
       const request = normalizeAccountDeletionRequest(result.data)
       if (request) return { ok: true, request }
@@ -70,7 +70,12 @@ export function accountDeletionMembers(account: Account): AccountDeletionMembers
     async cancelAccountDeletionRequest() {
       const headers = account.headers()
       if (!headers) return signInRequired
-      const result = await nativePostJson(url('/cancel'), {}, headers)
+      const result = await requestAccount({
+        method: 'POST',
+        url: url('/cancel'),
+        headers,
+        body: {},
+      })
       return result.ok ? { ok: true } : failureOf(result, 'Failed to cancel deletion request')
     },
   }

@@ -1,5 +1,5 @@
+import { requestAccount } from '@/api/account/account-request'
 import type { AuthFailure, HttpResult } from '@/api/http/http-result'
-import { nativeGetJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
 import { avatarStateChanged } from '@/api/media/avatar-state'
 import { invalidateAvatarCaches } from '@/api/media/media-url-cache'
@@ -38,7 +38,7 @@ export function accountRefreshMembers(
     const headers = account.headers()
     if (!headers) return undefined
     const { epoch } = account
-    const result = await nativeGetJson(joinServerUrl(account.serverUrl, path), headers)
+    const result = await requestAccount({ url: joinServerUrl(account.serverUrl, path), headers })
     if (epoch !== account.epoch) return undefined
     if (result.authFailure) account.reportFailure(result.authFailure)
     return result

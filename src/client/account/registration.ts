@@ -1,3 +1,4 @@
+import { requestAccount } from '@/api/account/account-request'
 import {
   DEFAULT_LOGIN_METHODS,
   type LoginMethods,
@@ -7,7 +8,6 @@ import {
 } from '@/api/account/login-methods'
 import { withTimezoneHeader } from '@/api/http/client-headers'
 import type { HttpResult } from '@/api/http/http-result'
-import { nativeGetJson, nativePostJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
 import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import type { Account } from './account'
@@ -48,7 +48,12 @@ export function registrationMembers(account: Account): RegistrationMembers {
   /** There is no account yet: no token goes along. */
   async function post(path: string, body: unknown, serverUrl?: string) {
     const url = joinServerUrl(account.signInServerUrl(serverUrl), path)
-    const result = await nativePostJson(url, body, withTimezoneHeader({}))
+    const result = await requestAccount({
+      method: 'POST',
+      url,
+      headers: withTimezoneHeader({}),
+      body,
+    })
     return { ...result, data: asPlainObject(result.data) ?? {} }
   }
 
@@ -58,7 +63,7 @@ export function registrationMembers(account: Account): RegistrationMembers {
   return {
     async getRegisterOptions(serverUrl) {
       const url = joinServerUrl(account.signInServerUrl(serverUrl), '/api/auth/register-options')
-      const { ok, data } = await nativeGetJson(url, withTimezoneHeader({}))
+      const { ok, data } = await requestAccount({ url, headers: withTimezoneHeader({}) })
       return ok ? normalizeLoginMethods(data) : DEFAULT_LOGIN_METHODS
     },
 

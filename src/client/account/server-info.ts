@@ -1,7 +1,8 @@
 import { SERVER_ENVIRONMENTS } from '@/api/account/server-environments'
 import { buildHealthUrl, readServerVersionHeader } from '@/api/account/server-version'
+import { requestNatively } from '@/api/http/native-http'
 import { APP_VERSION, IS_DEV_BUILD } from '@/foundation/build-config'
-import { getHost } from '@/platform/host'
+import { phoneHttp } from '@/platform/host'
 import { type PlatformName, platformName } from '@/platform/platform-name'
 import type { Account } from './account'
 
@@ -24,18 +25,12 @@ export interface ServerInfoMembers {
 export function serverInfoMembers(account: Account): ServerInfoMembers {
   async function healthHeaders() {
     const request = { url: buildHealthUrl(account.serverUrl), headers: account.headers() ?? {} }
-    const http = getHost().http
+    const http = phoneHttp()
     if (!http) {
       const signal = AbortSignal.timeout(VERSION_TIME_LIMIT_MS)
       return (await fetch(request.url, { ...request, cache: 'no-store', signal })).headers
     }
-    const answer = await http.request({
-      ...request,
-      method: 'GET',
-      connectTimeoutMs: VERSION_TIME_LIMIT_MS,
-      readTimeoutMs: VERSION_TIME_LIMIT_MS,
-    })
-    return answer.headers
+    return (await requestNatively(http, { ...request, timeLimitMs: VERSION_TIME_LIMIT_MS })).headers
   }
 
   return {

@@ -1,9 +1,9 @@
+import { requestAccount } from '@/api/account/account-request'
 import { currentDeviceId, currentDeviceRegistration } from '@/api/account/device-identity'
 import { isSmsUnsupportedResponse, SMS_LOGIN_UNSUPPORTED } from '@/api/account/login-methods'
 import { normalizeVersionPolicy, type VersionPolicy } from '@/api/account/update-policy'
 import { withTimezoneHeader } from '@/api/http/client-headers'
 import type { HttpResult } from '@/api/http/http-result'
-import { nativePostJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
 import { invalidateAvatarCaches } from '@/api/media/media-url-cache'
 import type { McpClient } from '@/engine/mcp-client'
@@ -70,11 +70,12 @@ export function signInMembers(parts: SignInParts): SignInMembers {
 
   async function signIn(path: string, body: JsonObject, serverUrl?: string) {
     const device = currentDeviceRegistration(APP_VERSION)
-    return nativePostJson(
-      joinServerUrl(account.signInServerUrl(serverUrl), path),
-      { ...body, ...device, tokenPersistence: 'app_wrapped' },
-      withTimezoneHeader({}),
-    )
+    return requestAccount({
+      method: 'POST',
+      url: joinServerUrl(account.signInServerUrl(serverUrl), path),
+      headers: withTimezoneHeader({}),
+      body: { ...body, ...device, tokenPersistence: 'app_wrapped' },
+    })
   }
 
   async function accept(result: HttpResult): Promise<SignInAnswer> {

@@ -1,6 +1,6 @@
 import { currentDeviceId, getDeviceInfo, toDeviceRegistration } from '@/api/account/device-identity'
 import { withClientHeaders } from '@/api/http/client-headers'
-import { httpPostJson } from '@/api/http/json-requests'
+import { request } from '@/api/http/request'
 import { joinServerUrl } from '@/api/http/server-url'
 import { registerMediaAuthProvider } from '@/api/media/media-resolver'
 import type { McpClient } from '@/engine/mcp-client'
@@ -71,7 +71,7 @@ async function registerDevice(account: Account): Promise<void> {
     device.deviceId,
   )
   const url = joinServerUrl(account.serverUrl, '/api/client/devices')
-  await httpPostJson(url, toDeviceRegistration(device), headers)
+  await request({ method: 'POST', url, headers, body: toDeviceRegistration(device) })
 }
 
 function greetServer({ account, mcpClient }: AppParts): void {

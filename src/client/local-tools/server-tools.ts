@@ -1,5 +1,5 @@
+import { requestAccount } from '@/api/account/account-request'
 import { withCurrentDeviceHeaders } from '@/api/account/device-identity'
-import { nativePostJson } from '@/api/http/native-http'
 import { joinServerUrl } from '@/api/http/server-url'
 import { asList, asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import type { LocalParts } from '../local-turn/local-parts'
@@ -51,11 +51,12 @@ export async function searchWeb(
   if (!SEARCH_TOOLS.has(toolName)) return undefined
   if (!query) throw new Error('Missing query parameter')
   const provider = toolName === 'bocha.web_search' ? 'bocha' : 'brave'
-  const answer = await nativePostJson(
-    joinServerUrl(account.serverUrl, '/api/client/search'),
-    { provider, query, count, freshness },
-    withCurrentDeviceHeaders({ Authorization: `Bearer ${account.state.accessToken}` }),
-  )
+  const answer = await requestAccount({
+    method: 'POST',
+    url: joinServerUrl(account.serverUrl, '/api/client/search'),
+    headers: withCurrentDeviceHeaders({ Authorization: `Bearer ${account.state.accessToken}` }),
+    body: { provider, query, count, freshness },
+  })
   if (answer.authFailure) account.reportFailure(answer.authFailure)
   const data = asPlainObject(answer.data)
   if (!answer.ok || data?.error) {

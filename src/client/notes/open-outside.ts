@@ -1,6 +1,6 @@
+import { requestAccount } from '@/api/account/account-request'
 import { currentDeviceId } from '@/api/account/device-identity'
 import { buildUpdateCheckUrl, normalizeUpdateCheck } from '@/api/account/update-policy'
-import { nativeGetJson } from '@/api/http/native-http'
 import { APP_VERSION } from '@/foundation/build-config'
 import { mimeTypeForPath } from '@/foundation/values/file-kinds'
 import { getHost, requireWebUrl } from '@/platform/host'
@@ -47,7 +47,7 @@ export function openOutsideMembers(
     const device = { client: 'mobile', deviceId: currentDeviceId() }
     const query = { platform: platformName, version: APP_VERSION, ...device }
     const url = buildUpdateCheckUrl(account.signInServerUrl(), query)
-    const answer = await nativeGetJson(url, { Accept: 'application/json' })
+    const answer = await requestAccount({ url, headers: { Accept: 'application/json' } })
     const { update } = normalizeUpdateCheck(answer.data)
     const target = update?.downloadUrl ?? update?.artifacts?.dmg
     if (target) await openWebPreview(target).catch(() => undefined)

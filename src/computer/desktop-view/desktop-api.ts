@@ -1,6 +1,6 @@
 import { type CloudAuth, cloudAuthHeaders } from '@/api/http/client-headers'
 import type { HttpResult } from '@/api/http/http-result'
-import { httpGetJson, httpPostJson } from '@/api/http/json-requests'
+import { request } from '@/api/http/request'
 import { asList, isRecord } from '@/foundation/values/json-values'
 
 /** The calls for the screens of the cloud computer that the orbels use. */
@@ -79,7 +79,10 @@ function unwrapDesktopResult<Answer>(result: HttpResult, failureText: string): A
 }
 
 export async function loadDesktopScreens(auth: CloudAuth): Promise<DesktopScreensOverview> {
-  const result = await httpGetJson(`${desktopApiBase(auth)}/screens`, cloudAuthHeaders(auth))
+  const result = await request({
+    url: `${desktopApiBase(auth)}/screens`,
+    headers: cloudAuthHeaders(auth),
+  })
   const answer = unwrapDesktopResult(result, 'Failed to load desktop screens')
   const told = isRecord(answer) ? answer : {}
   return {
@@ -97,18 +100,19 @@ export function createDesktopViewApi(auth: CloudAuth, screenId: string) {
     async open(): Promise<DesktopViewSession> {
       const url = `${base}/screens/${encodeURIComponent(screenId)}/view`
       return unwrapDesktopResult(
-        await httpPostJson(url, {}, headers),
+        await request({ method: 'POST', url, headers, body: {} }),
         'Failed to open desktop view',
       )
     },
     async heartbeat(viewId: string): Promise<DesktopHeartbeat> {
-      const result = await httpPostJson(`${viewUrl(viewId)}/heartbeat`, {}, headers)
+      const url = `${viewUrl(viewId)}/heartbeat`
+      const result = await request({ method: 'POST', url, headers, body: {} })
       return unwrapDesktopResult(result, 'Desktop view heartbeat failed')
     },
     async close(viewId: string): Promise<void> {
       // Also goes out while the page closes.
-      const request = { method: 'DELETE', headers, cache: 'no-store', keepalive: true } as const
-      const { ok, status } = await fetch(viewUrl(viewId), request)
+      const ending = { method: 'DELETE', headers, cache: 'no-store', keepalive: true } as const
+      const { ok, status } = await fetch(viewUrl(viewId), ending)
       if (!ok) throw new Error(`Failed to close desktop view (${status})`)
     },
   }

@@ -1,4 +1,3 @@
-import { installNativeJsonTransport } from '@/api/http/native-transport'
 import { installChatOpenMetrics } from '@/chat/open-timing/chat-open-metrics'
 import type { MobileClient } from '@/client/mobile-client'
 import { openClient } from '@/client/open-client'
@@ -6,7 +5,7 @@ import { APP_VERSION } from '@/foundation/build-config'
 import { setClient } from '@/foundation/client-access'
 import '@/foundation/strings/screen-texts'
 import type { Credentials } from '@/platform/credentials/credentials'
-import { IS_ANDROID, IS_NATIVE, platformName } from '@/platform/platform-name'
+import { IS_ANDROID, platformName } from '@/platform/platform-name'
 import { installWebContentProbe } from '../diagnostics/web-content-probe'
 import { MobileShell } from '../MobileShell'
 import { showPage, tellLanguage } from './show-page'
@@ -19,7 +18,6 @@ export function startApp(credentials: Credentials): MobileClient {
 }
 
 export function buildClient(credentials: Credentials): MobileClient {
-  if (IS_NATIVE) installNativeJsonTransport()
   return openClient(credentials).client
 }
 

@@ -1,5 +1,5 @@
 import { withCurrentDeviceHeaders } from '@/api/account/device-identity'
-import { httpPostJson } from '@/api/http/json-requests'
+import { request } from '@/api/http/request'
 import { joinServerUrl } from '@/api/http/server-url'
 import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
 import { asPlainObject, wholeCount } from '@/foundation/values/json-values'
@@ -108,7 +108,7 @@ async function reportToServer(totals: TrafficTotals): Promise<boolean> {
   if (!accessToken || !webUrl) return false
   const url = joinServerUrl(webUrl, '/api/client/usage/report')
   const headers = withCurrentDeviceHeaders({ Authorization: `Bearer ${accessToken}` })
-  const { ok, data } = await httpPostJson(url, totals, headers)
+  const { ok, data } = await request({ method: 'POST', url, headers, body: totals })
   return ok && asPlainObject(data)?.acknowledged === true
 }
 

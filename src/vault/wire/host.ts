@@ -1,4 +1,4 @@
-import { NATIVE_TIME_LIMITS } from '@/api/http/native-http'
+import { requestNatively } from '@/api/http/native-http'
 import type { Host, NativeHttp } from '@/platform/host'
 import { getHost } from '@/platform/host'
 import { type Clock, systemClock } from '../clock'
@@ -40,8 +40,8 @@ function openLine(http: NativeHttp | null): SyncLine {
 
 export function sendNatively(http: NativeHttp): Send {
   return async ({ method = 'GET', headers = {}, body, url }) => {
-    const request = { url, method, headers, data: body, ...NATIVE_TIME_LIMITS }
-    const { status, data } = await http.request({ ...request, responseType: 'arraybuffer' })
+    const request = { url, method, headers, body, responseType: 'arraybuffer' } as const
+    const { status, data } = await requestNatively(http, request)
     // A failure may come as text.
     return { status, headers: [], body: toBytes(data ?? '').buffer }
   }

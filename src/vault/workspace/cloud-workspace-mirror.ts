@@ -4,7 +4,7 @@ import { nativeFetch } from '@/api/http/native-http'
 import { resolveMediaUrl } from '@/api/media/media-resolver'
 import type { ArtifactMirrorItem, TurnArtifact } from '@/foundation/records/chat-records'
 import { isRecord } from '@/foundation/values/json-values'
-import { getHost } from '@/platform/host'
+import { phoneHttp } from '@/platform/host'
 import type { VaultFileSystem } from '../files/vault-file-system'
 import {
   type ArtifactMirrorManifest,
@@ -306,7 +306,7 @@ export class CloudWorkspaceMirror {
 }
 
 async function fetchArtifactText(url: string): Promise<string> {
-  const response = getHost().http
+  const response = phoneHttp()
     ? await nativeFetch(url, { method: 'GET' })
     : await fetch(url, { cache: 'no-store' })
   if (!response.ok) throw new Error(`Download failed (${response.status})`)

@@ -4,15 +4,8 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from
 import { type Host, setHost } from '@/platform/host'
 import { stubNativeHttp } from '@/platform/native-http.stub'
 import { describeFetchError } from './fetch-errors'
-import {
-  httpGetJson,
-  httpPatchJson,
-  httpPostJson,
-  httpSendJson,
-  setJsonTransport,
-} from './json-requests'
-import { nativeFetch, nativeGetJson, nativePostJson } from './native-http'
-import { installNativeJsonTransport } from './native-transport'
+import { nativeFetch } from './native-http'
+import { fetchAnswer, request } from './request'
 
 const NOT_JSON = 'Network error: non-JSON response (possible captive portal or proxy).'
 const INVALID_JSON = 'Network error: invalid JSON payload.'
@@ -33,8 +26,6 @@ afterAll(() => {
 
 function actAs(form: 'browser' | 'phone') {
   setHost({ http: form === 'phone' ? stubNativeHttp : null } as Host)
-  setJsonTransport(null)
-  installNativeJsonTransport()
 }
 
 const success = (data: unknown) => ({ status: 200, ok: true, data, authFailure: null })
@@ -59,8 +50,8 @@ const AUTH_CODES = [
 ]
 
 /**
- * What one answer of the server means in each form. `empty-ok` are the requests that accept an
- * empty success: sign-in and account calls in both forms, and changes sent with PUT or DELETE.
+ * What one answer of the server means in each form. `emptyOk` is for the requests that accept an
+ * empty success.
  */
 const ANSWERS: {
   name: string
@@ -145,14 +136,13 @@ describe.each(['browser', 'phone'] as const)('in the form of the %s', (form) => 
       response.writeHead(status, { 'content-type': type ?? 'application/json' }).end(body)
 
     const forCore = (form === 'phone' && expected.phone) || expected.browser
-    expect(await httpGetJson(url, {})).toEqual(forCore)
-    expect(await httpPostJson(url, {}, {})).toEqual(forCore)
-    expect(await httpPatchJson(url, {}, {})).toEqual(forCore)
+    expect(await request({ url })).toEqual(forCore)
+    expect(await request({ method: 'POST', url, body: {} })).toEqual(forCore)
 
     const forOthers = expected.emptyOk ?? expected.browser
-    expect(await nativeGetJson(url, {})).toEqual(forOthers)
-    expect(await nativePostJson(url, {}, {})).toEqual(forOthers)
-    expect(await httpSendJson('DELETE', url, {})).toEqual(forOthers)
+    expect(await request({ url, mayBeEmpty: true })).toEqual(forOthers)
+    expect(await request({ method: 'POST', url, byPage: true })).toEqual(forOthers)
+    expect(await request({ method: 'DELETE', url })).toEqual(forOthers)
   })
 
   it('sends the method, the headers and the JSON body', async () => {
@@ -166,18 +156,14 @@ describe.each(['browser', 'phone'] as const)('in the form of the %s', (form) => 
     const json = 'application/json'
     const body = { text: '你好' }
     const sent = JSON.stringify(body)
-    expect(await httpPostJson(url, body, headers)).toMatchObject({
-      data: ['POST', 'Bearer t', json, sent],
-    })
-    expect(await httpPatchJson(url, body, headers)).toMatchObject({
-      data: ['PATCH', 'Bearer t', json, sent],
-    })
-    expect(await nativePostJson(url, body, headers)).toMatchObject({
-      data: ['POST', 'Bearer t', json, sent],
-    })
-    expect(await httpSendJson('PUT', url, { 'Content-Type': json }, body)).toMatchObject({
-      data: ['PUT', null, json, sent],
-    })
+    for (const method of ['POST', 'PATCH'] as const) {
+      expect(await request({ method, url, headers, body })).toMatchObject({
+        data: [method, 'Bearer t', json, sent],
+      })
+    }
+    expect(
+      await request({ method: 'PUT', url, headers: { 'Content-Type': json }, body }),
+    ).toMatchObject({ data: ['PUT', null, json, sent] })
     const fetched = await nativeFetch(url, { method: 'POST', headers, body: sent })
     expect(fetched.headers.get('Content-Type')).toBe(json)
     expect(await fetched.json()).toContain(sent)
@@ -185,21 +171,26 @@ describe.each(['browser', 'phone'] as const)('in the form of the %s', (form) => 
 
   it('reports an unreachable server without throwing', async () => {
     const nowhere = 'http://127.0.0.1:1/'
-    const results = await Promise.all([
-      httpGetJson(nowhere, {}),
-      httpPostJson(nowhere, {}, {}),
-      httpSendJson('DELETE', nowhere, {}),
-      nativeGetJson(nowhere, {}),
-    ])
-    const inWebView = 'TypeError: fetch failed'
-    const withCause = form === 'browser' ? expect.stringContaining(inWebView) : 'fetch failed'
-    expect(results.map((result) => result.status)).toEqual([0, 0, 0, 0])
-    expect(results.map((result) => result.error)).toEqual([
-      withCause,
-      withCause,
-      inWebView,
-      'fetch failed',
-    ])
+    const describeFailure = () => 'No luck'
+    const texts = await Promise.all(
+      [{}, { method: 'DELETE' as const }, { describeFailure }].map(async (wanted) => {
+        const { status, error } = await request({ url: nowhere, ...wanted })
+        return status === 0 && error
+      }),
+    )
+    const byPage = expect.stringContaining('TypeError: fetch failed')
+    expect(texts).toEqual(
+      form === 'browser' ? [byPage, byPage, 'No luck'] : ['fetch failed', byPage, 'fetch failed'],
+    )
+    await expect(fetchAnswer({ url: nowhere })).rejects.toThrow(/^fetch failed$/)
+  })
+
+  it('ends an aborted request', async () => {
+    const leaving = new AbortController()
+    answer = () => leaving.abort(new Error('The user left'))
+    const { signal } = leaving
+    expect(await request({ url, signal })).toEqual(failure(0, 'Aborted'))
+    expect(await request({ method: 'POST', url, signal })).toEqual(failure(0, 'Aborted'))
   })
 })
 
@@ -219,7 +210,7 @@ describe('waiting in a browser', () => {
 
   it('gives a GET up when no answer begins within the limit', async () => {
     stayedSilent()
-    const result = await httpGetJson(url, {}, undefined, 30)
+    const result = await request({ url, timeLimitMs: 30 })
     expect(result).toEqual(failure(0, 'Network error: request timed out.'))
   })
 
@@ -228,28 +219,17 @@ describe('waiting in a browser', () => {
       response.writeHead(200).write('{"slow":')
       setTimeout(() => response.end('true}'), 250)
     }
-    expect(await httpGetJson(url, {}, undefined, 150)).toEqual(success({ slow: true }))
+    expect(await request({ url, timeLimitMs: 150 })).toEqual(success({ slow: true }))
   })
 
-  it.each([
-    ['GET', (signal: AbortSignal) => httpGetJson(url, {}, signal)],
-    ['POST', (signal: AbortSignal) => httpPostJson(url, {}, {}, signal)],
-  ])('ends an aborted %s, before and after the answer began', async (_, send) => {
-    const waiting = stayedSilent()
-    const before = new AbortController()
-    const first = send(before.signal)
-    await waiting
-    before.abort(new Error('The user left'))
-    expect(await first).toEqual(failure(0, 'Aborted'))
-
-    const after = new AbortController()
+  it('ends a request that is aborted amid its answer', async () => {
+    const leaving = new AbortController()
     answer = (_, response) => {
       open.push(response)
       response.writeHead(200).write('{')
-      setTimeout(() => after.abort(), 50)
+      setTimeout(() => leaving.abort(), 50)
     }
-    expect(await send(after.signal)).toEqual(failure(0, 'Aborted'))
-    expect(await send(AbortSignal.abort())).toEqual(failure(0, 'Aborted'))
+    expect(await request({ url, signal: leaving.signal })).toEqual(failure(0, 'Aborted'))
   })
 
   it('does not take a body that broke off for an empty one', async () => {
@@ -257,17 +237,9 @@ describe('waiting in a browser', () => {
       response.writeHead(200, { 'content-length': 100 }).write('{"id":')
       setTimeout(() => response.destroy(), 20)
     }
-    expect(await httpSendJson('PUT', url, {}, {})).toEqual(failure(0, NOT_JSON))
-    expect(await nativePostJson(url, {}, {})).toEqual(failure(0, NOT_JSON))
+    expect(await request({ method: 'PUT', url })).toEqual(failure(0, NOT_JSON))
+    expect(await request({ url, mayBeEmpty: true })).toEqual(failure(0, NOT_JSON))
   })
-})
-
-it('falls back to fetch when the transport does not take a request', async () => {
-  answer = (_, response) => response.end('{"by":"fetch"}')
-  const declines = async () => undefined
-  setJsonTransport({ getJson: declines, postJson: declines, patchJson: declines })
-  expect(await httpGetJson(url, {})).toEqual(success({ by: 'fetch' }))
-  setJsonTransport(null)
 })
 
 it('names the cause of a failed fetch', () => {
