@@ -13,6 +13,7 @@ beforeEach(() => {
 })
 afterEach(async () => {
   vi.restoreAllMocks()
+  vi.useRealTimers()
   const database = await openDB(NAME)
   await database.clear('entries')
   database.close()
@@ -49,6 +50,24 @@ test('the oldest copies make room, and the largest are not kept', async () => {
   expect(await kept('f')).toBeTruthy()
   await store.put('g', 'x'.repeat(3.75 * MEGABYTE - 1), 'ann')
   expect(await kept('g')).toBeUndefined()
+})
+
+test('what is kept is read through only when it may have become too much', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const readThrough = vi.spyOn(IDBObjectStore.prototype, 'getAll')
+  const put = async (key: string, size: number) => {
+    await store.put(key, 'x'.repeat(size), 'ann')
+    vi.advanceTimersByTime(5_000)
+  }
+  await put('a', 3.5 * MEGABYTE)
+  await vi.waitFor(() => expect(readThrough).toHaveBeenCalledTimes(1))
+  await put('tile:1/0/0', 30_000)
+  for (const key of ['b', 'c', 'd']) await put(key, 3.5 * MEGABYTE)
+  expect(await kept('a')).toBeTruthy()
+  expect(readThrough).toHaveBeenCalledTimes(1)
+  await put('e', 3.5 * MEGABYTE)
+  await vi.waitFor(async () => expect(await kept('a')).toBeUndefined())
+  vi.useRealTimers()
 })
 
 test('pieces of the map make room before programs do', async () => {

@@ -51,6 +51,8 @@ export class IndexedOfflineStore implements OfflineStore {
   private opened: Promise<IDBPDatabase> | null = null
   private check: { account: string; done: Promise<void> } | null = null
   private pruneTimer: ReturnType<typeof setTimeout> | undefined
+  /** Of all copies, and never too small: to read through them takes a phone half a second. */
+  private largestSize = Number.POSITIVE_INFINITY
 
   constructor(readonly owner: () => string = signedInUser) {}
 
@@ -66,9 +68,13 @@ export class IndexedOfflineStore implements OfflineStore {
     if (!account || account !== owner || owner !== this.owner() || size > LARGEST_VALUE) return
     const entry: Entry = { savedAt: Date.now(), size, value }
     await (await this.open()).put(ENTRIES, entry, key)
+    this.largestSize += size
+    if (this.largestSize <= BUDGET) return
     this.pruneTimer ??= setTimeout(() => {
       this.pruneTimer = undefined
-      this.prune().catch(() => {})
+      this.prune().catch(() => {
+        this.largestSize = Number.POSITIVE_INFINITY
+      })
     }, PRUNE_AFTER_MS)
   }
 
@@ -85,6 +91,8 @@ export class IndexedOfflineStore implements OfflineStore {
 
   async prune(): Promise<void> {
     const transaction = (await this.open()).transaction(ENTRIES, 'readwrite')
+    // What is written meanwhile comes on top of what is counted.
+    this.largestSize = 0
     const [keys, entries] = await Promise.all([
       transaction.store.getAllKeys(),
       transaction.store.getAll() as Promise<Entry[]>,
@@ -102,6 +110,7 @@ export class IndexedOfflineStore implements OfflineStore {
       }
     }
     await transaction.done
+    this.largestSize += total
   }
 
   /** Empties the store once another user, or nobody, is signed in. */
