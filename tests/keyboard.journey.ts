@@ -31,4 +31,15 @@ test('a chat is opened, looked into, answered and left by keys alone', async ({ 
   await button('Chats').focus()
   await keyboard.press('Enter')
   await expect(listed).toBeFocused()
+
+  // The panel is gone by the time that the dialog closes which it opened.
+  await button(/^Ada/).focus()
+  await keyboard.press('Enter')
+  await details.focus()
+  await keyboard.press('Enter')
+  await panel.getByRole('button', { name: 'Orbel details' }).focus()
+  await keyboard.press('Enter')
+  await expect(page.getByRole('dialog')).toBeFocused()
+  await keyboard.press('Escape')
+  await expect(details).toBeFocused()
 })

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
+import { offerFocusLater } from '@/foundation/dialogs/modal-layer'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { belongsToInputMethod } from '@/foundation/layout/input-method'
 import { IconButton } from '@/foundation/widgets/IconButton'
@@ -102,9 +103,9 @@ function useCoveringPanel(
       for (const element of covered) element.inert = false
       const isFocusHere = panel.contains(document.activeElement)
       const isFocusLost = document.activeElement === document.body
-      if ((isFocusHere || isFocusLost) && before instanceof HTMLElement) {
-        before.focus({ preventScroll: true })
-      }
+      if (!(before instanceof HTMLElement)) return
+      if (isFocusHere || isFocusLost) before.focus({ preventScroll: true })
+      else offerFocusLater(before)
     }
   }, [ref, isCovering, latestClose])
 }

@@ -49,6 +49,11 @@ function returnFocus(places: Element[]): void {
   if (place instanceof HTMLElement) place.focus({ preventScroll: true })
 }
 
+/** For what has closed under a layer: the place to which it would have given the focus back. */
+export function offerFocusLater(place: Element): void {
+  openLayers[0]?.focusedBefore.push(place)
+}
+
 /**
  * Makes an element, drawn into the document body, a modal layer for as long as it is there: the
  * focus moves into it and back, and Escape and Back ask the topmost layer to close.
