@@ -108,13 +108,13 @@ test('makes notes and folders, and never writes over what is there', async () =>
   await make('note', '.secret plan')
   await expect.element(title('secret plan')).toBeVisible()
   await expect.element(page.getByRole('textbox')).toHaveFocus()
-  await userEvent.keyboard('Boats')
+  await userEvent.keyboard('| a | b |{Enter}| - | - |{Enter}| 1 | 2 |')
   runBackHandlers()
   await make('folder', 'miniprog')
   await expect.poll(() => told.mock.calls.length).toBe(4)
   await expect.poll(texts).toEqual({
     'Plan.md': 'years of work',
-    'secret plan.md': '# secret plan\n\nBoats',
+    'secret plan.md': '# secret plan\n\n| a | b |\n| - | - |\n| 1 | 2 |',
   })
 
   runBackHandlers()

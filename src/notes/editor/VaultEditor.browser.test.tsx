@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { expect, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { cdp, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ClientProvider } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
@@ -100,6 +100,19 @@ test('a paragraph between two items leaves the one below alone, and is undone wi
   expect(typed()).toBe('1. one\n\nx\n\n2. two')
   await userEvent.keyboard('{Control>}z{/Control}')
   expect(typed()).toBe('1. one\n\n2. two')
+})
+
+test('what a method of input composes below a list is a paragraph', async () => {
+  const { text, typed } = await openEditor('- 一\n')
+  await text.click()
+  await userEvent.keyboard('{Control>}{End}{/Control}')
+  const devtools = cdp()
+  for (const letters of ['s', 'sa', 'san']) {
+    const selection = { selectionStart: letters.length, selectionEnd: letters.length }
+    await devtools.send('Input.imeSetComposition', { text: letters, ...selection })
+  }
+  await devtools.send('Input.insertText', { text: '散' })
+  await expect.poll(typed).toBe('- 一\n\n散')
 })
 
 test('a file without markdown has no lists and no links', async () => {

@@ -1,4 +1,4 @@
-import { type EditorState, Facet, StateEffect, StateField } from '@codemirror/state'
+import { type EditorState, type Extension, Facet, StateEffect, StateField } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
 import type { CalloutFold } from '@/vault/text/callouts'
 import type { WikilinkOpenHandler } from '@/vault/text/wikilinks'
@@ -52,9 +52,18 @@ export const editorFocusField = StateField.define<boolean>({
     effects.findLast((effect) => effect.is(editorFocusChanged))?.value ?? hasFocus,
 })
 
-export const editorFocusTracker = EditorView.focusChangeEffect.of((_, hasFocus) =>
-  editorFocusChanged.of(hasFocus),
-)
+export const editorFocusTracker: Extension = [
+  EditorView.focusChangeEffect.of((_, hasFocus) => editorFocusChanged.of(hasFocus)),
+  // The editor drops that effect where two other changes follow the focus at once.
+  EditorView.updateListener.of(({ view }) => {
+    if (isFocusKnown(view)) return
+    setTimeout(() => {
+      if (!isFocusKnown(view)) view.dispatch({ effects: editorFocusChanged.of(view.hasFocus) })
+    })
+  }),
+]
+
+const isFocusKnown = ({ hasFocus, state }: EditorView) => state.field(editorFocusField) === hasFocus
 
 /** What the cursor touches shows its source; without focus nothing does. */
 export function selectionTouches(

@@ -175,6 +175,8 @@ test('writes to where its folder has gone, and nothing for a deleted note', asyn
   expect(vaultFS.unsavedTexts.has('done')).toBe(true)
   await nextPause()
   expect(await files()).toEqual({ 'done/a.md': 'a, even more', 'b.md': 'b' })
+  // From now on the sync may touch the note again.
+  expect(vaultFS.unsavedTexts.has('')).toBe(false)
 
   session.typed('not wanted')
   await client.vaultDelete('done/a.md')
