@@ -329,7 +329,7 @@ test('an edited message that the user stops comes back without an alert', async 
   expect(alert).not.toHaveBeenCalled()
 })
 
-test('an edited message cuts a local chat only when the chat can reply to it', async () => {
+test('an edited message cuts a local chat only when the user agrees and the chat can reply', async () => {
   const chat = chatOf('c1', [message('u1', { content: 'Old' }), message('a1')])
   const truncateSessionLocal = vi.fn(async () => ({ removedMessageCount: 2 }))
   const sendChat = vi.fn(async () => {
@@ -347,6 +347,11 @@ test('an edited message cuts a local chat only when the chat can reply to it', a
   expect(state().edit?.text).toBe('New')
 
   running.delete('c1')
+  vi.mocked(window.confirm).mockReturnValueOnce(false)
+  await editing.submitEditMessage()
+  expect(truncateSessionLocal).not.toHaveBeenCalled()
+  expect(state().edit?.text).toBe('New')
+
   await editing.submitEditMessage()
   expect(window.confirm).toHaveBeenLastCalledWith(expect.stringContaining('2 messages'))
   expect(truncateSessionLocal).toHaveBeenCalledWith('c1', 'u1')

@@ -9,7 +9,7 @@ import { PageStage } from './PageStage'
 import './runner.css'
 
 test('a page that never says that it is ready can be used all the same', async () => {
-  const source = '<button onclick="parent.postMessage(1, \'*\')">Tap me</button>'
+  const source = '<button onclick="parent.postMessage(origin, \'*\')">Tap me</button>'
   const load = { token: 't', version: '1', source, isReady: false, isSlow: true }
   const program = {
     session: { store: createStore({ load, bundle: null }) },
@@ -21,5 +21,6 @@ test('a page that never says that it is ready can be used all the same', async (
   await render(<PageStage program={program} host="web" name="Slow" isHidden={false} t={t} />)
   await expect.element(page.getByText('Still loading…')).toBeVisible()
   await page.frameLocator(page.getByTitle('Slow')).getByRole('button').click()
-  await expect.poll(() => program.receive).toHaveBeenCalled()
+  // Without an origin, nothing that belongs to the app is within its reach.
+  await expect.poll(() => program.receive).toHaveBeenCalledWith('null', expect.anything())
 })

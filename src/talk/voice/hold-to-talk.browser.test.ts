@@ -137,6 +137,24 @@ test('released before anyone listens, it never opens the microphone', async () =
   expect(openMicrophone).not.toHaveBeenCalled()
 })
 
+test('released while the user is asked for the microphone, it lets go of it at once', async () => {
+  let allow = () => {}
+  vi.mocked(openMicrophone).mockImplementationOnce(
+    () =>
+      new Promise((resolve) => {
+        allow = () => resolve(closeMicrophone)
+      }),
+  )
+  const service = await press()
+  service.say({})
+  await vi.waitUntil(() => vi.mocked(openMicrophone).mock.calls.length)
+  pointer('pointerup')
+  expect(closeMicrophone).not.toHaveBeenCalled()
+  allow()
+  await vi.waitUntil(() => closeMicrophone.mock.calls.length)
+  expect(state()).toBe('idle')
+})
+
 test('a failure ends the press with a word about it and keeps what was said; the next press works', async () => {
   const service = await speak()
   service.hear('Dear')
