@@ -80,6 +80,7 @@ test.each([
   ['- a\n  - b', '{Enter}{Backspace}{Backspace}c', '- a\n  - b\n\nc'],
   ['1. one\n2. ', '{Backspace}2. two', '1. one\n2. two'],
   ['1. one\n2. ', '{Backspace}2 more', '1. one\n\n2 more'],
+  ['- one\n', '2026{Enter}two', '- one\n\n2026\ntwo'],
   ['- one\n', '- two', '- one\n- two'],
   ['- one', '{Shift>}{Enter}{/Shift}more', '- one\n  more'],
   ['> one\n> ', '{Backspace}two', '> one\n\ntwo'],

@@ -44,29 +44,26 @@ function continuesAbove(state: EditorState, line: Line): boolean {
   return false
 }
 
-/** Where the line begins that was empty until the user typed there. */
+/** Where the line begins that was empty until the user typed there; until the cursor has left it. */
 const begunLineField = StateField.define<number | null>({
   create: () => null,
   update(begun, transaction) {
-    if (!transaction.docChanged) return begun
     const line = cursorLine(transaction.startState)
     if (transaction.isUserEvent('input') && !line.text.trim()) return line.from
-    return begun === null ? null : transaction.changes.mapPos(begun, -1)
+    return begun === line.from ? transaction.changes.mapPos(begun, -1) : null
   },
 })
 
 const cursorLine = ({ doc, selection }: EditorState) => doc.lineAt(selection.main.head)
 
-/** The number of another item, perhaps. */
 const NUMBER = /^\d{1,9}[.)]?$/
 
-function separateBegunLine(view: EditorView): void {
-  const { state } = view
-  const begun = state.field(begunLineField)
+/** Not yet at a number, which may become that of another item. */
+function separateBegunLine(view: EditorView, isWhole = false): void {
+  const begun = view.state.field(begunLineField)
   if (begun === null) return
-  const line = state.doc.lineAt(begun)
-  const isAtNumber = NUMBER.test(line.text) && cursorLine(state).from === line.from
-  if (!isAtNumber) separateFromAbove(view, line)
+  const line = view.state.doc.lineAt(begun)
+  if (isWhole || !NUMBER.test(line.text)) separateFromAbove(view, line)
 }
 
 const textBelow: Extension = [
@@ -81,6 +78,11 @@ const textBelow: Extension = [
 ]
 
 const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false })
+
+const beginNextLine: Command = (view) => {
+  separateBegunLine(view, true)
+  return continueMarkup(view)
+}
 
 const ITEM_MARK = /^([ \t]*)(?:[-+*]|\d{1,9}[.)]) (?:\[[ x]\] )?$/i
 
@@ -118,7 +120,7 @@ export const listsAndQuotes: Extension = [
   textBelow,
   Prec.high(
     keymap.of([
-      { key: 'Enter', run: continueMarkup, shift: breakLine },
+      { key: 'Enter', run: beginNextLine, shift: breakLine },
       { key: 'Backspace', run: leaveItem },
     ]),
   ),
