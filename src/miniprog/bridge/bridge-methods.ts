@@ -2,7 +2,6 @@ import { cutText } from '@/foundation/values/cut-text'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { withoutReversing } from '@/foundation/values/reversing-letters'
 import { strangersLine, strangersName } from '@/foundation/values/strangers-name'
-import { fetchMapTile } from '../offline/map-tiles'
 
 /** What a page can do to the screen around it. */
 export interface PageSurroundings {
@@ -13,6 +12,7 @@ export interface PageSurroundings {
   setTitle: (title: string) => void
   log: (text: string) => void
   openSettings: () => void
+  mapTile: (z: number, x: number, y: number) => Promise<string>
 }
 
 type BridgeMethod = (params: JsonObject, around: PageSurroundings) => unknown
@@ -37,7 +37,7 @@ const METHODS = new Map<string, BridgeMethod>([
   ],
   ['ui.setTitle', (params, { setTitle }) => setTitle(strangersName(text(params.text)))],
   ['log', (params, { log }) => log(text(params.text))],
-  ['map.tile', ({ z, x, y }) => fetchMapTile(Number(z), Number(x), Number(y))],
+  ['map.tile', ({ z, x, y }, { mapTile }) => mapTile(Number(z), Number(x), Number(y))],
   ['secrets.open', (_, { openSettings }) => openSettings()],
 ])
 

@@ -18,9 +18,9 @@ import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { MINIPROG_SHOW_EVENT } from '../bridge/show-event'
 import type { MiniprogShortcutsApi } from '../links/shortcut-list'
 import { MiniprogMarketGrid } from '../market/MarketGrid'
+import { useMiniprogServices } from '../miniprog-services'
 import { cacheThenNetwork, isTransientNetworkError, RETRY_MS } from '../offline/cached-fetch'
-import { MiniprogOfflineCache, miniprogCacheKeys } from '../offline/offline-cache'
-import { MiniprogClient } from '../service/miniprog-client'
+import { miniprogCacheKeys } from '../offline/offline-cache'
 import type { MiniprogAppRecord, MiniprogHostKind } from '../service/records'
 import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
 import { ProgramCard } from './ProgramCard'
@@ -213,6 +213,7 @@ interface InstalledApps {
 
 /** The stored list at once, the service's after it; anew whenever the user or the network returns. */
 function useInstalledApps(t: MiniprogTranslate, networkStatus: ReachabilityMonitor) {
+  const { client, cache } = useMiniprogServices()
   const [state, setState] = useState<InstalledApps>({
     apps: null,
     cachedAt: null,
@@ -232,9 +233,9 @@ function useInstalledApps(t: MiniprogTranslate, networkStatus: ReachabilityMonit
       if (isAsked) change({ loading: true })
       try {
         const result = await cacheThenNetwork(
-          MiniprogOfflineCache,
+          cache,
           miniprogCacheKeys.list,
-          MiniprogClient.list,
+          client.list,
           ({ value }) => change({ apps: value }),
         )
         change({ error: null, cachedAt: result.source === 'cache' ? result.cachedAt : null })
@@ -245,7 +246,7 @@ function useInstalledApps(t: MiniprogTranslate, networkStatus: ReachabilityMonit
         change({ loading: false })
       }
     },
-    [t],
+    [client, cache, t],
   )
 
   useEffect(() => {

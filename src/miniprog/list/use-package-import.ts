@@ -2,8 +2,8 @@ import { useEffect, useRef, useState } from 'react'
 import type { MiniprogImportOptions } from '@/api/miniprog/requests'
 import { ask } from '@/foundation/ask'
 import { failureText } from '@/foundation/network/failure-text'
+import { useMiniprogServices } from '../miniprog-services'
 import { takenNameOf, type UpgradeRequest, upgradeReportOf } from '../service/client-error'
-import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogImportResult } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 
@@ -18,6 +18,7 @@ const IDLE: ImportState = { busy: false, notice: null, error: null, upgrade: nul
 
 /** Brings a package file in: alone, beside an installed program of that name, or in its place. */
 export function usePackageImport(t: MiniprogTranslate, onImported: () => void) {
+  const { client } = useMiniprogServices()
   const [state, setState] = useState(IDLE)
   const isThere = useRef(true)
   useEffect(() => {
@@ -51,7 +52,7 @@ export function usePackageImport(t: MiniprogTranslate, onImported: () => void) {
     options: MiniprogImportOptions | undefined,
   ): Promise<MiniprogImportResult | null> {
     try {
-      const result = await MiniprogClient.importPackage(options)
+      const result = await client.importPackage(options)
       if (!result) change({ upgrade: null })
       return result
     } catch (error) {
@@ -66,7 +67,7 @@ export function usePackageImport(t: MiniprogTranslate, onImported: () => void) {
       change({ busy: false })
       if (!(await ask(t('miniprog.import_rename', { pkg, suggestion })))) return null
       change({ busy: true })
-      return MiniprogClient.importPackage({ as: suggestion, retry: true })
+      return client.importPackage({ as: suggestion, retry: true })
     }
   }
 

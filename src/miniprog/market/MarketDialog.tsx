@@ -11,8 +11,8 @@ import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
 import { MiniprogUpgradeDialog } from '../list/UpgradeDialog'
+import { useMiniprogServices } from '../miniprog-services'
 import { takenNameOf, type UpgradeRequest, upgradeReportOf } from '../service/client-error'
-import { MiniprogClient } from '../service/miniprog-client'
 import type { MarketItemDetail, MarketPermission, MiniprogHostKind } from '../service/records'
 import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
 import { MiniprogMarketTrial } from './MarketTrial'
@@ -29,9 +29,10 @@ interface MiniprogMarketDialogProps {
 
 /** One program of the market: what it is, a try, what it asks for, and the way to install it. */
 export function MiniprogMarketDialog({ pkg, host, onClose, onOpen }: MiniprogMarketDialogProps) {
+  const { client } = useMiniprogServices()
   const t = useMiniprogT()
   const isChinese = useI18n().locale.resolved === 'zh'
-  const { data: detail, error: loadError } = useLoad(pkg, () => MiniprogClient.marketDetail(pkg))
+  const { data: detail, error: loadError } = useLoad(pkg, () => client.marketDetail(pkg))
   const [tab, setTab] = useState<MarketTab>('intro')
   const [busy, setBusy] = useState(false)
   const [error, setError] = useState<string | null>(null)
@@ -57,7 +58,7 @@ export function MiniprogMarketDialog({ pkg, host, onClose, onOpen }: MiniprogMar
 
   async function install(as?: string): Promise<void> {
     try {
-      const installed = await MiniprogClient.marketInstall(pkg, { seed, ...(as && { as }) })
+      const installed = await client.marketInstall(pkg, { seed, ...(as && { as }) })
       setUpgrade(null)
       onOpen(installed.pkg)
     } catch (reason) {
@@ -74,11 +75,10 @@ export function MiniprogMarketDialog({ pkg, host, onClose, onOpen }: MiniprogMar
       }
     }
   }
-  const update = () =>
-    run(async () => setUpgrade({ report: await MiniprogClient.marketUpgradeInfo(pkg) }))
+  const update = () => run(async () => setUpgrade({ report: await client.marketUpgradeInfo(pkg) }))
   const replace = (token: string, acceptRisk: boolean) =>
     run(async () => {
-      await MiniprogClient.marketUpgrade(pkg, { token, acceptRisk })
+      await client.marketUpgrade(pkg, { token, acceptRisk })
       setUpgrade(null)
       onOpen(copy?.pkg ?? pkg)
     })

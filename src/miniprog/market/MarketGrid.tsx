@@ -3,7 +3,7 @@ import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { Banner } from '@/foundation/widgets/Banner'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
-import { MiniprogClient } from '../service/miniprog-client'
+import { useMiniprogServices } from '../miniprog-services'
 import type { MarketItem, MiniprogHostKind } from '../service/records'
 import { useMiniprogT } from '../texts/use-miniprog-t'
 import { MiniprogMarketDialog } from './MarketDialog'
@@ -16,9 +16,10 @@ interface MiniprogMarketGridProps {
 
 /** The programs that anybody can install. Offered on desktop hosts only. */
 export function MiniprogMarketGrid({ host, onOpen }: MiniprogMarketGridProps) {
+  const { client } = useMiniprogServices()
   const t = useMiniprogT()
   const isChinese = useI18n().locale.resolved === 'zh'
-  const { data: items, error, reload } = useLoad('miniprog-market', MiniprogClient.marketList)
+  const { data: items, error, reload } = useLoad('miniprog-market', client.marketList)
   const [openPkg, setOpenPkg] = useState<string | null>(null)
 
   if (!items && !error) return <Placeholder>{t('miniprog.loading')}</Placeholder>

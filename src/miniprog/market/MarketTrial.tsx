@@ -13,10 +13,9 @@ import { Toast } from '@/foundation/widgets/Toast'
 import { readPageMessage } from '../bridge/bridge-messages'
 import { questionOf, toastOf } from '../bridge/bridge-methods'
 import { buildMiniprogSrcdoc, miniprogLocale, newBridgeToken } from '../bridge/page-document'
-import { fetchMapTile } from '../offline/map-tiles'
+import { useMiniprogServices } from '../miniprog-services'
 import { useUserTimeZone } from '../runner/use-user-time-zone'
 import { MiniprogClientError, toBridgeError } from '../service/client-error'
-import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogHostKind, MiniprogPageDocument } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 
@@ -32,6 +31,7 @@ interface MiniprogMarketTrialProps {
 
 /** A program on sample data: it runs without being installed, and reaches nothing of the account. */
 export function MiniprogMarketTrial({ pkg, version, name, host, t }: MiniprogMarketTrialProps) {
+  const { client, mapTiles } = useMiniprogServices()
   const [visit, setVisit] = useState({
     token: newBridgeToken(),
     page: undefined as string | undefined,
@@ -39,7 +39,7 @@ export function MiniprogMarketTrial({ pkg, version, name, host, t }: MiniprogMar
   })
   const [toast, setToast] = useState<string | null>(null)
   const key = `${pkg} ${visit.page ?? ''}`
-  const { data: document, error } = useLoad(key, () => MiniprogClient.marketTrial(pkg, visit.page))
+  const { data: document, error } = useLoad(key, () => client.marketTrial(pkg, visit.page))
 
   useEffect(() => {
     if (toast === null) return
@@ -65,7 +65,7 @@ export function MiniprogMarketTrial({ pkg, version, name, host, t }: MiniprogMar
       setVisit({ token: newBridgeToken(), page: asText(page), query: asPlainObject(query) ?? {} }),
     'ui.setTitle': () => null,
     log: () => null,
-    'map.tile': ({ z, x, y }) => fetchMapTile(Number(z), Number(x), Number(y)),
+    'map.tile': ({ z, x, y }) => mapTiles.fetch(Number(z), Number(x), Number(y)),
   }
 
   return (

@@ -1,6 +1,6 @@
-import { MiniprogClient } from '../service/miniprog-client'
+import type { MiniprogClient } from '../service/miniprog-client'
 import { cacheFirst, type OfflineStore } from './cached-fetch'
-import { MiniprogOfflineCache, miniprogCacheKeys } from './offline-cache'
+import { miniprogCacheKeys } from './offline-cache'
 
 /** In memory. */
 const KEPT_TILES = 400
@@ -13,7 +13,10 @@ export class MapTiles {
   private readonly tiles = new Map<string, string>()
   private readonly underWay = new Map<string, Promise<string>>()
 
-  constructor(private readonly store: OfflineStore) {}
+  constructor(
+    private readonly client: Pick<MiniprogClient, 'mapTile'>,
+    private readonly store: OfflineStore,
+  ) {}
 
   /** Gives a data URL. */
   async fetch(z: number, x: number, y: number): Promise<string> {
@@ -23,7 +26,7 @@ export class MapTiles {
       this.keep(place, known)
       return known
     }
-    return this.underWay.get(place) ?? this.bringOnce(place, () => MiniprogClient.mapTile(z, x, y))
+    return this.underWay.get(place) ?? this.bringOnce(place, () => this.client.mapTile(z, x, y))
   }
 
   private bringOnce(place: string, ask: () => Promise<string>): Promise<string> {
@@ -50,7 +53,3 @@ export class MapTiles {
     if (this.tiles.size > KEPT_TILES && oldest) this.tiles.delete(oldest)
   }
 }
-
-const mapTiles = new MapTiles(MiniprogOfflineCache)
-
-export const fetchMapTile = (z: number, x: number, y: number) => mapTiles.fetch(z, x, y)

@@ -1,6 +1,4 @@
 import type { IDBPDatabase } from 'idb'
-import type { MobileClient } from '@/client/mobile-client'
-import { getClient } from '@/foundation/client-access'
 import { openDatabase } from '@/platform/open-database'
 import type { OfflineStore, StoredCopy } from './cached-fetch'
 
@@ -36,25 +34,26 @@ export const miniprogCacheKeys = {
 /** Of those there are many; a program without its page couldn't open offline. */
 const isTile = (key: IDBValidKey) => String(key).startsWith(miniprogCacheKeys.tile(''))
 
-/** Text, and empty while nobody is signed in. */
-function signedInUser(): string {
-  try {
-    const { user } = (getClient() as unknown as MobileClient).getAuthStateSync()
-    return String(user?.id ?? '')
-  } catch {
-    return ''
-  }
+export interface MiniprogOfflineCache extends OfflineStore {
+  /** Forgets all that is kept of one program. */
+  removeProgram(pkg: string): Promise<void>
+}
+
+const belongsTo = (pkg: string) => {
+  const own = new RegExp(`^[a-z]+:${pkg.replaceAll('.', '\\.')}(?::|$)`)
+  return (key: IDBValidKey) => own.test(String(key))
 }
 
 /** Copies of one account at a time: whoever signs in next finds none of them. */
-export class IndexedOfflineStore implements OfflineStore {
+export class IndexedOfflineStore implements MiniprogOfflineCache {
   private opened: Promise<IDBPDatabase> | null = null
   private check: { account: string; done: Promise<void> } | null = null
   private pruneTimer: ReturnType<typeof setTimeout> | undefined
   /** Of all copies, and never too small: to read through them takes a phone half a second. */
   private largestSize = Number.POSITIVE_INFINITY
 
-  constructor(readonly owner: () => string = signedInUser) {}
+  /** The owner is empty while nobody is signed in. */
+  constructor(readonly owner: () => string) {}
 
   async get(key: string): Promise<StoredCopy | null> {
     await this.ensureAccount()
@@ -78,14 +77,11 @@ export class IndexedOfflineStore implements OfflineStore {
     }, PRUNE_AFTER_MS)
   }
 
-  /** Forgets all that is kept of one program. */
   async removeProgram(pkg: string): Promise<void> {
     await this.ensureAccount()
     const transaction = (await this.open()).transaction(ENTRIES, 'readwrite')
-    const own = new RegExp(`^[a-z]+:${pkg.replaceAll('.', '\\.')}(?::|$)`)
-    for (const key of await transaction.store.getAllKeys()) {
-      if (own.test(String(key))) void transaction.store.delete(key)
-    }
+    const keys = await transaction.store.getAllKeys()
+    for (const key of keys.filter(belongsTo(pkg))) void transaction.store.delete(key)
     await transaction.done
   }
 
@@ -155,7 +151,7 @@ export class IndexedOfflineStore implements OfflineStore {
 export function createMemoryCache(
   owner: () => string = () => '',
   now: () => number = Date.now,
-): OfflineStore {
+): MiniprogOfflineCache {
   const copies = new Map<string, StoredCopy>()
   return {
     owner,
@@ -163,21 +159,26 @@ export function createMemoryCache(
     async put(key, value, keptFor) {
       copies.set(`${keptFor}/${key}`, { value, savedAt: now() })
     },
+    async removeProgram(pkg) {
+      const isOwn = belongsTo(pkg)
+      for (const key of copies.keys()) {
+        if (isOwn(key.slice(key.indexOf('/') + 1))) copies.delete(key)
+      }
+    },
   }
 }
 
-const indexedStore = 'indexedDB' in globalThis ? new IndexedOfflineStore() : null
-
-export const MiniprogOfflineCache: OfflineStore = indexedStore ?? createMemoryCache(signedInUser)
+export const openOfflineCache = (owner: () => string): MiniprogOfflineCache =>
+  'indexedDB' in globalThis ? new IndexedOfflineStore(owner) : createMemoryCache(owner)
 
 /** After its deletion: neither the list nor a link may bring a program back from the cache. */
-export async function forgetProgram(pkg: string): Promise<void> {
+export async function forgetProgram(cache: MiniprogOfflineCache, pkg: string): Promise<void> {
   const { list } = miniprogCacheKeys
-  const owner = MiniprogOfflineCache.owner()
-  const copy = await MiniprogOfflineCache.get(list)
+  const owner = cache.owner()
+  const copy = await cache.get(list)
   if (Array.isArray(copy?.value)) {
     const others = copy.value.filter((app: { pkg?: string }) => app.pkg !== pkg)
-    await MiniprogOfflineCache.put(list, others, owner)
+    await cache.put(list, others, owner)
   }
-  await indexedStore?.removeProgram(pkg)
+  await cache.removeProgram(pkg)
 }

@@ -20,7 +20,7 @@ const PAGE_FRESH_MS = 6 * 60 * 60 * 1000
 export interface ProgramSource {
   pkg: string
   host: MiniprogHostKind
-  client: Pick<typeof MiniprogClient, 'bundle' | 'page' | 'capabilities' | 'confirmHost'>
+  client: Pick<MiniprogClient, 'bundle' | 'page' | 'capabilities' | 'confirmHost'>
   store: OfflineStore
 }
 

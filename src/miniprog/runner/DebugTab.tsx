@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useAction } from '@/foundation/async/use-action'
 import { type Store, useStore } from '@/foundation/state/store'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
-import { MiniprogClient } from '../service/miniprog-client'
+import { useMiniprogServices } from '../miniprog-services'
 import type { MiniprogTestReport } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 import type { LogLine } from './open-program'
@@ -10,10 +10,11 @@ import './debug.css'
 
 /** Whoever looks at another tab meanwhile finds the results afterwards. */
 export function useProgramTests(pkg: string) {
+  const { client } = useMiniprogServices()
   const [report, setReport] = useState<MiniprogTestReport | null>(null)
   const { busy, error, run } = useAction(async () => {
     setReport(null)
-    setReport(await MiniprogClient.test(pkg))
+    setReport(await client.test(pkg))
   })
   return { busy, error, run, report }
 }

@@ -13,8 +13,8 @@ import { miniprogLocale } from '../bridge/page-document'
 import { notifyMiniprogShow } from '../bridge/show-event'
 import type { MiniprogShortcut, MiniprogShortcutsApi } from '../links/shortcut-list'
 import { shortcutMenuItems } from '../links/shortcut-menu'
+import { useMiniprogServices } from '../miniprog-services'
 import { RETRY_MS } from '../offline/cached-fetch'
-import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogHostKind, MiniprogTaskRun } from '../service/records'
 import { SettingsTab } from '../settings/SettingsTab'
 import { MiniprogTaskList } from '../tasks/TaskList'
@@ -77,6 +77,7 @@ function RunnerScreen({
   program,
   t,
 }: RunnerScreenProps) {
+  const { client } = useMiniprogServices()
   const { session, screen, lists } = program
   const { bundle, error, title, cachedAt } = useStore(session.store, (state) => state)
   const tab = useStore(screen, (state) => state.tab)
@@ -91,7 +92,7 @@ function RunnerScreen({
   const openTaskChat = async ({ sessionId, goal }: MiniprogTaskRun) => {
     if (!sessionId) return
     try {
-      if (!onOpenTaskChat) return await MiniprogClient.openTaskChat(sessionId)
+      if (!onOpenTaskChat) return await client.openTaskChat(sessionId)
       const title = `${name} · ${goal.slice(0, 40)}`
       await program.leaveForTask(() => onOpenTaskChat(sessionId, title))
     } catch (reason) {

@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { MiniprogRequest } from '@/api/miniprog/host-api'
-import { setClient } from '@/foundation/client-access'
+import type { MiniprogHostResponse } from '@/api/miniprog/requests'
+import { SIGNED_OUT } from '@/client/account/auth-records'
 import type { AppMessage } from '../bridge/bridge-messages'
+import { miniprogServicesFor } from '../miniprog-services'
 import { OpenProgram } from './open-program'
 
 const manifest = { pkg: 'own', name: 'Own', version: '1', pages: ['main'], hosts: ['web'] }
@@ -13,7 +15,7 @@ afterEach(() => program.end())
 /** With a page on screen whose calls the service never answers. */
 async function openProgram() {
   const asked: string[] = []
-  async function miniprogRequest({ method, path }: MiniprogRequest) {
+  async function miniprogRequest({ method, path }: MiniprogRequest): Promise<MiniprogHostResponse> {
     if (path.endsWith('/call')) {
       asked.push(method)
       return new Promise(() => {})
@@ -23,9 +25,14 @@ async function openProgram() {
       data: { manifest, updatedAt: '1', page: 'main', html: '', slots, host: 'web' },
     }
   }
-  setClient({ miniprogRequest, getAuthStateSync: () => ({ user: { id: 'ann' } }) } as never)
+  const services = miniprogServicesFor({ miniprogRequest, getAuthStateSync: () => SIGNED_OUT })
   const facts = { t: (key: string) => key, locale: 'en', zone: {}, onBack: () => {} }
-  program = new OpenProgram({ pkg: 'own', host: 'web', compact: true, facts: () => facts as never })
+  program = new OpenProgram(services, {
+    pkg: 'own',
+    host: 'web',
+    compact: true,
+    facts: () => facts as never,
+  })
   program.start()
   await vi.waitUntil(() => program.session.store.get().load)
   const { token } = program.session.store.get().load!

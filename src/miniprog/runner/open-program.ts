@@ -8,9 +8,8 @@ import { appMethod } from '../bridge/bridge-methods'
 import type { MiniprogPageEnv } from '../bridge/page-document'
 import { QuestionQueue } from '../bridge/question-queue'
 import { CallAbandoned, forwardBridgeCall } from '../bridge/service-calls'
-import { MiniprogOfflineCache } from '../offline/offline-cache'
+import type { MiniprogServices } from '../miniprog-services'
 import { toBridgeError } from '../service/client-error'
-import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogHostKind, ProgramVersion } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 import { ProgramLists } from './program-lists'
@@ -73,7 +72,11 @@ export class OpenProgram {
   private toastTimer: ReturnType<typeof setTimeout> | undefined
   private hasEnded = false
 
-  constructor(private readonly options: OpenProgramOptions) {
+  constructor(
+    private readonly services: MiniprogServices,
+    private readonly options: OpenProgramOptions,
+  ) {
+    const { client, cache } = services
     const { pkg, host, compact, facts } = options
     this.screen = createStore<ScreenState>({
       tab: compact && leftForTask !== pkg ? 'app' : 'tasks',
@@ -81,10 +84,10 @@ export class OpenProgram {
       log: [],
       isOffline: false,
     })
-    this.lists = new ProgramLists(pkg, MiniprogClient, MiniprogOfflineCache)
+    this.lists = new ProgramLists(pkg, client, cache)
     this.session = new ProgramSession(pkg, host, {
-      client: MiniprogClient,
-      store: MiniprogOfflineCache,
+      client,
+      store: cache,
       questions: this.questions,
       t: (key, variables) => facts().t(key, variables),
       environment: () => ({
@@ -243,6 +246,7 @@ export class OpenProgram {
     setTitle: (title: string) => this.session.setTitle(title),
     log: (text: string) => this.log('log', text),
     openSettings: () => this.openSettings(),
+    mapTile: (z: number, x: number, y: number) => this.services.mapTiles.fetch(z, x, y),
   }
 
   private openSettings(): void {
@@ -252,11 +256,17 @@ export class OpenProgram {
 
   private readonly callSurroundings = {
     call: (method: string, params: unknown, version: ProgramVersion) =>
-      MiniprogClient.call(this.options.pkg, method, params, this.options.facts().zone, version),
+      this.services.client.call(
+        this.options.pkg,
+        method,
+        params,
+        this.options.facts().zone,
+        version,
+      ),
     askForFolder: (path: string, access: 'read' | 'write') =>
       this.session.ask({ kind: 'grant', path, access }),
     grant: async (path: string, access: 'read' | 'write') =>
-      this.session.setGrants(await MiniprogClient.grant(this.options.pkg, path, access)),
+      this.session.setGrants(await this.services.client.grant(this.options.pkg, path, access)),
     log: (line: string) => this.log('log', line),
     refresh: (names: string[]) => void this.lists.refresh(names),
     openTab: (tab: 'tasks' | 'settings') => this.openTab(tab),

@@ -31,7 +31,7 @@ export class ProgramLists {
   constructor(
     private readonly pkg: string,
     private readonly client: Pick<
-      typeof MiniprogClient,
+      MiniprogClient,
       'listTasks' | 'settings' | 'listTimers' | 'listJobRuns'
     >,
     private readonly cache: OfflineStore,

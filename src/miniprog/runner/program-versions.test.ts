@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { MiniprogRequest } from '@/api/miniprog/host-api'
-import { setClient } from '@/foundation/client-access'
+import type { MiniprogHostResponse } from '@/api/miniprog/requests'
 import { asPlainObject } from '@/foundation/values/json-values'
 import { QuestionQueue } from '../bridge/question-queue'
 import { createMemoryCache } from '../offline/offline-cache'
-import { MiniprogClient } from '../service/miniprog-client'
+import { createMiniprogClient, type MiniprogClient } from '../service/miniprog-client'
 import { hasUpdate, ProgramSession } from './program-session'
 
 /** A program whose files change, at a service that looks at versions or has never heard of them. */
@@ -14,12 +14,17 @@ function openService(knowsVersions: boolean) {
   const agreement = () => (knowsVersions ? `${service.version} ` : '') + service.needs
   const agreements = new Set<string>()
   const service = { version: 1, needs: '', isOffline: false, hasReport: true, delayMs: 100, agreed }
-  const refused = { ok: false, status: 409, error: 'Changed', code: 'VERSION_CHANGED' }
+  const refused: MiniprogHostResponse = {
+    ok: false,
+    status: 409,
+    error: 'Changed',
+    code: 'VERSION_CHANGED',
+  }
 
   const marked = (answer: object) =>
     knowsVersions ? { ...answer, updatedAt: service.version } : answer
 
-  function answer({ method, path, body }: MiniprogRequest) {
+  function answer({ method, path, body }: MiniprogRequest): MiniprogHostResponse {
     const { version, needs } = service
     if (method === 'POST') {
       const wanted = asPlainObject(body)?.updatedAt
@@ -42,19 +47,18 @@ function openService(knowsVersions: boolean) {
     return { ok: true, data: { manifest, updatedAt: version } }
   }
 
-  async function miniprogRequest(request: MiniprogRequest) {
+  async function miniprogRequest(request: MiniprogRequest): Promise<MiniprogHostResponse> {
     const { isOffline, hasReport, delayMs } = service
     const given = answer(request)
     await new Promise((resolve) => setTimeout(resolve, delayMs))
     const isLost = isOffline || (!hasReport && request.path.includes('/capabilities'))
     return isLost ? { ok: false, status: 0, error: 'Gone', code: 'NETWORK_ERROR' } : given
   }
-  setClient({ miniprogRequest } as never)
-  return service
+  return { service, client: createMiniprogClient({ miniprogRequest }) }
 }
 
 /** A user who reads every list, and answers it as it stands. */
-function openPhone() {
+function openPhone(client: MiniprogClient) {
   const store = createMemoryCache()
   const agreed: string[] = []
   let time = 0
@@ -73,7 +77,7 @@ function openPhone() {
     open() {
       questions = new QuestionQueue(() => (time += 1000))
       session = new ProgramSession('own', 'web', {
-        client: MiniprogClient,
+        client,
         store,
         questions,
         t: (key) => key,
@@ -216,8 +220,8 @@ describe.each([
       [...AGREED, ['go to b', 'b1'], ['close'], ['change'], ['open', 'a1*'], ['go to b', 'b1*']],
     ],
   ])('%s', async (_title, needs, newNeeds, steps) => {
-    const service = openService(knowsVersions)
-    const phone = openPhone()
+    const { service, client } = openService(knowsVersions)
+    const phone = openPhone(client)
     service.needs = needs
     for (const [deed, expected, withoutVersions = expected] of steps) {
       const sees = knowsVersions ? expected : withoutVersions

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
 import type { ReachabilityMonitor } from '@/foundation/network/reachability'
 import { MINIPROG_SHOW_EVENT } from '../bridge/show-event'
+import { useMiniprogServices } from '../miniprog-services'
 import type { MiniprogHostKind } from '../service/records'
 import { OpenProgram, type RunnerFacts } from './open-program'
 
@@ -20,13 +21,19 @@ export function useOpenProgram({
   facts,
 }: UseOpenProgramOptions): OpenProgram | null {
   const [program, setProgram] = useState<OpenProgram | null>(null)
+  const services = useMiniprogServices()
   const latestFacts = useLatest(facts)
   useEffect(() => {
-    const opened = new OpenProgram({ pkg, host, compact, facts: () => latestFacts.current })
+    const opened = new OpenProgram(services, {
+      pkg,
+      host,
+      compact,
+      facts: () => latestFacts.current,
+    })
     setProgram(opened)
     opened.start()
     return () => opened.end()
-  }, [pkg, host, compact, latestFacts])
+  }, [services, pkg, host, compact, latestFacts])
   return program
 }
 

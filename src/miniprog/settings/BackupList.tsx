@@ -5,7 +5,7 @@ import { failureText } from '@/foundation/network/failure-text'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
-import { MiniprogClient } from '../service/miniprog-client'
+import { useMiniprogServices } from '../miniprog-services'
 import type { MiniprogBackup } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 
@@ -19,8 +19,9 @@ interface MiniprogBackupListProps {
 }
 
 export function MiniprogBackupList({ pkg, onRestored, onToast, t }: MiniprogBackupListProps) {
+  const { client } = useMiniprogServices()
   const { dateTime } = useTimeFormat()
-  const { data, status, reload } = useLoad(pkg, () => MiniprogClient.backups(pkg))
+  const { data, status, reload } = useLoad(pkg, () => client.backups(pkg))
   const backups = data?.backups ?? []
   const action = useAction(async (act: () => Promise<string>) => {
     try {
@@ -35,13 +36,13 @@ export function MiniprogBackupList({ pkg, onRestored, onToast, t }: MiniprogBack
     const question = t('miniprog.settings.backup_restore_confirm', { time: dateTime(at) })
     if (!(await ask(question))) return
     await action.run(async () => {
-      const { version } = await MiniprogClient.restoreBackup(path)
+      const { version } = await client.restoreBackup(path)
       onRestored()
       return t('miniprog.settings.backup_restored', { version })
     })
   }
   const backUp = async () => {
-    await MiniprogClient.backupNow(pkg)
+    await client.backupNow(pkg)
     return t('miniprog.settings.backup_saved')
   }
 

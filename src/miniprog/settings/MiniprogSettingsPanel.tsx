@@ -9,8 +9,8 @@ import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import { TextField } from '@/foundation/widgets/TextField'
+import { useMiniprogServices } from '../miniprog-services'
 import { isMiniprogLoginRequired } from '../service/client-error'
-import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogBackupSchedule, MiniprogPublisher } from '../service/records'
 import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
 import './settings.css'
@@ -26,13 +26,14 @@ interface MiniprogSettingsPanelProps {
 /** What holds for all mini programs of the account: who publishes them, and their backups. */
 export function MiniprogSettingsPanel({ variant = 'desktop' }: MiniprogSettingsPanelProps) {
   const t = useMiniprogT()
+  const { client } = useMiniprogServices()
   const [needsLogin, setNeedsLogin] = useState(false)
   const [notice, setNotice] = useState<string | null>(null)
   const loaded = useLoad('miniprog-settings', async () => {
     try {
       const [publisher, { schedule, backups }] = await Promise.all([
-        MiniprogClient.publisher(),
-        MiniprogClient.backups(),
+        client.publisher(),
+        client.backups(),
       ])
       setNeedsLogin(false)
       return { publisher, schedule, backupCount: backups.length }
@@ -54,20 +55,20 @@ export function MiniprogSettingsPanel({ variant = 'desktop' }: MiniprogSettingsP
   const rename = async (handle: string) => {
     if (!data || !(await ask(t('settings.miniprog.handle_confirm', { handle })))) return
     await action.run(async () => {
-      const publisher = await MiniprogClient.setPublisher(handle)
+      const publisher = await client.setPublisher(handle)
       setData({ ...data, publisher })
       return t('settings.miniprog.handle_saved', { namespace: publisher.namespace })
     })
   }
   const changeSchedule = (change: Partial<MiniprogBackupSchedule>) =>
     void action.run(async () => {
-      const schedule = await MiniprogClient.saveBackupSchedule(change)
+      const schedule = await client.saveBackupSchedule(change)
       if (data) setData({ ...data, schedule })
       return undefined
     })
   const backUpAll = () =>
     void action.run(async () => {
-      const { backedUp = [], skipped = 0, errors = [] } = await MiniprogClient.backupNow()
+      const { backedUp = [], skipped = 0, errors = [] } = await client.backupNow()
       await reload()
       const done = t('settings.miniprog.backup_done', { done: backedUp.length, skipped })
       if (errors.length === 0) return done

@@ -4,7 +4,7 @@ import { failureText } from '@/foundation/network/failure-text'
 import { Banner } from '@/foundation/widgets/Banner'
 import { Choice } from '@/foundation/widgets/Choice'
 import { Section } from '@/foundation/widgets/Section'
-import { MiniprogClient } from '../service/miniprog-client'
+import { useMiniprogServices } from '../miniprog-services'
 import type { MiniprogSecretSlot, MiniprogSettings } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 
@@ -41,6 +41,7 @@ function SecretSlot({
   onToast,
   t,
 }: MiniprogSecretsPanelProps & { slot: MiniprogSecretSlot }) {
+  const { client } = useMiniprogServices()
   const { name, label, reason, set, source, login } = slot
   const [value, setValue] = useState('')
   const action = useAction(async (act: () => Promise<unknown>) => {
@@ -54,18 +55,18 @@ function SecretSlot({
   const bind = (chosen: string) =>
     action.run(async () => {
       const secretBindings = { [name]: chosen === name ? null : chosen }
-      onChange(await MiniprogClient.saveSettings(pkg, { secretBindings }))
+      onChange(await client.saveSettings(pkg, { secretBindings }))
     })
   const save = () =>
     action.run(async () => {
-      await MiniprogClient.saveSecret({
+      await client.saveSecret({
         name: source,
         value: value.trim(),
         ...(label && { label }),
       })
       setValue('')
       onToast(t('miniprog.settings.secret_saved', { name: source }))
-      onChange(await MiniprogClient.settings(pkg))
+      onChange(await client.settings(pkg))
     })
   const others = settings.savedSecretNames.filter((saved) => saved !== name)
 

@@ -8,9 +8,9 @@ import { Choice } from '@/foundation/widgets/Choice'
 import { IconTrash } from '@/foundation/widgets/icons'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
+import { useMiniprogServices } from '../miniprog-services'
 import { forgetProgram } from '../offline/offline-cache'
 import type { OpenProgram } from '../runner/open-program'
-import { MiniprogClient } from '../service/miniprog-client'
 import type { MiniprogSettings } from '../service/records'
 import { type MiniprogTranslate, miniprogHostLabel } from '../texts/use-miniprog-t'
 import { JobRunList, TimerList } from './BackgroundWork'
@@ -29,6 +29,7 @@ interface SettingsTabProps {
 
 /** Everything that the user can see and change about one program. */
 export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
+  const { client, cache } = useMiniprogServices()
   const { session, lists } = program
   const { report, grants, bundle } = useStore(session.store, (state) => state)
   const { settings, timers, jobs } = useStore(lists.store, (state) => state)
@@ -49,24 +50,24 @@ export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
 
   async function clearTasks(): Promise<void> {
     if (!(await ask(t('miniprog.settings.clear_tasks_confirm')))) return
-    const { runs, kept } = await MiniprogClient.clearTasks(pkg)
+    const { runs, kept } = await client.clearTasks(pkg)
     await lists.refresh(['tasks'])
     program.toast(t('miniprog.settings.clear_tasks_done', { runs, kept }))
   }
 
   async function clearData(): Promise<void> {
     if (!(await ask(t('miniprog.settings.clear_data_confirm')))) return
-    const { dataFiles } = await MiniprogClient.clearData(pkg)
+    const { dataFiles } = await client.clearData(pkg)
     // The page still has the data in memory, and would write it back.
     program.beginAnew()
     program.toast(t('miniprog.settings.clear_data_done', { count: dataFiles }))
   }
 
   async function deleteProgram(keepData: boolean): Promise<void> {
-    await MiniprogClient.deleteApp(pkg, keepData)
+    await client.deleteApp(pkg, keepData)
     const { isOpen } = program
     program.end()
-    await forgetProgram(pkg).catch(() => {})
+    await forgetProgram(cache, pkg).catch(() => {})
     onDeleted(isOpen)
   }
 
@@ -102,7 +103,7 @@ export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
         timers={timers}
         onRemove={(name) =>
           attempt(async () => {
-            await MiniprogClient.removeTimer(pkg, name)
+            await client.removeTimer(pkg, name)
             await lists.refresh(['timers'])
           })
         }
@@ -121,7 +122,7 @@ export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
             ]}
             onChange={(id) =>
               attempt(async () =>
-                takeSettings(await MiniprogClient.saveSettings(pkg, { orbelId: id || null })),
+                takeSettings(await client.saveSettings(pkg, { orbelId: id || null })),
               )
             }
           />
@@ -135,7 +136,7 @@ export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
             onChange={(name) =>
               attempt(async () =>
                 lists.change({
-                  settings: await MiniprogClient.saveSettings(pkg, { modelId: name || null }),
+                  settings: await client.saveSettings(pkg, { modelId: name || null }),
                 }),
               )
             }
@@ -155,9 +156,7 @@ export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
                 type="button"
                 className="m-button is-quiet is-danger is-small"
                 onClick={() =>
-                  void attempt(async () =>
-                    session.setGrants(await MiniprogClient.revoke(pkg, pathPrefix)),
-                  )
+                  void attempt(async () => session.setGrants(await client.revoke(pkg, pathPrefix)))
                 }
               >
                 {t('miniprog.settings.revoke')}

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { useAction } from '@/foundation/async/use-action'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconChatBubble, IconCheck, IconExternalLink } from '@/foundation/widgets/icons'
-import { MiniprogClient } from '../service/miniprog-client'
+import { useMiniprogServices } from '../miniprog-services'
 import type { MiniprogTaskQuestion, MiniprogTaskRun } from '../service/records'
 import { isTaskOver } from '../service/task-order'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
@@ -36,6 +36,7 @@ interface TaskCardProps {
 
 /** One run: what it is about, how far it is, and what it needs of the user. */
 function MiniprogTaskCard({ run, onUpdate, onOpenChat, inApp, t }: TaskCardProps) {
+  const { client } = useMiniprogServices()
   const { dateTime } = useTimeFormat()
   const { runId, status, goal, summary, notes, error, progress, paused, pending, sessionId } = run
   const isRunning = !isTaskOver(run)
@@ -78,7 +79,7 @@ function MiniprogTaskCard({ run, onUpdate, onOpenChat, inApp, t }: TaskCardProps
               type="button"
               className="m-button is-primary"
               disabled={busy}
-              onClick={act(() => MiniprogClient.resumeTask(runId, 'continue'))}
+              onClick={act(() => client.resumeTask(runId, 'continue'))}
             >
               {t('miniprog.task.continue', { steps: paused.addSteps, minutes: paused.addMinutes })}
             </button>
@@ -86,7 +87,7 @@ function MiniprogTaskCard({ run, onUpdate, onOpenChat, inApp, t }: TaskCardProps
               type="button"
               className="m-button"
               disabled={busy}
-              onClick={act(() => MiniprogClient.resumeTask(runId, 'end'))}
+              onClick={act(() => client.resumeTask(runId, 'end'))}
             >
               {t('miniprog.task.end')}
             </button>
@@ -118,8 +119,8 @@ function MiniprogTaskCard({ run, onUpdate, onOpenChat, inApp, t }: TaskCardProps
             onSubmit={(answers) => {
               if (!sessionId) return
               void action.run(async () => {
-                await MiniprogClient.answer(sessionId, pending.id, answers)
-                return MiniprogClient.getTask(runId)
+                await client.answer(sessionId, pending.id, answers)
+                return client.getTask(runId)
               })
             }}
             t={t}
@@ -149,7 +150,7 @@ function MiniprogTaskCard({ run, onUpdate, onOpenChat, inApp, t }: TaskCardProps
             type="button"
             className="m-button is-quiet is-danger is-small"
             disabled={busy}
-            onClick={act(() => MiniprogClient.cancelTask(runId))}
+            onClick={act(() => client.cancelTask(runId))}
           >
             {t('miniprog.task.stop')}
           </button>
