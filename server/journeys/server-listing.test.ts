@@ -26,8 +26,11 @@ async function createElsewhere(title: string): Promise<string> {
 const titles = () => client.chats.all().map(({ title }) => title)
 
 test('only chats that the server lists, or has had time to, go when they are deleted', async () => {
-  const unlisted = await client.createSession({ cloudChat: true, title: 'never listed' })
-  await otherDevice.send('DELETE', `${CHATS}/${unlisted.serverSessionId}`)
+  const unlisted = await client.createSession({
+    cloudChat: true,
+    title: 'never listed',
+    existingServerSessionId: 'too new',
+  })
   const changes: Record<string, Partial<ChatSession>> = {
     'just made': { createdAt: new Date().toISOString() },
     'of a task': { miniprogTask: true },
