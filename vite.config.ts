@@ -1,6 +1,9 @@
 import { fileURLToPath } from 'node:url'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import packageJson from './package.json' with { type: 'json' }
+
+process.env.ORBEL_BUILD_VERSION = packageJson.version
 
 export default defineConfig({
   plugins: [react()],

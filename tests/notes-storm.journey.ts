@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
+import { SeededRandom } from '@/foundation/values/seeded-random'
 import type { SyncManager } from '@/vault/sync/manager'
 import type { OrbelServer } from '../server/orbel-server'
 import {
@@ -10,7 +11,6 @@ import {
   startOtherDevice,
 } from './notes-app'
 import { button, expect, openModule, test } from './orbel-app'
-import { randomNumbers } from './random-numbers'
 
 /** `NOTES_SEED=7 npx playwright test notes-storm` goes another way; a failure names its seed. */
 const SEED = Number(process.env.NOTES_SEED ?? 1)
@@ -37,7 +37,7 @@ test('no word is lost, whatever is done to the notes on two devices at once', as
   await openFolder(page)
   await expect(rowNames(page)).toHaveText([/One/, /Quiet/, /Three/, /Two/])
 
-  const storm = new Storm(page, server, tablet, randomNumbers(SEED))
+  const storm = new Storm(page, server, tablet, new SeededRandom(SEED).below)
   for (let step = 0; step < STEPS; step++) await storm.next()
   console.log(`Seed ${SEED}: ${storm.done.join(', ')}`)
 

@@ -1,3 +1,4 @@
+import packageJson from '../../package.json' with { type: 'json' }
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { modelList } from '../model/model-list'
@@ -6,8 +7,6 @@ import { registerEmailRegistration } from './email-registration-routes'
 import { accountAnswer } from './sign-in-answer'
 import { registerSignIn } from './sign-in-routes'
 import { SmsCodes } from './sms-codes'
-
-const SERVER_VERSION = '0.34.0'
 
 /** Sign-in, registration, the account record, models, devices and health. */
 export function registerAccount(core: ServerCore): void {
@@ -29,7 +28,7 @@ export function registerAccount(core: ServerCore): void {
   })
 
   open.get('/api/health', (c) => {
-    c.header('X-Orbel-Version', SERVER_VERSION)
+    c.header('X-Orbel-Version', packageJson.version)
     return c.json({ ok: true })
   })
 

@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatPrefsPatch } from '@/foundation/records/session-chat-prefs'
+import { SeededRandom } from '@/foundation/values/seeded-random'
 import { delayAnswers, startServerAndClient } from '../test-client'
 import { signInTo } from '../test-server'
-import { randomNumbers } from './random-numbers'
 
 const { client, server } = await startServerAndClient({ modelPace: 0.02 })
 const otherDevice = await signInTo(server)
@@ -59,10 +59,10 @@ async function playWithBreaks({ text, prefs }: (typeof PLAYS)[number], random: (
 }
 
 test('a reply whose stream breaks at random places ends with the text of the server', async () => {
-  const late = randomNumbers(0)
+  const late = new SeededRandom(0).next
   delayAnswers('/api/chat/sessions/', () => late() * 60)
   for (let seed = 1; seed <= 6; seed++) {
-    const random = randomNumbers(seed)
+    const random = new SeededRandom(seed).next
     const played = await Promise.all(PLAYS.map((play) => playWithBreaks(play, random)))
     for (const [index, { held, shown, expected }] of played.entries()) {
       const name = `${PLAYS[index]?.text}, seed ${seed}`

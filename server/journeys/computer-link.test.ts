@@ -1,10 +1,10 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { HarnessMessage } from '@/computer/link/harness-records'
+import { SeededRandom } from '@/foundation/values/seeded-random'
 import { signIn, startTestClient } from '../test-client'
 import { startTestServer } from '../test-server'
 import { ComputerPhone } from './computer-test-phone'
-import { randomNumbers } from './random-numbers'
 
 const server = await startTestServer({ modelPace: 0.02 })
 const client = await startTestClient()
@@ -51,7 +51,7 @@ function answerPrompts({ chat }: ComputerPhone, random: () => number) {
 }
 
 async function writeInBadConditions(phone: ComputerPhone, other: ComputerPhone, seed: number) {
-  const random = randomNumbers(seed)
+  const random = new SeededRandom(seed).next
   const { core, sending } = phone.chat
   const prompts = answerPrompts(phone, random)
   const written: string[] = []

@@ -2,9 +2,9 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, expect, test } from 'vitest'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { SeededRandom } from '@/foundation/values/seeded-random'
 import { shortenWaits, startServerAndClient } from '../test-client'
 import { signInTo } from '../test-server'
-import { randomNumbers } from './random-numbers'
 
 const { client, server } = await startServerAndClient({ modelPace: 0.01 })
 const otherDevice = await signInTo(server, { deviceId: 'other' })
@@ -51,7 +51,7 @@ const rowsOf = (messages: ChatMessage[]) =>
 test('two devices that use one chat at the same time end with the same messages', async () => {
   for (let seed = 1; seed <= 10; seed++) {
     const chat = await client.createSession({ cloudChat: true })
-    const { here, there } = await writeTogether(chat, randomNumbers(seed))
+    const { here, there } = await writeTogether(chat, new SeededRandom(seed).next)
     expect(rowsOf(here), `seed ${seed}`).toEqual(rowsOf(there))
   }
 }, 180_000)

@@ -3,7 +3,8 @@ const settings: Record<string, string | undefined> = import.meta.env ?? {}
 
 export type BuildFlavour = 'cn' | 'intl'
 
-export const APP_VERSION = '0.34.0'
+/** That of package.json: vite.config.ts hands it on. */
+export const APP_VERSION = settings.ORBEL_BUILD_VERSION || ''
 export const APP_ENV = settings.ORBEL_BUILD_ENV || 'prod'
 export const BUILD_FLAVOUR: BuildFlavour = settings.ORBEL_BUILD_FLAVOUR === 'cn' ? 'cn' : 'intl'
 

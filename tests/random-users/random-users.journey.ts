@@ -1,10 +1,10 @@
 import type { BrowserContext, Page } from '@playwright/test'
+import { SeededRandom } from '@/foundation/values/seeded-random'
 import { sampleProgram } from '../../server/miniprog/sample-programs'
 import { packageOf, serviceOf } from '../../server/miniprog/test-programs'
 import { signInTo } from '../../server/test-server'
 import { openSyncedNotes } from '../notes-app'
 import { button, expect, goHome, openModule, signIn, test } from '../orbel-app'
-import { randomNumbers } from '../random-numbers'
 import { Leftovers } from './leftovers'
 import { PLACES } from './places'
 import { RandomUser } from './random-user'
@@ -91,7 +91,7 @@ test('whatever users do, the app goes on, keeps their words and comes to rest', 
   await goHome(page)
   const atRest = await leftovers.whenSettled(page)
 
-  const random = randomNumbers(seed)
+  const random = new SeededRandom(seed).below
   const user = new RandomUser(server, random)
   const choose = <Choice>(choices: readonly Choice[]) => choices[random(choices.length)] as Choice
   try {

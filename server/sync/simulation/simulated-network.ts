@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import type { SeededRandom } from '@/foundation/values/seeded-random'
 import { SyncFrameCodec } from '@/vault/wire/frame-codec'
 import { nodeFrameCrypto } from '../frame-crypto'
 import { SyncFaults } from '../sync-faults'
@@ -7,7 +8,6 @@ import { TransferSession } from '../transfer-session'
 import { Vault } from '../vault'
 import { VaultRecord } from '../vault-record'
 import { MemoryRows } from './memory-rows'
-import type { SeededRandom } from './seeded-random'
 import { SimulatedSocket, type Weather } from './simulated-socket'
 import type { VirtualTime } from './virtual-time'
 

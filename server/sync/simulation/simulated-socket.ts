@@ -1,5 +1,5 @@
+import type { SeededRandom } from '@/foundation/values/seeded-random'
 import type { SessionLink, TransferSession } from '../transfer-session'
-import type { SeededRandom } from './seeded-random'
 import type { VirtualTime } from './virtual-time'
 
 /** How bad the connections are; each a probability. */

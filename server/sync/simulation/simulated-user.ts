@@ -1,3 +1,4 @@
+import type { SeededRandom } from '@/foundation/values/seeded-random'
 import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/cycle/path-rules'
 import {
   joinVaultPath,
@@ -6,7 +7,6 @@ import {
   vaultDirname,
 } from '@/vault/files/vault-paths'
 import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'
-import type { SeededRandom } from './seeded-random'
 import { type SimulatedDevice, VAULT_ROOT } from './simulated-device'
 import { NEWS_FOLDER } from './simulated-network'
 import type { VirtualTime } from './virtual-time'

@@ -1,4 +1,4 @@
-import { SeededRandom } from './seeded-random'
+import { SeededRandom } from '@/foundation/values/seeded-random'
 import { type DeviceTraits, SimulatedDevice } from './simulated-device'
 import { SimulatedNetwork } from './simulated-network'
 import { VirtualTime } from './virtual-time'

@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { SeededRandom } from '@/foundation/values/seeded-random'
 import type { CloudAuth } from '../http/client-headers'
 import { streamCloudTurnEvents } from './stream'
 import type { EngineTurnEvent } from './turn-events'
@@ -115,20 +116,10 @@ it('reads a large event in time, however small the pieces in which it arrives', 
   expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000)
 })
 
-/** A small generator of repeatable random numbers in [0, 1). */
-function seededRandom(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (state * 1664525 + 1013904223) >>> 0
-    return state / 2 ** 32
-  }
-}
-
 it('delivers each event once and in order, wherever text, frames and connections are cut', async () => {
   const texts = ['你好，世界', '👩‍💻 ok', 'plain', 'line\nbreak\r\n', '\u2028 data: [DONE]']
   for (let seed = 1; seed <= 100; seed++) {
-    const random = seededRandom(seed)
-    const below = (limit: number) => Math.floor(random() * limit)
+    const { next, below } = new SeededRandom(seed)
     const turn = Array.from({ length: 20 }, (_, index) => {
       const text = texts[below(texts.length)]
       const fields = index === 19 ? { type: 'done', content: text } : { type: 'delta', delta: text }
@@ -137,20 +128,20 @@ it('delivers each event once and in order, wherever text, frames and connections
 
     answer = (request, response) => {
       const afterSeq = Number(new URL(request.url ?? '', 'http://x').searchParams.get('after_seq'))
-      const lineEnd = random() < 0.5 ? '\n' : '\r\n'
+      const lineEnd = next() < 0.5 ? '\n' : '\r\n'
       const resent = below(3)
       const text = turn
         .slice(Math.max(0, afterSeq - resent))
         .map((event) => `: ping${lineEnd}data: ${JSON.stringify(event)}${lineEnd}${lineEnd}`)
         .join('')
       let rest = Buffer.from(text)
-      if (random() < 0.7) rest = rest.subarray(0, below(rest.length))
+      if (next() < 0.7) rest = rest.subarray(0, below(rest.length))
       while (rest.length > 0) {
         const size = 1 + below(60)
         response.write(rest.subarray(0, size))
         rest = rest.subarray(size)
       }
-      if (random() < 0.5) response.end()
+      if (next() < 0.5) response.end()
       else setImmediate(() => response.destroy())
     }
 

@@ -1,9 +1,9 @@
-/** The same seed gives the same numbers, in the same order, everywhere. */
+/** For tests that try many things at random: the same numbers for the same seed, everywhere. */
 export class SeededRandom {
   constructor(private state: number) {}
 
   /** From 0 up to, but not including, 1. */
-  next(): number {
+  readonly next = (): number => {
     this.state = (this.state + 0x6d2b79f5) | 0
     let mixed = Math.imul(this.state ^ (this.state >>> 15), 1 | this.state)
     mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
@@ -11,9 +11,7 @@ export class SeededRandom {
   }
 
   /** A whole number from 0 up to, but not including, `limit`. */
-  below(limit: number): number {
-    return Math.floor(this.next() * limit)
-  }
+  readonly below = (limit: number): number => Math.floor(this.next() * limit)
 
   readonly fill = (bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> => {
     for (const index of bytes.keys()) bytes[index] = this.below(256)

@@ -1,8 +1,0 @@
-/** For tests that try many things at random: the same numbers for the same seed, from 0 up to 1. */
-export function randomNumbers(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
-    return state / 2 ** 32
-  }
-}
