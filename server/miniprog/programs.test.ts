@@ -53,6 +53,7 @@ test('a program that gives values of the wrong kind hears what is wrong with the
     ['net.request', { url, headers: { Accept: noText } }, /"Accept"/],
     ['net.request', { url, headers: { 'My key': '1' } }, /"My key"/],
     ['net.request', { url, headers: { Key: 'a\nHost: b' } }, /"Key"/],
+    ['net.request', { url, headers: { host: 'elsewhere.test' } }, /"host"/],
     ['net.request', { url: 'https://%@rates.orbel.test/' }, /malformed/],
   ] as const) {
     expect(await service.call('careless', method, params)).toMatchObject({

@@ -61,6 +61,8 @@ export async function netRequest(call: ProgramCall, secretValue: SecretValue) {
     Object.entries(asPlainObject(call.params.headers) ?? {}).map(([name, value]) => {
       const text = plainText(value)
       if (text === undefined) throw invalid(`The header "${name}" must be text`)
+      // Many sites share an address, and this header would name another one of them.
+      if (name.toLowerCase() === 'host') throw invalid(`"${name}" is taken from the address`)
       return [name, fill(text)]
     }),
   )
