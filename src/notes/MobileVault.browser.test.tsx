@@ -170,6 +170,11 @@ test('of two files tapped in a row the last stays open, and is deleted where its
   endReading()
 
   await client.vaultRename('a', 'b')
+  asked.mockReturnValueOnce(false)
+  await button('Delete file').click()
+  await expect.poll(() => asked.mock.calls).toHaveLength(1)
+  await expect.element(title('film.mp4')).toBeVisible()
+  expect(Object.keys(await texts())).toContain('b/film.mp4')
   await button('Delete file').click()
   await expect.poll(texts).toEqual({ 'b/slow.md': 'Words' })
 })

@@ -166,6 +166,22 @@ test.each([
   expect(await files()).toEqual({ 'a.md': 'all new' })
 })
 
+test('keeps words out of the notes of whoever signs in next', async () => {
+  const { client, session, vaultFS, files } = await openNote({ 'a.md': 'mine' })
+  const root = vaultFS.getRootDir()
+  session.typed('mine, and more')
+  await vi.advanceTimersByTimeAsync(100)
+  vaultFS.setRootDir('users/u2/vault')
+  await vaultFS.writeFileText('a.md', 'theirs')
+  await nextPause()
+  expect(await files()).toEqual({ 'a.md': 'theirs' })
+
+  vaultFS.setRootDir(root)
+  const next = new NoteSession(client, vi.fn())
+  await next.open('a.md')
+  expect(next.get()?.text).toBe('mine, and more')
+})
+
 test('writes to where its folder has gone, and nothing for a deleted note', async () => {
   const { client, session, vaultFS, files } = await openNote({ 'work/a.md': 'a', 'b.md': 'b' })
   session.typed('a, more')

@@ -154,9 +154,11 @@ const pressBesideOuterTable: Extension = [
       return true
     },
   }),
-  EditorView.contentAttributes.compute([liveTableField], (state) => ({
-    class: tableRangeAt(state, 0) ? 'cm-begins-with-table' : '',
-  })),
+  EditorView.contentAttributes.compute(
+    [liveTableField],
+    (state): Record<string, string> =>
+      tableRangeAt(state, 0) ? { class: 'cm-begins-with-table' } : {},
+  ),
 ]
 
 export const tableCursor: Extension = [
