@@ -4,6 +4,9 @@ import { hasProgramChanged, MiniprogClientError } from '../service/client-error'
 /** How often a screen looks whether the service is there again, while a copy or a failure stands in. */
 export const RETRY_MS = 10_000
 
+/** How long the network may take where a copy could stand in. */
+export const FETCH_TIMEOUT_MS = 4_000
+
 export interface StoredCopy {
   value: unknown
   savedAt: number

@@ -57,3 +57,15 @@ test('after a start the map is there without the server, and a week later it is 
   expect(await tileAfterStart()).toBe('new')
   vi.restoreAllMocks()
 })
+
+test('an old piece of the map stands in where the line has stalled', async () => {
+  vi.useFakeTimers({ now: 0 })
+  const store = createMemoryCache(() => 'ann')
+  await store.put('tile:3/1/1', 'old', 'ann')
+  vi.setSystemTime(8 * 24 * 60 * 60_000)
+  mapTile.mockReturnValueOnce(new Promise(() => {}))
+  const tile = new MapTiles({ mapTile }, store).fetch(3, 1, 1)
+  await vi.advanceTimersByTimeAsync(5_000)
+  vi.useRealTimers()
+  expect(await tile).toBe('old')
+})

@@ -11,10 +11,9 @@ import type {
   MiniprogPageDocument,
   ProgramVersion,
 } from '../service/records'
-import { cacheFirst, type OfflineStore } from './cached-fetch'
+import { cacheFirst, FETCH_TIMEOUT_MS, type OfflineStore } from './cached-fetch'
 import { miniprogCacheKeys } from './offline-cache'
 
-const FETCH_TIMEOUT_MS = 4_000
 const PAGE_FRESH_MS = 6 * 60 * 60 * 1000
 
 export interface ProgramSource {
