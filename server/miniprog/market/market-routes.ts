@@ -1,4 +1,5 @@
 import { strToU8 } from 'fflate'
+import { MINIPROG_API_BASE } from '@/api/miniprog/requests'
 import { asText, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { MarketItem, MarketPermission } from '@/miniprog/service/records'
 import type { Account } from '../../account/accounts'
@@ -17,7 +18,7 @@ import type { ProgramStore } from '../program/program-store'
 import { SAMPLE_PROGRAMS, sampleProgram } from '../sample-programs'
 import { MARKET_ENTRIES } from './market-entries'
 
-const BASE = '/api/client/miniapp/market'
+const BASE = `${MINIPROG_API_BASE}/market`
 
 interface MarketParts {
   programs: ProgramStore

@@ -1,3 +1,4 @@
+import { MINIPROG_API_BASE } from '@/api/miniprog/requests'
 import { asText, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { readBody, requiredText } from '../../core/request-body'
 import type { ServerCore } from '../../core/server-core'
@@ -7,8 +8,6 @@ import type { Backups } from './backups'
 import { readPackage } from './package-file'
 import type { PackageImport } from './package-import'
 import type { Publishers } from './publishers'
-
-const BASE = '/api/client/miniapp'
 
 interface PackageParts {
   programs: ProgramStore
@@ -22,7 +21,7 @@ export function registerPackages(
   { signedIn }: Pick<ServerCore, 'signedIn'>,
   { programs, publishers, backups, packages }: PackageParts,
 ): void {
-  signedIn.post(`${BASE}/import`, async (c) => {
+  signedIn.post(`${MINIPROG_API_BASE}/import`, async (c) => {
     const incoming = readPackage(new Uint8Array(await c.req.arrayBuffer()))
     const app = packages.import(c.var.account, incoming, {
       as: nonEmptyTrimmed(c.req.query('as')),
@@ -33,30 +32,32 @@ export function registerPackages(
     return c.json({ app })
   })
 
-  signedIn.get(`${BASE}/backup`, (c) => {
+  signedIn.get(`${MINIPROG_API_BASE}/backup`, (c) => {
     const { account } = c.var
     const list = backups.list(account, nonEmptyTrimmed(c.req.query('pkg')))
     return c.json({ schedule: backups.scheduleOf(account), backups: list })
   })
 
-  signedIn.put(`${BASE}/backup`, async (c) =>
+  signedIn.put(`${MINIPROG_API_BASE}/backup`, async (c) =>
     c.json({ schedule: backups.changeSchedule(c.var.account, await readBody(c)) }),
   )
 
-  signedIn.post(`${BASE}/backup`, async (c) => {
+  signedIn.post(`${MINIPROG_API_BASE}/backup`, async (c) => {
     const pkg = nonEmptyTrimmed((await readBody(c)).pkg)
     if (!pkg) return c.json(backups.backUpAll(c.var.account, 'manual'))
     backups.backUp(c.var.account, programs.get(c.var.account.id, pkg).pkg, 'manual')
     return c.json({ backedUp: [pkg], skipped: 0, errors: [] })
   })
 
-  signedIn.post(`${BASE}/backup/restore`, async (c) =>
+  signedIn.post(`${MINIPROG_API_BASE}/backup/restore`, async (c) =>
     c.json(backups.restore(c.var.account, requiredText(await readBody(c), 'path'))),
   )
 
-  signedIn.get(`${BASE}/publisher`, (c) => c.json({ publisher: publishers.about(c.var.account) }))
+  signedIn.get(`${MINIPROG_API_BASE}/publisher`, (c) =>
+    c.json({ publisher: publishers.about(c.var.account) }),
+  )
 
-  signedIn.put(`${BASE}/publisher`, async (c) => {
+  signedIn.put(`${MINIPROG_API_BASE}/publisher`, async (c) => {
     publishers.rename(c.var.account, asText((await readBody(c)).handle) ?? '')
     return c.json({ publisher: publishers.about(c.var.account) })
   })

@@ -1,4 +1,5 @@
 import type { Context } from 'hono'
+import { MINIPROG_API_BASE } from '@/api/miniprog/requests'
 import { localTimeZone } from '@/foundation/time/zoned-time'
 import { asPlainObject, asText, nonEmptyTrimmed, oneOf } from '@/foundation/values/json-values'
 import { readVersion } from '@/miniprog/service/record-readers'
@@ -21,7 +22,7 @@ import { grantableFolder, textIn } from './program-manifest'
 import type { ProgramSecrets } from './program-secrets'
 import { PROGRAM_DATA, type Program, type ProgramHost, type ProgramStore } from './program-store'
 
-const BASE = '/api/client/miniapp/apps'
+const BASE = `${MINIPROG_API_BASE}/apps`
 
 const CAPABILITIES = ['ai', 'task', 'timer', 'vault', 'net', 'secret', 'data']
 

@@ -1,3 +1,4 @@
+import { MINIPROG_API_BASE } from '@/api/miniprog/requests'
 import { asText } from '@/foundation/values/json-values'
 import { isTaskOver } from '@/miniprog/service/task-order'
 import { ApiError } from '../../core/api-error'
@@ -7,7 +8,6 @@ import type { ProgramTimers } from '../jobs/program-timers'
 import type { ProgramStore } from '../program/program-store'
 import type { ProgramTasks } from './program-tasks'
 
-const BASE = '/api/client/miniapp'
 const SHOWN_RUNS = 30
 
 /** What programs do beside their pages: tasks of agents, jobs and timers. */
@@ -17,7 +17,7 @@ export function registerBackgroundWork(
   tasks: ProgramTasks,
   timers: ProgramTimers,
 ): void {
-  signedIn.get(`${BASE}/apps/:pkg/tasks`, (c) => {
+  signedIn.get(`${MINIPROG_API_BASE}/apps/:pkg/tasks`, (c) => {
     const { pkg } = programs.get(c.var.account.id, c.req.param('pkg'))
     const runs = tasks.list(c.var.account, pkg)
     const { key, active, exclusive } = c.req.query()
@@ -33,42 +33,42 @@ export function registerBackgroundWork(
     return c.json({ runs: asked.slice(0, SHOWN_RUNS) })
   })
 
-  signedIn.delete(`${BASE}/apps/:pkg/tasks`, (c) => {
+  signedIn.delete(`${MINIPROG_API_BASE}/apps/:pkg/tasks`, (c) => {
     const { pkg } = programs.get(c.var.account.id, c.req.param('pkg'))
     return c.json(tasks.clear(c.var.account, pkg))
   })
 
-  signedIn.get(`${BASE}/tasks/:id`, (c) =>
+  signedIn.get(`${MINIPROG_API_BASE}/tasks/:id`, (c) =>
     c.json({ run: tasks.get(c.var.account, c.req.param('id')) }),
   )
 
-  signedIn.post(`${BASE}/tasks/:id/cancel`, (c) => {
+  signedIn.post(`${MINIPROG_API_BASE}/tasks/:id/cancel`, (c) => {
     const run = tasks.get(c.var.account, c.req.param('id'))
     tasks.cancel(c.var.account, run)
     return c.json({ run })
   })
 
-  signedIn.post(`${BASE}/tasks/:id/continue`, async (c) => {
+  signedIn.post(`${MINIPROG_API_BASE}/tasks/:id/continue`, async (c) => {
     const run = tasks.get(c.var.account, c.req.param('id'))
     tasks.resume(c.var.account, run, asText((await readBody(c)).decision) ?? '')
     return c.json({ run })
   })
 
-  signedIn.get(`${BASE}/apps/:pkg/jobs`, (c) =>
+  signedIn.get(`${MINIPROG_API_BASE}/apps/:pkg/jobs`, (c) =>
     c.json({ runs: programs.get(c.var.account.id, c.req.param('pkg')).record.jobRuns }),
   )
 
-  signedIn.get(`${BASE}/apps/:pkg/timers`, (c) =>
+  signedIn.get(`${MINIPROG_API_BASE}/apps/:pkg/timers`, (c) =>
     c.json({ timers: programs.get(c.var.account.id, c.req.param('pkg')).record.timers }),
   )
 
-  signedIn.post(`${BASE}/apps/:pkg/timers`, async (c) => {
+  signedIn.post(`${MINIPROG_API_BASE}/apps/:pkg/timers`, async (c) => {
     const wanted = await readBody(c)
     const program = programs.get(c.var.account.id, c.req.param('pkg'))
     return c.json({ timer: timers.set({ program }, wanted) })
   })
 
-  signedIn.delete(`${BASE}/apps/:pkg/timers`, (c) => {
+  signedIn.delete(`${MINIPROG_API_BASE}/apps/:pkg/timers`, (c) => {
     timers.remove(programs.get(c.var.account.id, c.req.param('pkg')), c.req.query('name') ?? '')
     return c.json({})
   })
