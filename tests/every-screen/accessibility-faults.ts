@@ -1,0 +1,37 @@
+import type { Page } from '@playwright/test'
+import axe, { type AxeResults, type NodeResult } from 'axe-core'
+
+/** What keeps people from using a page who see badly, listen to it or type; also in its frames. */
+export async function accessibilityFaults(page: Page): Promise<string[]> {
+  const results = await Promise.all(
+    page.frames().map(async (frame) => {
+      if (!(await frame.evaluate(() => 'axe' in window))) await frame.evaluate(axe.source)
+      // Only the page itself is named and has a language to tell.
+      const ofPage = { enabled: frame === page.mainFrame() }
+      return frame.evaluate(
+        (rules) =>
+          (window as unknown as { axe: typeof axe }).axe.run(document, {
+            iframes: false,
+            resultTypes: ['violations'],
+            rules,
+          }),
+        { 'document-title': ofPage, 'html-has-lang': ofPage },
+      )
+    }),
+  )
+  return results.flatMap(seriousFaults)
+}
+
+const seriousFaults = ({ violations }: AxeResults) =>
+  violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) =>
+      nodes
+        .filter((node) => !(id === 'label-content-name-mismatch' && isDescribed(node)))
+        .map(({ target, any, failureSummary }) => {
+          return `${id}: ${target.join(' ')}: ${any[0]?.message ?? failureSummary}`
+        }),
+    )
+
+/** A row is named by its title; what else it shows describes it. */
+const isDescribed = ({ html }: NodeResult) => html.includes('aria-describedby')

@@ -1,0 +1,49 @@
+import type { Page } from '@playwright/test'
+import { expect, test } from '../orbel-app'
+import { accessibilityFaults } from './accessibility-faults'
+import { layoutFaults } from './layout-faults'
+import { type Look, WALKS } from './screens'
+
+/** `PICTURES=folder npx playwright test tests/every-screen` keeps all that is seen on the way. */
+const { PICTURES } = process.env
+
+const USUAL_TEXT_PX = 16
+const LARGE_TEXT_PX = 2 * USUAL_TEXT_PX
+
+/** A screen may still be moving; and what is wrong with one says nothing of the next. */
+const expectSoon = expect.configure({ soft: true, timeout: 5000 })
+
+test.use({ contextOptions: { reducedMotion: 'reduce' } })
+
+async function setTheme(page: Page, theme: 'light' | 'dark'): Promise<void> {
+  await page.emulateMedia({ colorScheme: theme })
+  await expect(page.locator('html')).toHaveAttribute('data-theme', theme)
+}
+
+for (const [name, walk] of Object.entries(WALKS)) {
+  test(`all can be read and reached, in large text, in light and in dark: ${name}`, async ({
+    page,
+  }) => {
+    const browser = await page.context().newCDPSession(page)
+    const setTextSize = (pixels: number) =>
+      browser.send('Page.setFontSizes', { fontSizes: { standard: pixels, fixed: pixels } })
+    const keepPicture = async (title: string) => {
+      if (PICTURES) await page.screenshot({ path: `${PICTURES}/${title}.png` })
+    }
+
+    const look: Look = async (screen) => {
+      await keepPicture(`${screen}, large`)
+      await expectSoon.poll(() => page.evaluate(layoutFaults), `${screen}, large`).toEqual([])
+      // Large letters may be paler than small ones.
+      await setTextSize(USUAL_TEXT_PX)
+      for (const theme of ['light', 'dark'] as const) {
+        await setTheme(page, theme)
+        await keepPicture(`${screen}, ${theme}`)
+        await expectSoon.poll(() => accessibilityFaults(page), `${screen}, ${theme}`).toEqual([])
+      }
+      await setTextSize(LARGE_TEXT_PX)
+    }
+    await setTextSize(LARGE_TEXT_PX)
+    await walk(page, look)
+  })
+}
