@@ -85,7 +85,7 @@ test.describe('while the agent writes', () => {
         return microphone.stream
       }
     })
-    await startChat(page, 'demo', '/play long 40')
+    await startChat(page, 'demo', '/play long 400')
     await expect(reply(page)).toContainText('footbridge')
     await button(page, 'Voice input').tap()
     await page.getByText('Hold to talk').hover()
