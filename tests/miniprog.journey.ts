@@ -94,6 +94,19 @@ test('habits are ticked, and the week goes into the notes once the user allows i
   await habits.getByRole('button', { name: 'Add' }).tap()
   await expect(habits.getByText('1 of 2 done')).toBeVisible()
 
+  // A failure takes back what failed, and nothing that was done after it.
+  const ticks = habits.getByRole('button', { pressed: true })
+  server.faults.add({
+    path: '/api/client/miniapp/apps/habits/call',
+    status: 503,
+    delayMs: 1000,
+    times: 1,
+  })
+  await habits.getByLabel('Walk').tap()
+  await habits.getByLabel('Read').tap()
+  await expect(page.getByText(/^Not saved/)).toBeVisible()
+  await expect(ticks).toHaveAccessibleName('Walk')
+
   // What is stored is on screen before anything has been answered.
   await button(page, 'All mini programs').tap()
   server.faults.add({ path: '/api/client/miniapp', delayMs: 60_000, status: 503, times: 1000 })
