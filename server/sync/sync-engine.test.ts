@@ -580,13 +580,30 @@ describe('what the server says about this version of the app', () => {
   })
 })
 
-it('leaves a note alone while the user writes, and keeps both texts afterwards', async () => {
+it.each([
+  ['since before the sync began', undefined],
+  ['since a moment before a new text arrives', 'begin_download'],
+])('leaves a note alone in which the user writes %s, and keeps both texts', async (_, op) => {
   const phone = await world.startDevice('phone', { notes: { 'a.md': 'old' } })
   const tablet = await world.startDevice('tablet')
   await world.time.run(1.5 * MINUTE)
-  const editor = { save: async () => undefined, drop: () => undefined }
-  const release = tablet.sync.vaultFS.unsavedTexts.hold('a.md', editor)
-  await act(phone.sync.vaultFS.writeFileText('a.md', 'new'))
+  await act(phone.sync.vaultFS.writeFileText('a.md', 'new').then(() => phone.sync.syncNow()))
+  let release = () => {}
+  const beginToWrite = () => {
+    const editor = { save: async () => undefined, drop: () => undefined }
+    release = tablet.sync.vaultFS.unsavedTexts.hold('a.md', editor)
+  }
+  const { vault } = world.network
+  const { answer } = vault
+  vault.answer = (request) => {
+    if (request.op === op) {
+      vault.answer = answer
+      beginToWrite()
+    }
+    return answer(request)
+  }
+  if (!op) beginToWrite()
+  tablet.sync.syncNow()
   await world.time.run(3 * MINUTE)
   expect(await notesOf(tablet)).toEqual({ 'a.md': 'old' })
 
