@@ -98,6 +98,17 @@ function openSession() {
   }
 }
 
+/** The service is away while the user goes to page "b". */
+async function openLostPage() {
+  await openSession().begin()
+  const opened = openSession()
+  await opened.begin()
+  service.isOffline = true
+  opened.session.navigate('b', {})
+  await vi.advanceTimersByTimeAsync(500)
+  return opened
+}
+
 test('a stored program is on screen before any request has been answered, and without one', async () => {
   await openSession().begin()
   requests = []
@@ -170,12 +181,7 @@ test('the user agrees once: the next time nothing waits for the network', async 
 })
 
 test('a page that could not come is there after Retry, with the same name and version', async () => {
-  await openSession().begin()
-  const { session, state, shown, begin } = openSession()
-  await begin()
-  service.isOffline = true
-  session.navigate('b', {})
-  await vi.advanceTimersByTimeAsync(500)
+  const { session, state, shown } = await openLostPage()
   expect(state().error).toBe('miniprog.offline_first_open')
   service.isOffline = false
   void session.reload()
@@ -185,12 +191,7 @@ test('a page that could not come is there after Retry, with the same name and ve
 })
 
 test('a failure stands while the service is away, and goes by itself afterwards', async () => {
-  await openSession().begin()
-  const { session, state, shown, begin } = openSession()
-  await begin()
-  service.isOffline = true
-  session.navigate('b', {})
-  await vi.advanceTimersByTimeAsync(500)
+  const { session, state, shown } = await openLostPage()
   const seen: (string | null)[] = []
   const stop = session.store.subscribe(() => seen.push(state().error))
   void session.loadBundle({ background: true })
@@ -204,12 +205,7 @@ test('a failure stands while the service is away, and goes by itself afterwards'
 })
 
 test('a page that comes slowly after a failure is not begun again by each look at the service', async () => {
-  await openSession().begin()
-  const { session, shown, begin } = openSession()
-  await begin()
-  service.isOffline = true
-  session.navigate('b', {})
-  await vi.advanceTimersByTimeAsync(500)
+  const { session, shown } = await openLostPage()
   service = { version: '1', pageTakesMs: 25_000 }
   for (let look = 0; look < 3; look++) {
     void session.loadBundle({ background: true })
