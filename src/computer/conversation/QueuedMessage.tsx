@@ -1,3 +1,4 @@
+import { ChatMarkdown } from '@/talk/markdown/ChatMarkdown'
 import { COMPUTER_TEXTS } from '../computer-texts'
 import type { OutgoingTurn } from '../sending/outbox'
 import type { Sending } from '../sending/sending'
@@ -22,7 +23,11 @@ export function QueuedMessage({ turn, sending }: QueuedMessageProps) {
             ))}
           </ul>
         )}
-        {content && <div className="m-message-bubble">{content}</div>}
+        {content && (
+          <div className="m-message-bubble">
+            <ChatMarkdown content={content} />
+          </div>
+        )}
         {note ? (
           <p role="status" className="m-queued-note">
             {note}
