@@ -28,7 +28,8 @@ export function readPageMessage(data: unknown, token: string): PageMessage | und
   if (!message || message.__orbel !== token) return undefined
   if (message.type === 'ready') return { type: 'ready' }
   if (message.type === 'error') {
-    return { type: 'error', text: `${message.where || 'error'}: ${message.message ?? ''}` }
+    const where = asText(message.where) || 'error'
+    return { type: 'error', text: `${where}: ${asText(message.message) ?? ''}` }
   }
   const id = finiteNumber(message.id)
   const method = asText(message.method)

@@ -50,13 +50,15 @@ test('a page that calls without end keeps some hundred calls open, and hears so'
   expect(heard.at(-1)).toMatchObject({ id: 9999, error: { code: 'RATE_LIMITED' } })
 })
 
-test('what a page writes down is cut, whatever it calls it', async () => {
+test('what a page writes down is cut, whatever it calls it, and nothing that is no text fails the app', async () => {
   const { send } = await openProgram()
   const long = 'x'.repeat(100_000)
   send({ type: 'error', where: long, message: long })
   send({ type: 'call', id: 1, method: long })
   send({ type: 'call', id: 2, method: 'log', params: { text: long } })
   send({ type: 'call', id: 3, method: 'ui.navigate', params: { page: long } })
-  await vi.waitUntil(() => program.screen.get().log.length === 5)
+  const noText = { toString: 1, valueOf: 1 }
+  send({ type: 'error', where: noText, message: noText })
+  await vi.waitUntil(() => program.screen.get().log.length === 6)
   for (const { text } of program.screen.get().log) expect(text.length).toBeLessThanOrEqual(600)
 })
