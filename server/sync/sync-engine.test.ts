@@ -712,6 +712,20 @@ it('stops before the next file when the user forbids cellular data', async () =>
   expect(onServer()).toEqual(notes)
 })
 
+it('sends no further note in the open once they are to travel encrypted', async () => {
+  const notes = Object.fromEntries(Array.from({ length: 20 }, (_, n) => [`${n}.md`, `note ${n}`]))
+  const phone = await world.startDevice('phone', { notes })
+  await world.time.run(SECOND)
+  expect(world.network.notes().size).toBeGreaterThan(0)
+  expect(world.network.notes().size).toBeLessThan(20)
+
+  const request = vi.spyOn(world.network, 'fetch')
+  phone.sync.updateSettings({ syncEnabled: true, privateSyncEnabled: true })
+  await world.time.run(1.5 * MINUTE)
+  expect(request.mock.calls.filter(([, { method } = {}]) => method === 'PUT')).toEqual([])
+  expect(onServer()).toEqual(notes)
+})
+
 it('touches nothing any more once the account has gone', async () => {
   const paths = Array.from({ length: 60 }, (_, index) => [`${index}.md`, `note ${index}`])
   const phone = await world.startDevice('phone', { notes: Object.fromEntries(paths) })

@@ -11,7 +11,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-function watch() {
+function watch({ isCompact = true } = {}) {
   const open = new Set<string>()
   let count = 0
   const api = {
@@ -25,7 +25,7 @@ function watch() {
   }
   const session = createLiveViewSession({
     api,
-    isCompact: true,
+    isCompact,
     startsInControl: false,
     getElement: () => null,
   })
@@ -63,4 +63,29 @@ it('opens a view anew that the server has forgotten, and none that it has ended'
   expect(session.store.get()).toMatchObject({ phase: 'error', detail: 'Watched for too long' })
   expect(api.open).toHaveBeenCalledTimes(2)
   stop()
+})
+
+class Line {
+  static readonly OPEN = 1
+  static readonly send = vi.fn()
+  static readonly close = vi.fn()
+  readonly readyState = Line.OPEN
+  readonly send = Line.send
+  readonly close = Line.close
+}
+
+it('carries input only while the user has control, and lets go of the line at the end', async () => {
+  vi.stubGlobal('WebSocket', Line)
+  const { api, session } = watch({ isCompact: false })
+  api.open.mockResolvedValue({ viewId: 'v', input: { url: 'wss://input' } } as never)
+  const stop = session.start()
+  await vi.advanceTimersByTimeAsync(10)
+  const words = { t: 'text', text: 'yes' } as const
+  session.send(words)
+  expect(Line.send).not.toHaveBeenCalled()
+  session.store.set({ hasControl: true })
+  session.send(words)
+  expect(Line.send).toHaveBeenCalledExactlyOnceWith(JSON.stringify(words))
+  stop()
+  expect(Line.close).toHaveBeenCalledOnce()
 })
