@@ -86,12 +86,16 @@ test.each([
   ['> one\n> ', '{Backspace}two', '> one\n\ntwo'],
   ['> one', '{Enter}two', '> one\n> two'],
   ['- one\ntwo', '!', '- one\ntwo!'],
+  ['- one\n\n', '{Control>}a{/Control}two', 'two'],
   ['one\n', 'two', 'one\ntwo'],
 ])('%j and the keys %j make %j', async (before, keys, after) => {
+  // Where the editor tells of mistakes that it has caught.
+  const complain = vi.spyOn(console, 'error').mockClear()
   const { text, typed } = await openEditor(before)
   await text.click()
   await userEvent.keyboard(`{Control>}{End}{/Control}${keys}`)
   expect(typed()).toBe(after)
+  expect(complain).not.toHaveBeenCalled()
 })
 
 test('a paragraph between two items leaves the one below alone, and is undone with its lines', async () => {

@@ -48,9 +48,9 @@ function continuesAbove(state: EditorState, line: Line): boolean {
 const begunLineField = StateField.define<number | null>({
   create: () => null,
   update(begun, transaction) {
-    const line = cursorLine(transaction.startState)
-    if (transaction.isUserEvent('input') && !line.text.trim()) return line.from
-    return begun === line.from ? transaction.changes.mapPos(begun, -1) : null
+    const { from, text } = cursorLine(transaction.startState)
+    const begins = transaction.isUserEvent('input') && !text.trim()
+    return begins || begun === from ? transaction.changes.mapPos(from, -1) : null
   },
 })
 
