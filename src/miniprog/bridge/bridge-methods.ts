@@ -1,5 +1,5 @@
 import { cutText } from '@/foundation/values/cut-text'
-import type { JsonObject } from '@/foundation/values/json-values'
+import { asPlainObject, type JsonObject } from '@/foundation/values/json-values'
 import { withoutReversing } from '@/foundation/values/reversing-letters'
 import { strangersLine, strangersName } from '@/foundation/values/strangers-name'
 
@@ -26,15 +26,14 @@ const text = (value: unknown) => (value === undefined || value === null ? '' : S
 export const toastOf = (params: JsonObject) => strangersLine(text(params.text), LONGEST_TOAST)
 export const questionOf = (params: JsonObject) =>
   cutText(withoutReversing(text(params.text)), LONGEST_QUESTION)
+/** Written out here, so that what no page could be given fails the call, not the next page. */
+export const queryOf = ({ query = null }: JsonObject): JsonObject =>
+  asPlainObject(JSON.parse(JSON.stringify(query))) ?? {}
 
 const METHODS = new Map<string, BridgeMethod>([
   ['ui.toast', (params, { toast }) => toast(toastOf(params))],
   ['ui.confirm', (params, { confirm }) => confirm(questionOf(params))],
-  [
-    'ui.navigate',
-    ({ page, query }, { navigate }) =>
-      navigate(text(page), typeof query === 'object' && query ? (query as JsonObject) : {}),
-  ],
+  ['ui.navigate', (params, { navigate }) => navigate(text(params.page), queryOf(params))],
   ['ui.setTitle', (params, { setTitle }) => setTitle(strangersName(text(params.text)))],
   ['log', (params, { log }) => log(text(params.text))],
   ['map.tile', ({ z, x, y }, { mapTile }) => mapTile(Number(z), Number(x), Number(y))],

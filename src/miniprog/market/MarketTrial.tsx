@@ -11,7 +11,7 @@ import { IconRefresh } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { Toast } from '@/foundation/widgets/Toast'
 import { readPageMessage } from '../bridge/bridge-messages'
-import { questionOf, toastOf } from '../bridge/bridge-methods'
+import { queryOf, questionOf, toastOf } from '../bridge/bridge-methods'
 import { buildMiniprogSrcdoc, miniprogLocale, newBridgeToken } from '../bridge/page-document'
 import { useMiniprogServices } from '../miniprog-services'
 import { useUserTimeZone } from '../runner/use-user-time-zone'
@@ -61,8 +61,8 @@ export function MiniprogMarketTrial({ pkg, version, name, host, t }: MiniprogMar
     },
     'ui.toast': (params) => setToast(toastOf(params)),
     'ui.confirm': (params) => ask(questionOf(params)),
-    'ui.navigate': ({ page, query }) =>
-      setVisit({ token: newBridgeToken(), page: asText(page), query: asPlainObject(query) ?? {} }),
+    'ui.navigate': (params) =>
+      setVisit({ token: newBridgeToken(), page: asText(params.page), query: queryOf(params) }),
     'ui.setTitle': () => null,
     log: () => null,
     'map.tile': ({ z, x, y }) => mapTiles.fetch(Number(z), Number(x), Number(y)),

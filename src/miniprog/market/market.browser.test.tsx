@@ -14,6 +14,8 @@ const TRIAL = `<script>
   addEventListener('message', ({ data }) => {
     if (data.id === 1) send(2, 'ui.toast', { text: data.error.code + ': ' + data.error.message })
   })
+  // No page could open with it.
+  send(3, 'ui.navigate', { query: { id: 1n } })
   send(1, 'task.run', {})
 </script>`
 

@@ -50,6 +50,15 @@ test('a page that calls without end keeps some hundred calls open, and hears so'
   expect(heard.at(-1)).toMatchObject({ id: 9999, error: { code: 'RATE_LIMITED' } })
 })
 
+test('a page that leads to another with what no page could hold stays, and hears so', async () => {
+  const { heard, send } = await openProgram()
+  const { load } = program.session.store.get()
+  send({ type: 'call', id: 1, method: 'ui.navigate', params: { page: 'main', query: { id: 1n } } })
+  await vi.waitUntil(() => heard.length > 0)
+  expect(heard).toMatchObject([{ id: 1, error: {} }])
+  expect(program.session.store.get().load).toBe(load)
+})
+
 test('what a page writes down is cut, whatever it calls it, and nothing that is no text fails the app', async () => {
   const { send } = await openProgram()
   const long = 'x'.repeat(100_000)
