@@ -25,7 +25,11 @@ interface Run {
 export class BackgroundTasks {
   private readonly runs = new Map<string, Run>()
 
-  constructor(private readonly core: ServerCore) {}
+  constructor(private readonly core: ServerCore) {
+    core.chats.onRemoved(({ tasks = [] }) => {
+      for (const { id } of tasks) this.runs.get(id)?.abort.abort()
+    })
+  }
 
   readonly tool: AgentTool = {
     name: 'task.start',
@@ -100,10 +104,6 @@ export class BackgroundTasks {
     })
     void this.run(account, chat, task, true)
     return task
-  }
-
-  cancelAll(chat: Chat): void {
-    for (const task of chat.tasks ?? []) this.runs.get(task.id)?.abort.abort()
   }
 
   /** Tasks that ran when the server ended. */

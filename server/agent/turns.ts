@@ -43,7 +43,9 @@ type DoneEvent = Extract<TurnEventFields, { type: 'done' }>
 export class Turns {
   private readonly turns = new Map<string, Turn>()
 
-  constructor(private readonly core: TurnsCore) {}
+  constructor(private readonly core: TurnsCore) {
+    core.chats.onRemoved((chat) => this.of(chat)?.stop('stopped'))
+  }
 
   /** The running turn of a chat. */
   of(chat: Chat): Turn | undefined {

@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import {
-  deleteCloudSession,
+  createCloudSession,
   getCloudSession,
   listCloudArtifacts,
   patchCloudSession,
@@ -15,10 +15,11 @@ import {
   postFreeChatInterrupt,
   submitCloudTurn,
 } from '@/api/chat/cloud-turns'
+import { postCloudOrbel } from '@/api/orbels/cloud-orbels'
 import { streamCloudTurnEvents } from '@/api/turn-events/stream'
 import type { EngineTurnEvent } from '@/api/turn-events/turn-events'
 import { startTestEndpoint, streamed } from '../model/test-endpoint'
-import { signInTo, startTestServer } from '../test-server'
+import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 import { converse, followTurn, say } from './test-device'
 
 const server = await startTestServer()
@@ -154,7 +155,23 @@ test('an account runs three replies at once, and a failed one tells its reason',
   expect((await messagesOf(chatId))[1]).toMatchObject({ turnOutcome: 'error' })
 })
 
-test('what a deleted chat had under way ends with it', async () => {
+test.each([
+  [
+    'chat',
+    async (phone: SignedInDevice) => {
+      const { id } = await createCloudSession(phone)
+      return { chatId: id, path: `/api/chat/sessions/${id}` }
+    },
+  ],
+  [
+    'orbel',
+    async (phone: SignedInDevice) => {
+      const about = { name: 'Theo', avatarId: 'kai', soul: 'Calm.', skillIds: ['tasks'] }
+      const { orbel } = await postCloudOrbel(phone, about)
+      return { chatId: orbel.homeSessionId, path: `/api/client/orbels/${orbel.id}` }
+    },
+  ],
+])('what a deleted %s had under way ends with it', async (_, find) => {
   const endpoint = await startTestEndpoint()
   const model = { url: endpoint.url, key: '', name: 'patient' }
   const patient = await startTestServer({ model })
@@ -170,8 +187,9 @@ test('what a deleted chat had under way ends with it', async () => {
   const think = (response: ServerResponse) => response.on('close', hungUp).write(': thinking\n\n')
   endpoint.answers.push(think, think)
   const phone = await signInTo(patient)
-  const { chatId } = await say(phone, 'Read it all, please')
+  const { chatId, path } = await find(phone)
+  await submitCloudTurn(phone, chatId, 'Read it all, please')
   await expect.poll(() => endpoint.requests).toHaveLength(3)
-  await deleteCloudSession(phone, chatId)
+  expect((await phone.send('DELETE', path)).status).toBe(200)
   await expect.poll(() => hungUp.mock.calls).toHaveLength(2)
 })

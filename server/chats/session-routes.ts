@@ -88,8 +88,6 @@ export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void
 
   signedIn.delete('/api/chat/sessions/:id', (c) => {
     const chat = chats.get(c.var.account.id, c.req.param('id'))
-    turns.of(chat)?.stop('stopped')
-    tasks.cancelAll(chat)
     chats.remove(chat)
     return c.json({ id: chat.id })
   })

@@ -20,6 +20,7 @@ export type NewMessage = Partial<ChatMessage> & Pick<ChatMessage, 'role' | 'cont
 /** All cloud chats: one record each, changed in place and then reported with `changed`. */
 export class ChatStore {
   private readonly listeners = new Listeners<ChatNotice>()
+  private readonly removals = new Listeners<Chat>()
   private readonly accounts = new Map<string, Map<string, StoredChat>>()
   /** Listings are asked for page by page, and by each device every few seconds. */
   private readonly listings = new Map<string, Map<string, Chat[]>>()
@@ -174,6 +175,7 @@ export class ChatStore {
     chats.delete(chat.id)
     this.listings.delete(chat.accountId)
     this.media.remove(chat.accountId, chatRef(chat))
+    this.removals.notify(chat)
   }
 
   announce(notice: ChatNotice): void {
@@ -181,6 +183,9 @@ export class ChatStore {
   }
 
   readonly onNotice = this.listeners.add
+
+  /** For what is under way in a chat, and costs: it ends with the chat. */
+  readonly onRemoved = this.removals.add
 
   private chatsOf(accountId: string): Map<string, StoredChat> {
     const known = this.accounts.get(accountId)

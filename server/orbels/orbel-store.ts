@@ -38,7 +38,7 @@ const BUTLER = {
 
 /** The orbels of each account, every one with a home chat. */
 export class OrbelStore {
-  constructor(private readonly core: Pick<ServerCore, 'state' | 'chats' | 'media' | 'turns'>) {}
+  constructor(private readonly core: Pick<ServerCore, 'state' | 'chats' | 'media'>) {}
 
   all(account: Account): StoredOrbel[] {
     const orbels = this.recordOf(account.id).value
@@ -125,10 +125,7 @@ export class OrbelStore {
     this.core.state.remove(orbelFolder(account.id, orbel.id))
     if (orbel.avatar?.ref) this.core.media.remove(account.id, orbel.avatar.ref)
     const home = this.homeOf(orbel, account)
-    if (home) {
-      this.core.turns.of(home)?.stop('stopped')
-      this.core.chats.remove(home)
-    }
+    if (home) this.core.chats.remove(home)
     return {
       sessionsDeleted: home ? 1 : 0,
       imagesDeleted: home?.messages.flatMap((message) => message.images ?? []).length ?? 0,
