@@ -103,25 +103,32 @@ test("nobody reaches another account's chat or reply", async () => {
 test('other devices hear of a reply; a second socket of the same device replaces the first', async () => {
   vi.stubGlobal('WebSocket', WebSocket)
   const updates: ChatNotifySessionUpdate[] = []
-  const listen = (accessToken = device.accessToken) => {
+  const listen = (accessToken = device.accessToken, heard = updates) => {
     const client = new ChatNotifyClient({
       getAuth: () => ({ ...device, accessToken }),
-      onSessionUpdated: (update) => updates.push(update),
+      onSessionUpdated: (update) => heard.push(update),
     })
     client.start()
     return client
   }
   const first = listen()
   await expect.poll(() => first.getStatus()).toBe('ready')
+  const neighbour = await signInTo(server, { username: 'local' })
+  const heardNextDoor: ChatNotifySessionUpdate[] = []
+  const nextDoor = listen(neighbour.accessToken, heardNextDoor)
+  await expect.poll(() => nextDoor.getStatus()).toBe('ready')
   const { chatId } = await converse(device, 'Hello')
   await expect
     .poll(() => updates)
     .toContainEqual(expect.objectContaining({ sessionId: chatId, reason: 'turn-done' }))
+  const own = await converse(neighbour, 'Hello')
+  await expect.poll(() => heardNextDoor.length).toBeGreaterThan(0)
+  expect(new Set(heardNextDoor.map(({ sessionId }) => sessionId))).toEqual(new Set([own.chatId]))
   const second = listen()
   await expect.poll(() => first.getStatus()).toBe('replaced')
   const stranger = listen('guess')
   await expect.poll(() => stranger.getStatus()).toBe('auth-rejected')
-  for (const client of [first, second, stranger]) client.stop()
+  for (const client of [first, second, stranger, nextDoor]) client.stop()
 })
 
 test('a reply that ran when the server ended counts as stopped, and the next one follows', async () => {

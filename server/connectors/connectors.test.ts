@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { createImConnectorsFacade } from '@/api/connectors/im-connectors'
 import { fetchOrbelLanes } from '@/api/connectors/orbel-lanes'
 import {
@@ -67,11 +67,22 @@ test('WeChat is bound on the phone, and the app hears of each step when it happe
   expect(await wechat()).toBeNull()
 })
 
+test('digits that come too late make nobody the owner', async () => {
+  const { bindCode = '' } = await messengers.connectFeishu(id, 'cli_late', 'secret')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 11 * 60_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  await play('feishu', 'write', bindCode)
+  expect((await messengers.get(id)).feishu.connector).toMatchObject({ ownerBound: false })
+})
+
 test('whoever sends the digits to the Feishu bot owns it', async () => {
   await expect(messengers.connectFeishu(id, 'nonsense', 'x')).rejects.toThrow('App ID')
   const { bindCode = '' } = await messengers.connectFeishu(id, 'cli_a1', 'secret')
   await play('feishu', 'write', '000')
-  expect((await messengers.get(id)).feishu.connector).toMatchObject({ ownerBound: false })
+  const unbound = (await messengers.get(id)).feishu.connector
+  expect(unbound).toMatchObject({ ownerBound: false })
+  // The orbel has not heard the stranger.
+  expect(unbound).not.toHaveProperty('lastInboundAt')
   await play('feishu', 'write', bindCode)
   await play('feishu', 'group', 'Neighbours')
   const { connector, groups } = (await messengers.get(id)).feishu

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -27,11 +27,14 @@ test('an account goes after the days of thought, unless its owner thinks again',
   expect(await local.send('POST', `${P}/cancel`, {})).toMatchObject({ status: 200 })
   expect(await local.send('GET', P)).toMatchObject({ status: 404 })
   await server.stop()
+  const [{ id }] = JSON.parse(readFileSync(join(stateFolder, 'accounts.json'), 'utf8'))
+  expect(existsSync(join(stateFolder, id))).toBe(true)
 
   vi.useFakeTimers({ now: Date.now() + 16 * DAY_MS, toFake: ['Date'] })
   server = await startTestServer({ stateFolder })
   expect((await signInTo(server)).accessToken).toBeUndefined()
   expect((await signInTo(server, { username: 'local' })).accessToken).toBeTruthy()
   await server.stop()
+  expect(existsSync(join(stateFolder, id))).toBe(false)
   rmSync(stateFolder, { recursive: true })
 })

@@ -1,4 +1,7 @@
-import { afterAll, expect, test } from 'vitest'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import {
   fetchCreditGrantDetail,
   fetchCreditGrants,
@@ -34,6 +37,21 @@ test('a gift raises the balance once', async () => {
     status: 409,
     code: 'CLAIM_ALREADY_DONE',
   })
+})
+
+test('a claimed gift stays claimed when the server starts again', async () => {
+  const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-grants-'))
+  onTestFinished(() => rmSync(stateFolder, { recursive: true }))
+  const claim = async (id?: string) => {
+    const next = await startTestServer({ stateFolder })
+    const device = await signInTo(next)
+    const gift = id ?? (await fetchCreditGrants(device))!.items[0]!.id
+    const { success } = await postCreditGrantClaim(device, gift)
+    await next.stop()
+    return { gift, success }
+  }
+  const { gift, success } = await claim()
+  expect([success, (await claim(gift)).success]).toEqual([true, false])
 })
 
 test('a reward waits for its day', async () => {

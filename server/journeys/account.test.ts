@@ -3,7 +3,14 @@ import { openClient } from '@/client/open-client'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { loadCredentials } from '@/platform/credentials/credentials'
 import { getHost } from '@/platform/host'
-import { restartTestClient, signIn, startTestClient, type TestClient } from '../test-client'
+import { trafficCounter } from '@/vault/status/traffic-counter'
+import {
+  delayAnswers,
+  restartTestClient,
+  signIn,
+  startTestClient,
+  type TestClient,
+} from '../test-client'
 import { DEMO_PASSWORD, startTestServer } from '../test-server'
 
 const server = await startTestServer()
@@ -109,6 +116,21 @@ test('each account finds its own chats, however quickly they change', async () =
   const stored = await getHost().files.readText(`users/${first}/sessions.json`)
   expect(stored).toContain('of the first')
   expect(stored).not.toContain('of the second')
+})
+
+test('what an account leaves behind counts for nobody after it', async () => {
+  await signIn(client, server)
+  const usage = { path: '/api/client/usage/report', times: 10, status: 503 }
+  server.faults.add(usage)
+  trafficCounter.recordUpload(1000)
+  delayAnswers('/api/client/me', () => 100)
+  const refreshing = client.refreshUserData()
+  await client.logout()
+  const { state } = client.account
+  await refreshing
+  expect(client.account.state).toEqual(state)
+  expect([...storage.values()].join()).not.toContain('1000')
+  server.faults.clear()
 })
 
 test('signing out saves what is being written, whatever the screens do', async () => {

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { deleteCloudSession } from '@/api/chat/cloud-sessions'
 import { resolveMediaUrl } from '@/api/media/media-resolver'
 import { isMediaRefUncacheable } from '@/api/media/media-url-cache'
 import { fetchOwnAvatar, postOwnAvatar } from '@/api/media/own-avatar'
@@ -51,7 +52,7 @@ test.each([
 })
 
 test('a file that the agent may write anew is not kept', async () => {
-  const { events } = await converse(phone, '/play artifact')
+  const { chatId, events } = await converse(phone, '/play artifact')
   const [ref = ''] = events.flatMap((event) =>
     event.type === 'artifact-upsert' ? event.artifact.ref : [],
   )
@@ -59,4 +60,8 @@ test('a file that the agent may write anew is not kept', async () => {
   expect(await response.text()).toContain('# Trip report')
   expect(response.headers.get('cache-control')).toBe('no-store')
   expect(isMediaRefUncacheable(ref)).toBe(true)
+
+  // It goes with its chat.
+  await deleteCloudSession(phone, chatId)
+  await expect(resolveMediaUrl(ref, phone)).rejects.toThrow('There is no such file')
 })

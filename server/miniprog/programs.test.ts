@@ -192,6 +192,24 @@ test('a task asks the user, stops at its budget, and goes on when it gets more',
   await service.send('POST', `${path}/cancel`, {})
   expect((await service.send('GET', path)).data.run).toMatchObject({ status: 'cancelled' })
   expect((await service.send('DELETE', '/apps/tasks/tasks')).data).toEqual({ runs: 2, kept: 0 })
+
+  const { data: last } = await service.call('tasks', 'task.run', { goal: 'Opening hours, please.' })
+  await service.send('DELETE', '/apps/tasks')
+  expect((await service.send('GET', `/tasks/${last.event.runId}`)).status).toBe(404)
+})
+
+test('a program asks the model at the expense of its user, and not too often', async () => {
+  const permissions = { ai: { reason: 'x' } }
+  await service.import(packageOf(smallProgram('Curious', { permissions })))
+  await service.agree('curious')
+  const balance = async () =>
+    ((await phone.send('GET', '/api/client/me')).data as { credit: { total: number } }).credit.total
+  const before = await balance()
+  const ask = () => service.call('curious', 'ai.ask', { prompt: 'Why?' })
+  expect((await ask()).status).toBe(200)
+  expect(await balance()).toBeLessThan(before)
+  for (let count = 1; count < 60; count++) await ask()
+  expect((await ask()).data.code).toBe('RATE_LIMITED')
 })
 
 test("the samples pass their own tests, and a broken program says what's wrong", async () => {

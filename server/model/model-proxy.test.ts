@@ -213,3 +213,18 @@ test('only signed-in accounts may use the proxy', async () => {
   const messages = [{ role: 'user', content: 'hello' }]
   expect((await ask(server, 'sk-guess', { messages })).status).toBe(401)
 })
+
+test.each([
+  ['demo', true, true],
+  ['demo', false, true],
+  ['local', true, false],
+])('an answer costs "%s" credits (streamed: %s): %s', async (username, stream, isPaid) => {
+  const server = await startTestServer()
+  running.push(server)
+  const { modelKey, send } = await signInTo(server, { username })
+  const balance = async () =>
+    ((await send('GET', '/api/client/me')).data as { credit: { total: number } }).credit.total
+  const before = await balance()
+  await (await ask(server, modelKey, { messages: [hello], stream })).text()
+  expect((await balance()) < before).toBe(isPaid)
+})

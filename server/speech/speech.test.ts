@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { postAsrCredential } from '@/api/speech-credentials'
 import { signInTo, startTestServer } from '../test-server'
@@ -52,4 +52,11 @@ test('a credential serves once, and only whole frames are understood', async () 
   const again = await dictate(url, [])
   expect(again.map(({ code }) => code)).toEqual([expect.any(Number)])
   expect(again[0]?.code).not.toBe(0)
+})
+
+test('nobody dictates at the expense of an account with an old credential', async () => {
+  const { url } = await postAsrCredential(phone)
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 61_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await dictate(url, [])).toMatchObject([{ code: 4002 }])
 })

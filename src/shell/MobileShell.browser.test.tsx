@@ -5,6 +5,7 @@ import { getHost, type ShortcutTarget, setHost } from '@/platform/host'
 import '@/foundation/styles/index.css'
 import { ClientProvider } from '@/client/ClientProvider'
 import { openClient } from '@/client/open-client'
+import { harnessAccessKeys } from '@/computer/link/access-keys'
 import { setClient } from '@/foundation/client-access'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { Listeners } from '@/foundation/state/listeners'
@@ -131,6 +132,16 @@ test('whoever needs another account for a shared chat finds the settings free fo
   await expect.element(dialog).not.toBeInTheDocument()
   await module('Chat').click()
   await expect.element(dialog).toHaveTextContent('abcdefgh…')
+})
+
+test('whoever signs in next reaches no computer by a password that was typed before', async () => {
+  const { client, signIn } = await startPhone()
+  await expect.element(title('Chat')).toBeVisible()
+  harnessAccessKeys.set('studio', new Uint8Array(32))
+  await client.logout()
+  signInAnswer = { ...signInAnswer, user: { id: 'u2', username: 'sun' } }
+  await signIn()
+  await expect.poll(() => harnessAccessKeys.size).toBe(0)
 })
 
 test('a link to a shared chat that comes while another is copied is next', async () => {

@@ -23,6 +23,14 @@ test('a message is sent again once, however often the user taps', async () => {
   expect(sendChat).toHaveBeenCalledOnce()
 })
 
+test('a message that is refused again stays where it was', async () => {
+  const { chat, sendChat, resend } = await hold()
+  chat.messages = [...chat.messages, { id: 'r', role: 'user', content: 'Later', createdAt: '' }]
+  sendChat.mockRejectedValue(new Error('Too many images'))
+  await expect(resend()).rejects.toThrow('Too many images')
+  expect(chat.messages).toMatchObject([{ id: 'f', clientDelivery: 'failed' }, { id: 'r' }])
+})
+
 test('a message that the server has answered already is not sent, and nobody waits for a reply', async () => {
   const { chat, sync, events, sendChat, resend } = await hold()
   sync.refresh.mockImplementation(async () => {

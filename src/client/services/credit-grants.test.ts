@@ -54,4 +54,12 @@ it('keeps an answer from the account that signed in meanwhile', async () => {
   answer = { status: 200, body: offers, arrives }
   expect(await members.listCreditGrants()).toMatchObject({ count: 1 })
   expect(account.state).toEqual(next)
+
+  const after = { ...next, user: { ...user, id: 'u2' } }
+  account.replace({ ...next, accessToken: 'first' })
+  const credit = { total: 15 }
+  const body = { success: true, granted: { amount: 10 }, credit }
+  answer = { status: 200, body, arrives: () => account.replace(after) }
+  expect(await members.claimCreditGrant('g1')).toMatchObject({ success: true })
+  expect(account.state).toEqual(after)
 })
