@@ -69,7 +69,7 @@ export class SimulatedNetwork {
     this.vault = new Vault(this.record, contents, world, this.faults)
     const { answer } = this.vault
     this.vault.answer = (request) => {
-      if (typeof request.path === 'string') this.noteTransfer(request.path)
+      if (typeof request.path === 'string') this.rememberTransfer(request.path)
       return answer.call(this.vault, request)
     }
   }
@@ -137,7 +137,7 @@ export class SimulatedNetwork {
     )
   }
 
-  private noteTransfer(path: string): void {
+  private rememberTransfer(path: string): void {
     this.pathsInTransfer.push(path)
     if (this.pathsInTransfer.length > 3) this.pathsInTransfer.shift()
   }

@@ -243,15 +243,15 @@ export class SimulatedUser {
     const path = dataPath.slice(VAULT_ROOT.length + 1)
     if (!dataPath.startsWith(`${VAULT_ROOT}/`) || isTemporary(path)) return
     if (operation === 'removeFile' && this.removing.delete(path)) {
-      this.ledger.noteGivenUp(name, await disk.readText(dataPath))
+      this.ledger.recordGivenUp(name, await disk.readText(dataPath))
     }
     if (operation === 'rename') await this.assertFree(other)
     if (operation === 'write') {
       const known = this.replacing.get(path)
       this.replacing.delete(path)
       if (known === undefined) await this.assertFree(dataPath)
-      this.ledger.noteWritten(name, other)
-      this.ledger.noteGivenUp(name, known ?? '', other)
+      this.ledger.recordWritten(name, other)
+      this.ledger.recordGivenUp(name, known ?? '', other)
     }
   }
 

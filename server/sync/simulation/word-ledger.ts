@@ -10,12 +10,12 @@ export class WordLedger {
     return `word${this.count}`
   }
 
-  noteWritten(user: string, text: string): void {
+  recordWritten(user: string, text: string): void {
     for (const word of wordsOf(text)) this.usersWithout(word).delete(user)
   }
 
   /** `kept` holds what has replaced the text, if anything. */
-  noteGivenUp(user: string, text: string, kept = ''): void {
+  recordGivenUp(user: string, text: string, kept = ''): void {
     const stay = new Set(wordsOf(kept))
     for (const word of wordsOf(text)) if (!stay.has(word)) this.usersWithout(word).add(user)
   }

@@ -70,7 +70,7 @@ export function profileBinding(parts: ProfileParts) {
     if (epoch !== account.epoch) return
     vault.recordClaim(claim)
     vault.tellClaim()
-    sync.noteVaultReplaced()
+    sync.tellVaultReplaced()
     if (!account.state.accessToken || claim.pendingClaim) {
       await sync.stop()
       return

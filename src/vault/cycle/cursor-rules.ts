@@ -88,6 +88,6 @@ export function shouldSkipPrivateSyncRetry(
 ): boolean {
   if (!failure || manual) return false
   const sinceMs = now - failure.lastAttemptAt
-  // A time to come was noted while the clock was wrong.
+  // A time to come was recorded while the clock was wrong.
   return sinceMs >= 0 && sinceMs < interval
 }

@@ -53,7 +53,7 @@ export function shouldFollowRemoteTombstone({
   return remoteTombstone.hash === localState.hash
 }
 
-/** Both sides hold the same text already: only the server's version has to be noted. */
+/** Both sides hold the same text already: only the server's version has to be recorded. */
 export function shouldBindLocalToRemote({
   localState,
   cached,

@@ -17,7 +17,7 @@ export class FullPullMemory {
   }
 
   /** All that the feed brought has arrived here. */
-  noteArrival(): void {
+  rememberAnswer(): void {
     this.answeredAbout = this.askedAbout
   }
 
@@ -27,7 +27,7 @@ export class FullPullMemory {
     return paths.filter((path) => !this.explainedPaths.has(path) && !isNewFile(path))
   }
 
-  noteCycle(startedAt: number, pathsWithoutMetadata: string[]): void {
+  rememberCycle(startedAt: number, pathsWithoutMetadata: string[]): void {
     this.lastCycleAt = startedAt
     this.explainedPaths = new Set(pathsWithoutMetadata)
   }

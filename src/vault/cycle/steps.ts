@@ -16,13 +16,13 @@ import type { SyncRun } from './run'
 import { type SyncUploadResult, uploadWithCommitRetry } from './upload'
 
 /** Local file and server version are the same from now on. */
-export function noteSynced(
+export function recordSynced(
   { metadata }: SyncRun,
   path: string,
   content: LocalFileState,
   version: SyncedVersion,
 ): void {
-  metadata.noteSynced(DEFAULT_VAULT_ID, path, content, version)
+  metadata.recordSynced(DEFAULT_VAULT_ID, path, content, version)
 }
 
 export async function verifyStep(
@@ -30,7 +30,7 @@ export async function verifyStep(
   { path, local, versionId }: StepOf<'verify'>,
 ): Promise<void> {
   const result = await probeRemoteBlob(run, path, versionId)
-  if (result === 'ok') noteSynced(run, path, local, { versionId })
+  if (result === 'ok') recordSynced(run, path, local, { versionId })
   else if (result === 'missing') {
     console.info('[sync] remote blob missing (probe)', path)
     reconcileMissingRemoteBlob(run, path, versionId, local)
@@ -52,7 +52,7 @@ function reconcileMissingRemoteBlob(
  * Writes down what is to be deleted before the server hears of it. Otherwise its deletions, when
  * their answers are lost, would seem to be those of another device and reach files put back here.
  */
-export async function noteDeletions(
+export async function recordDeletions(
   { metadata }: SyncRun,
   steps: readonly StepOf<'delete-remote'>[],
 ): Promise<void> {
@@ -107,7 +107,7 @@ export async function uploadStep(
   trafficCounter.recordUpload(uploaded.size)
   if (result.finalPath !== path) return settleConflict(run, path, result, changes.get(path))
   const after = run.metadata.getFileState(DEFAULT_VAULT_ID, path)
-  noteSynced(run, path, uploaded, result)
+  recordSynced(run, path, uploaded, result)
   // The user has deleted the note, or put another one in its place, while it was on its way.
   if (after !== before && after?.pendingRemoteDelete) {
     const pending = { pendingRemoteDelete: true }
@@ -131,7 +131,7 @@ async function settleConflict(
 
   const conflict = { conflictPath, hash: uploaded.hash, seen: uploaded }
   const { copy, original } = await splitConflict(run, path, conflict, canonical)
-  if (copy) noteSynced(run, conflictPath, copy, result)
+  if (copy) recordSynced(run, conflictPath, copy, result)
   board.noteConflict(path, conflictPath, beginUploadResponse.conflictReason)
 
   if (restore.kind === 'canonical_deleted') {
@@ -142,7 +142,7 @@ async function settleConflict(
     metadata.removeFileState(DEFAULT_VAULT_ID, path)
     throw new ConflictRestoreError(path)
   } else if (original) {
-    noteSynced(run, path, original, restore)
+    recordSynced(run, path, original, restore)
     countDownload(run, original.size)
   } else {
     reconcileMissingRemoteBlob(run, path, restore.versionId, undefined)
@@ -179,7 +179,7 @@ export async function downloadStep(
     return
   }
   const placed = await placeDownload(run, path, staged, local)
-  noteSynced(run, path, placed, version)
+  recordSynced(run, path, placed, version)
   countDownload(run, placed.size)
 }
 

@@ -23,8 +23,8 @@ import {
   deleteLocalStep,
   deleteRemoteStep,
   downloadStep,
-  noteDeletions,
-  noteSynced,
+  recordDeletions,
+  recordSynced,
   uploadStep,
   verifyStep,
 } from './steps'
@@ -76,15 +76,15 @@ export class SyncCycle {
     const since = run.metadata.getSyncSeq(DEFAULT_VAULT_ID)
     const remote = await learnRemoteChanges(run, scan.local, since, memory)
     this.settleOrigin(remote)
-    run.metadata.noteFirstOrigin(DEFAULT_VAULT_ID, remote.origin)
-    if (remote.isServerSetBack) run.metadata.noteServerSetBack(DEFAULT_VAULT_ID, remote.cursor)
+    run.metadata.recordFirstOrigin(DEFAULT_VAULT_ID, remote.origin)
+    if (remote.isServerSetBack) run.metadata.recordServerSetBack(DEFAULT_VAULT_ID, remote.cursor)
     this.isPostponed = [...scan.busy].some((path) => remote.changes.has(path))
     await this.carryOut(this.plan(scan, since, remote), remote.changes)
 
-    if (!this.hasMissedDownload) memory.noteArrival()
+    if (!this.hasMissedDownload) memory.rememberAnswer()
     if (!this.failure && !this.isPostponed) {
-      run.metadata.noteCaughtUp(DEFAULT_VAULT_ID, remote.cursor, remote.origin)
-      memory.noteCycle(startedAt, pathsWithoutMetadata(run, scan.local))
+      run.metadata.recordCaughtUp(DEFAULT_VAULT_ID, remote.cursor, remote.origin)
+      memory.rememberCycle(startedAt, pathsWithoutMetadata(run, scan.local))
     }
     const { failure } = this
     return { failure, problem: failure ? this.problem : problemOfLarge(scan, run) }
@@ -142,7 +142,7 @@ export class SyncCycle {
 
   private async carryOut(steps: SyncStep[], changes: RemoteKnowledge['changes']): Promise<void> {
     const { run } = this
-    this.noteWhatIsSettled(steps)
+    this.recordSettled(steps)
     await this.forEach('verifying', stepsOfKind(steps, 'verify'), (step) => verifyStep(run, step))
     const restored = await this.send(steps, changes)
     await this.forEach(
@@ -154,9 +154,9 @@ export class SyncCycle {
   }
 
   /** The steps for which nothing has to travel, and no file to change. */
-  private noteWhatIsSettled(steps: SyncStep[]): void {
+  private recordSettled(steps: SyncStep[]): void {
     const { run } = this
-    for (const step of stepsOfKind(steps, 'bind')) noteSynced(run, step.path, step.local, step)
+    for (const step of stepsOfKind(steps, 'bind')) recordSynced(run, step.path, step.local, step)
     for (const { path, versionId } of stepsOfKind(steps, 'note-deletion')) {
       run.metadata.markFileDeleted(DEFAULT_VAULT_ID, path, versionId)
     }
@@ -165,7 +165,7 @@ export class SyncCycle {
     }
     for (const { path, taken } of stepsOfKind(steps, 'skip-taken')) {
       const reason = `A file and a folder can't have the same name: ${taken}`
-      this.noteFailure('downloading', path, new SyncProblemError(reason, 'name_taken'))
+      this.handleFailure('downloading', path, new SyncProblemError(reason, 'name_taken'))
     }
   }
 
@@ -182,7 +182,7 @@ export class SyncCycle {
     }
     const moves = pairMoves(removals, uploads, run.metadata.getAllFiles(DEFAULT_VAULT_ID))
     const moved = new Set([...moves.values()].flat())
-    await noteDeletions(run, removals)
+    await recordDeletions(run, removals)
 
     const restored: StepOf<'download'>[] = []
     const remove = async (step: StepOf<'delete-remote'>) => {
@@ -194,7 +194,7 @@ export class SyncCycle {
     await this.forEach('uploading', uploads, async (step) => {
       await uploadStep(run, step, changes)
       for (const removal of moves.get(step) ?? []) {
-        await remove(removal).catch((error) => this.noteFailure('deleting', removal.path, error))
+        await remove(removal).catch((error) => this.handleFailure('deleting', removal.path, error))
       }
     })
     return restored
@@ -232,12 +232,12 @@ export class SyncCycle {
       if (WRITING_PHASES.includes(phase) && !board.allowsWrites()) return
       await this.run.ensureCellularTransferAllowed()
       board.activity.report({ phase, file: path, index: done + 1, total }, done === 0)
-      await work(step).catch((error) => this.noteFailure(phase, path, error))
+      await work(step).catch((error) => this.handleFailure(phase, path, error))
     }
   }
 
   /** One file that fails does not stop the others, unless the reason concerns them all. */
-  private noteFailure(phase: TransferPhase, path: string, error: unknown): void {
+  private handleFailure(phase: TransferPhase, path: string, error: unknown): void {
     if (this.run.signal.aborted || ENDS_ALL.some((Kind) => error instanceof Kind)) throw error
     if (error instanceof SyncClientTooOldError) {
       if (WRITING_PHASES.includes(phase) && error.policy.level !== 'blocked') return

@@ -66,9 +66,10 @@ async function performUpload(run: SyncRun, request: UploadRequest): Promise<Sync
     if (!url) throw new Error('No uploadUrl from server')
     const order = { url, path: finalPath, versionId, filePath: snapshot.path, size, ticket: begun }
     // What lies where a conflict copy goes to is no later state of this text.
-    const noted = finalPath === request.path && run.metadata.noteUpload(finalPath, versionId)
+    const recorded =
+      finalPath === request.path && run.metadata.recordBegunUpload(finalPath, versionId)
     const side = { ...run, vaultFS: snapshot.fs }
-    await Promise.all([run.channel.upload(side, order), noted])
+    await Promise.all([run.channel.upload(side, order), recorded])
 
     const deviceId = currentDeviceId()
     const commit = { path: finalPath, versionId, hash, size, deviceId, vaultId: DEFAULT_VAULT_ID }

@@ -55,7 +55,7 @@ describe('what is known about a path', () => {
     const store = await openStore()
     store.setSyncSeq(VAULT, 7)
     await store.whenSaved()
-    store.noteSynced(VAULT, 'new/a.md', content, { versionId: 'v1' })
+    store.recordSynced(VAULT, 'new/a.md', content, { versionId: 'v1' })
     const write = vi.spyOn(files, 'write')
     await store.whenArrivalSaved('b.md')
     expect(write).not.toHaveBeenCalled()

@@ -151,7 +151,7 @@ export class SyncMetadataStore {
   }
 
   /** Local file and server version are the same from now on. */
-  noteSynced(
+  recordSynced(
     vaultId: string,
     path: string,
     { hash, size, mtimeMs }: LocalContent,
@@ -179,7 +179,7 @@ export class SyncMetadataStore {
   }
 
   /** Resolves when it is on the disk: only then may the server hear that the upload is complete. */
-  noteUpload(path: string, versionId: string): Promise<void> {
+  recordBegunUpload(path: string, versionId: string): Promise<void> {
     return this.begunUploads.add(path, versionId)
   }
 
@@ -213,7 +213,7 @@ export class SyncMetadataStore {
   }
 
   /** Until all that this run of the server had is carried out, the first one that was met counts. */
-  noteFirstOrigin(vaultId: string, origin: string | undefined): void {
+  recordFirstOrigin(vaultId: string, origin: string | undefined): void {
     const vault = this.vault(vaultId)
     if (!origin || vault.origin) return
     vault.origin = origin
@@ -228,7 +228,7 @@ export class SyncMetadataStore {
    * The server's older state has to be brought up to date, however many cycles that takes. It counts
    * its changes anew from `syncSeq` on: higher numbers say nothing any more.
    */
-  noteServerSetBack(vaultId: string, syncSeq: number): void {
+  recordServerSetBack(vaultId: string, syncSeq: number): void {
     const vault = this.vault(vaultId)
     vault.isServerSetBack = true
     for (const file of Object.values(vault.files)) {
@@ -238,7 +238,7 @@ export class SyncMetadataStore {
   }
 
   /** All that the server had up to there is carried out here. */
-  noteCaughtUp(vaultId: string, syncSeq: number, origin: string | undefined): void {
+  recordCaughtUp(vaultId: string, syncSeq: number, origin: string | undefined): void {
     const vault = this.vault(vaultId)
     const isNews =
       vault.syncSeq !== syncSeq || vault.origin !== origin || vault.isServerSetBack === true
@@ -270,7 +270,7 @@ export class SyncMetadataStore {
   }
 
   /** Nothing more arrives for now: what has is saved soon. */
-  noteCycleEnd(): void {
+  endCycle(): void {
     this.pace.complete()
   }
 

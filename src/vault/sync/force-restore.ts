@@ -3,7 +3,7 @@ import { placeDownload } from '../cycle/local-files'
 import { isSyncablePath } from '../cycle/path-rules'
 import { pullRemoteChanges } from '../cycle/pull'
 import type { SyncRun } from '../cycle/run'
-import { countDownload, noteSynced } from '../cycle/steps'
+import { countDownload, recordSynced } from '../cycle/steps'
 import type { RemoteChange } from '../wire/messages'
 
 export interface ForceRestoreResult {
@@ -27,7 +27,7 @@ export async function restoreEmptyFiles(run: SyncRun): Promise<ForceRestoreResul
       const { versionId } = remote
       const staged = await downloadVersion(run, path, { versionId })
       const placed = await placeDownload(run, path, staged, { size, mtimeMs })
-      noteSynced(run, path, placed, { versionId })
+      recordSynced(run, path, placed, { versionId })
       countDownload(run, placed.size)
       result.restored += 1
     } catch (error) {

@@ -4,9 +4,9 @@ import { isConflictPromoteToCanonical, isPathAffectedByVaultDelete } from '../cy
 import type { SyncMetadataStore } from '../records/metadata-store'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
 
-/** What the user did to files, noted for the next cycle to carry to the server. */
+/** What the user did to files, recorded for the next cycle to carry to the server. */
 
-export function noteRemoval(metadata: SyncMetadataStore, path: string, isFolder: boolean): void {
+export function recordRemoval(metadata: SyncMetadataStore, path: string, isFolder: boolean): void {
   const files = metadata.getAllFiles(DEFAULT_VAULT_ID)
   const affected = Object.keys(files).filter((known) =>
     isPathAffectedByVaultDelete(known, path, isFolder),
@@ -18,7 +18,7 @@ export function noteRemoval(metadata: SyncMetadataStore, path: string, isFolder:
   }
 }
 
-export function noteRename(metadata: SyncMetadataStore, oldPath: string, newPath: string): void {
+export function recordRename(metadata: SyncMetadataStore, oldPath: string, newPath: string): void {
   const promoteCanonical = isConflictPromoteToCanonical(oldPath, newPath)
   const source = metadata.getFileState(DEFAULT_VAULT_ID, oldPath)
   const destination = metadata.getFileState(DEFAULT_VAULT_ID, newPath)
@@ -28,12 +28,12 @@ export function noteRename(metadata: SyncMetadataStore, oldPath: string, newPath
     metadata.updateFileState(DEFAULT_VAULT_ID, newPath, moved)
     metadata.markForReupload(DEFAULT_VAULT_ID, newPath)
   } else if (destination && promoteCanonical) {
-    noteChoice(metadata, newPath, undefined)
+    recordChoice(metadata, newPath, undefined)
   }
 }
 
 /** The user chose the text at this path over the server's. */
-export function noteChoice(
+export function recordChoice(
   metadata: SyncMetadataStore,
   path: string,
   versionId: string | undefined,

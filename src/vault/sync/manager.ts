@@ -15,7 +15,7 @@ import { currentSyncHost, type SyncHost } from '../wire/host'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
 import { CellularGuard } from './cellular-guard'
 import type { ForceRestoreResult } from './force-restore'
-import { noteChoice, noteRemoval, noteRename } from './local-changes'
+import { recordChoice, recordRemoval, recordRename } from './local-changes'
 import { SyncSchedule } from './schedule'
 import { SyncWorker } from './worker'
 
@@ -92,7 +92,7 @@ export class SyncManager {
   }
 
   /** The vault is another one, as after a change of account. */
-  noteVaultReplaced(): void {
+  tellVaultReplaced(): void {
     this.tellFilesChanged({ type: 'written', path: '' })
   }
 
@@ -208,7 +208,7 @@ export class SyncManager {
       this.reportSignInRequired()
       return
     }
-    this.worker.noteManualRequest()
+    this.worker.requestManualCycle()
     if (!this.worker.isBusy) this.schedule.now()
   }
 
@@ -235,13 +235,13 @@ export class SyncManager {
   /** To be called after the files are gone. */
   noteLocalPathRemoved(path: string, isFolder: boolean): void {
     const removed = normalizeVaultPath(path)
-    if (removed) noteRemoval(this.metadata, removed, isFolder)
+    if (removed) recordRemoval(this.metadata, removed, isFolder)
   }
 
   noteLocalPathRenamed(oldPath: string, newPath: string): void {
     const [from, to] = [normalizeVaultPath(oldPath), normalizeVaultPath(newPath)]
     if (!from || !to || from === to) return
-    noteRename(this.metadata, from, to)
+    recordRename(this.metadata, from, to)
     this.priorityPath = to
   }
 
@@ -249,7 +249,7 @@ export class SyncManager {
   markReplaceCanonical(path: string, versionId?: string): void {
     const chosen = normalizeVaultPath(path)
     if (!chosen) return
-    noteChoice(this.metadata, chosen, versionId)
+    recordChoice(this.metadata, chosen, versionId)
     this.priorityPath = chosen
   }
 

@@ -20,11 +20,11 @@ export class PrivateFailureRecord {
     return shouldSkipPrivateSyncRetry(this.failure, now, PRIVATE_SYNC_RETRY_INTERVAL_MS, { manual })
   }
 
-  noteAttempt(): void {
-    if (this.failure) this.noteFailure()
+  recordAttempt(): void {
+    if (this.failure) this.recordFailure()
   }
 
-  noteFailure(): void {
+  recordFailure(): void {
     const now = this.clock.now()
     const failedAt = this.failure?.failedAt ?? now
     this.metadata.setPrivateFailure(DEFAULT_VAULT_ID, { failedAt, lastAttemptAt: now })

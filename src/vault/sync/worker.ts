@@ -73,7 +73,7 @@ export class SyncWorker {
   }
 
   /** The next cycle begins even where an automatic one would wait. */
-  noteManualRequest(): void {
+  requestManualCycle(): void {
     this.manualSyncPending = true
   }
 
@@ -138,7 +138,7 @@ export class SyncWorker {
     } catch (error) {
       this.reportEscape(error, signal)
     }
-    this.tools.metadata.noteCycleEnd()
+    this.tools.metadata.endCycle()
     board.stats.lastSyncDurationMs = host.now() - startedAt
   }
 
@@ -168,7 +168,7 @@ export class SyncWorker {
         }
         return undefined
       }
-      this.privateFailure.noteAttempt()
+      this.privateFailure.recordAttempt()
     }
     if (!connection) {
       const message = 'Authentication expired. Please login again.'
@@ -250,7 +250,7 @@ export class SyncWorker {
 
   private reportFailure(lastError: string, problem?: SyncProblem): void {
     const isPrivate = this.orders().mode === 'private'
-    if (isPrivate) this.privateFailure.noteFailure()
+    if (isPrivate) this.privateFailure.recordFailure()
     const { board } = this.tools
     board.updateStatus({ state: 'error', lastError, problem, privateFailure: isPrivate })
   }
