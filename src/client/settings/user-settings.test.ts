@@ -35,10 +35,9 @@ it.each(['{"freeChatDefault":false}', '{"generateTitles":', '[]'])(
   },
 )
 
-it('still answers when nothing can be stored', async () => {
+it('keeps a choice until the app ends when nothing can be stored', async () => {
   vi.stubGlobal('localStorage', undefined)
-  expect(await settings.setHarnessSettings({ maxToolCallsPerTurn: 7 })).toEqual({
-    maxToolCallsPerTurn: 7,
-  })
-  expect(await settings.getHarnessSettings()).toEqual({ maxToolCallsPerTurn: 25 })
+  const chosen = { maxToolCallsPerTurn: 7 }
+  expect(await settings.setHarnessSettings(chosen)).toEqual(chosen)
+  expect(await settings.getHarnessSettings()).toEqual(chosen)
 })

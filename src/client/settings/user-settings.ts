@@ -19,12 +19,13 @@ const MEMORY_SETTINGS_KEY = 'orbel-memory-settings'
 const HARNESS_SETTINGS_KEY = 'harness-settings'
 
 export interface UserSettingsMembers {
-  /** The chat settings as they are now; whoever shows them follows the store. */
+  /** As they are now; whoever shows them follows the store. */
   chatSettings: StoreView<ChatSettings>
   getChatSettings(): Promise<ChatSettings>
   setChatSettings(settings: Partial<ChatSettings>): Promise<ChatSettings>
   getOrbelMemorySettings(): Promise<OrbelMemorySettings>
   setOrbelMemorySettings(settings: Partial<OrbelMemorySettings>): Promise<OrbelMemorySettings>
+  harnessSettings: StoreView<HarnessSettings>
   getHarnessSettings(): Promise<HarnessSettings>
   setHarnessSettings(settings: Partial<HarnessSettings>): Promise<HarnessSettings>
   getChatMaxImages(): number
@@ -33,41 +34,44 @@ export interface UserSettingsMembers {
 }
 
 export function userSettings(account: Account) {
-  /** A stored record counts whole or not at all. */
-  function load<Settings>(
+  /** One record of each profile, which is read when the profile changes. */
+  function keep<Settings extends object>(
     key: string,
     isValid: (value: unknown) => value is Partial<Settings>,
     normalize: (settings?: Partial<Settings>) => Settings,
-  ): Settings {
-    const stored = readLocalJson(account.storageKey(key))
-    return normalize(isValid(stored) ? stored : undefined)
+  ) {
+    /** A stored record counts whole or not at all. */
+    function load(): Settings {
+      const stored = readLocalJson(account.storageKey(key))
+      return normalize(isValid(stored) ? stored : undefined)
+    }
+    const store = createStore(load())
+    return {
+      store,
+      reload: () => store.set(load()),
+      get: async () => store.get(),
+      async set(settings: Partial<Settings>): Promise<Settings> {
+        const chosen = normalize(settings)
+        writeLocal(account.storageKey(key), JSON.stringify(chosen))
+        store.set(chosen)
+        return chosen
+      },
+    }
   }
 
-  function store<Settings>(key: string, settings: Settings): Settings {
-    writeLocal(account.storageKey(key), JSON.stringify(settings))
-    return settings
-  }
-
-  const loadChatSettings = () => load(CHAT_SETTINGS_KEY, isValidChatSettings, normalizeChatSettings)
-  const chatSettings = createStore(loadChatSettings())
+  const chat = keep(CHAT_SETTINGS_KEY, isValidChatSettings, normalizeChatSettings)
+  const memory = keep(MEMORY_SETTINGS_KEY, isValidOrbelMemorySettings, normalizeOrbelMemorySettings)
+  const harness = keep(HARNESS_SETTINGS_KEY, isValidHarnessSettings, normalizeHarnessSettings)
 
   const members: UserSettingsMembers = {
-    chatSettings,
-    getChatSettings: async () => chatSettings.get(),
-
-    async setChatSettings(settings) {
-      chatSettings.set(store(CHAT_SETTINGS_KEY, normalizeChatSettings(settings)))
-      return chatSettings.get()
-    },
-
-    getOrbelMemorySettings: async () =>
-      load(MEMORY_SETTINGS_KEY, isValidOrbelMemorySettings, normalizeOrbelMemorySettings),
-    setOrbelMemorySettings: async (settings) =>
-      store(MEMORY_SETTINGS_KEY, normalizeOrbelMemorySettings(settings)),
-    getHarnessSettings: async () =>
-      load(HARNESS_SETTINGS_KEY, isValidHarnessSettings, normalizeHarnessSettings),
-    setHarnessSettings: async (settings) =>
-      store(HARNESS_SETTINGS_KEY, normalizeHarnessSettings(settings)),
+    chatSettings: chat.store,
+    getChatSettings: chat.get,
+    setChatSettings: chat.set,
+    getOrbelMemorySettings: memory.get,
+    setOrbelMemorySettings: memory.set,
+    harnessSettings: harness.store,
+    getHarnessSettings: harness.get,
+    setHarnessSettings: harness.set,
 
     getChatMaxImages: () => resolveChatMaxImages(account.state.globalSettings),
 
@@ -80,9 +84,10 @@ export function userSettings(account: Account) {
 
   return {
     members,
-    chat: chatSettings.get,
-    /** Another profile has its own. */
-    reload: () => chatSettings.set(loadChatSettings()),
+    chat: chat.store.get,
+    reload() {
+      for (const kept of [chat, memory, harness]) kept.reload()
+    },
   }
 }
 

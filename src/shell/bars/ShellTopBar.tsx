@@ -17,7 +17,7 @@ import {
 import { IS_ANDROID } from '@/platform/platform-name'
 import type { Navigation } from '../navigation/navigation'
 import type { ComputerSource } from '../navigation/use-computer-source'
-import { SETTINGS_TITLE_KEYS } from '../settings/settings-screens'
+import { SETTINGS_SCREENS } from '../settings/settings-screens'
 import type { Shell } from '../use-shell'
 import { AccountButton } from './AccountButton'
 import { ChatSourceTabs } from './ChatSourceTabs'
@@ -27,7 +27,7 @@ function useTitle(at: Navigation, computer: ComputerSource, chat?: SessionSummar
   const { t } = useI18n()
   if (at.module === 'vault') return t('nav.vault')
   if (at.module === 'miniprog') return t('nav.miniprog')
-  if (at.module === 'settings') return t(SETTINGS_TITLE_KEYS[at.settingsScreen])
+  if (at.module === 'settings') return t(SETTINGS_SCREENS[at.settingsScreen].title)
   if (at.chatSource === 'computer') {
     return computer.ui.inChat ? computer.ui.title || t('chat.new') : t('nav.chat')
   }
@@ -50,11 +50,15 @@ export function ShellTopBar({ shell }: { shell: Shell }) {
   const chat = useOpenChat(at)
   const chatOrbelId = useStore(useClient().orbelRoster, (known) => orbelIdOfChat(chat, known))
 
-  const { leaveSettingsScreen, leaveChat } = shell
+  const { leaveChat } = shell
+  const settingsParent = at.module === 'settings' && SETTINGS_SCREENS[at.settingsScreen].parent
   const chatBack =
     leaveChat && !hasSideRail ? { label: t('chat.sessions'), onBack: leaveChat } : undefined
-  const back = leaveSettingsScreen
-    ? { label: t('mobile.link_viewer.back'), onBack: leaveSettingsScreen }
+  const back = settingsParent
+    ? {
+        label: t('mobile.link_viewer.back'),
+        onBack: () => go({ settingsScreen: settingsParent }),
+      }
     : chatBack
 
   const titleAction = () => {

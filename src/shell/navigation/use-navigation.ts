@@ -6,6 +6,7 @@ import { readLeftOpen } from '@/computer/screen/left-open'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import type { ShortcutTarget } from '@/platform/host'
 import { type Go, type Navigation, navigate, START } from './navigation'
+import { OPEN_CLOUD_HOME_EVENT } from './open-cloud-home'
 
 /** Where the user is, and the ways to move. */
 export function useNavigation() {
@@ -69,9 +70,6 @@ export function useNavigation() {
 
   return { at, go, switchModule, openMiniprogTarget, ...actions }
 }
-
-/** Sent on the document by the reminders' list. */
-export const OPEN_CLOUD_HOME_EVENT = 'orbel:mobile-open-cloud-home'
 
 interface NavigationActions {
   openCloudHome: (homeSessionId: string, orbelId?: string) => void

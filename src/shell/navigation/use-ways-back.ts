@@ -2,7 +2,6 @@ import { useCallback, useEffect, useState } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
 import { runBackHandlers } from '@/foundation/layout/back-handlers'
 import { IS_ANDROID } from '@/platform/platform-name'
-import { SETTINGS_PARENT } from '../settings/settings-screens'
 import { installEdgeSwipeBack, type SwipeActions } from './edge-swipe'
 import { backStep, CONVERSATION_LEFT, coversChatList, type Go, type Navigation } from './navigation'
 import { useBackButton } from './use-back-button'
@@ -30,7 +29,6 @@ export function useWaysBack(at: Navigation, go: Go, computer: ComputerSource, sp
     requestAnimationFrame(() => requestAnimationFrame(() => setStackInstant(false)))
   }, [go])
 
-  const settingsParent = at.module === 'settings' ? SETTINGS_PARENT[at.settingsScreen] : null
   const hasOpenMiniprog = at.module === 'miniprog' && at.openMiniprog !== null
   return {
     asksToExit,
@@ -38,7 +36,6 @@ export function useWaysBack(at: Navigation, go: Go, computer: ComputerSource, sp
     openFullSessionList,
     /** Each of these is absent where there is nothing to leave. */
     leaveChat: (coversChatList(at, chats) && goBack) || undefined,
-    leaveSettingsScreen: settingsParent ? () => go({ settingsScreen: settingsParent }) : undefined,
     closeMiniprog: hasOpenMiniprog ? () => go({ openMiniprog: null }) : undefined,
   }
 }

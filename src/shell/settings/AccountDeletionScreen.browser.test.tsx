@@ -21,7 +21,7 @@ test.each([
   const setData = vi.fn()
   const loaded: Partial<Loaded<typeof before>> = { status: 'ready', data: before, setData }
   const deletion = loaded as Loaded<typeof before>
-  await renderWithClient(client, <Screen deletion={deletion} onScreenChange={() => {}} />)
+  await renderWithClient(client, <Screen data={{ deletion }} onScreenChange={() => {}} />)
 
   const button = page.getByRole('button', { name: label })
   await button.click()

@@ -9,15 +9,17 @@ import { useRetryOnline } from '@/foundation/network/network-return'
 import { IconFile } from '@/foundation/widgets/icons'
 import { NetworkError } from '@/foundation/widgets/NetworkError'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
-import type { SettingsScreenId } from './settings-screens'
 
-export interface AccountDeletionProps {
+interface AccountDeletionProps<Screen> {
   /** The request that is pending, if any. */
-  deletion: Loaded<AccountDeletionRequest | null>
-  onScreenChange: (screen: SettingsScreenId) => void
+  data: { deletion: Loaded<AccountDeletionRequest | null> }
+  onScreenChange: (screen: Screen) => void
 }
 
-export function AccountDeletionScreen({ deletion, onScreenChange }: AccountDeletionProps) {
+export function AccountDeletionScreen({
+  data: { deletion },
+  onScreenChange,
+}: AccountDeletionProps<'root' | 'delete-account-agreement'>) {
   const { t } = useI18n()
   const hasFailed = deletion.status === 'failed'
   useRetryOnline(hasFailed, deletion.reload)
@@ -104,7 +106,10 @@ function DeletionExplained({ onApply }: { onApply: () => void }) {
 }
 
 /** Read and agreed to before the request goes out. */
-export function AccountDeletionAgreement({ deletion, onScreenChange }: AccountDeletionProps) {
+export function AccountDeletionAgreement({
+  data: { deletion },
+  onScreenChange,
+}: AccountDeletionProps<'delete-account'>) {
   const { t, locale } = useI18n()
   const client = useClient()
   const submit = useAction(async () => {

@@ -5,16 +5,28 @@ import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
 import { IS_DEV_BUILD } from '@/foundation/build-config'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { ChatSettings } from '@/foundation/records/client-settings'
+import { useStore } from '@/foundation/state/store'
 import { formatBytes } from '@/foundation/values/byte-sizes'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
-import { ImageReplaySettings } from '@/talk/images/ImageReplaySettings'
-import type { SettingsData } from './use-settings-data'
+import { ImageReplaySettings, imageReplayStrategyLabel } from '@/talk/images/ImageReplaySettings'
 
-export function ChatSettingsScreen({ data }: { data: SettingsData }) {
+export function ChatSummary() {
+  const { t } = useI18n()
+  const chat = useStore(useClient().chatSettings, (settings) => settings)
+  const titles = t(chat.generateTitles ? 'settings.chat.titles_on' : 'settings.chat.titles_off')
+  if (!IS_DEV_BUILD) return titles
+  return `${titles} · ${imageReplayStrategyLabel(chat.imageReplayStrategy, t)}`
+}
+
+export function ChatSettingsScreen() {
   const { t } = useI18n()
   const client = useClient()
-  const { chat, saveChat, harness, saveHarness } = data
+  const chat = useStore(client.chatSettings, (settings) => settings)
+  const maxToolCalls = useStore(client.harnessSettings, (harness) => harness.maxToolCallsPerTurn)
+  const saveChat = (change: Partial<ChatSettings>) =>
+    void client.setChatSettings({ ...chat, ...change })
   /** Stays as it is typed until the field is left; then the field shows what counts. */
   const [typedCalls, setTypedCalls] = useState<string | null>(null)
   const needsLogin = chat.generateTitles && !client.canTitleChats()
@@ -40,10 +52,12 @@ export function ChatSettingsScreen({ data }: { data: SettingsData }) {
               min={1}
               max={100}
               step={1}
-              value={typedCalls ?? harness.maxToolCallsPerTurn}
+              value={typedCalls ?? maxToolCalls}
               onChange={({ target }) => {
                 setTypedCalls(target.value)
-                saveHarness({ maxToolCallsPerTurn: Math.round(Number(target.value)) })
+                void client.setHarnessSettings({
+                  maxToolCallsPerTurn: Math.round(Number(target.value)),
+                })
               }}
               onBlur={() => setTypedCalls(null)}
             />

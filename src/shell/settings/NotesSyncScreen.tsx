@@ -5,26 +5,59 @@ import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
 import { IS_DEV_BUILD } from '@/foundation/build-config'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { Locale } from '@/foundation/i18n/locale'
+import type { Translate } from '@/foundation/i18n/translate'
+import { formatClock } from '@/foundation/time/time-format'
 import { formatBytes } from '@/foundation/values/byte-sizes'
 import { IconWarning } from '@/foundation/widgets/icons'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import type { VaultSyncSettings } from '@/vault/accounts/vault-account-records'
+import type { SyncStatus } from '@/vault/status/facts'
 import { formatStorageUsage, type StorageUsage } from '@/vault/status/storage-usage'
 import { syncFailureText } from '@/vault/status/texts'
 import { SyncStatsCard } from './SyncStatsCard'
-import { syncDot, syncRowText } from './sync-row-text'
 import type { SettingsData } from './use-settings-data'
+
+/** How the notes sync is doing, in a word or two. */
+function syncRowText(
+  enabled: boolean,
+  status: SyncStatus | undefined,
+  t: Translate,
+  locale: Locale,
+): string {
+  if (!enabled) return t('settings.sync.off')
+  if (status?.state === 'syncing') return t('settings.sync.syncing')
+  if (status?.state === 'paused_cellular') return t('settings.vault.cellular_paused')
+  if (status?.state === 'error') return syncFailureText(status, t) ?? t('settings.sync.error')
+  if (!status?.lastSyncAt) return t('vault.sync.on_idle')
+  return t('settings.sync.synced', { time: formatClock(status.lastSyncAt, locale) })
+}
+
+type SyncDot = 'off' | 'error' | 'paused-cellular' | 'syncing' | 'ok'
+
+const DOTS: Partial<Record<SyncStatus['state'], SyncDot>> = {
+  error: 'error',
+  paused_cellular: 'paused-cellular',
+  syncing: 'syncing',
+}
+
+const syncDot = (enabled: boolean, status: SyncStatus | undefined): SyncDot =>
+  enabled ? ((status && DOTS[status.state]) ?? 'ok') : 'off'
 
 interface NotesSyncScreenProps {
   data: SettingsData
   cloudStorage: StorageUsage | null
-  recoveryUnlocked: boolean
 }
 
-export function NotesSyncScreen({ data, cloudStorage, recoveryUnlocked }: NotesSyncScreenProps) {
+export function NotesSyncSummary({ data }: Pick<NotesSyncScreenProps, 'data'>) {
+  const { t, locale } = useI18n()
+  return syncRowText(data.vault.data?.syncEnabled ?? false, data.sync, t, locale.resolved)
+}
+
+export function NotesSyncScreen({ data, cloudStorage }: NotesSyncScreenProps) {
   const { t } = useI18n()
-  const { vault, sync } = data
+  const { vault, sync, recoveryUnlocked } = data
   // One that failed has brought some of the notes all the same.
   const lastSync =
     sync?.state === 'error' ? `failed ${sync.stats.totalSyncCycles}` : sync?.lastSyncAt

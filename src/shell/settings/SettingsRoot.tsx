@@ -1,22 +1,17 @@
 import { useState } from 'react'
 import { formatVersionLabel } from '@/api/account/server-version'
 import type { AvatarState } from '@/api/media/avatar-state'
-import { ensureNotificationPermission } from '@/api/orbels/reminder-notifications'
 import type { UserRecord } from '@/client/account/auth-records'
 import { useClient } from '@/client/ClientProvider'
 import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
 import { useWhileShown } from '@/foundation/async/use-while-shown'
-import { IS_DEV_BUILD, WEBSITE_URL } from '@/foundation/build-config'
+import { WEBSITE_URL } from '@/foundation/build-config'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import type { Translate } from '@/foundation/i18n/translate'
-import type { ChatSettings } from '@/foundation/records/client-settings'
-import type { TextKey } from '@/foundation/strings'
 import { IconChevronRight, IconExternalLink, IconLogout } from '@/foundation/widgets/icons'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
 import { Spinner } from '@/foundation/widgets/Spinner'
-import { imageReplayStrategyLabel } from '@/talk/images/ImageReplaySettings'
 import { UserAvatar } from '@/talk/message/UserAvatar'
 import type { StorageUsage } from '@/vault/status/storage-usage'
 import { useEnvironment } from '../auth/EnvironmentBanner'
@@ -24,19 +19,12 @@ import { privacyPolicyUrl } from '../gates/LegalLinks'
 import { CreditGrantRewardsList } from '../grants/CreditGrantRewardsList'
 import { AppearanceSection } from './AppearanceSection'
 import { PermissionRules } from './PermissionRules'
-import type { SettingsScreenId } from './settings-screens'
-import { syncRowText } from './sync-row-text'
+import { SETTINGS_SCREENS, type SettingsScreenId } from './settings-screens'
 import type { SettingsData } from './use-settings-data'
 
 function creditsText(user: UserRecord | null): string {
   const credits = user?.credits?.total ?? user?.credit ?? 0
   return Number.isInteger(credits) ? String(credits) : credits.toFixed(2)
-}
-
-function chatSummary(chat: ChatSettings, t: Translate): string {
-  const titles = t(chat.generateTitles ? 'settings.chat.titles_on' : 'settings.chat.titles_off')
-  if (!IS_DEV_BUILD) return titles
-  return `${titles} · ${imageReplayStrategyLabel(chat.imageReplayStrategy, t)}`
 }
 
 export interface MobileSettingsProps {
@@ -53,8 +41,12 @@ interface SettingsRootProps extends MobileSettingsProps {
   data: SettingsData
   /** The screen that the user returns from. */
   cameFrom: SettingsScreenId | null
-  onVersionTap: () => void
 }
+
+const LISTED_SCREENS = (Object.keys(SETTINGS_SCREENS) as SettingsScreenId[]).filter((screen) => {
+  const { parent, unlisted } = SETTINGS_SCREENS[screen]
+  return parent === 'root' && !unlisted
+})
 
 export function SettingsRoot({
   user,
@@ -63,22 +55,11 @@ export function SettingsRoot({
   data,
   cameFrom,
   onScreenChange,
-  onVersionTap,
 }: SettingsRootProps) {
-  const { t, locale } = useI18n()
+  const { t } = useI18n()
   const version = useVersionLabel()
   const environment = useEnvironment()
   const showDeletion = useWhileShown(() => onScreenChange('delete-account'))
-
-  const way = (screen: SettingsScreenId, titleKey: TextKey, detail?: string) => (
-    <Row
-      title={t(titleKey)}
-      detail={detail}
-      end={<IconChevronRight />}
-      autoFocus={cameFrom === screen}
-      onClick={() => onScreenChange(screen)}
-    />
-  )
 
   return (
     <>
@@ -98,26 +79,19 @@ export function SettingsRoot({
       <AppearanceSection />
 
       <Section title={t('mobile.settings.chat_vault')}>
-        {way('chat', 'settings.chat', chatSummary(data.chat, t))}
-        {way(
-          'vault',
-          'settings.vault',
-          syncRowText(data.vault.data?.syncEnabled ?? false, data.sync, t, locale.resolved),
-        )}
-        {way('about-me', 'settings.memory_cards', t('memory_cards.about_me.row_desc'))}
-        {way('cloud-secrets', 'settings.cloud_secrets', t('settings.cloud_secrets.cloud_only'))}
-        {way('cloud-desktop', 'settings.desktop', t('settings.desktop.egress_title'))}
-        <Row
-          title={t('nav.reminders')}
-          detail={t('reminders.lede')}
-          end={<IconChevronRight />}
-          autoFocus={cameFrom === 'reminders'}
-          onClick={() => {
-            void ensureNotificationPermission()
-            onScreenChange('reminders')
-          }}
-        />
-        {way('miniprog', 'nav.miniprog')}
+        {LISTED_SCREENS.map((screen) => {
+          const { title, summary: Summary } = SETTINGS_SCREENS[screen]
+          return (
+            <Row
+              key={screen}
+              title={t(title)}
+              detail={typeof Summary === 'string' ? t(Summary) : Summary && <Summary data={data} />}
+              end={<IconChevronRight />}
+              autoFocus={cameFrom === screen}
+              onClick={() => onScreenChange(screen)}
+            />
+          )
+        })}
       </Section>
 
       <PermissionRules permissions={data.permissions} />
@@ -134,7 +108,7 @@ export function SettingsRoot({
         </Section>
       )}
       <Section title={t('settings.about')}>
-        <Row title="Orbel Mobile" value={version} onClick={onVersionTap} />
+        <Row title="Orbel Mobile" value={version} onClick={data.noteVersionTap} />
       </Section>
 
       <SignOutButton />

@@ -1,19 +1,10 @@
 import { useEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { type Loaded, useLoad } from '@/foundation/async/use-load'
-import {
-  type ChatSettings,
-  type HarnessSettings,
-  normalizeChatSettings,
-  normalizeHarnessSettings,
-} from '@/foundation/records/client-settings'
+import { useLoad } from '@/foundation/async/use-load'
 import type { SyncStatus } from '@/vault/status/facts'
 
-/** Shows the changed value at once and stores it; nobody waits for storage. */
-function save<Value>(loaded: Loaded<Value>, value: Value, store: (value: Value) => unknown): void {
-  loaded.setData(value)
-  void store(value)
-}
+/** As many taps on the version as show the recovery of notes. */
+const TAPS_TO_UNLOCK = 5
 
 /**
  * What several settings screens show. Anything that other screens can change, or a sign-in loads
@@ -21,8 +12,7 @@ function save<Value>(loaded: Loaded<Value>, value: Value, store: (value: Value) 
  */
 export function useSettingsData(active: boolean) {
   const client = useClient()
-  const chat = useLoad('chat', () => client.getChatSettings())
-  const harness = useLoad('harness', () => client.getHarnessSettings())
+  const [versionTaps, setVersionTaps] = useState(0)
   const permissions = useLoad('permissions', () => client.getPermissionSummary())
   const deletion = useLoad('deletion', async () => {
     const answer = await client.getAccountDeletionRequest()
@@ -35,26 +25,21 @@ export function useSettingsData(active: boolean) {
 
   const { reload: reloadVault } = vault
   const { reload: reloadPermissions } = permissions
-  const { reload: reloadChat } = chat
-  const { reload: reloadHarness } = harness
   useEffect(() => {
     if (!active) return
     void client.refreshUserData()
-    for (const reload of [reloadVault, reloadPermissions, reloadChat, reloadHarness]) void reload()
+    void reloadVault()
+    void reloadPermissions()
     return client.onVaultClaimStatusChanged(() => void reloadVault())
-  }, [active, client, reloadChat, reloadHarness, reloadPermissions, reloadVault])
+  }, [active, client, reloadPermissions, reloadVault])
 
   return {
-    chat: chat.data ?? normalizeChatSettings(),
-    saveChat: (change: Partial<ChatSettings>) =>
-      save(chat, normalizeChatSettings({ ...chat.data, ...change }), client.setChatSettings),
-    harness: harness.data ?? normalizeHarnessSettings(),
-    saveHarness: (settings: Partial<HarnessSettings>) =>
-      save(harness, normalizeHarnessSettings(settings), client.setHarnessSettings),
     permissions,
     deletion,
     vault,
     sync,
+    recoveryUnlocked: versionTaps >= TAPS_TO_UNLOCK,
+    noteVersionTap: () => setVersionTaps((taps) => taps + 1),
   }
 }
 
