@@ -109,7 +109,7 @@ test('each account finds its own chats, however quickly they change', async () =
   const titles = async () => (await client.getAgentBootstrap()).sessions.map(({ title }) => title)
   expect(await titles()).toEqual(['of the second'])
   expect(client.workspaces.getRootDir()).toBe(`users/${second}/workspace`)
-  expect(client.syncManager.vaultFS.getRootDir()).toBe(`users/${second}/vault`)
+  expect(client.vault.files.getRootDir()).toBe(`users/${second}/vault`)
 
   await client.logout()
   expect(await titles()).toEqual(['of nobody'])
@@ -136,8 +136,8 @@ test('what an account leaves behind counts for nobody after it', async () => {
 test('signing out saves what is being written, whatever the screens do', async () => {
   await signIn(client, server)
   const profile = client.account.profileId
-  const save = () => client.syncManager.vaultFS.writeFileText('note.md', 'typed')
-  client.syncManager.vaultFS.unsavedTexts.hold('note.md', { save, drop: () => {} })
+  const save = () => client.vault.files.writeFileText('note.md', 'typed')
+  client.vault.files.unsavedTexts.hold('note.md', { save, drop: () => {} })
   const fail = () => {
     throw new Error('a faulty screen')
   }
@@ -150,5 +150,5 @@ test('signing out saves what is being written, whatever the screens do', async (
   await client.logout()
   expect(await fileNames(`users/${profile}/vault`)).toEqual(['note.md'])
   expect(await fileNames('anonymous/vault')).toEqual([])
-  expect(client.syncManager.vaultFS.getRootDir()).toBe('anonymous/vault')
+  expect(client.vault.files.getRootDir()).toBe('anonymous/vault')
 })

@@ -44,10 +44,10 @@ afterEach(() => {
 /** The notes module of somebody whose vault holds these files. */
 async function openNotes(files: Record<string, string | Uint8Array<ArrayBuffer>>) {
   setHost(createMemoryHost())
-  const { client } = openClient(await loadCredentials(getHost().credentials))
+  const { client, vault } = openClient(await loadCredentials(getHost().credentials))
   setClient(client)
   await client.login('rain', 'password')
-  const { vaultFS } = client.syncManager
+  const vaultFS = vault.files
   for (const [path, content] of Object.entries(files)) {
     if (typeof content === 'string') await vaultFS.writeFileText(path, content)
     else await vaultFS.writeFile(path, content)

@@ -82,11 +82,9 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
 
   async function openFile(path: string, heading?: string): Promise<void> {
     if (isText(path)) return openNote(path, 'preview', heading)
-    const size = await client.syncManager.vaultFS.stat(path).then(
-      (entry) => entry.size,
-      () => 0,
-    )
-    await openEntry({ path, name: vaultBasename(path), size })
+    const siblings = await client.vaultList(vaultDirname(path), false).catch(() => [])
+    const listed = siblings.find((entry) => entry.path === path)
+    await openEntry(listed ?? { path, name: vaultBasename(path), size: 0 })
   }
 
   const actions = useFileActions({

@@ -21,11 +21,11 @@ export async function measureNotes(browser: Browser): Promise<Result[]> {
     const client = await page.evaluateHandle<MobileClient>(
       `import('/src/foundation/client-access.ts').then((module) => module.getClient())`,
     )
-    await client.evaluate(async ({ syncManager: { vaultFS } }, count) => {
+    await client.evaluate(async (it, count) => {
       const text = 'Some words of a note with a [[link]] to another one.\n'.repeat(30)
       for (let first = 0; first < count; first += 100) {
         const notes = Array.from({ length: 100 }, (_, n) => `Folder ${first / 100}/Note ${n}.md`)
-        await Promise.all(notes.map((path) => vaultFS.writeFileText(path, `# ${path}\n${text}`)))
+        await Promise.all(notes.map((path) => it.vaultWrite(path, `# ${path}\n${text}`)))
       }
     }, NOTES)
 
@@ -64,15 +64,15 @@ async function measureScreen(page: Page, client: JSHandle<MobileClient>): Promis
     '0 Texts/Short note.md': noteOf(10_000),
     '0 Texts/Long note.md': noteOf(1_000_000),
   }
-  await client.evaluate(async ({ syncManager: { vaultFS } }, notes) => {
-    for (const [path, text] of Object.entries(notes)) await vaultFS.writeFileText(path, text)
+  await client.evaluate(async (it, notes) => {
+    for (const [path, text] of Object.entries(notes)) await it.vaultWrite(path, text)
     for (const [folder, count] of [
       ['0 Full', 10_000],
       ['0 Small', 100],
     ] as const) {
       for (let first = 0; first < count; first += 100) {
         const names = Array.from({ length: 100 }, (_, n) => `${folder}/Note ${first + n}.md`)
-        await Promise.all(names.map((path) => vaultFS.writeFileText(path, '')))
+        await Promise.all(names.map((path) => it.vaultWrite(path, '')))
       }
     }
   }, texts)

@@ -125,15 +125,21 @@ async function timed(count: () => Promise<number>): Promise<number> {
   return median(times)
 }
 
-/** The sync of a signed-in page that comes from its sources. */
+/** A sync of its own for the account of a signed-in page, which comes from its sources. */
 async function openSync(page: Page): Promise<JSHandle<SyncManager>> {
   // Each module is translated when it is first asked for, which takes a busy machine its time.
   const shell = page.getByRole('navigation')
   await signIn(page).catch(() => shell.waitFor({ timeout: 60_000 }))
-  const sync = await page.evaluateHandle(
-    `import('/src/foundation/client-access.ts').then((module) => module.getClient().syncManager)`,
-  )
-  return sync as JSHandle<SyncManager>
+  return page.evaluateHandle<SyncManager>(`(async () => {
+    const { getClient } = await import('/src/foundation/client-access.ts')
+    const { SyncManager } = await import('/src/vault/sync/manager.ts')
+    const { accessToken, webUrl } = getClient().getAuthStateSync()
+    const sync = new SyncManager('prod')
+    sync.vaultFS.setRootDir('users/bench/vault')
+    sync.metadata.setAccount('bench')
+    sync.configure({ accessToken, webUrl, env: 'prod' })
+    return sync
+  })()`)
 }
 
 /** Resolves when the first cycle has ended. */

@@ -1,4 +1,5 @@
 import type { Vault } from './vault'
+import { vaultEditingMembers } from './vault-editing'
 import { vaultListingMembers } from './vault-listing'
 import { vaultMoveMembers } from './vault-move'
 import { vaultReadingMembers } from './vault-reading'
@@ -16,11 +17,10 @@ export function noteMembers(vault: Vault) {
     ...listing,
     ...vaultReadingMembers(vault),
     ...vaultWritingMembers(vault),
+    ...vaultEditingMembers(vault),
     ...vaultRenameMembers(vault),
     ...vaultMoveMembers(vault),
     ...vaultSearchMembers(vault, listing),
     ...vaultSyncMembers(vault),
-    /** For the notes' own screens, which hold texts that are not written yet. */
-    syncManager: vault.sync,
   }
 }

@@ -49,7 +49,7 @@ export async function* readTexts(
  */
 export async function rewriteLinks(
   vaultFS: VaultFileSystem,
-  notes: string[],
+  notes: readonly string[],
   rewrite: (text: string, path: string) => LinkRewriteResult,
 ): Promise<UpdatedNote[]> {
   async function rewriteNote({ path, text }: NoteText): Promise<UpdatedNote[]> {
@@ -78,4 +78,4 @@ export async function rewriteLinks(
 }
 
 /** Stands where a note is not in UTF-8; written back, its words would be lost. */
-const UNREADABLE_CHARACTER = '\ufffd'
+export const UNREADABLE_CHARACTER = '\ufffd'

@@ -9,7 +9,7 @@ it('moves a note with its picture and keeps every link right', async () => {
     'notes/todo.md': 'See [the plan](plan.md) and ![[img/a.png]]',
     'diary.md': '[[notes/plan|Plan]], [[plan]]',
   })
-  const wake = vi.spyOn(client.syncManager, 'triggerSync')
+  const wake = vi.spyOn(client.vault.sync, 'triggerSync')
   expect(await client.vaultMovePreview('notes/plan.md', 'archive')).toMatchObject({
     newPath: 'archive/plan.md',
     eligibleReferences: ['notes/img/a.png', 'notes/todo.md'],
@@ -54,7 +54,7 @@ it.each<[string, (client: TestVault) => Promise<unknown>]>([
   ['all of a renamed folder', (client) => client.vaultRename('a', 'b/a')],
 ])('tells the sync that %s went away from here', async (_, move) => {
   const client = await openTestVault({ 'a/plan.md': '![](deep/x.png)', 'a/deep/x.png': 'picture' })
-  const { metadata } = client.syncManager
+  const { metadata } = client.vault.sync
   const synced = { hash: 'h', size: 1, mtimeMs: 1, versionId: 'v1' }
   for (const path of ['a/plan.md', 'a/deep/x.png']) {
     metadata.updateFileState(DEFAULT_VAULT_ID, path, synced)
@@ -103,8 +103,8 @@ it('moves a folder whole, hidden files too, and mends only the links that would 
     'old/2026/trip/next.md': '[[work/map]]',
     'work/map.md': '[day](../old/2026/trip/day.md)',
   })
-  expect(await client.syncManager.vaultFS.readFileText('old/2026/trip/.order')).toBe('day, next')
-  expect(await client.syncManager.vaultFS.exists('work/trip')).toBe(false)
+  expect(await client.vault.files.readFileText('old/2026/trip/.order')).toBe('day, next')
+  expect(await client.vault.files.exists('work/trip')).toBe(false)
 })
 
 it.each([

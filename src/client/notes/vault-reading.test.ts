@@ -7,7 +7,7 @@ import { openTestVault } from './test-vault'
 it('lists folders with the files of one kind, and marks what the server has lost', async () => {
   const client = await openTestVault({ 'a/b.md': 'text', 'x.MD': '', 'c.png': 'picture' })
   const lost = { hash: '', size: 4, mtimeMs: 1, remoteMissing: true }
-  client.syncManager.metadata.updateFileState('$DEFAULT_VAULT$', 'a/b.md', lost)
+  client.vault.sync.metadata.updateFileState('$DEFAULT_VAULT$', 'a/b.md', lost)
   expect(await client.vaultList('', true, 'md')).toMatchObject([
     { path: 'a', name: 'a', isDirectory: true, remoteMissing: false },
     { path: 'a/b.md', name: 'b.md', size: 4, remoteMissing: true },
@@ -17,7 +17,7 @@ it('lists folders with the files of one kind, and marks what the server has lost
 
 it('measures the disk once a minute, for each account anew', async () => {
   const client = await openTestVault({ 'a.md': 'four' })
-  const { vaultFS } = client.syncManager
+  const { vaultFS } = client.vault.sync
   const measure = vi.spyOn(vaultFS, 'measureDiskUsage')
   expect(await client.vaultDiskUsage()).toEqual({ totalBytes: 4, fileCount: 1 })
   await client.vaultDiskUsage()
@@ -42,7 +42,7 @@ it('shows texts as texts and tells the kind of everything else', async () => {
     plain: 'text',
   })
   expect(await client.readFileForDisplay('a.md')).toMatchObject({ content: '笔', size: 3 })
-  const read = vi.spyOn(client.syncManager.vaultFS, 'readFileText')
+  const read = vi.spyOn(client.vault.files, 'readFileText')
   expect(await client.readFileForDisplay('b.png')).toMatchObject({
     content: '',
     size: 7,

@@ -1,4 +1,5 @@
 import { fileKindForPath, looksBinaryText, mimeTypeForPath } from '@/foundation/values/file-kinds'
+import { UNREADABLE_CHARACTER } from './note-texts'
 import { openStoredFile } from './open-outside'
 import type { Vault } from './vault'
 
@@ -12,6 +13,8 @@ interface VaultNote {
   /** When it was read. */
   modifiedAt: string
   wikilinks: []
+  /** Otherwise its words would be lost if the content was written back. */
+  isUtf8: boolean
 }
 
 interface FileDisplayContent {
@@ -51,7 +54,9 @@ export function vaultReadingMembers({ files: vaultFS }: Vault): VaultReadingMemb
     async vaultRead(path) {
       const content = await vaultFS.readFileText(path)
       const modifiedAt = new Date().toISOString()
-      return { path, content, size: utf8Length(content), modifiedAt, wikilinks: [] }
+      const isUtf8 =
+        !content.includes(UNREADABLE_CHARACTER) || isValidUtf8(await vaultFS.readFile(path))
+      return { path, content, size: utf8Length(content), modifiedAt, wikilinks: [], isUtf8 }
     },
 
     async readFileForDisplay(path) {
@@ -84,3 +89,12 @@ export function isTextFile(path: string): boolean {
 }
 
 const utf8Length = (text: string) => new TextEncoder().encode(text).length
+
+function isValidUtf8(bytes: Uint8Array): boolean {
+  try {
+    new TextDecoder('utf-8', { fatal: true }).decode(bytes)
+    return true
+  } catch {
+    return false
+  }
+}

@@ -55,7 +55,7 @@ it('never replaces another file, but lets the letter case change', async () => {
 
 it('saves what an open editor still holds before the note moves away under it', async () => {
   const client = await openTestVault({ 'plan.md': 'old' })
-  client.syncManager.vaultFS.unsavedTexts.hold('plan.md', {
+  client.vault.files.unsavedTexts.hold('plan.md', {
     save: async () => void (await client.vaultWrite('plan.md', 'new')),
     drop: () => undefined,
   })
@@ -68,7 +68,7 @@ it('puts a conflict copy in the place of its note, for the server too', async ()
     'plan.md': 'from the server',
     'plan.sync-conflict-phone.md': 'chosen',
   })
-  const { metadata } = client.syncManager
+  const { metadata } = client.vault.sync
   metadata.updateFileState(DEFAULT_VAULT_ID, 'plan.md', {
     hash: 'h',
     size: 15,
@@ -105,7 +105,7 @@ it('changes nothing but the links in the files that it writes', async () => {
 
 it('keeps what arrives in a note while the links in it are being renamed', async () => {
   const client = await openTestVault({ 'a.md': '', 'b.md': '[[a]]' })
-  const { vaultFS } = client.syncManager
+  const { vaultFS } = client.vault.sync
   const readAll = vaultFS.readFileTexts.bind(vaultFS)
   vi.spyOn(vaultFS, 'readFileTexts').mockImplementation(async (paths) => {
     const texts = await readAll(paths)

@@ -43,7 +43,7 @@ it('finds the notes that link to a note or show a picture', async () => {
 it('passes over notes that cannot be read, and keeps the order of hundreds', async () => {
   const names = Array.from({ length: 450 }, (_, n) => `${String(n).padStart(3, '0')}.md`)
   const client = await openTestVault(Object.fromEntries(names.map((name) => [name, 'x'])))
-  const { vaultFS } = client.syncManager
+  const { vaultFS } = client.vault.sync
   const read = vaultFS.readFileTexts.bind(vaultFS)
   vaultFS.readFileTexts = async (paths) =>
     (await read(paths)).map((text, index) => (paths[index] === '230.md' ? null : text))

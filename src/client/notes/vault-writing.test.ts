@@ -54,12 +54,12 @@ it('makes no file or folder in the place of a built-in folder', async () => {
 it('reports a deletion to the sync only when the file is gone', async () => {
   const files = createMemoryFiles()
   const client = await openTestVault({ 'a.md': 'a', 'b.md': 'b' }, createMemoryHost({ files }))
-  const { syncManager } = client
-  const report = vi.spyOn(syncManager, 'noteLocalPathRemoved')
+  const { vault } = client
+  const report = vi.spyOn(vault.sync, 'noteLocalPathRemoved')
   const lastWords = { save: vi.fn(async () => undefined), drop: vi.fn() }
-  syncManager.vaultFS.unsavedTexts.hold('a.md', lastWords)
+  vault.files.unsavedTexts.hold('a.md', lastWords)
 
-  vi.spyOn(syncManager.vaultFS, 'deleteFile').mockRejectedValueOnce(new Error('The disk is gone'))
+  vi.spyOn(vault.files, 'deleteFile').mockRejectedValueOnce(new Error('The disk is gone'))
   const deletion = client.agent.remove('a.md')
   await expect(deletion).rejects.toThrow('The disk is gone')
   expect(report).not.toHaveBeenCalled()
@@ -74,7 +74,7 @@ it('reports a deletion to the sync only when the file is gone', async () => {
 it('knows of a deletion even when the app is killed right after it', async () => {
   const files = createMemoryFiles()
   const client = await openTestVault({ 'a.md': 'a' }, createMemoryHost({ files }))
-  const { metadata } = client.syncManager
+  const { metadata } = client.vault.sync
   await metadata.whenReady()
   metadata.updateFileState(DEFAULT_VAULT_ID, 'a.md', { hash: 'h', size: 1, mtimeMs: 1 })
   await metadata.whenSaved()
@@ -87,9 +87,8 @@ it('knows of a deletion even when the app is killed right after it', async () =>
 
 it('tells of every change, an agent’s too, and of a move before the links are rewritten', async () => {
   const client = await openTestVault({ 'a.md': 'a', 'b.md': '[[a]]' })
-  const { syncManager } = client
   const told: unknown[] = []
-  syncManager.onFilesChanged((change) => told.push(change))
+  client.vault.sync.onFilesChanged((change) => told.push(change))
   await client.vaultMkdir('new')
   await client.agent.write('new/c.md', 'c')
   await client.vaultRename('a.md', 'd.md')

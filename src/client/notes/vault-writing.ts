@@ -26,7 +26,7 @@ export interface VaultWritingMembers {
 }
 
 /** The single steps that changes consist of. */
-function noteWriter(vault: Vault) {
+export function noteWriter(vault: Vault) {
   const { files: vaultFS, sync } = vault
 
   async function write(path: string, content: string | Uint8Array<ArrayBuffer>): Promise<void> {

@@ -1,9 +1,11 @@
 import type { MobileClient } from '@/client/mobile-client'
-import { SYNC_CONFLICT_MARKER } from '@/vault/cycle/path-rules'
 import { shownText, textToFile } from '@/vault/text/file-text'
 import { mergeTexts } from '@/vault/text/text-changes'
 
-export type NoteClient = Pick<MobileClient, 'vaultRead' | 'vaultWrite' | 'syncManager'>
+export type NoteClient = Pick<
+  MobileClient,
+  'getVaultRoot' | 'vaultRead' | 'vaultWrite' | 'vaultKeepConflictCopy' | 'holdUnsavedText'
+>
 
 /** Quiet time after the last key before a note is written. */
 export const AUTOSAVE_DELAY_MS = 800
@@ -39,7 +41,7 @@ export class NoteDraft {
   ) {
     this.text = this.base = shownText(content)
     this.source = content
-    this.vaultRoot = client.syncManager.vaultFS.getRootDir()
+    this.vaultRoot = client.getVaultRoot()
   }
 
   get isSaved(): boolean {
@@ -93,7 +95,7 @@ export class NoteDraft {
     // Given up in the meantime.
     if (this.isSaved) return
     // Somebody else has signed in: the words don't belong into their vault.
-    if (this.client.syncManager.vaultFS.getRootDir() !== this.vaultRoot) return this.discard()
+    if (this.client.getVaultRoot() !== this.vaultRoot) return this.discard()
     // With the keys that were pressed during the reading.
     const { path, text, typedChanges } = this
     const merged = await this.withFound(found)
@@ -110,9 +112,7 @@ export class NoteDraft {
     if (found === null) return text
     const merged = mergeTexts(base, text, shownText(found))
     if (merged !== null) return merged
-    const copy = conflictCopyOf(path)
-    await this.client.vaultWrite(copy, found)
-    this.client.syncManager.noteConflict(path, copy)
+    await this.client.vaultKeepConflictCopy(path, found)
     return text
   }
 
@@ -136,9 +136,8 @@ export class NoteDraft {
 
   /** Until it is written, the sync leaves the file alone, and whoever moves or deletes it asks. */
   private hold(): void {
-    const { unsavedTexts } = this.client.syncManager.vaultFS
     this.release?.()
-    this.release = unsavedTexts.hold(this.path, {
+    this.release = this.client.holdUnsavedText(this.path, {
       save: () => this.save(),
       drop: () => this.discard(),
     })
@@ -152,11 +151,4 @@ export class NoteDraft {
     this.release = undefined
     this.owner.onChange()
   }
-}
-
-function conflictCopyOf(path: string): string {
-  const time = new Date().toISOString().replace(/\D/g, '').slice(0, 14)
-  const dot = path.lastIndexOf('.')
-  const end = dot > path.lastIndexOf('/') + 1 ? dot : path.length
-  return `${path.slice(0, end)}${SYNC_CONFLICT_MARKER}${time}${path.slice(end)}`
 }

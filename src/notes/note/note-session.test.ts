@@ -20,11 +20,11 @@ async function openNote(texts: Record<string, string>, path = Object.keys(texts)
   const client = await openTestVault(texts)
   const onSaveFailed = vi.fn()
   const session = new NoteSession(client, onSaveFailed)
-  client.syncManager.onFilesChanged((change) => session.noticeChange(change))
+  client.vault.sync.onFilesChanged((change) => session.noticeChange(change))
   await session.open(path)
   const writeAtOnce = client.vaultWrite
   const write = vi.spyOn(client, 'vaultWrite')
-  const { vaultFS } = client.syncManager
+  const { vaultFS } = client.vault.sync
   const files = () => readTestVault(client)
   return { client, session, write, writeAtOnce, onSaveFailed, vaultFS, files }
 }
@@ -91,7 +91,7 @@ test.each([
   expect({ 'a.md': note }).toEqual(kept)
   const [copy] = Object.entries(others)
   if (copy) expect(copy).toEqual([expect.stringMatching(/^a\.sync-conflict-\d+\.md$/), theirs])
-  const told = client.syncManager.getStatus().conflicts.map(({ conflictPath }) => conflictPath)
+  const told = client.vault.sync.getStatus().conflicts.map(({ conflictPath }) => conflictPath)
   expect(told).toEqual(Object.keys(others))
   expect(`${note}${copy?.[1]}`).toContain(theirs.includes('!') ? 'one!' : 'three, 3')
   expect(session.get()?.text).toBe(note)
@@ -143,7 +143,9 @@ test.each([
   ['is killed', () => vi.advanceTimersByTimeAsync(100)],
 ])('the last words outlive an app that %s, and come back once', async (_how, end) => {
   const { client, vaultFS, files } = await openNote({ 'a.md': 'one\n\ntwo' })
-  const ended = new NoteSession({ ...client, vaultWrite: () => new Promise(() => {}) }, vi.fn())
+  const never = () => new Promise<never>(() => {})
+  const writesNothing = { ...client, vaultWrite: never, vaultKeepConflictCopy: never }
+  const ended = new NoteSession(writesNothing, vi.fn())
   await ended.open('a.md')
   for (const text of ['one\n\ntwo, ', 'one\n\ntwo, three']) {
     ended.typed(text)

@@ -60,10 +60,11 @@ export class NoteSession {
     const opening = ++this.openings
     await this.bringBackLastWords()
     await this.saveNow()
-    const { content, isReadOnly } = await this.read(path)
+    const { content, isUtf8 } = await this.client.vaultRead(path)
     if (opening !== this.openings) return false
     // Words that could not be written are still the newest of their note.
     const kept = [...this.unwritten].find((draft) => draft.path === path)
+    const isReadOnly = !isUtf8
     const opensToRead = isReadOnly || builtinVaultFolderOf(path)?.defaultReadOnly
     const shownMode = opensToRead ? 'preview' : mode
     this.show(kept ?? this.draftOf(path, content), { isReadOnly, mode: shownMode })
@@ -158,7 +159,7 @@ export class NoteSession {
   }
 
   private vaultRoot(): string {
-    return this.client.syncManager.vaultFS.getRootDir()
+    return this.client.getVaultRoot()
   }
 
   private drafts(): NoteDraft[] {
@@ -217,22 +218,6 @@ export class NoteSession {
       this.onSaveFailed(error)
     }
   }
-
-  private async read(path: string): Promise<{ content: string; isReadOnly: boolean }> {
-    const { content } = await this.client.vaultRead(path)
-    if (!content.includes('\ufffd')) return { content, isReadOnly: false }
-    const bytes = await this.client.syncManager.vaultFS.readFile(path)
-    return { content, isReadOnly: !isUtf8(bytes) }
-  }
 }
 
 const shown = ({ path, text, isSaved }: NoteDraft) => ({ path, text, isSaved })
-
-function isUtf8(bytes: Uint8Array): boolean {
-  try {
-    new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-    return true
-  } catch {
-    return false
-  }
-}

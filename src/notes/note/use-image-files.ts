@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { rewriteLinks } from '@/client/notes/note-texts'
 import { tell } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -142,7 +141,7 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
     const newPath = joinVaultPath(vaultDirname(path), renamedEntryName(name, path, false))
     await client.vaultRename(path, newPath)
     const notes = updateCurrentNote && notePath ? [notePath, ...others] : others
-    await rewriteEach(notes, files, (text, shownFile) =>
+    await rewriteNotes(notes, files, (text, shownFile) =>
       rewriteImageEmbedsAfterRename(text, path, newPath, shownFile),
     )
   }
@@ -153,24 +152,15 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
     files: LinkedFiles,
   ): Promise<void> {
     const notes = notePath ? [notePath, ...others] : others
-    await rewriteEach(notes, files, (text, shownFile) => removeImageEmbeds(text, path, shownFile))
+    await rewriteNotes(notes, files, (text, shownFile) => removeImageEmbeds(text, path, shownFile))
     await client.vaultDelete(path)
     onDeleted(path)
   }
 
-  /** A note that can't be read or written keeps its text. */
-  async function rewriteEach(
-    notes: readonly string[],
-    files: LinkedFiles,
-    change: Change,
-  ): Promise<void> {
-    const { syncManager } = client
-    await rewriteLinks(syncManager.vaultFS, [...notes], (text, path) => {
-      const content = change(text, (src) => files.embedded(src, path))
-      return { content, count: content === text ? 0 : 1 }
-    })
-    syncManager.triggerSync()
-  }
+  const rewriteNotes = (notes: readonly string[], files: LinkedFiles, change: Change) =>
+    client.vaultRewriteNotes(notes, (text, path) =>
+      change(text, (src) => files.embedded(src, path)),
+    )
 
   return {
     pressed,

@@ -2,7 +2,7 @@ import { Listeners } from '@/foundation/state/listeners'
 import { isWithinVaultPath } from './vault-paths'
 
 /** What an open editor can do with text that it has not written to its note yet. */
-interface UnsavedText {
+export interface UnsavedText {
   save(): Promise<void>
   drop(): void
 }
