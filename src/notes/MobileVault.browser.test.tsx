@@ -183,16 +183,19 @@ test('a held file opens its sheet, which the tap that ends the press does not hi
   await openNotes({ 'Plan.md': '' })
   await expect.element(row('Plan')).toBeVisible()
   const held = row('Plan').element()
-  const touch = (type: string) =>
-    held.dispatchEvent(new Event(type, { bubbles: true, cancelable: true }))
-  touch('touchstart')
+  /** As phones send it; says whether a tap follows. */
+  const touch = (type: 'down' | 'up') => {
+    const finger = { bubbles: true, cancelable: true }
+    held.dispatchEvent(new PointerEvent(`pointer${type}`, finger))
+    return held.dispatchEvent(new Event(type === 'down' ? 'touchstart' : 'touchend', finger))
+  }
+  touch('down')
   await expect.element(page.getByRole('dialog')).toBeVisible()
-  const sendsTap = touch('touchend')
-  expect(sendsTap).toBe(false)
+  expect(touch('up')).toBe(false)
 
   runBackHandlers()
-  touch('touchstart')
-  expect(touch('touchend')).toBe(true)
+  touch('down')
+  expect(touch('up')).toBe(true)
 })
 
 test('Back closes the search, then the sheet above it, then goes up', async () => {

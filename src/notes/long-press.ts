@@ -1,60 +1,22 @@
-import { type MouseEvent, type TouchEvent, useEffect, useRef } from 'react'
-import { useLatest } from '@/foundation/async/use-latest'
+import type { MouseEvent, PointerEvent as PressEvent } from 'react'
+import { awaitLongPress } from '@/foundation/layout/long-press'
 
 export const VAULT_LONG_PRESS_MS = 500
-/** A phone that was busy hears only then that the finger has long gone: a tap is no long press. */
-const HEARING_MS = 100
+/** The finger that rests trembles. */
+const TOLERANCE_PX = 10
 
-/** Acts when a finger has rested for so long. Returns the way to call that off. */
-export function afterLongPress(act: () => void): () => void {
-  let timer = setTimeout(() => {
-    timer = setTimeout(act, HEARING_MS)
-  }, VAULT_LONG_PRESS_MS - HEARING_MS)
-  return () => clearTimeout(timer)
+/** Acts when the finger that comes down rests where it is. A mouse has a button of its own for that. */
+export function awaitRestingFinger(down: PointerEvent, onLongPress: () => void): void {
+  if (down.pointerType === 'mouse') return
+  awaitLongPress(down, { afterMs: VAULT_LONG_PRESS_MS, tolerancePx: TOLERANCE_PX, onLongPress })
 }
 
-/**
- * For an element that reacts to a finger resting on it. A request for its context menu counts as
- * one too; without a callback nothing is armed.
- */
-export function useLongPress(onLongPress: (() => void) | undefined) {
-  const latest = useLatest(onLongPress)
-  const callOff = useRef(() => {})
-  /** Some phones ask for the context menu as well, just after the timer ran out. */
-  const isHandled = useRef(false)
-  const wasLong = useRef(false)
-
-  const disarm = () => callOff.current()
-  useEffect(() => () => callOff.current(), [])
-
-  const act = () => {
-    wasLong.current = true
-    latest.current?.()
-  }
-
-  if (!onLongPress) return {}
-  return {
-    onTouchStart: () => {
-      disarm()
-      isHandled.current = false
-      wasLong.current = false
-      callOff.current = afterLongPress(() => {
-        isHandled.current = true
-        act()
-      })
-    },
-    onTouchMove: disarm,
-    onTouchEnd: (event: TouchEvent) => {
-      disarm()
-      // Some phones send a tap now: it would hit whatever has opened below the finger.
-      if (wasLong.current) event.preventDefault()
-    },
-    onTouchCancel: disarm,
-    onContextMenu: (event: MouseEvent) => {
+/** For an element that reacts to a finger resting on it, and to a request for its context menu. */
+export const longPressProps = (onLongPress: (() => void) | undefined) =>
+  onLongPress && {
+    onPointerDown: ({ nativeEvent }: PressEvent) => awaitRestingFinger(nativeEvent, onLongPress),
+    onContextMenu(event: MouseEvent) {
       event.preventDefault()
-      disarm()
-      if (!isHandled.current) act()
-      isHandled.current = false
+      onLongPress()
     },
   }
-}

@@ -201,8 +201,6 @@ test('links and shortcuts are followed while the app runs', async () => {
 })
 
 test('holding the mini programs offers those at hand; the finger lifts on one to open it', async () => {
-  // Fingers of a test can't be captured.
-  vi.spyOn(Element.prototype, 'setPointerCapture').mockImplementation(() => {})
   for (const name of ['Weather', 'Diary']) {
     toggleMiniprogShortcut('u1', { pkg: name.toLowerCase(), name })
   }

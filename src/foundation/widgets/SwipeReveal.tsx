@@ -33,7 +33,7 @@ export function SwipeReveal({
   children,
 }: SwipeRevealProps) {
   const openWidth = () => actions.length * widthInText(actionWidth, actions.length)
-  const { draggedOffset, pointerHandlers, swallowStrayClick } = useSwipeGesture({
+  const { draggedOffset, pointerHandlers } = useSwipeGesture({
     open,
     onOpenChange,
     openOnLongPress,
@@ -61,7 +61,7 @@ export function SwipeReveal({
 
   const states = `${open ? 'is-open' : ''} ${dragging ? 'is-dragging' : ''} ${revealing ? 'is-revealing' : ''}`
   return (
-    <div className={`swipe-reveal ${className} ${states}`} onClickCapture={swallowStrayClick}>
+    <div className={`swipe-reveal ${className} ${states}`}>
       {hasStrip && (
         <ActionStrip
           open={open}

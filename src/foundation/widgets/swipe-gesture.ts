@@ -1,12 +1,9 @@
-import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type PointerEvent, useRef, useState } from 'react'
+import { awaitLongPress, swallowTap } from '../layout/long-press'
 
 const AXIS_DECISION_PX = 6
 const OPEN_FROM_SHARE = 0.4
 export const SWIPE_ROW_LONG_PRESS_MS = 500
-/** The click that some phones send after a long press has come by then. */
-const LATE_CLICK_MS = 50
-
-type Timer = ReturnType<typeof setTimeout>
 
 interface Drag {
   pointerId: number
@@ -35,13 +32,9 @@ export function useSwipeGesture({
 }: SwipeGestureOptions) {
   const [draggedOffset, setDraggedOffset] = useState<number | null>(null)
   const drag = useRef<Drag>(undefined)
-  const longPress = useRef<Timer>(undefined)
-  const strayClick = useStrayClick()
-  useEffect(() => () => clearTimeout(longPress.current), [])
 
   const start = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0 || drag.current) return
-    strayClick.forget()
     const offset = open ? -openWidth() : 0
     drag.current = {
       pointerId: event.pointerId,
@@ -52,16 +45,19 @@ export function useSwipeGesture({
       horizontal: false,
     }
     if (!openOnLongPress || open) return
-    longPress.current = setTimeout(() => {
-      drag.current = undefined
-      strayClick.expect()
-      navigator.vibrate?.(10)
-      onOpenChange(true)
-    }, SWIPE_ROW_LONG_PRESS_MS)
+    awaitLongPress(event.nativeEvent, {
+      afterMs: SWIPE_ROW_LONG_PRESS_MS,
+      // One pixel more begins a drag.
+      tolerancePx: AXIS_DECISION_PX - 1,
+      onLongPress() {
+        drag.current = undefined
+        navigator.vibrate?.(10)
+        onOpenChange(true)
+      },
+    })
   }
 
   const stop = () => {
-    clearTimeout(longPress.current)
     drag.current = undefined
     setDraggedOffset(null)
   }
@@ -74,9 +70,8 @@ export function useSwipeGesture({
     if (!current.horizontal) {
       if (Math.max(Math.abs(dx), Math.abs(dy)) < AXIS_DECISION_PX) return
       if (Math.abs(dx) <= Math.abs(dy)) return stop()
-      clearTimeout(longPress.current)
       current.horizontal = true
-      strayClick.expect()
+      swallowTap(event.nativeEvent)
       // Not before: the content's own buttons would lose their clicks.
       event.currentTarget.setPointerCapture(event.pointerId)
     }
@@ -86,7 +81,6 @@ export function useSwipeGesture({
   }
 
   const finish = (event: PointerEvent<HTMLElement>) => {
-    strayClick.forgetSoon()
     const current = drag.current
     if (current?.pointerId !== event.pointerId) return
     if (current.horizontal) onOpenChange(current.offset < -OPEN_FROM_SHARE * openWidth())
@@ -103,36 +97,6 @@ export function useSwipeGesture({
       onPointerUp: finish,
       onPointerCancel: finish,
       onPointerLeave: finish,
-    },
-    /** For all of the row: after a long press the finger lies on what it uncovered. */
-    swallowStrayClick: strayClick.swallow,
-  }
-}
-
-/** The click that ends a drag or a long press is not meant for what lies below the finger. */
-function useStrayClick() {
-  const isExpected = useRef(false)
-  const forgetting = useRef<Timer>(undefined)
-  useEffect(() => () => clearTimeout(forgetting.current), [])
-
-  const forget = () => {
-    clearTimeout(forgetting.current)
-    isExpected.current = false
-  }
-  return {
-    expect() {
-      isExpected.current = true
-    },
-    forget,
-    forgetSoon() {
-      clearTimeout(forgetting.current)
-      forgetting.current = setTimeout(forget, LATE_CLICK_MS)
-    },
-    swallow(event: MouseEvent) {
-      if (!isExpected.current) return
-      event.stopPropagation()
-      event.preventDefault()
-      forget()
     },
   }
 }

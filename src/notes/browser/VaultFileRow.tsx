@@ -7,7 +7,7 @@ import { isAutoSyncableFileSize } from '@/vault/cycle/content-rules'
 import { isSyncConflictPath } from '@/vault/cycle/path-rules'
 import { builtinVaultFolderClass } from '@/vault/files/builtin-vault-folders'
 import { vaultDisplayName } from '@/vault/files/vault-paths'
-import { useLongPress } from '../long-press'
+import { longPressProps } from '../long-press'
 import { EntryIcon } from './EntryIcon'
 import type { VaultListEntry } from './folder-entries'
 
@@ -27,7 +27,6 @@ export const VaultFileRow = memo(function VaultFileRow({
   onMore,
 }: VaultFileRowProps) {
   const { t } = useI18n()
-  const press = useLongPress(() => onMore(entry))
   const { path, name, isDirectory, size, remoteMissing } = entry
   const stem = vaultDisplayName(name, isDirectory)
   const marker = isDirectory ? builtinVaultFolderClass(path) : ''
@@ -38,7 +37,7 @@ export const VaultFileRow = memo(function VaultFileRow({
         className="m-vault-file-open"
         aria-current={isSelected || undefined}
         onClick={() => onOpen(entry)}
-        {...press}
+        {...longPressProps(() => onMore(entry))}
       >
         <EntryIcon entry={entry} />
         <span className="m-vault-file-texts">

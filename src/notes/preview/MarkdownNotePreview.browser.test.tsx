@@ -98,16 +98,16 @@ test('a finger that rests on a picture tells its source once; one that moves doe
     <MarkdownNotePreview content={`![a](${PIXEL})`} onImageLongPress={onImageLongPress} />,
   )
   const picture = await getByRole('img').element()
-  const send = (type: string) =>
-    picture.dispatchEvent(new Event(type, { bubbles: true, cancelable: true }))
+  const send = (type: string, y = 0) =>
+    picture.dispatchEvent(new PointerEvent(type, { bubbles: true, cancelable: true, clientY: y }))
 
   vi.useFakeTimers()
-  send('touchstart')
-  send('touchmove')
+  send('pointerdown')
+  send('pointermove', 20)
   vi.advanceTimersByTime(VAULT_LONG_PRESS_MS)
   expect(onImageLongPress).not.toHaveBeenCalled()
 
-  send('touchstart')
+  send('pointerdown')
   vi.advanceTimersByTime(VAULT_LONG_PRESS_MS)
   send('contextmenu')
   vi.useRealTimers()

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
-import { useLongPress } from '../long-press'
+import { longPressProps } from '../long-press'
 
 /** Finds where a source that a note names can be loaded from; nothing when it can't. */
 export type MediaResolver = (source: string) => Promise<string | null | undefined>
@@ -20,7 +20,7 @@ export function ResolvedMediaElement({
   onLongPress,
 }: ResolvedMediaElementProps) {
   const url = useResolvedSource(src, resolver)
-  const pressHandlers = useLongPress(onLongPress && (() => onLongPress(src)))
+  const pressHandlers = longPressProps(onLongPress && (() => onLongPress(src)))
   if (url === null) return <em className="m-note-media-text">{`Loading ${src}...`}</em>
 
   switch (vaultFileKind(src)) {
@@ -62,6 +62,6 @@ interface LongPressImageProps {
 }
 
 export function LongPressImage({ src, alt, onLongPress }: LongPressImageProps) {
-  const pressHandlers = useLongPress(() => onLongPress(src ?? ''))
+  const pressHandlers = longPressProps(() => onLongPress(src ?? ''))
   return src ? <img src={src} alt={alt ?? ''} {...pressHandlers} /> : null
 }

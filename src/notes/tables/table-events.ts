@@ -5,7 +5,7 @@ import { wikilinkTarget } from '@/vault/text/wikilinks'
 import { pastedImage, refuseImage, uploadImage } from '../live/image-paste'
 import { imageUploaderFacet, wikilinkClickFacet } from '../live/live-state'
 import { announceContextMenu } from '../live/widget-events'
-import { afterLongPress } from '../long-press'
+import { awaitRestingFinger } from '../long-press'
 import { insertAtCaret } from './cell-caret'
 import { goToNextRow, handleCellKey, undoInCell, unmarkImages } from './cell-keys'
 import { closeLinkPopup, offerLinks } from './cell-link-popup'
@@ -83,7 +83,10 @@ export function listenToTable(table: HTMLElement, view: EditorView): void {
   onCell('click', (event) => openLink(event, view))
   onCell('auxclick', (event) => openLink(event, view))
   onCell('contextmenu', (event, cell) => requestMenu(event, cell, view))
-  listenToHold(table, view)
+  onCell('pointerdown', (event, cell) => {
+    if (cell.contains(document.activeElement)) return
+    awaitRestingFinger(event, () => openTableMenu(event.clientX, event.clientY, cell, view))
+  })
   onCell('paste', (event, cell) => paste(event, cell, view))
   listenToButtons(table, view)
 }
@@ -129,35 +132,6 @@ function requestMenu(event: MouseEvent, cell: HTMLElement, view: EditorView): vo
 /** A finger that rests on a cell in use selects a word there. */
 const isTouch = (event: MouseEvent) =>
   event instanceof PointerEvent && event.pointerType === 'touch'
-
-/** Some phones ask for no menu when a finger rests. */
-function listenToHold(table: HTMLElement, view: EditorView): void {
-  let callOff = () => {}
-  let hasOpened = false
-  const stop = () => callOff()
-  table.addEventListener(
-    'touchstart',
-    ({ target, touches: [touch] }) => {
-      stop()
-      hasOpened = false
-      const cell = cellOf(target)
-      if (!touch || !cell || cell.contains(document.activeElement)) return
-      callOff = afterLongPress(() => {
-        hasOpened = true
-        openTableMenu(touch.clientX, touch.clientY, cell, view)
-      })
-    },
-    { passive: true },
-  )
-  for (const type of ['touchmove', 'touchcancel', 'contextmenu'] as const) {
-    table.addEventListener(type, stop, { passive: true })
-  }
-  table.addEventListener('touchend', (event) => {
-    stop()
-    // The press that would follow is one beside the menu, and closes it.
-    if (hasOpened) event.preventDefault()
-  })
-}
 
 /** Only text comes in. A picture alone is stored, and its markdown takes its place. */
 function paste(event: ClipboardEvent, cell: HTMLElement, view: EditorView): void {

@@ -1,55 +1,21 @@
-import {
-  type CSSProperties,
-  type PointerEvent,
-  useCallback,
-  useEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type CSSProperties, type MouseEvent, type PointerEvent, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { awaitLongPress, followPointer } from '@/foundation/layout/long-press'
 import type { MiniprogShortcut } from '@/miniprog/links/shortcut-list'
 import { avatarInitial } from '@/talk/message/UserAvatar'
 
 const LONG_PRESS_MS = 300
-/** A finger that travels further than this is not pressing. */
 const MOVE_TOLERANCE_PX = 12
 
-interface Press {
-  pointerId: number
-  x: number
-  y: number
-  timer: ReturnType<typeof setTimeout>
-}
-
-/**
- * Holding the button opens the shortcuts; sliding onto one and lifting the finger opens it. The
- * click that the browser sends afterwards must not count as a tap on the button.
- */
+/** Holding the button opens the shortcuts; sliding onto one and lifting the finger opens it. */
 export function useShortcutLongPress(
   shortcuts: MiniprogShortcut[],
   placement: PopoverPlacement,
   onOpenShortcut: (pkg: string) => void,
 ) {
-  const press = useRef<Press | null>(null)
-  const swallowClick = useRef(false)
   const items = useRef(new Map<string, HTMLElement>())
-  const [position, setPosition] = useState<React.CSSProperties | null>(null)
+  const [position, setPosition] = useState<CSSProperties | null>(null)
   const [highlighted, setHighlighted] = useState<string | null>(null)
-
-  const endPress = useCallback(() => {
-    clearTimeout(press.current?.timer)
-    press.current = null
-  }, [])
-  useEffect(() => endPress, [endPress])
-
-  const close = () => {
-    endPress()
-    setPosition(null)
-    setHighlighted(null)
-    setTimeout(() => {
-      swallowClick.current = false
-    })
-  }
 
   const itemAt = (x: number, y: number) => {
     for (const [pkg, element] of items.current) {
@@ -59,49 +25,30 @@ export function useShortcutLongPress(
     return null
   }
 
+  const open = (button: HTMLElement, pointerId: number) => {
+    setPosition(placeShortcutPopover(button.getBoundingClientRect(), placement))
+    const held = new AbortController()
+    followPointer(pointerId, held.signal, ({ type, clientX, clientY }) => {
+      const item = itemAt(clientX, clientY)
+      if (type === 'pointermove') return setHighlighted(item)
+      held.abort()
+      setPosition(null)
+      setHighlighted(null)
+      if (type === 'pointerup' && item) onOpenShortcut(item)
+    })
+  }
+
   const buttonProps = {
     // Else the browser takes the finger that slides onto a shortcut for one that scrolls.
     style: { touchAction: 'none' },
-
-    onPointerDown(event: PointerEvent<HTMLButtonElement>) {
-      if (event.pointerType === 'mouse' && event.button !== 0) return
-      const button = event.currentTarget
-      const { pointerId, clientX: x, clientY: y } = event
-      endPress()
-      swallowClick.current = false
-      const timer = setTimeout(() => {
-        swallowClick.current = true
-        button.setPointerCapture(pointerId)
-        setPosition(placeShortcutPopover(button.getBoundingClientRect(), placement))
-      }, LONG_PRESS_MS)
-      press.current = { pointerId, x, y, timer }
+    onPointerDown({ nativeEvent, currentTarget, pointerId }: PointerEvent<HTMLButtonElement>) {
+      awaitLongPress(nativeEvent, {
+        afterMs: LONG_PRESS_MS,
+        tolerancePx: MOVE_TOLERANCE_PX,
+        onLongPress: () => open(currentTarget, pointerId),
+      })
     },
-
-    onPointerMove({ pointerId, clientX, clientY }: PointerEvent) {
-      if (press.current?.pointerId !== pointerId) return
-      if (swallowClick.current) {
-        setHighlighted(itemAt(clientX, clientY))
-      } else if (
-        Math.hypot(clientX - press.current.x, clientY - press.current.y) > MOVE_TOLERANCE_PX
-      ) {
-        endPress()
-      }
-    },
-
-    onPointerUp({ pointerId, clientX, clientY }: PointerEvent) {
-      if (press.current?.pointerId !== pointerId) return
-      const chosen = swallowClick.current ? itemAt(clientX, clientY) : null
-      close()
-      if (chosen) onOpenShortcut(chosen)
-    },
-
-    onPointerCancel: close,
-    // A mouse that leaves early is lifted elsewhere, unheard; later the button holds it.
-    onPointerLeave: () => void (swallowClick.current || endPress()),
-    onClickCapture(event: React.MouseEvent) {
-      if (swallowClick.current) event.stopPropagation()
-    },
-    onContextMenu: (event: React.MouseEvent) => event.preventDefault(),
+    onContextMenu: (event: MouseEvent) => event.preventDefault(),
   }
 
   return {

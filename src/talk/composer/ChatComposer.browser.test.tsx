@@ -180,9 +180,9 @@ test('a long press on the switch for quick replies explains it instead', async (
   await render(<Composer onInstantToggle={onInstantToggle} instantHint={hint} />)
   const toggle = button('Instant').element() as HTMLElement
   const press = async (ms: number) => {
-    toggle.dispatchEvent(new TouchEvent('touchstart', { bubbles: true }))
+    toggle.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
     await new Promise((resolve) => setTimeout(resolve, ms))
-    toggle.dispatchEvent(new TouchEvent('touchend', { bubbles: true }))
+    toggle.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }))
     toggle.click()
   }
   await press(500)

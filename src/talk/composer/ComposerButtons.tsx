@@ -1,5 +1,6 @@
-import { type MouseEvent, useEffect, useRef, useState } from 'react'
+import { type MouseEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { awaitLongPress } from '@/foundation/layout/long-press'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconArrowUp, IconBolt, IconChevronDown, IconPlus } from '@/foundation/widgets/icons'
 import type { ChatComposerProps } from './composer-props'
@@ -80,6 +81,7 @@ export function ModelButton(props: ModelButtonProps) {
 }
 
 const LONG_PRESS_MS = 450
+const MOVE_TOLERANCE_PX = 10
 const HINT_MS = 3000
 
 type InstantToggleProps = Pick<
@@ -120,40 +122,23 @@ export function InstantToggle(props: InstantToggleProps) {
 
 function useHintOnLongPress(hasHint: boolean) {
   const [isShown, setIsShown] = useState(false)
-  const press = useRef<ReturnType<typeof setTimeout>>(undefined)
   const hiding = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const swallowsClick = useRef(false)
-
-  const endPress = () => clearTimeout(press.current)
-  useEffect(
-    () => () => {
-      clearTimeout(press.current)
-      clearTimeout(hiding.current)
-    },
-    [],
-  )
+  useEffect(() => () => clearTimeout(hiding.current), [])
 
   return {
     isShown,
-    onTouchStart() {
-      swallowsClick.current = false
-      endPress()
-      if (!hasHint) return
-      press.current = setTimeout(() => {
-        swallowsClick.current = true
-        setIsShown(true)
-        clearTimeout(hiding.current)
-        hiding.current = setTimeout(() => setIsShown(false), HINT_MS)
-      }, LONG_PRESS_MS)
-    },
-    onTouchEnd: endPress,
-    onTouchMove: endPress,
-    onTouchCancel: endPress,
-    onClickCapture(event: MouseEvent) {
-      if (!swallowsClick.current) return
-      swallowsClick.current = false
-      event.preventDefault()
-      event.stopPropagation()
+    onPointerDown({ nativeEvent }: PointerEvent) {
+      // A mouse has the title.
+      if (!hasHint || nativeEvent.pointerType === 'mouse') return
+      awaitLongPress(nativeEvent, {
+        afterMs: LONG_PRESS_MS,
+        tolerancePx: MOVE_TOLERANCE_PX,
+        onLongPress() {
+          setIsShown(true)
+          clearTimeout(hiding.current)
+          hiding.current = setTimeout(() => setIsShown(false), HINT_MS)
+        },
+      })
     },
     onContextMenu: (event: MouseEvent) => event.preventDefault(),
   }

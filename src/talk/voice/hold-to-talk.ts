@@ -1,10 +1,10 @@
 import { type AsrAuth, type AsrQuota, AsrQuotaExceededError } from '@/api/speech-credentials'
 import { errorText } from '@/foundation/async/error-text'
 import type { Translate } from '@/foundation/i18n/translate'
+import { awaitLongPress, followPointer } from '@/foundation/layout/long-press'
 import { readLocal, writeLocal } from '@/foundation/state/local-store'
 import { createStore, type Store } from '@/foundation/state/store'
 import { IS_ANDROID } from '@/platform/platform-name'
-import { bindLongPress, followPointer, type HeldPointer } from './long-press'
 import { StreamingAsrSession } from './speech-session'
 
 export type HoldState = 'idle' | 'connecting' | 'listening' | 'cancelling'
@@ -33,6 +33,8 @@ export interface HoldToTalkOptions {
   onQuotaExceededFromServer: (quota: AsrQuota | null) => void
 }
 
+const VOICE_HOLD_DELAY_MS = 420
+const VOICE_HOLD_TOLERANCE_PX = 18
 const VOICE_CANCEL_DRAG_PX = 72
 const LEVEL_PERIOD_MS = 80
 const ERROR_TOAST_MS = 2600
@@ -60,7 +62,11 @@ export interface HoldToTalk {
   cancel: () => void
 }
 
+type HeldPointer = Pick<PointerEvent, 'pointerId' | 'clientY'>
 type PressEvent = HeldPointer & Pick<Event, 'preventDefault' | 'stopPropagation'>
+
+const holdsText = (element: HTMLElement) =>
+  element instanceof HTMLTextAreaElement && element.value.trim() !== ''
 
 /** Listens while the user holds a finger down. Reads the options anew for every press. */
 export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Translate }): HoldToTalk {
@@ -181,10 +187,26 @@ export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Transla
     },
     bindInputLongPress(element, { disabled = false, action = 'fill' }) {
       if (!element || disabled) return () => {}
-      return bindLongPress(element, {
-        mayBegin: reacts,
-        onLongPress: (pointer) => begin(action, pointer),
-      })
+      let callOff = () => {}
+      const onPointerDown = (event: PointerEvent) => {
+        // In written text a long press places the caret.
+        if (!reacts() || holdsText(element)) return
+        callOff = awaitLongPress(event, {
+          afterMs: VOICE_HOLD_DELAY_MS,
+          tolerancePx: VOICE_HOLD_TOLERANCE_PX,
+          onLongPress() {
+            element.blur()
+            begin(action, event)
+          },
+        })
+      }
+      element.addEventListener('pointerdown', onPointerDown)
+      element.dataset.holdToTalk = ''
+      return () => {
+        callOff()
+        element.removeEventListener('pointerdown', onPointerDown)
+        delete element.dataset.holdToTalk
+      }
     },
     cancel() {
       if (held) letGo(held)
