@@ -176,7 +176,7 @@ export class HostTurns implements HostAgent {
     const { model, media } = this.core
     this.host.patchSession(session)
     const history = modelHistory(
-      { accountId: this.accountId, messages: session.messages as ChatMessage[] },
+      { accountId: this.accountId, messages: session.messages.map(toChatMessage) },
       reply,
       media,
     )
@@ -243,3 +243,8 @@ export class HostTurns implements HostAgent {
     this.host.sendView(session)
   }
 }
+
+const toChatMessage = ({ images, ...message }: HarnessMessage): ChatMessage => ({
+  ...message,
+  images: images?.map((image) => ({ ...image, base64: '' })),
+})

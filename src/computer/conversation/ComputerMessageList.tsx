@@ -2,7 +2,6 @@ import { useEffect, useMemo, useState } from 'react'
 import type { AvatarState } from '@/api/media/avatar-state'
 import { orderFreeChatMessages } from '@/engine/free-chat/free-chat-order'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import type { ChatMessage } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
 import { useStore } from '@/foundation/state/store'
 import { IconMonitor } from '@/foundation/widgets/icons'
@@ -148,12 +147,11 @@ function filesByMessage(items: HarnessMirrorItem[]) {
 function inDisplayOrder(view: HarnessSessionView): HarnessMessage[] {
   const { freeChat, freeChatPairReorder } = view.session
   if (!freeChat) return view.messages
-  const options = {
+  return orderFreeChatMessages(view.messages, {
     sessionFreeChat: true,
     streamingAssistantId: streamingMessageId(view),
     pairReorder: freeChatPairReorder === true,
-  }
-  return orderFreeChatMessages(view.messages as ChatMessage[], options) as HarnessMessage[]
+  })
 }
 
 /** Whoever writes, or is asked, sees it. */

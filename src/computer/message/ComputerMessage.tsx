@@ -1,7 +1,7 @@
 import { memo, type ReactNode, useEffect, useState } from 'react'
 import { replyBodyText } from '@/engine/reply/thinking-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
+import type { MessageImage } from '@/foundation/records/chat-records'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconPencil } from '@/foundation/widgets/icons'
 import { AvatarMarkById } from '@/orbels/faces/avatar/OrbelAvatarMark'
@@ -45,7 +45,6 @@ export const ComputerMessage = memo(function ComputerMessage(props: ComputerMess
   const images = useSentImages(message.images)
   const body = isUser ? content : replyBodyText(content)
   const isCode = isHarnessErrorCode(body)
-  const shown = { ...message, content: isCode ? '' : content, images } as ChatMessage
   // Where the reasoning is hidden, a reply that was stopped amid it has nothing else.
   const shownText = props.showThinking ? content : body
   const isEmpty = !isUser && !isStreaming && !images && (isCode || !shownText.trim())
@@ -60,7 +59,7 @@ export const ComputerMessage = memo(function ComputerMessage(props: ComputerMess
       <div className="m-message-content">
         {isEmpty && <p>…</p>}
         <MessageBody
-          msg={shown}
+          msg={{ role, content: isCode ? '' : content, images }}
           isStreaming={isStreaming}
           isPreparing={false}
           showThinking={props.showThinking}

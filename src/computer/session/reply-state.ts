@@ -1,5 +1,4 @@
 import { findContinuableReply, findRetryableReply } from '@/engine/reply/reply-continuation'
-import type { ChatMessage } from '@/foundation/records/chat-records'
 import type {
   HarnessCatalog,
   HarnessMessage,
@@ -59,5 +58,5 @@ export function lastStreamError({ messages }: HarnessSessionView): ReplyFailure 
 /** The reply that the user can have written on. */
 export function continuableReply(view: HarnessSessionView): { id: string } | undefined {
   const find = view.session.groupHub ? findRetryableReply : findContinuableReply
-  return find(view.messages as ChatMessage[], isRunning(view))
+  return find(view.messages, isRunning(view))
 }

@@ -2,13 +2,27 @@ import type { ChatMessage, FreeChatCut } from '@/foundation/records/chat-records
 import { toEpochMs } from '@/foundation/records/session-times'
 import { isEmptyInterruptedReply } from './reply-debt'
 
+/** A message of any chat, as far as its place depends on it. */
+type PlacedMessage = Pick<
+  ChatMessage,
+  | 'id'
+  | 'role'
+  | 'content'
+  | 'createdAt'
+  | 'finishTime'
+  | 'turnOutcome'
+  | 'ordinal'
+  | 'replyToMessageIds'
+  | 'clientDelivery'
+>
+
 /** A reply counts from its end; one that was cut short from where it began. */
-function messageTime(message: ChatMessage): number {
+function messageTime(message: PlacedMessage): number {
   const isFinishedReply = message.role === 'assistant' && message.turnOutcome !== 'interrupted'
   return toEpochMs((isFinishedReply && message.finishTime) || message.createdAt)
 }
 
-function compareMessagesByTime(a: ChatMessage, b: ChatMessage): number {
+function compareMessagesByTime(a: PlacedMessage, b: PlacedMessage): number {
   const byOrdinal = a.ordinal !== undefined && b.ordinal !== undefined ? a.ordinal - b.ordinal : 0
   const byRole = Number(b.role === 'user') - Number(a.role === 'user')
   const byId = a.id < b.id ? -1 : Number(a.id > b.id)
@@ -16,9 +30,9 @@ function compareMessagesByTime(a: ChatMessage, b: ChatMessage): number {
 }
 
 /** The message that a reply to several stands under: the newest that is there. */
-function latestMessageIdAmong(ids: readonly string[], byId: ReadonlyMap<string, ChatMessage>) {
+function latestMessageIdAmong(ids: readonly string[], byId: ReadonlyMap<string, PlacedMessage>) {
   const present = ids.flatMap((id) => byId.get(id) ?? [])
-  const latest = present.reduce<ChatMessage | undefined>(
+  const latest = present.reduce<PlacedMessage | undefined>(
     (best, message) => (best && messageTime(best) > messageTime(message) ? best : message),
     undefined,
   )
@@ -26,10 +40,12 @@ function latestMessageIdAmong(ids: readonly string[], byId: ReadonlyMap<string, 
 }
 
 /** Puts each reply right after the user message that it answers. */
-function groupRepliesUnderUserMessages(messages: readonly ChatMessage[]): ChatMessage[] {
+function groupRepliesUnderUserMessages<Message extends PlacedMessage>(
+  messages: readonly Message[],
+): Message[] {
   const byId = new Map(messages.map((message) => [message.id, message]))
-  const groups = new Map<string, ChatMessage[]>()
-  const attached = new Set<ChatMessage>()
+  const groups = new Map<string, Message[]>()
+  const attached = new Set<Message>()
   for (const message of messages) {
     if (message.role !== 'assistant') continue
     const target = latestMessageIdAmong(message.replyToMessageIds ?? [], byId)
@@ -53,14 +69,14 @@ function groupRepliesUnderUserMessages(messages: readonly ChatMessage[]): ChatMe
  * The order in which a stretch of free chat is shown: by time, the running reply last. A message on
  * its way gets its time from the server when it arrives, as those before it did.
  */
-function orderMessagesForDisplay(
-  messages: readonly ChatMessage[],
+function orderMessagesForDisplay<Message extends PlacedMessage>(
+  messages: readonly Message[],
   streamingAssistantId?: string | null,
   { pairReorder = false } = {},
-): ChatMessage[] {
+): Message[] {
   const shown = messages.filter((message) => !isEmptyInterruptedReply(message))
   const streaming = shown.filter((message) => message.id === streamingAssistantId)
-  const isOnItsWay = ({ clientDelivery }: ChatMessage) => clientDelivery === 'sending'
+  const isOnItsWay = ({ clientDelivery }: PlacedMessage) => clientDelivery === 'sending'
   const settled = shown.filter(
     (message) => message.id !== streamingAssistantId && !isOnItsWay(message),
   )
@@ -72,7 +88,7 @@ function orderMessagesForDisplay(
 
 /** For every message, whether free chat was on where it stands. */
 function freeChatStates(
-  messages: readonly ChatMessage[],
+  messages: readonly Pick<PlacedMessage, 'id' | 'createdAt'>[],
   cuts: readonly FreeChatCut[],
   sessionFreeChat: boolean,
 ): boolean[] {
@@ -98,12 +114,12 @@ export interface FreeChatOrderOptions {
 }
 
 /** The order in which a chat is shown that was free at times. */
-export function orderFreeChatMessages(
-  messages: readonly ChatMessage[],
+export function orderFreeChatMessages<Message extends PlacedMessage>(
+  messages: readonly Message[],
   { cuts = [], sessionFreeChat = false, streamingAssistantId, pairReorder }: FreeChatOrderOptions,
-): ChatMessage[] {
+): Message[] {
   const states = freeChatStates(messages, cuts, sessionFreeChat)
-  const stretches: { isFree: boolean; messages: ChatMessage[] }[] = []
+  const stretches: { isFree: boolean; messages: Message[] }[] = []
   messages.forEach((message, index) => {
     if (isEmptyInterruptedReply(message)) return
     const isFree = states[index] ?? false

@@ -17,7 +17,9 @@ export function isBlankAssistantReply(message: ChatMessage): boolean {
 }
 
 /** An interrupted reply of which nothing can be read: its message waits for another one. */
-export function isEmptyInterruptedReply(message: ChatMessage): boolean {
+export function isEmptyInterruptedReply(
+  message: Pick<ChatMessage, 'role' | 'turnOutcome' | 'content'>,
+): boolean {
   return (
     message.role === 'assistant' &&
     message.turnOutcome === 'interrupted' &&

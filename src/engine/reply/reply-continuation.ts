@@ -1,11 +1,17 @@
-import type { ChatMessage } from '@/foundation/records/chat-records'
+import type { ChatMessage, ToolExecution } from '@/foundation/records/chat-records'
 import { hasCutOffNotice } from './cut-off-notice'
 
 /** What the user is taken to say when a cloud reply is to go on. */
 export const CONTINUE_TURN_USER_TEXT = '继续'
 
+/** A message of any chat, as far as it tells how a reply ended. */
+type EndedMessage = Pick<
+  ChatMessage,
+  'role' | 'content' | 'turnOutcome' | 'finishTime' | 'streamError'
+> & { toolExecutions?: Pick<ToolExecution, 'status'>[] }
+
 /** Whether the reply was cut off. `busy`: a turn of the chat is running. */
-export function canContinueReply(message: ChatMessage, busy = false): boolean {
+export function canContinueReply(message: EndedMessage, busy = false): boolean {
   const { turnOutcome, content } = message
   if (busy || message.role !== 'assistant' || turnOutcome === 'interrupted') return false
   if (hasCutOffNotice(content)) return true
@@ -18,13 +24,13 @@ export function canContinueReply(message: ChatMessage, busy = false): boolean {
   )
 }
 
-export function canRetryReply(message: ChatMessage, busy = false): boolean {
+export function canRetryReply(message: EndedMessage, busy = false): boolean {
   const hasFailed = message.turnOutcome === 'error' || Boolean(message.streamError?.trim())
   return !busy && message.role === 'assistant' && hasFailed
 }
 
 /** A reply of which nothing has arrived yet. */
-function isPendingReplyPlaceholder(message: ChatMessage): boolean {
+function isPendingReplyPlaceholder(message: EndedMessage): boolean {
   return (
     message.role === 'assistant' &&
     !message.turnOutcome &&
@@ -36,35 +42,35 @@ function isPendingReplyPlaceholder(message: ChatMessage): boolean {
 }
 
 /** The last reply of a conversation, if the user can still do something about it. */
-function findLastReply(
-  messages: readonly ChatMessage[],
+function findLastReply<Message extends EndedMessage>(
+  messages: readonly Message[],
   busy: boolean,
-  isWanted: (reply: ChatMessage) => boolean,
-): ChatMessage | undefined {
+  isWanted: (reply: Message) => boolean,
+): Message | undefined {
   if (busy || !messages.some((message) => message.role === 'user')) return undefined
   const last = messages.findLast((message) => !isPendingReplyPlaceholder(message))
   return last && isWanted(last) ? last : undefined
 }
 
-export function findContinuableReply(
-  messages: readonly ChatMessage[],
+export function findContinuableReply<Message extends EndedMessage>(
+  messages: readonly Message[],
   busy = false,
-): ChatMessage | undefined {
+): Message | undefined {
   return findLastReply(messages, busy, (reply) => canContinueReply(reply))
 }
 
-export function findRetryableReply(
-  messages: readonly ChatMessage[],
+export function findRetryableReply<Message extends EndedMessage>(
+  messages: readonly Message[],
   busy = false,
-): ChatMessage | undefined {
+): Message | undefined {
   return findLastReply(messages, busy, (reply) => canRetryReply(reply))
 }
 
 /** The continuable reply, when it says itself that it was cut off. */
-export function findCutOffReply(
-  messages: readonly ChatMessage[],
+export function findCutOffReply<Message extends EndedMessage>(
+  messages: readonly Message[],
   busy = false,
-): ChatMessage | undefined {
+): Message | undefined {
   const reply = findContinuableReply(messages, busy)
   return reply && hasCutOffNotice(reply.content) ? reply : undefined
 }

@@ -10,7 +10,7 @@ import type { MessageActions } from './message-actions'
 import { ThinkingBox } from './ThinkingBox'
 
 interface MessageBodyProps {
-  msg: ChatMessage
+  msg: Pick<ChatMessage, 'role' | 'content' | 'images'>
   isStreaming: boolean
   isPreparing: boolean
   showThinking: boolean
