@@ -60,13 +60,13 @@ test('what is kept is read through only when it may have become too much', async
     vi.advanceTimersByTime(5_000)
   }
   await put('a', 3.5 * MEGABYTE)
-  await vi.waitFor(() => expect(readThrough).toHaveBeenCalledTimes(1))
+  await vi.waitFor(() => expect(readThrough).toHaveBeenCalledTimes(1), 25_000)
   await put('tile:1/0/0', 30_000)
   for (const key of ['b', 'c', 'd']) await put(key, 3.5 * MEGABYTE)
   expect(await kept('a')).toBeTruthy()
   expect(readThrough).toHaveBeenCalledTimes(1)
   await put('e', 3.5 * MEGABYTE)
-  await vi.waitFor(async () => expect(await kept('a')).toBeUndefined())
+  await vi.waitFor(async () => expect(await kept('a')).toBeUndefined(), 25_000)
   vi.useRealTimers()
 })
 

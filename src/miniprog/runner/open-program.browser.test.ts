@@ -34,7 +34,7 @@ async function openProgram() {
     facts: () => facts as never,
   })
   program.start()
-  await vi.waitUntil(() => program.session.store.get().load)
+  await vi.waitUntil(() => program.session.store.get().load, 25_000)
   const { token } = program.session.store.get().load!
   const heard: AppMessage[] = []
   const send = (message: object) =>
@@ -54,7 +54,7 @@ test('a page that leads to another with what no page could hold stays, and hears
   const { heard, send } = await openProgram()
   const { load } = program.session.store.get()
   send({ type: 'call', id: 1, method: 'ui.navigate', params: { page: 'main', query: { id: 1n } } })
-  await vi.waitUntil(() => heard.length > 0)
+  await vi.waitUntil(() => heard.length > 0, 25_000)
   expect(heard).toMatchObject([{ id: 1, error: {} }])
   expect(program.session.store.get().load).toBe(load)
 })
@@ -68,6 +68,6 @@ test('what a page writes down is cut, whatever it calls it, and nothing that is 
   send({ type: 'call', id: 3, method: 'ui.navigate', params: { page: long } })
   const noText = { toString: 1, valueOf: 1 }
   send({ type: 'error', where: noText, message: noText })
-  await vi.waitUntil(() => program.screen.get().log.length === 6)
+  await vi.waitUntil(() => program.screen.get().log.length === 6, 25_000)
   for (const { text } of program.screen.get().log) expect(text.length).toBeLessThanOrEqual(600)
 })

@@ -21,7 +21,7 @@ test('an answer that was long under way takes nothing back', async () => {
   const lists = listsWith(ask)
   const orbel = () => lists.store.get().settings?.orbelId
   lists.load()
-  await vi.waitFor(() => expect(ask).toHaveBeenCalledOnce())
+  await expect.poll(() => ask).toHaveBeenCalledOnce()
   const answerOld = answer
   const refreshed = lists.refresh(['settings'])
   const answerNew = answer

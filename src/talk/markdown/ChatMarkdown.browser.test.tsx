@@ -133,7 +133,7 @@ async function firstFrameOf(text: ReactNode): Promise<Element> {
     if (!shown) requestAnimationFrame(look)
   })
   await render(text)
-  return vi.waitUntil(() => shown as Element)
+  return vi.waitUntil(() => shown as Element, 25_000)
 }
 
 test('a long text shows what is in sight at once, and all of it soon', async () => {

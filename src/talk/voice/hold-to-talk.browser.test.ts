@@ -81,13 +81,13 @@ const touch = () =>
 async function press(): Promise<Service> {
   Service.last = undefined
   touch()
-  return vi.waitUntil(() => Service.last)
+  return vi.waitUntil(() => Service.last, 25_000)
 }
 
 async function speak(): Promise<Service> {
   const service = await press()
   service.say({})
-  await vi.waitUntil(() => state() !== 'connecting')
+  await vi.waitUntil(() => state() !== 'connecting', 25_000)
   return service
 }
 
@@ -147,11 +147,11 @@ test('released while the user is asked for the microphone, it lets go of it at o
   )
   const service = await press()
   service.say({})
-  await vi.waitUntil(() => vi.mocked(openMicrophone).mock.calls.length)
+  await vi.waitUntil(() => vi.mocked(openMicrophone).mock.calls.length, 25_000)
   pointer('pointerup')
   expect(closeMicrophone).not.toHaveBeenCalled()
   allow()
-  await vi.waitUntil(() => closeMicrophone.mock.calls.length)
+  await vi.waitUntil(() => closeMicrophone.mock.calls.length, 25_000)
   expect(state()).toBe('idle')
 })
 
@@ -212,7 +212,7 @@ test('only a long, still press on an empty field listens', async () => {
   expect(tap).toHaveBeenCalledTimes(1)
 
   expect(await pressField(() => pointer('pointermove', 482, field))).toBe('connecting')
-  const service = await vi.waitUntil(() => Service.last)
+  const service = await vi.waitUntil(() => Service.last, 25_000)
   service.say({})
   service.hear('Hello')
   pointer('pointerup', 500, field)

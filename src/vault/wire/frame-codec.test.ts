@@ -72,7 +72,9 @@ describe('a damaged or foreign frame', () => {
     for (let at = 0; at < random.length; at += 65536) {
       crypto.getRandomValues(random.subarray(at, at + 65536))
     }
-    expect((await codec.unpack(await codec.pack(random, 1, 1))).payload).toEqual(random)
+    const { payload } = await codec.unpack(await codec.pack(random, 1, 1))
+    // To compare so many values one by one takes seconds.
+    expect(Buffer.compare(payload, random)).toBe(0)
     const frame = await codec.pack(new Uint8Array(40 * 1024 ** 2), 1, 1)
     expect(frame.length).toBeLessThan(50_000)
     await expect(codec.unpack(frame)).rejects.toThrow('too large')
