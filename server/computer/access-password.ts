@@ -18,13 +18,16 @@ export class AccessPassword {
   private lockedUntil = 0
 
   constructor(
-    private readonly hostId: string,
+    private readonly computerId: string,
     password: string,
     /** The same password keeps its salt, so that phones needn't ask for it after a restart. */
     saltKey: Buffer,
   ) {
     const typed = password.normalize('NFC')
-    this.salt = createHmac('sha256', saltKey).update(`${hostId}\n${typed}`).digest().subarray(0, 16)
+    this.salt = createHmac('sha256', saltKey)
+      .update(`${computerId}\n${typed}`)
+      .digest()
+      .subarray(0, 16)
     this.key = promisify(pbkdf2)(typed, this.salt, ITERATIONS, 32, 'sha256')
   }
 
@@ -41,7 +44,7 @@ export class AccessPassword {
     this.challenges.delete(id)
     if (!asked || asked.until < Date.now()) throw new HostRefusal('password_challenge_expired')
 
-    const message = harnessProofMessage(this.hostId, phoneId, asked.nonce)
+    const message = harnessProofMessage(this.computerId, phoneId, asked.nonce)
     const expected = createHmac('sha256', await this.key)
       .update(message)
       .digest()

@@ -2,7 +2,7 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import type { MobileClient } from '@/client/mobile-client'
 import { clearHarnessAccessKeys } from '@/computer/link/access-keys'
-import { makeHostTimeoutError } from '@/computer/link/harness-errors'
+import { makeTimeoutError } from '@/computer/link/harness-errors'
 import { isOffline } from '@/computer/screen/computer-core'
 import { whatIsOpen } from '@/computer/screen/left-open'
 import { keepOutbox } from '@/computer/sending/kept-outbox'
@@ -323,7 +323,7 @@ test('a message of an earlier page that the computer refuses comes back with its
   await phone.chat.resume({
     account: 'demo',
     isOpen: true,
-    hostId: 'studio',
+    computerId: 'studio',
     sessionId: 'empty',
     outbox: [{ ...turn, intentId: 'i', content: 'Look at this', images: [image] }],
   })
@@ -377,11 +377,11 @@ test('the help for a computer that is away goes when the computer is back', asyn
   await start()
   await phone.openTask('empty')
   await phone.atDesk({ do: 'offline' })
-  await phone.until(({ isHostOffline }) => isHostOffline)
+  await phone.until(({ isComputerOffline }) => isComputerOffline)
   await phone.send('Hello')
   expect(phone.state.isOfflineSheetOpen).toBe(true)
   await phone.atDesk({ do: 'online' })
-  await phone.until(({ isHostOffline }) => !isHostOffline)
+  await phone.until(({ isComputerOffline }) => !isComputerOffline)
   expect(phone.state.isOfflineSheetOpen).toBe(false)
 })
 
@@ -494,7 +494,7 @@ test('a message reaches the computer that it was written for, though the user lo
   await phone.send('/play think')
   await phone.atDesk({ do: 'delay', type: 'turn.submit', delayMs: 300 })
   const waiting = phone.send('Queued')
-  vi.spyOn(phone.chat.core.link, 'submit').mockRejectedValueOnce(makeHostTimeoutError())
+  vi.spyOn(phone.chat.core.link, 'submit').mockRejectedValueOnce(makeTimeoutError())
   const lost = phone.send('Lost on the way')
   await phone.chat.bindHost('office')
   await waiting
@@ -510,7 +510,7 @@ test('a message reaches the computer that it was written for, though the user lo
 test('a message that got no answer is not overtaken by the next one', async () => {
   await start()
   await phone.openTask('empty')
-  vi.spyOn(phone.chat.core.link, 'submit').mockRejectedValueOnce(makeHostTimeoutError())
+  vi.spyOn(phone.chat.core.link, 'submit').mockRejectedValueOnce(makeTimeoutError())
   const first = phone.send('First')
   await Promise.all([first, phone.send('Second')])
   await phone.untilIdle()

@@ -46,9 +46,9 @@ export class ComputerPhone {
   readonly untilIdle = () =>
     this.until(({ view, outbox }) => view && !isRunning(view) && outbox.length === 0)
 
-  async openTask(sessionId: string, hostId = 'studio'): Promise<void> {
+  async openTask(sessionId: string, computerId = 'studio'): Promise<void> {
     await this.until(({ hosts }) => hosts.length > 0)
-    await this.chat.bindHost(hostId)
+    await this.chat.bindHost(computerId)
     await this.chat.open(sessionId, '')
   }
 

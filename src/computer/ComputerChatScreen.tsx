@@ -9,7 +9,7 @@ import { useStore } from '@/foundation/state/store'
 import { useKeptDraft } from '@/talk/composer/use-kept-draft'
 import { accountIdOfUser } from '@/vault/accounts/account-storage-layout'
 import { CatalogPage } from './catalog/CatalogPage'
-import { HostPickerPage } from './catalog/HostPickerPage'
+import { ComputerPickerPage } from './catalog/ComputerPickerPage'
 import { LoadingPage } from './catalog/LoadingPage'
 import { ComputerConversation } from './conversation/ComputerConversation'
 import { type ComputerChat, createComputerChat } from './screen/computer-chat'
@@ -67,7 +67,7 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
   )
   return (
     <>
-      {page === 'hosts' && <HostPickerPage chat={chat} accountLabel={accountLabel} />}
+      {page === 'hosts' && <ComputerPickerPage chat={chat} accountLabel={accountLabel} />}
       {page === 'loading' && <LoadingPage chat={chat} />}
       {page === 'catalog' && <CatalogPage chat={chat} />}
       {page === 'chat' && (

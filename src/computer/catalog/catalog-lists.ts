@@ -36,7 +36,7 @@ export function tasksOf({ sessions, orbels }: HarnessCatalog): HarnessSessionSum
     .map(({ session }) => session)
 }
 
-/** Older hosts list no groups; then their chats tell of them. */
+/** An older harness lists no groups; then its chats tell of them. */
 export function groupChatsOf({ groupChats = [], sessions }: HarnessCatalog): HarnessGroupChat[] {
   const groups =
     groupChats.length > 0

@@ -13,7 +13,7 @@ import type { ComputerChat } from '../screen/computer-chat'
 import { isOffline } from '../screen/computer-core'
 import { currentModel } from '../sending/composer-state'
 import { isRunning } from '../session/reply-state'
-import { HostModelPicker } from './HostModelPicker'
+import { ComputerModelPicker } from './ComputerModelPicker'
 
 const { onFocus, onBlur } = keyboardFocusProps<HTMLTextAreaElement>()
 
@@ -135,7 +135,7 @@ export function ComputerComposer({ chat }: { chat: ComputerChat }) {
               {voice.errorToast}
             </p>
           )}
-          {isPickerOpen && <HostModelPicker chat={chat} anchorRef={shell} />}
+          {isPickerOpen && <ComputerModelPicker chat={chat} anchorRef={shell} />}
         </>
       }
     />

@@ -4,17 +4,17 @@ const ROOT = 'remote-harness'
 
 export const MIRROR_MANIFEST_FILE = '.mirror-manifest.json'
 
-/** An id of the host as the name of a folder: it must not lead into another one. */
+/** An id that a harness gave, as the name of a folder: it must not lead into another one. */
 function folderName(id: string): string {
   const name = id.replace(/[^\w.-]+/g, '_')
   return /^\.{0,2}$/.test(name) ? '_' : name
 }
 
-export const harnessMirrorRoot = (hostId: string, sessionId: string): string =>
-  `${ROOT}/${folderName(hostId)}/${folderName(sessionId)}`
+export const harnessMirrorRoot = (computerId: string, sessionId: string): string =>
+  `${ROOT}/${folderName(computerId)}/${folderName(sessionId)}`
 
-export const harnessMirrorFilePath = (hostId: string, sessionId: string, localPath: string) =>
-  `${harnessMirrorRoot(hostId, sessionId)}/${localPath.replace(/^\/+/, '')}`
+export const harnessMirrorFilePath = (computerId: string, sessionId: string, localPath: string) =>
+  `${harnessMirrorRoot(computerId, sessionId)}/${localPath.replace(/^\/+/, '')}`
 
 /** A path of the computer relative to the session's folder; null for one that leads out of it. */
 export function normalizeArtifactPath(path: string): string | null {

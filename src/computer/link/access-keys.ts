@@ -5,13 +5,13 @@ export const harnessAccessKeys = new Map<string, Bytes>()
 
 /** Another password has another salt, and never finds the old key. */
 export const accessKeyCacheId = (
-  hostId: string,
+  computerId: string,
   { salt, iterations }: Pick<HarnessPasswordChallenge, 'salt' | 'iterations'>,
-): string => `${hostId}|${salt}|${iterations}`
+): string => `${computerId}|${salt}|${iterations}`
 
-export function forgetHostAccessKeys(hostId: string): void {
+export function forgetHostAccessKeys(computerId: string): void {
   for (const id of harnessAccessKeys.keys()) {
-    if (id.startsWith(`${hostId}|`)) harnessAccessKeys.delete(id)
+    if (id.startsWith(`${computerId}|`)) harnessAccessKeys.delete(id)
   }
 }
 

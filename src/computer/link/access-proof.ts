@@ -74,17 +74,17 @@ export async function deriveHarnessAccessKey(
   return crypto.pbkdf2Sha256(typed, saltBytes, iterations, KEY_BYTES)
 }
 
-export const harnessProofMessage = (hostId: string, phoneId: string, nonce: string): string =>
-  [HARNESS_PROOF_LABEL, hostId, phoneId, nonce].join('\n')
+export const harnessProofMessage = (computerId: string, phoneId: string, nonce: string): string =>
+  [HARNESS_PROOF_LABEL, computerId, phoneId, nonce].join('\n')
 
 export async function harnessProofResponse(
   key: Bytes,
-  hostId: string,
+  computerId: string,
   phoneId: string,
   nonce: string,
   crypto = defaultHarnessAccessCrypto,
 ): Promise<string> {
-  const message = new TextEncoder().encode(harnessProofMessage(hostId, phoneId, nonce))
+  const message = new TextEncoder().encode(harnessProofMessage(computerId, phoneId, nonce))
   return base64UrlEncode(await crypto.hmacSha256(key, message))
 }
 

@@ -2,7 +2,14 @@ import type { HarnessFrame } from '@/api/harness-frames'
 import { makeHarnessFrame } from '@/api/harness-frames'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { asText, isRecord } from '@/foundation/values/json-values'
-import { BoundHost } from './bound-host'
+import { BoundComputer } from './bound-computer'
+import {
+  readCatalogPatch,
+  readComputers,
+  readPermission,
+  readSessionView,
+  readTurnEvent,
+} from './harness-answers'
 import {
   expectWorkspaceFile,
   type HarnessRequestError,
@@ -24,13 +31,6 @@ import type {
   HarnessWorkspaceFile,
   LinkStatus,
 } from './harness-records'
-import {
-  readCatalogPatch,
-  readHosts,
-  readPermission,
-  readSessionView,
-  readTurnEvent,
-} from './host-answers'
 import { QueuedTurns } from './queued-turns'
 
 const HARNESS_READ_TIMEOUT_MS = 45_000
@@ -49,7 +49,7 @@ interface HarnessEvents {
   error: [text: string, code?: string]
   hostOffline: [deviceId: string, deviceName: string]
   /** A bind that asked for the password has ended, well or not. */
-  passwordSettled: [hostId: string]
+  passwordSettled: [computerId: string]
   session: [HarnessSessionView]
   turn: [HarnessTurnEvent]
   permission: [HarnessPermissionPrompt]
@@ -62,10 +62,10 @@ export type HarnessListener = {
   [Event in keyof HarnessEvents]?: (...told: HarnessEvents[Event]) => void
 }
 
-/** The phone's end of the link to the agent host on the user's computer. */
+/** The phone's end of the link to the harness on the user's computer. */
 export class HarnessClient {
   private readonly link: HarnessLink
-  private readonly host: BoundHost
+  private readonly computer: BoundComputer
   private readonly queue: QueuedTurns
   private readonly listeners = new Set<HarnessListener>()
   /** Those that the user has open, on the computer that was bound last. */
@@ -76,9 +76,9 @@ export class HarnessClient {
       onStatus: (status) => this.deliver('status', status),
       onError: (text, code) => this.deliver('error', text, code),
       onFrame: (frame) => this.receive(frame),
-      onSocketLost: () => this.host.loseSocket(),
+      onSocketLost: () => this.computer.loseSocket(),
     })
-    this.host = new BoundHost(
+    this.computer = new BoundComputer(
       this.link,
       {
         onPresence: (hosts) => this.deliver('presence', hosts),
@@ -86,12 +86,12 @@ export class HarnessClient {
           this.deliver('catalog', catalog)
           this.queue.retry()
         },
-        onOffline: (hostId, name) => this.deliver('hostOffline', hostId, name),
+        onOffline: (computerId, name) => this.deliver('hostOffline', computerId, name),
         onBound: (isOther) => {
           if (isOther) this.openSessions.clear()
           this.openAgain()
         },
-        onPasswordSettled: (hostId) => this.deliver('passwordSettled', hostId),
+        onPasswordSettled: (computerId) => this.deliver('passwordSettled', computerId),
       },
       options.promptPassword,
     )
@@ -99,7 +99,7 @@ export class HarnessClient {
       getCatalog: this.getCatalog,
       canSubmit: () =>
         this.link.isLive && this.getBoundDeviceId() === this.getCatalog()?.hostDeviceId,
-      submit: (input, hostId) => this.submitNow(input, hostId),
+      submit: (input, computerId) => this.submitNow(input, computerId),
       onRefused: (error, intentId) => this.deliver('refused', error, intentId),
     })
   }
@@ -109,10 +109,10 @@ export class HarnessClient {
     return () => this.listeners.delete(listener)
   }
 
-  readonly getHosts = (): HarnessHost[] => this.host.online
-  readonly getCatalog = (): HarnessCatalog | null => this.host.catalog
-  readonly getBoundDeviceId = (): string | null => this.host.boundDeviceId
-  readonly getPreferredHostId = (): string | null => this.host.preferredHostId
+  readonly getHosts = (): HarnessHost[] => this.computer.online
+  readonly getCatalog = (): HarnessCatalog | null => this.computer.catalog
+  readonly getBoundDeviceId = (): string | null => this.computer.boundDeviceId
+  readonly getPreferredHostId = (): string | null => this.computer.preferredHostId
   readonly isLive = (): boolean => this.link.isLive
 
   connect(auth: CloudAuth): Promise<void> {
@@ -121,32 +121,32 @@ export class HarnessClient {
 
   /** Until the next `connect`. What the user had open is opened again then. */
   disconnect(): void {
-    this.host.rest()
+    this.computer.rest()
     this.link.disconnect()
   }
 
   /** Binds the computer that the user chose. */
-  bind(hostId: string): Promise<HarnessCatalog> {
-    return this.host.bind(hostId)
+  bind(computerId: string): Promise<HarnessCatalog> {
+    return this.computer.bind(computerId)
   }
 
   /** Tries a computer that had gone offline. */
-  recheck(hostId: string): Promise<HarnessCatalog> {
-    return this.host.recheck(hostId)
+  recheck(computerId: string): Promise<HarnessCatalog> {
+    return this.computer.recheck(computerId)
   }
 
   async openSession(sessionId: string): Promise<HarnessSessionView> {
-    const view = readSessionView(await this.host.ask('session.open', { sessionId }))
+    const view = readSessionView(await this.computer.ask('session.open', { sessionId }))
     this.openSessions.add(sessionId)
     return view
   }
 
   async createSession(options: { modelId?: string } = {}): Promise<HarnessSessionView> {
     const create = (type: string, payload: object) =>
-      this.host.ask<HarnessSessionView>(type, payload, { isOnce: true })
+      this.computer.ask<HarnessSessionView>(type, payload, { isOnce: true })
     const created = await create('session.create', options).catch((error) => {
       if (!isUnsupportedFrameError(error)) throw normalizeHarnessError(error)
-      // Older hosts create one by opening it.
+      // An older harness creates one by opening it.
       return create('session.open', { sessionId: 'new', create: true, ...options })
     })
     const { id } = created.session ?? {}
@@ -166,7 +166,7 @@ export class HarnessClient {
     showProcess?: boolean
     responseMode?: string
   }): Promise<HarnessSessionView> {
-    return readSessionView(await this.host.ask('session.setChatPrefs', prefs))
+    return readSessionView(await this.computer.ask('session.setChatPrefs', prefs))
   }
 
   /**
@@ -174,38 +174,38 @@ export class HarnessClient {
    * of a reply doesn't: the user means the messages as they are now. Fails while another computer is
    * bound than the one that has the session.
    */
-  async submit(input: HarnessSubmitInput, hostId: string): Promise<HarnessSubmitResult> {
+  async submit(input: HarnessSubmitInput, computerId: string): Promise<HarnessSubmitResult> {
     const turn = { ...input, intentId: input.intentId ?? crypto.randomUUID() }
     const isMessage = !input.rewindFromMessageId && !input.continueAssistantMessageId
-    const before = isMessage && this.queue.lastBefore(turn, hostId)
-    if (!before) return this.submitNow(turn, hostId)
+    const before = isMessage && this.queue.lastBefore(turn, computerId)
+    if (!before) return this.submitNow(turn, computerId)
     const { intentId, sessionId } = turn
     const { reason, expectedRevision: revision } = before
     const result = { status: 'pending', intentId, sessionId, revision, reason } as const
-    this.queue.note(turn, result, hostId)
+    this.queue.note(turn, result, computerId)
     this.deliver('submit', result, turn)
     return result
   }
 
   private async submitNow(
     turn: HarnessSubmitInput & { intentId: string },
-    hostId: string,
+    computerId: string,
   ): Promise<HarnessSubmitResult> {
-    const { catalog } = this.host
-    const options = { hostId, intentId: turn.intentId }
-    const told = await this.host.ask<HarnessSubmitResult>('turn.submit', turn, options)
+    const { catalog } = this.computer
+    const options = { computerId, intentId: turn.intentId }
+    const told = await this.computer.ask<HarnessSubmitResult>('turn.submit', turn, options)
     const result = { ...told, intentId: told.intentId ?? turn.intentId }
-    this.queue.note(turn, result, hostId)
+    this.queue.note(turn, result, computerId)
     this.deliver('submit', result, turn)
     // Its turn may have come while the answer was on its way.
-    if (this.host.catalog !== catalog) this.queue.retry()
+    if (this.computer.catalog !== catalog) this.queue.retry()
     return result
   }
 
   /** Submits a turn once that computer is bound. */
-  queueIntent(input: HarnessSubmitInput & { intentId: string }, hostId: string): void {
+  queueIntent(input: HarnessSubmitInput & { intentId: string }, computerId: string): void {
     const { intentId, sessionId, expectedRevision: revision } = input
-    this.queue.note(input, { status: 'pending', intentId, sessionId, revision }, hostId)
+    this.queue.note(input, { status: 'pending', intentId, sessionId, revision }, computerId)
     this.queue.retry()
   }
 
@@ -213,18 +213,18 @@ export class HarnessClient {
     this.queue.drop(intentId)
   }
 
-  /** Gives whether the host may have it by now. */
+  /** Gives whether the harness may have it by now. */
   holdIntent(intentId: string, held: boolean): boolean {
     return this.queue.hold(intentId, held)
   }
 
   /** Ends one reply; by the id of the session, whichever runs when it arrives. */
   async cancel(sessionId: string, turnId: string): Promise<void> {
-    await this.host.ask('turn.cancel', { sessionId, turnId }, { isOnce: turnId === sessionId })
+    await this.computer.ask('turn.cancel', { sessionId, turnId }, { isOnce: turnId === sessionId })
   }
 
   async respondPrompt(answer: HarnessPromptAnswer): Promise<void> {
-    await this.host.ask('prompt.respond', answer)
+    await this.computer.ask('prompt.respond', answer)
   }
 
   async readWorkspaceFile(
@@ -233,7 +233,9 @@ export class HarnessClient {
     signal?: AbortSignal,
   ): Promise<HarnessWorkspaceFile> {
     const options = { timeLimitMs: HARNESS_READ_TIMEOUT_MS, signal }
-    return expectWorkspaceFile(await this.host.ask('workspace.read', { sessionId, path }, options))
+    return expectWorkspaceFile(
+      await this.computer.ask('workspace.read', { sessionId, path }, options),
+    )
   }
 
   async readGroupIcon(
@@ -241,7 +243,7 @@ export class HarnessClient {
     signal?: AbortSignal,
   ): Promise<{ groupId: string; mimeType: string; content: string; rev?: unknown }> {
     const options = { timeLimitMs: HARNESS_READ_TIMEOUT_MS, signal, isUnasked: true }
-    const icon = await this.host.ask<unknown>('group.icon.read', { groupId }, options)
+    const icon = await this.computer.ask<unknown>('group.icon.read', { groupId }, options)
     const told = isRecord(icon) ? icon : {}
     const [mimeType, content] = [asText(told.mimeType), asText(told.content)]
     if (!mimeType || !content) throw new Error(LINK_TEXTS.noGroupIcon)
@@ -275,22 +277,22 @@ export class HarnessClient {
     if (!isRecord(payload)) return
     switch (type) {
       case 'presence.snapshot':
-        this.host.receiveHosts(readHosts(payload.hosts))
+        this.computer.receiveComputers(readComputers(payload.hosts))
         break
       case 'presence.update':
-        this.host.receiveHost(payload)
+        this.computer.receiveComputer(payload)
         break
       case 'host_access_changed':
-        this.host.receiveAccessChange(payload)
+        this.computer.receiveAccessChange(payload)
         break
       case 'catalog.snapshot': {
         const catalog = (payload.catalog ?? payload) as HarnessCatalog
-        if (catalog.hostDeviceId) this.host.takeCatalog(catalog)
+        if (catalog.hostDeviceId) this.computer.takeCatalog(catalog)
         break
       }
       case 'catalog.patch': {
         const patch = readCatalogPatch(payload)
-        if (patch) this.host.takePatch(patch)
+        if (patch) this.computer.takePatch(patch)
         break
       }
       case 'session.snapshot':

@@ -9,12 +9,12 @@ export const LINK_TEXTS = {
   signInAgain: '需要重新登录',
   connectFailed: '电脑连接失败',
   connectFirst: '请先连接电脑',
-  chooseHost: '请先选择一台电脑',
+  chooseComputer: '请先选择一台电脑',
   passwordCancelled: '已取消',
   notCompleted: '电脑没有完成这个请求，请稍后再试',
   noFile: '电脑没有返回这个文件',
   noGroupIcon: '群头像不可用',
-  unnamedHost: '这台电脑',
+  unnamedComputer: '这台电脑',
 }
 
 const HOST_OFFLINE = '电脑不在线，请确认已打开远程访问'
@@ -26,7 +26,7 @@ const KNOWN_FAILURES: [RegExp, string][] = [
     /remote_quota|remote client limit/i,
     '远程连接名额已满（最多 2 个）。请关掉其他手机/网页上的 Orbel 后再试。',
   ],
-  [/not_bound|bind server|must bind/i, LINK_TEXTS.chooseHost],
+  [/not_bound|bind server|must bind/i, LINK_TEXTS.chooseComputer],
   [/host_timeout/i, '电脑没有及时响应，请稍后再试'],
   [/host_offline/i, HOST_OFFLINE],
   [/unsupported frame/i, UNSUPPORTED],
@@ -37,7 +37,7 @@ const KNOWN_FAILURES: [RegExp, string][] = [
 
 const isBareCode = (text: string) => /^\w+$/.test(text)
 
-/** A refusal of the relay or the host. Programs read its code, people its message. */
+/** A refusal of the relay or the harness. Programs read its code, people its message. */
 export class HarnessRequestError extends Error {
   override readonly name = 'HarnessRequestError'
 
@@ -100,13 +100,13 @@ export function refusalOf(payload: unknown): HarnessRequestError {
 
 const OUT_OF_REACH = ['host_timeout', 'host_offline']
 
-export const makeHostTimeoutError = (): HarnessRequestError =>
+export const makeTimeoutError = (): HarnessRequestError =>
   refusalOf({ code: 'host_timeout', message: 'host_timeout' })
 
 export const isTimeout = (error: unknown): boolean =>
   error instanceof HarnessRequestError && error.code === 'host_timeout'
 
-/** The host has read the request and says no. Any other failure leaves open whether it did it. */
+/** The harness has read the request and says no. Any other failure leaves open whether it did it. */
 export const isRefusal = (error: unknown): error is HarnessRequestError =>
   error instanceof HarnessRequestError && !OUT_OF_REACH.includes(error.code)
 

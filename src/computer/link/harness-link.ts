@@ -147,8 +147,8 @@ export class HarnessLink {
   }
 
   /** The computer is bound again. */
-  repeatLost(hostId: string): void {
-    this.pending.repeatLost(hostId)
+  repeatLost(computerId: string): void {
+    this.pending.repeatLost(computerId)
   }
 
   send(frame: HarnessFrame): void {

@@ -7,7 +7,7 @@ import type {
 } from '@/foundation/records/chat-records'
 import type { AskedPermission } from '../permission/permission-request'
 
-/** What the agent host on the user's computer sends, as far as the app reads it. */
+/** What the harness on the user's computer sends, as far as the app reads it. */
 
 export type LinkStatus = 'connecting' | 'online' | 'offline'
 
@@ -190,7 +190,7 @@ export interface HarnessPermissionPrompt {
 }
 
 export interface HarnessSubmitInput {
-  /** The same id may be sent again: the host takes each only once. */
+  /** The same id may be sent again: the harness takes each only once. */
   intentId?: string
   sessionId: string
   /** The state of the session that the user saw. */

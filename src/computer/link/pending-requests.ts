@@ -2,7 +2,7 @@ import type { HarnessFrame } from '@/api/harness-frames'
 import { isRecord, oneOf } from '@/foundation/values/json-values'
 import {
   makeHarnessAbortError,
-  makeHostTimeoutError,
+  makeTimeoutError,
   normalizeHarnessError,
   refusalOf,
 } from './harness-errors'
@@ -48,7 +48,7 @@ export class PendingRequests {
       let timer: ReturnType<typeof setTimeout> | undefined
       const sendInTime = () => {
         clearTimeout(timer)
-        timer = setTimeout(() => settle(makeHostTimeoutError()), timeLimitMs)
+        timer = setTimeout(() => settle(makeTimeoutError()), timeLimitMs)
         try {
           send(id)
         } catch (error) {
@@ -85,9 +85,9 @@ export class PendingRequests {
   }
 
   /** What may not have arrived at this computer goes out once more. */
-  repeatLost(hostId: string): void {
+  repeatLost(computerId: string): void {
     for (const request of [...this.waiting.values()]) {
-      if (!request.isLost || request.repeatFor !== hostId) continue
+      if (!request.isLost || request.repeatFor !== computerId) continue
       request.isLost = false
       request.send()
     }

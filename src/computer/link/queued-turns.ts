@@ -1,7 +1,7 @@
 import { type HarnessRequestError, isRefusal } from './harness-errors'
 import type { HarnessCatalog, HarnessSubmitInput, HarnessSubmitResult } from './harness-records'
 
-/** A turn that the host could not start when it was submitted. */
+/** A turn that the harness could not start when it was submitted. */
 interface HarnessIntent extends HarnessSubmitInput {
   intentId: string
   hostDeviceId: string
@@ -31,7 +31,7 @@ const RETRY_LATER_MS = 2000
 /** Not at once, for several phones may wait for the same slot. */
 const retryDelayMs = () => 50 + Math.floor(Math.random() * 250)
 
-/** Submits queued turns again once the session, or the host, is free: those of a session in order. */
+/** Submits queued turns again once the session, or the harness, is free: those of a session in order. */
 export class QueuedTurns {
   private readonly intents = new Map<string, HarnessIntent>()
 
@@ -80,7 +80,7 @@ export class QueuedTurns {
     this.retry()
   }
 
-  /** Gives whether the host may have it by now. */
+  /** Gives whether the harness may have it by now. */
   hold(intentId: string, held: boolean): boolean {
     const intent = this.intents.get(intentId)
     if (intent) intent.held = held
@@ -132,7 +132,7 @@ export class QueuedTurns {
     }
     const left = this.intents.get(intentId)
     if (!left) {
-      // The host may have had it already, and then has nothing new to tell of the session.
+      // The harness may have had it already, and then has nothing new to tell of the session.
       this.retryLater()
       return
     }

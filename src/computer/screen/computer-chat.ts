@@ -105,15 +105,15 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
       now().onAbandoned()
     },
 
-    bindHost(hostId: string) {
+    bindHost(computerId: string) {
       passwords.cancel()
-      return bindHost(core, hostId)
+      return bindHost(core, computerId)
     },
     open: (sessionId: string, title: string) => openComputerSession(core, sessionId, title),
     /** Goes on where the user was before the page was loaded again, as soon as there is a way. */
-    async resume({ isOpen, hostId, sessionId, title = '', outbox }: LeftOpen) {
+    async resume({ isOpen, computerId, sessionId, title = '', outbox }: LeftOpen) {
       sending.queueAgain(outbox)
-      if (!isOpen || !hostId) return
+      if (!isOpen || !computerId) return
       if (sessionId) store.set({ openTitle: title })
       const isAwaited = () => store.get().openTitle === title && !store.get().openSessionId
       const stop = link.subscribe({
@@ -122,7 +122,7 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
           if (sessionId && isAwaited()) void openComputerSession(core, sessionId, title)
         },
       })
-      const error = await link.bind(hostId).catch((failure) => failure)
+      const error = await link.bind(computerId).catch((failure) => failure)
       if (!(error instanceof HarnessRequestError)) return
       stop()
       if (isAwaited()) store.set({ openTitle: null })
@@ -141,7 +141,7 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
             () => false,
           )
         : false
-      store.set({ isRechecking: false, isHostOffline: !isBack, isOfflineSheetOpen: !isBack })
+      store.set({ isRechecking: false, isComputerOffline: !isBack, isOfflineSheetOpen: !isBack })
     },
 
     async setInstant(isInstant: boolean): Promise<void> {

@@ -16,15 +16,15 @@ import type { ReplyFailure } from '../session/reply-state'
 export interface ComputerState {
   hosts: HarnessHost[]
   /** The relay has told which computers are there, since the link came up. */
-  knowsHosts: boolean
+  knowsComputers: boolean
   /** The user has chosen it, and waits. */
-  chosenHostId: string | null
+  chosenComputerId: string | null
   /** Of the computer that was bound last; it stays through every loss of the line. */
   catalog: HarnessCatalog | null
   linkStatus: LinkStatus
   /** Since the link was last online: while it tries again, it is neither there nor quite gone. */
   isLinkLost: boolean
-  isHostOffline: boolean
+  isComputerOffline: boolean
   /** How often in a row the link was lost with nothing open. */
   losses: number
   /** The screen has given up. */
@@ -80,12 +80,12 @@ const NO_SESSION = {
 export const createComputerStore = (): ComputerStore =>
   createStore<ComputerState>({
     hosts: [],
-    knowsHosts: false,
-    chosenHostId: null,
+    knowsComputers: false,
+    chosenComputerId: null,
     catalog: null,
     linkStatus: 'offline',
     isLinkLost: false,
-    isHostOffline: false,
+    isComputerOffline: false,
     losses: 0,
     isAbandoned: false,
     errorText: null,
@@ -120,5 +120,5 @@ export function pauseLink({ store, link }: Pick<ComputerCore, 'store' | 'link'>)
   store.set({ isLinkLost: false, losses })
 }
 
-export const isOffline = ({ isLinkLost, isHostOffline }: ComputerState): boolean =>
-  isLinkLost || isHostOffline
+export const isOffline = ({ isLinkLost, isComputerOffline }: ComputerState): boolean =>
+  isLinkLost || isComputerOffline

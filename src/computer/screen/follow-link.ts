@@ -16,25 +16,26 @@ export function followLink(
 ): () => void {
   return link.subscribe({
     presence: (hosts) =>
-      store.set({ hosts, knowsHosts: true, ...(hosts.length > 0 && { errorText: null }) }),
+      store.set({ hosts, knowsComputers: true, ...(hosts.length > 0 && { errorText: null }) }),
     catalog: (catalog) =>
       store.set({
         catalog,
-        isHostOffline: false,
+        isComputerOffline: false,
         isOfflineSheetOpen: false,
         errorText: null,
         losses: 0,
         isAbandoned: false,
       }),
     error: (errorText) => store.set({ errorText }),
-    hostOffline: () => store.set({ isHostOffline: true, errorText: null, losses: 0 }),
+    hostOffline: () => store.set({ isComputerOffline: true, errorText: null, losses: 0 }),
     passwordSettled: onPasswordSettled,
     status(linkStatus) {
       const before = store.get()
-      store.set({ linkStatus, ...(linkStatus !== 'online' && { knowsHosts: false }) })
+      store.set({ linkStatus, ...(linkStatus !== 'online' && { knowsComputers: false }) })
       if (linkStatus === 'online') {
         store.set({ isLinkLost: false })
-        if (before.catalog && !before.isHostOffline) store.set({ losses: 0, isAbandoned: false })
+        if (before.catalog && !before.isComputerOffline)
+          store.set({ losses: 0, isAbandoned: false })
       }
       if (linkStatus !== 'offline' || before.linkStatus === 'offline') return
       store.set({ isLinkLost: true })

@@ -12,7 +12,7 @@ export interface LeftOpen {
   account: string
   /** The user did not leave it. */
   isOpen: boolean
-  hostId?: string
+  computerId?: string
   sessionId?: string
   title?: string
   /** What waits for a computer, as far as no file may have it. */
@@ -44,7 +44,7 @@ export function readLeftOpen(): LeftOpen | null {
     return {
       account: asText(told.account) ?? '',
       isOpen: told.isOpen === true,
-      hostId: asText(told.hostId),
+      computerId: asText(told.computerId),
       sessionId: asText(told.sessionId),
       title: asText(told.title),
       outbox: asList(told.outbox) as OutgoingTurn[],
@@ -59,7 +59,7 @@ export function whatIsOpen({ store }: Pick<ComputerCore, 'store'>, account: stri
   return {
     account,
     isOpen: true,
-    hostId: catalog?.hostDeviceId,
+    computerId: catalog?.hostDeviceId,
     sessionId: openSessionId ?? undefined,
     title: view?.session.title || (openTitle ?? undefined),
     outbox: keptFromFiles(outbox),

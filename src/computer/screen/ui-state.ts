@@ -18,16 +18,16 @@ export interface ComputerUiState {
 }
 
 export function computerUiState(state: ComputerState): ComputerUiState {
-  const { catalog, hosts, view, openTitle, linkStatus, isHostOffline, errorText } = state
+  const { catalog, hosts, view, openTitle, linkStatus, isComputerOffline, errorText } = state
   const boundDeviceId = catalog?.hostDeviceId ?? null
   const hostName = hosts.find(({ deviceId }) => deviceId === boundDeviceId)?.deviceName ?? null
-  const connected = catalog !== null && linkStatus === 'online' && !isHostOffline
+  const connected = catalog !== null && linkStatus === 'online' && !isComputerOffline
   return {
     inChat: view !== null || openTitle !== null,
     title: view?.session.title || (openTitle ?? ''),
     hostName,
     connected,
-    linkTone: connected ? 'online' : errorText || isHostOffline ? 'warn' : 'offline',
+    linkTone: connected ? 'online' : errorText || isComputerOffline ? 'warn' : 'offline',
     hosts,
     boundDeviceId,
     status: linkStatus,

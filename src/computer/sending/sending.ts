@@ -148,15 +148,15 @@ export function createSending(core: ComputerCore, t: () => Translate) {
   }
 
   /** As soon as the computer is bound again; a while later where it had been all the time. */
-  const beforeNextTry = (hostId: string) =>
+  const beforeNextTry = (computerId: string) =>
     new Promise<void>((resolve) => {
-      if (link.isLive() && link.getBoundDeviceId() === hostId) {
+      if (link.isLive() && link.getBoundDeviceId() === computerId) {
         setTimeout(resolve, RETRY_MS)
         return
       }
       const stop = link.subscribe({
         catalog({ hostDeviceId }) {
-          if (hostDeviceId !== hostId) return
+          if (hostDeviceId !== computerId) return
           stop()
           resolve()
         },

@@ -14,7 +14,7 @@ const CODE_TEXTS = new Map([
 
 const codeOf = (text: string) => text.trim().toLowerCase()
 
-/** Hosts may write the code of a failure where the text of a reply belongs. */
+/** A harness may write the code of a failure where the text of a reply belongs. */
 export const isHarnessErrorCode = (text: string): boolean =>
   CODE_TEXTS.has(codeOf(text)) || codeOf(text) === 'unauthorized'
 

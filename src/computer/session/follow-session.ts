@@ -6,7 +6,7 @@ import { applyTurnEvent, failureOf } from './turn-events'
 
 type SessionCore = Pick<ComputerCore, 'store' | 'link'>
 
-/** What the host asks of the user, as the running turn of a view has it. */
+/** What the harness asks of the user, as the running turn of a view has it. */
 function promptsOf(
   { activeTurn }: HarnessSessionView,
   { answeredPrompts }: ComputerState,
@@ -25,7 +25,7 @@ const isBehind = ({ activeTurn }: HarnessSessionView, shown: HarnessSessionView 
   activeTurn.turnId === shown?.activeTurn?.turnId &&
   activeTurn.lastEventSeq < shown.activeTurn.lastEventSeq
 
-/** Shows the session as the host sent it when it was opened. */
+/** Shows the session as the harness sent it when it was opened. */
 export function showOpened({ store }: Pick<ComputerCore, 'store'>, view: HarnessSessionView): void {
   store.set((state) => ({
     openSessionId: view.session.id,
@@ -55,7 +55,7 @@ function takePushedView(core: SessionCore, pushed: HarnessSessionView): void {
   catchUp(core, pushed)
 }
 
-/** Where a view was long under way, what it lacks may not be told again: the host is asked once more. */
+/** Where a view was long under way, what it lacks may not be told again: the harness is asked anew. */
 function catchUp(core: SessionCore, { session: { id, revision } }: HarnessSessionView): void {
   const { catalog, caughtUpTo } = core.store.get()
   const latest = catalog?.sessions.find((summary) => summary.id === id)?.revision ?? 0
@@ -64,18 +64,18 @@ function catchUp(core: SessionCore, { session: { id, revision } }: HarnessSessio
   void reopenSession(core, id)
 }
 
-/** Asks the host for the session once more. */
+/** Asks the harness for the session once more. */
 export async function reopenSession(core: SessionCore, sessionId: string): Promise<void> {
   if (core.store.get().openSessionId !== sessionId) return
   const view = await core.link.openSession(sessionId).catch(() => null)
   if (view) takePushedView(core, view)
 }
 
-/** Keeps the open session as the host has it. Returns how to stop. */
+/** Keeps the open session as the harness has it. Returns how to stop. */
 export function followSession(core: SessionCore): () => void {
   const { store, link } = core
 
-  /** After the end of a turn the host's own record counts, down to the last letter. */
+  /** After the end of a turn the harness's own record counts, down to the last letter. */
   async function takeRecord(sessionId: string): Promise<void> {
     const record = await link.openSession(sessionId).catch(() => null)
     if (!record) return

@@ -7,18 +7,20 @@ import { showOpened } from './follow-session'
 type SessionCore = Pick<ComputerCore, 'store' | 'link' | 'composer'>
 
 /** Shows what is on a computer; it may ask for its password first. */
-export async function bindHost(core: SessionCore, hostId: string): Promise<void> {
+export async function bindHost(core: SessionCore, computerId: string): Promise<void> {
   const { store, link } = core
   leaveSession(core)
-  store.set({ errorText: null, chosenHostId: hostId })
+  store.set({ errorText: null, chosenComputerId: computerId })
   try {
-    const catalog = await link.bind(hostId)
+    const catalog = await link.bind(computerId)
     store.set({ catalog })
   } catch (error) {
     const isCancelled = error instanceof HarnessRequestError && error.code === 'password_cancelled'
     if (!isCancelled) store.set({ errorText: errorText(error) })
   }
-  store.set(({ chosenHostId }) => (chosenHostId === hostId ? { chosenHostId: null } : {}))
+  store.set(({ chosenComputerId }) =>
+    chosenComputerId === computerId ? { chosenComputerId: null } : {},
+  )
 }
 
 export async function openComputerSession(

@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest'
+import { readSessionView, readTurnEvent } from '../link/harness-answers'
 import type {
   HarnessMessage,
   HarnessSessionView,
   HarnessToolExecution,
 } from '../link/harness-records'
-import { readSessionView, readTurnEvent } from '../link/host-answers'
 import { insertAcceptedTurn, mergeSessionSnapshot } from './session-view'
 import { applyTurnEvent } from './turn-events'
 
@@ -21,7 +21,7 @@ const viewOf = (revision: number, messages: HarnessMessage[], isRunning = true) 
 
 const textsOf = ({ messages }: HarnessSessionView) => messages.map(({ content }) => content)
 
-it('a view of the host never takes back text that has streamed further', () => {
+it('a view of the harness never takes back text that has streamed further', () => {
   const current = viewOf(3, [says('u1', 'Hi'), says('a1', 'Good morn')])
   const late = viewOf(3, [says('u1', 'Hi'), says('a1', 'Good')])
   expect(textsOf(mergeSessionSnapshot(current, late))).toEqual(['Hi', 'Good morn'])
@@ -77,7 +77,7 @@ it('of tools that come without ids, each run stays and gets its own end', () => 
   const empty = viewOf(1, [says('u1', 'Hi'), says('a1', '')])
   expect(runsOf(events.reduce(told, empty))).toEqual([...ended, 'c.md running'])
 
-  // The same where the view of the host has some of them.
+  // The same where the view of the harness has some of them.
   const toolExecutions = events.slice(0, 3)
   const opened = readSessionView(viewOf(1, [says('u1', 'Hi'), says('a1', '', { toolExecutions })]))
   expect(runsOf(events.slice(3, 6).reduce(told, opened))).toEqual(ended)

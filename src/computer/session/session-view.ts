@@ -10,11 +10,11 @@ import type {
 } from '../link/harness-records'
 
 /**
- * The host owns a session; the phone holds a copy of it. These rules fold into the copy what arrives
+ * The harness owns a session; the phone holds a copy of it. These rules fold into the copy what arrives
  * in any order: whole views, summaries of the catalog, and the answers to what the phone sent.
  */
 
-/** The session right after the host has accepted a turn, before it says more. */
+/** The session right after the harness has accepted a turn, before it says more. */
 export function insertAcceptedTurn(
   view: HarnessSessionView,
   result: HarnessSubmitResult,
@@ -102,7 +102,7 @@ function activeTurnAfter(
   }
 }
 
-/** A whole view of the host, put over what the phone has: text that has streamed further stays. */
+/** A whole view of the harness, put over what the phone has: text that has streamed further stays. */
 export function mergeSessionSnapshot(
   current: HarnessSessionView,
   incoming: HarnessSessionView,

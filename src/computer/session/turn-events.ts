@@ -1,12 +1,12 @@
 import { withReply, writeReplies } from '@/engine/reply/reply-writing'
 import type { ReplyEvent, TurnOutcome } from '@/foundation/records/chat-records'
+import { idOfRun } from '../link/harness-answers'
 import type {
   HarnessActiveTurn,
   HarnessSessionView,
   HarnessToolExecution,
   HarnessTurnEvent,
 } from '../link/harness-records'
-import { idOfRun } from '../link/host-answers'
 import { computerErrorText, isHarnessErrorCode } from './failure-texts'
 
 type TurnEvent = HarnessTurnEvent['event']
@@ -47,7 +47,7 @@ function written(view: HarnessSessionView, event: TurnEvent): HarnessSessionView
   }
 }
 
-/** Remembers how far the events have come, by which an older view of the host is known. */
+/** Remembers how far the events have come, by which an older view of the harness is known. */
 function upTo(view: HarnessSessionView, { seq }: TurnEvent): HarnessSessionView {
   const { activeTurn } = view
   if (!activeTurn || seq === undefined || seq <= activeTurn.lastEventSeq) return view
@@ -59,7 +59,7 @@ const write = (view: HarnessSessionView, event: ReplyEvent): HarnessSessionView 
   messages: writeReplies(view.messages, event),
 })
 
-/** Where a host names no runs, an end belongs to the last one of its tool that has none. */
+/** Where a harness names no runs, an end belongs to the last one of its tool that has none. */
 function idAmong(
   runs: HarnessToolExecution[],
   type: 'tool-start' | 'tool-complete',
@@ -71,7 +71,7 @@ function idAmong(
   return begun?.id ?? idOfRun(runs.length)
 }
 
-/** A host may send much more of a run, up to whole files. */
+/** A harness may send much more of a run, up to whole files. */
 const shownFieldsOf = ({ toolName, status, summary, error }: HarnessToolExecution) => ({
   toolName,
   status,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { applyCatalogPatch } from './catalog-changes'
-import { readCatalog, readCatalogPatch, readSessionView } from './host-answers'
+import { readCatalog, readCatalogPatch, readSessionView } from './harness-answers'
 
 it('what is odd in the answer of a computer is passed over, and the rest is shown', () => {
   const good = { id: 'a1', role: 'assistant', content: 'Good', createdAt: '2026-01-01T00:00:00Z' }

@@ -31,7 +31,7 @@ import type {
 const recordsWithId = <Entry extends { id: string }>(told: unknown): Entry[] =>
   asList(told).filter((entry): entry is Entry => isRecord(entry) && Boolean(asText(entry.id)))
 
-export const readHosts = (told: unknown): HarnessHost[] =>
+export const readComputers = (told: unknown): HarnessHost[] =>
   asList(told).filter(
     (host): host is HarnessHost => isRecord(host) && Boolean(asText(host.deviceId)),
   )

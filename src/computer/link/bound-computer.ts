@@ -1,6 +1,8 @@
 import { harnessBackoffMs } from '@/api/harness-frames'
 import { asText, isRecord, type JsonObject } from '@/foundation/values/json-values'
 import { applyCatalogPatch } from './catalog-changes'
+import { bindWithProof } from './computer-binding'
+import { readCatalog, readComputers } from './harness-answers'
 import {
   HarnessRequestError,
   harnessAccessErrorText,
@@ -15,26 +17,24 @@ import type {
   HarnessHost,
   HarnessPasswordPrompt,
 } from './harness-records'
-import { readCatalog, readHosts } from './host-answers'
-import { bindWithProof } from './host-binding'
 import type { RequestOptions } from './pending-requests'
 
 const HOST_BIND_TIMEOUT_MS = 22_000
 
-interface BoundHostEvents {
+interface BoundComputerEvents {
   /** The computers that are there. */
   onPresence: (hosts: HarnessHost[]) => void
   onCatalog: (catalog: HarnessCatalog) => void
   /** Once, until the computer is there again. */
-  onOffline: (hostId: string, name: string) => void
+  onOffline: (computerId: string, name: string) => void
   /** `isOther`: than the one that was bound last. */
   onBound: (isOther: boolean) => void
-  onPasswordSettled: (hostId: string) => void
+  onPasswordSettled: (computerId: string) => void
 }
 
 export interface BoundOptions extends Pick<RequestOptions, 'timeLimitMs' | 'signal' | 'intentId'> {
   /** Only this computer may get it; the user may have gone to another one. */
-  hostId?: string
+  computerId?: string
   /** The app asks by itself: no reason to trouble the user with a password sheet. */
   isUnasked?: boolean
   /** Whoever gets it twice does it twice. */
@@ -42,7 +42,7 @@ export interface BoundOptions extends Pick<RequestOptions, 'timeLimitMs' | 'sign
 }
 
 /** Which of the user's computers the relay passes this phone's requests to, through every loss. */
-export class BoundHost {
+export class BoundComputer {
   boundDeviceId: string | null = null
   preferredHostId: string | null = null
   catalog: HarnessCatalog | null = null
@@ -53,7 +53,7 @@ export class BoundHost {
   private readonly announcedOffline = new Set<string>()
   private readonly bindInflight = new Map<string, Promise<HarnessCatalog>>()
   /** Whose password the user did not want to give. */
-  private readonly declinedHosts = new Set<string>()
+  private readonly declinedComputers = new Set<string>()
   /** They may overtake the answer to the binding, which then says how things were before. */
   private patchesWhileBinding: CatalogPatch[] | null = null
   private rebindTimer: ReturnType<typeof setTimeout> | undefined
@@ -61,7 +61,7 @@ export class BoundHost {
 
   constructor(
     private readonly link: HarnessLink,
-    private readonly events: BoundHostEvents,
+    private readonly events: BoundComputerEvents,
     /** Resolves to null when the user gives up. */
     private readonly promptPassword?: (prompt: HarnessPasswordPrompt) => Promise<string | null>,
   ) {}
@@ -71,17 +71,17 @@ export class BoundHost {
   }
 
   /** Binds the computer that the user chose. */
-  bind(hostId: string): Promise<HarnessCatalog> {
-    this.declinedHosts.delete(hostId)
-    return this.bindPreferred(hostId)
+  bind(computerId: string): Promise<HarnessCatalog> {
+    this.declinedComputers.delete(computerId)
+    return this.bindPreferred(computerId)
   }
 
   /** Tries a computer that had gone offline. */
-  async recheck(hostId: string): Promise<HarnessCatalog> {
-    this.announcedOffline.delete(hostId)
-    this.preferredHostId = hostId
+  async recheck(computerId: string): Promise<HarnessCatalog> {
+    this.announcedOffline.delete(computerId)
+    this.preferredHostId = computerId
     await this.connectAgain()
-    return this.bind(hostId)
+    return this.bind(computerId)
   }
 
   /** The relay has forgotten with it whom this phone was bound to. */
@@ -100,11 +100,11 @@ export class BoundHost {
   async ask<Answer>(
     type: string,
     payload: unknown,
-    { isUnasked = false, isOnce = false, hostId, ...options }: BoundOptions = {},
+    { isUnasked = false, isOnce = false, computerId, ...options }: BoundOptions = {},
   ): Promise<Answer> {
     const request = async () => {
       await this.ensureBound(isUnasked)
-      if (hostId && hostId !== this.boundDeviceId) {
+      if (computerId && computerId !== this.boundDeviceId) {
         throw normalizeHarnessError(new Error('host_offline'))
       }
       const repeatFor = isOnce ? null : this.boundDeviceId
@@ -121,8 +121,8 @@ export class BoundHost {
   takeCatalog(catalog: HarnessCatalog): HarnessCatalog {
     const taken = readCatalog(catalog)
     this.catalog = taken
-    const host = this.hosts.find(({ deviceId }) => deviceId === taken.hostDeviceId)
-    if (host) this.attachedHostName = host.deviceName
+    const computer = this.hosts.find(({ deviceId }) => deviceId === taken.hostDeviceId)
+    if (computer) this.attachedHostName = computer.deviceName
     this.events.onCatalog(taken)
     return taken
   }
@@ -132,28 +132,28 @@ export class BoundHost {
     if (this.catalog) this.takeCatalog(applyCatalogPatch(this.catalog, patch))
   }
 
-  receiveHosts(hosts: HarnessHost[]): void {
+  receiveComputers(hosts: HarnessHost[]): void {
     this.hosts = hosts
     this.events.onPresence(this.online)
     const { preferredHostId } = this
     const isThere = this.online.some(({ deviceId }) => deviceId === preferredHostId)
-    if (preferredHostId && !isThere && this.attachedHostName) this.loseHost(preferredHostId)
+    if (preferredHostId && !isThere && this.attachedHostName) this.loseComputer(preferredHostId)
     this.rebindPreferred()
   }
 
-  receiveHost({ online, ...update }: JsonObject): void {
+  receiveComputer({ online, ...update }: JsonObject): void {
     const deviceId = asText(update.deviceId)
-    const [host] = readHosts([update.host])
+    const [computer] = readComputers([update.host])
     const others = (id?: string) => this.hosts.filter((known) => known.deviceId !== id)
     if (online === false && deviceId) {
       const watched = [this.boundDeviceId, this.preferredHostId, this.catalog?.hostDeviceId]
       const isWatched = watched.includes(deviceId)
       const name = this.hostName(deviceId)
       this.hosts = others(deviceId)
-      if (isWatched) this.loseHost(deviceId, name)
-    } else if (host) {
-      this.hosts = [...others(host.deviceId), host]
-      if (host.deviceId === this.preferredHostId) this.attachedHostName = host.deviceName
+      if (isWatched) this.loseComputer(deviceId, name)
+    } else if (computer) {
+      this.hosts = [...others(computer.deviceId), computer]
+      if (computer.deviceId === this.preferredHostId) this.attachedHostName = computer.deviceName
     }
     this.events.onPresence(this.online)
     this.rebindPreferred()
@@ -173,7 +173,7 @@ export class BoundHost {
   }
 
   private async ensureBound(isUnasked: boolean): Promise<void> {
-    if (!this.link.auth) throw new Error(LINK_TEXTS.chooseHost)
+    if (!this.link.auth) throw new Error(LINK_TEXTS.chooseComputer)
     if (!this.link.isLive) {
       this.boundDeviceId = null
       await this.link.connect(this.link.auth)
@@ -183,9 +183,9 @@ export class BoundHost {
     if (this.boundDeviceId) await binding?.catch(() => undefined)
     if (this.boundDeviceId) return
     const [only, ...others] = this.hosts
-    const hostId = this.preferredHostId ?? (others.length === 0 ? only?.deviceId : undefined)
-    if (!hostId) throw new Error(LINK_TEXTS.chooseHost)
-    await (isUnasked ? this.bindPreferred(hostId) : this.bind(hostId))
+    const computerId = this.preferredHostId ?? (others.length === 0 ? only?.deviceId : undefined)
+    if (!computerId) throw new Error(LINK_TEXTS.chooseComputer)
+    await (isUnasked ? this.bindPreferred(computerId) : this.bind(computerId))
   }
 
   private rebindPreferred(): void {
@@ -195,20 +195,20 @@ export class BoundHost {
     this.bindPreferred(preferredHostId).catch(() => undefined)
   }
 
-  private bindPreferred(hostId: string): Promise<HarnessCatalog> {
-    this.preferredHostId = hostId
-    const inFlight = this.bindInflight.get(hostId)
+  private bindPreferred(computerId: string): Promise<HarnessCatalog> {
+    this.preferredHostId = computerId
+    const inFlight = this.bindInflight.get(computerId)
     if (inFlight) return inFlight
-    const bound = this.bindOnce(hostId).finally(() => this.bindInflight.delete(hostId))
-    this.bindInflight.set(hostId, bound)
-    bound.catch((error) => this.afterFailedBind(hostId, error))
+    const bound = this.bindOnce(computerId).finally(() => this.bindInflight.delete(computerId))
+    this.bindInflight.set(computerId, bound)
+    bound.catch((error) => this.afterFailedBind(computerId, error))
     return bound
   }
 
-  private afterFailedBind(hostId: string, error: unknown): void {
+  private afterFailedBind(computerId: string, error: unknown): void {
     const isOpenQuestion = error instanceof HarnessRequestError && !isRefusal(error)
     const before = this.subscribedHostId
-    if (before && before !== hostId && this.preferredHostId === hostId) {
+    if (before && before !== computerId && this.preferredHostId === computerId) {
       // The user still has the one before them.
       this.preferredHostId = before
       if (isOpenQuestion) this.boundDeviceId = null
@@ -224,16 +224,16 @@ export class BoundHost {
     this.failedBinds += 1
   }
 
-  private async bindOnce(hostId: string): Promise<HarnessCatalog> {
+  private async bindOnce(computerId: string): Promise<HarnessCatalog> {
     if (!this.link.isLive) await this.connectAgain()
     let hasAsked = false
     /** The user may have chosen another computer meanwhile. */
     const checkIsWanted = () => {
-      if (this.preferredHostId !== hostId) throw passwordCancelled()
+      if (this.preferredHostId !== computerId) throw passwordCancelled()
     }
     try {
       const answer = await bindWithProof({
-        hostId,
+        computerId,
         phoneId: this.link.auth?.deviceId ?? '',
         ask: (payload) => {
           checkIsWanted()
@@ -243,40 +243,44 @@ export class BoundHost {
         },
         askPassword: (notice) => {
           hasAsked = true
-          return this.askPassword({ hostDeviceId: hostId, hostName: this.hostName(hostId), notice })
+          return this.askPassword({
+            hostDeviceId: computerId,
+            hostName: this.hostName(computerId),
+            notice,
+          })
         },
       })
       checkIsWanted()
-      return this.takeBinding(answer.payload, hostId)
+      return this.takeBinding(answer.payload, computerId)
     } finally {
       this.patchesWhileBinding = null
-      if (hasAsked) this.events.onPasswordSettled(hostId)
+      if (hasAsked) this.events.onPasswordSettled(computerId)
     }
   }
 
   private async askPassword(prompt: HarnessPasswordPrompt): Promise<string> {
     const { hostDeviceId } = prompt
-    if (!this.promptPassword || this.declinedHosts.has(hostDeviceId)) {
+    if (!this.promptPassword || this.declinedComputers.has(hostDeviceId)) {
       const code = 'password_required'
       throw new HarnessRequestError(harnessAccessErrorText(code, null) ?? '', code)
     }
     const password = await this.promptPassword(prompt)
     if (password !== null) return password
-    this.declinedHosts.add(hostDeviceId)
+    this.declinedComputers.add(hostDeviceId)
     throw passwordCancelled()
   }
 
-  private takeBinding(payload: unknown, hostId: string): HarnessCatalog {
+  private takeBinding(payload: unknown, computerId: string): HarnessCatalog {
     const answer = isRecord(payload) ? payload : {}
-    const deviceId = asText(answer.deviceId) ?? hostId
+    const deviceId = asText(answer.deviceId) ?? computerId
     const catalog = (isRecord(answer.catalog) ? answer.catalog : {}) as unknown as HarnessCatalog
     this.boundDeviceId = deviceId
     this.failedBinds = 0
-    this.announcedOffline.delete(hostId)
+    this.announcedOffline.delete(computerId)
     const told = readCatalog({ ...catalog, hostDeviceId: catalog.hostDeviceId ?? deviceId })
     const taken = this.takeCatalog(this.laterPatches(told).reduce(applyCatalogPatch, told))
-    const isOther = hostId !== this.subscribedHostId
-    this.subscribedHostId = hostId
+    const isOther = computerId !== this.subscribedHostId
+    this.subscribedHostId = computerId
     this.link.repeatLost(deviceId)
     this.events.onBound(isOther)
     return taken
@@ -289,17 +293,17 @@ export class BoundHost {
     return patches.filter((patch) => (patch.catalogEpoch ?? 0) > catalogEpoch)
   }
 
-  private loseHost(hostId: string, name = this.hostName(hostId)): void {
-    if (this.boundDeviceId === hostId) this.boundDeviceId = null
-    if (this.catalog?.hostDeviceId === hostId) this.catalog = null
-    if (this.announcedOffline.has(hostId)) return
-    this.announcedOffline.add(hostId)
-    this.events.onOffline(hostId, name)
+  private loseComputer(computerId: string, name = this.hostName(computerId)): void {
+    if (this.boundDeviceId === computerId) this.boundDeviceId = null
+    if (this.catalog?.hostDeviceId === computerId) this.catalog = null
+    if (this.announcedOffline.has(computerId)) return
+    this.announcedOffline.add(computerId)
+    this.events.onOffline(computerId, name)
   }
 
-  private hostName(hostId: string): string {
-    const host = this.hosts.find(({ deviceId }) => deviceId === hostId)
-    return host?.deviceName ?? this.attachedHostName ?? LINK_TEXTS.unnamedHost
+  private hostName(computerId: string): string {
+    const computer = this.hosts.find(({ deviceId }) => deviceId === computerId)
+    return computer?.deviceName ?? this.attachedHostName ?? LINK_TEXTS.unnamedComputer
   }
 }
 

@@ -14,7 +14,7 @@ import type { HarnessPasswordPrompt } from './harness-records'
 const HARNESS_BIND_MAX_ROUNDS = 20
 
 interface BindOptions {
-  hostId: string
+  computerId: string
   phoneId: string
   /** Sends one `host.bind`. */
   ask: (payload: unknown) => Promise<HarnessFrame>
@@ -29,7 +29,7 @@ interface Proof {
 
 /** Binds a computer, and proves as often as it asks that the user knows its password. */
 export async function bindWithProof(options: BindOptions): Promise<HarnessFrame> {
-  const { hostId, phoneId, ask, askPassword } = options
+  const { computerId, phoneId, ask, askPassword } = options
   let proof: Proof | undefined
   let key: { id: string; bytes: Bytes } | undefined
   let typed: string | undefined
@@ -37,7 +37,7 @@ export async function bindWithProof(options: BindOptions): Promise<HarnessFrame>
   let hasExpired = false
 
   async function keyFor(challenge: HarnessPasswordChallenge) {
-    const id = accessKeyCacheId(hostId, challenge)
+    const id = accessKeyCacheId(computerId, challenge)
     // A password typed after a lock-out is newer than any key.
     if (typed === undefined) {
       const known = harnessAccessKeys.get(id) ?? (key?.id === id ? key.bytes : undefined)
@@ -51,7 +51,7 @@ export async function bindWithProof(options: BindOptions): Promise<HarnessFrame>
 
   for (let round = 0; round < HARNESS_BIND_MAX_ROUNDS; round++) {
     try {
-      const answer = await ask({ deviceId: hostId, ...(proof && { proof }) })
+      const answer = await ask({ deviceId: computerId, ...(proof && { proof }) })
       if (key) harnessAccessKeys.set(key.id, key.bytes)
       return answer
     } catch (error) {
@@ -63,10 +63,10 @@ export async function bindWithProof(options: BindOptions): Promise<HarnessFrame>
         key = await keyFor(told.challenge)
         proof = {
           challengeId,
-          response: await harnessProofResponse(key.bytes, hostId, phoneId, nonce),
+          response: await harnessProofResponse(key.bytes, computerId, phoneId, nonce),
         }
       } else if (error.code === 'password_invalid') {
-        forgetHostAccessKeys(hostId)
+        forgetHostAccessKeys(computerId)
         key = undefined
         notice = { kind: 'invalid' }
       } else if (error.code === 'password_challenge_expired' && !hasExpired) {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { BoundHost } from './bound-host'
+import { BoundComputer } from './bound-computer'
 import type { HarnessLink } from './harness-link'
 import type { CatalogPatch } from './harness-records'
 
@@ -13,11 +13,11 @@ test('news that overtakes the answer to a binding outlives it', async () => {
   const auth = { deviceId: 'phone' }
   const link = { isLive: true, auth, request, repeatLost } as unknown as HarnessLink
   const events = { onPresence: vi.fn(), onCatalog: vi.fn(), onOffline: vi.fn(), onBound: vi.fn() }
-  const host = new BoundHost(link, { ...events, onPasswordSettled: vi.fn() })
+  const computer = new BoundComputer(link, { ...events, onPasswordSettled: vi.fn() })
 
-  const bound = host.bind('studio')
-  host.takePatch(patch(6, 'Old'))
-  host.takePatch(patch(8, 'New'))
+  const bound = computer.bind('studio')
+  computer.takePatch(patch(6, 'Old'))
+  computer.takePatch(patch(8, 'New'))
   const catalog = { catalogEpoch: 7, sessions: [{ id: 'task', title: 'Told' }] }
   answer({ payload: { deviceId: 'studio', catalog } })
   expect(await bound).toMatchObject({ catalogEpoch: 8, sessions: [{ title: 'New' }] })

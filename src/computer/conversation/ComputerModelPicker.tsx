@@ -6,13 +6,13 @@ import { COMPUTER_TEXTS } from '../computer-texts'
 import type { ComputerChat } from '../screen/computer-chat'
 import { currentModel } from '../sending/composer-state'
 
-interface HostModelPickerProps {
+interface ComputerModelPickerProps {
   chat: ComputerChat
   anchorRef: RefObject<HTMLElement | null>
 }
 
 /** The models that the computer offers, and how hard the chosen one is to think. */
-export function HostModelPicker({ chat: { core }, anchorRef }: HostModelPickerProps) {
+export function ComputerModelPicker({ chat: { core }, anchorRef }: ComputerModelPickerProps) {
   const { composer, store } = core
   const catalog = useStore(store, (state) => state.catalog)
   const { modelId, effort } = useStore(composer, (state) => state)

@@ -11,18 +11,18 @@ import type { ComputerChat } from '../screen/computer-chat'
 import { computerErrorText } from '../session/failure-texts'
 import './catalog.css'
 
-interface HostPickerPageProps {
+interface ComputerPickerPageProps {
   chat: ComputerChat
   accountLabel: string
 }
 
 /** Which computer? Or how to make one reachable. */
-export function HostPickerPage({ chat, accountLabel }: HostPickerPageProps) {
+export function ComputerPickerPage({ chat, accountLabel }: ComputerPickerPageProps) {
   const { t } = useI18n()
   const { store } = chat.core
   const hosts = useStore(store, (state) => state.hosts)
-  const knowsHosts = useStore(store, (state) => state.knowsHosts)
-  const chosenHostId = useStore(store, (state) => state.chosenHostId)
+  const knowsComputers = useStore(store, (state) => state.knowsComputers)
+  const chosenComputerId = useStore(store, (state) => state.chosenComputerId)
   const errorText = useStore(store, (state) => state.errorText)
 
   if (hosts.length > 0) {
@@ -37,7 +37,7 @@ export function HostPickerPage({ chat, accountLabel }: HostPickerPageProps) {
           {hosts.map(({ deviceId, deviceName, usedSlots, access }) => (
             <Row
               key={deviceId}
-              icon={deviceId === chosenHostId ? <Spinner /> : <ComputerMark />}
+              icon={deviceId === chosenComputerId ? <Spinner /> : <ComputerMark />}
               title={deviceName}
               detail={t('chat.source.host_preview')}
               value={t(usedSlots > 0 ? 'chat.source.busy' : 'chat.source.online')}
@@ -54,7 +54,7 @@ export function HostPickerPage({ chat, accountLabel }: HostPickerPageProps) {
     )
   }
   // Also between two tries: the page must not change with each of them.
-  if (!knowsHosts && !errorText) {
+  if (!knowsComputers && !errorText) {
     return (
       <Placeholder
         icon={<Spinner />}
