@@ -32,7 +32,6 @@ import { isEditingMessage, shownChat } from './state/chat-screen-state'
 import type { LocalChatScreenProps } from './state/local-chat-screen-props'
 import { useChatErrors } from './turns/chat-error-notice'
 import { followChatStream } from './turns/chat-stream'
-import { useRunningTurns } from './turns/running-turns'
 import { useChatPolling, useWorkspaceRefresh } from './turns/use-chat-polling'
 import { useReplyControl } from './turns/use-reply-control'
 
@@ -60,7 +59,6 @@ function useChatScreen(
   const errors = useChatErrors(core)
   useEffect(() => followChatStream(core, errors), [core, errors])
   const { retryLoad } = useOpenChat(core)
-  useRunningTurns(core)
   useReadMarks(core)
   useGoneChat(core)
   useLeavingChat(core)

@@ -85,6 +85,8 @@ export interface MobileClient
     DesktopNoteStubMembers,
     DesktopOnlyMembers {
   sendChat: SendChat
+  /** The chats that reply, and how far each reply is. */
+  runningTurns: RunningTurns['store']
   isSessionTurnActive: RunningTurns['isRunning']
   onChatStream: RunningTurns['onEvent']
   onReminderOpen: Reminders['onReminderOpen']

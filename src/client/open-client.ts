@@ -228,6 +228,7 @@ export function openClient(credentials: Credentials) {
     whenChatsSaved: () => chats.whenSaved(),
 
     sendChat,
+    runningTurns: turns.store,
     isSessionTurnActive: (sessionId) => turns.isRunning(sessionId),
     onChatStream: turns.onEvent,
     ...control,

@@ -5,6 +5,7 @@ import { Banner } from '@/foundation/widgets/Banner'
 import { Spinner } from '@/foundation/widgets/Spinner'
 import type { ChatScreen } from '../screen/chat-screen'
 import type { ChatScreenCore } from '../state/chat-screen-core'
+import { openTurn } from '../state/chat-screen-state'
 import { continuableReply } from '../turns/use-reply-control'
 
 /** What the user should know or may do before writing on. */
@@ -78,18 +79,14 @@ function CloudInterrupt({ core }: { core: ChatScreenCore }) {
 function TurnBanner({ screen }: { screen: ChatScreen }) {
   const { t } = useI18n()
   const { core, reply } = screen
-  const waitsForSlot = useStore(
-    core.store,
-    ({ selectedId, slotWaitBySession }) => (selectedId ?? '') in slotWaitBySession,
-  )
-  const isContinuing = useStore(core.store, (state) => state.continueStarting)
+  const phase = useStore(core.store, (state) => openTurn(state)?.phase)
   const canContinue = useStore(core.store, (state) => continuableReply(state) !== undefined)
 
   return (
     <>
-      {waitsForSlot && <Waiting>{t('chat.pending.waiting_turn_slot')}</Waiting>}
-      {isContinuing && <Waiting>{t('chat.continue_starting')}</Waiting>}
-      {canContinue && !isContinuing && (
+      {phase === 'waiting' && <Waiting>{t('chat.pending.waiting_turn_slot')}</Waiting>}
+      {phase === 'continuing' && <Waiting>{t('chat.continue_starting')}</Waiting>}
+      {canContinue && (
         <Banner
           action={<BannerButton onClick={reply.continueReply}>{t('chat.continue')}</BannerButton>}
         >

@@ -10,7 +10,7 @@ import type { ComposerMode } from '@/talk/composer/composer-props'
 import { isFreeChat, isInstantActive } from '@/talk/message/display-rules'
 import { useComposerVoice } from '@/talk/voice/use-composer-voice'
 import type { ChatScreen } from '../screen/chat-screen'
-import { isEditingMessage, shownChat } from '../state/chat-screen-state'
+import { isEditingMessage, openTurn, shownChat } from '../state/chat-screen-state'
 import { ComposerBanners } from './ComposerBanners'
 import { ComposerLayers } from './ComposerLayers'
 import { PickedImages, QuoteBar } from './ComposerPreview'
@@ -164,10 +164,7 @@ interface WritingRules {
 /** What the open chat lets the user write now. */
 function useWritingRules({ client, store }: ChatScreenCore): WritingRules {
   const { t } = useI18n()
-  const isRunning = useStore(
-    store,
-    ({ selectedId, streamingBySession }) => (selectedId ?? '') in streamingBySession,
-  )
+  const isRunning = useStore(store, (state) => openTurn(state) !== undefined)
   const settings = useStore(client.chatSettings, (chosen) => chosen)
   const isFree = useStore(store, (state) => isFreeChat(shownChat(state), settings))
   const isCloud = useStore(store, (state) => shownChat(state)?.cloudChat === true)

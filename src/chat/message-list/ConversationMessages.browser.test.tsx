@@ -87,10 +87,10 @@ test('a reply is read out once, when it is complete', async () => {
   const reply = message('a1', { content: 'The **path** follows' })
   const { core } = await showChat([message('u1', { content: 'Hi' }), reply])
   const spoken = page.getByRole('status')
-  core.store.set({ streamingBySession: { c: 'a1' } })
+  core.markAsked('c', { phase: 'running' })
   await expect.element(page.getByText('path')).toBeVisible()
   await expect.element(spoken).toBeEmptyDOMElement()
-  core.store.set({ streamingBySession: {} })
+  core.markAsked('c', null)
   await expect.element(spoken).toHaveTextContent('The path follows')
   await expect.element(spoken).toBeEmptyDOMElement()
 })
@@ -106,7 +106,7 @@ test('only messages that say something have a row, and the reply that is to come
       (row) => row.dataset.messageId,
     )
   expect(rows()).toEqual(['u1'])
-  core.store.set({ streamingBySession: { c: 'a4' } })
+  core.markAsked('c', { phase: 'running' })
   await expect.poll(rows).toEqual(['u1', 'a4'])
 })
 

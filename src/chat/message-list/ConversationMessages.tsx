@@ -14,6 +14,7 @@ import type { MessageActions } from '@/talk/message/message-actions'
 import { MessageList } from '@/talk/message-list/MessageList'
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel } from '../state/chat-orbel'
+import { openTurn } from '../state/chat-screen-state'
 import { useAwaitsUser, usePendingQuestion } from '../turns/pending-question'
 import { continuableReply } from '../turns/use-reply-control'
 import { DiagnosticsLine } from './DiagnosticsLine'
@@ -104,7 +105,7 @@ function OlderMessagesButton({ sessionId, screen: { core, loadOlderPage } }: Par
 function AgentStatus({ chat, screen }: { chat: SessionDetail; screen: ChatScreen }) {
   const { t } = useI18n()
   const { core, orbels } = screen
-  const streaming = useStore(core.store, (state) => chat.id in state.streamingBySession)
+  const streaming = useStore(core.store, (state) => openTurn(state) !== undefined)
   const status = resolveCloudActivityChip({
     activity: chat.cloudAgentActivity,
     streaming,

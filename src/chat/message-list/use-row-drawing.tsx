@@ -32,7 +32,7 @@ const NO_LINKS = new Map<string, string>()
 /** How the list draws a message of the open chat. */
 export function useRowDrawing(
   screen: ChatScreen,
-  { chat, messages, isStreaming, streamingId }: ShownMessages,
+  { chat, messages, isStreaming, isPreparing, streamingId }: ShownMessages,
   actions: MessageActions,
 ): (message: ChatMessage) => ReactNode {
   const { t } = useI18n()
@@ -40,7 +40,6 @@ export function useRowDrawing(
   const { client, store } = core
   const settings = useStore(client.chatSettings, (chosen) => chosen)
   const edit = useStore(store, (state) => state.edit)
-  const isPreparing = useStore(store, (state) => (chat?.id ?? '') in state.preparingBySession)
   const avatars = useMessageAvatars(chat, screen)
 
   const isCloud = chat?.cloudChat === true

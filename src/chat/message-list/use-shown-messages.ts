@@ -4,7 +4,7 @@ import type { ChatMessage } from '@/foundation/records/chat-records'
 import { useStore } from '@/foundation/state/store'
 import { isPeerOrigin, isSilentPeerTip, parsePeerTip } from '@/talk/message/peer-tip'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { shownChat } from '../state/chat-screen-state'
+import { openTurn, shownChat } from '../state/chat-screen-state'
 import { displayMessages, streamingAssistantId } from '../state/displayed-messages'
 
 const NO_MESSAGES: ChatMessage[] = []
@@ -15,17 +15,17 @@ export interface ShownMessages {
   /** Those that have a row. */
   messages: ChatMessage[]
   isStreaming: boolean
+  /** Nothing of the reply can have come yet. */
+  isPreparing: boolean
   streamingId?: string
 }
 
 export function useShownMessages({ client, store }: ChatScreenCore): ShownMessages {
   const chat = useStore(store, shownChat)
   const settings = useStore(client.chatSettings, (chosen) => chosen)
-  const streamingBySession = useStore(store, (state) => state.streamingBySession)
+  const turn = useStore(store, openTurn)
 
-  const isStreaming = chat !== null && chat.id in streamingBySession
-  const streamingId =
-    chat && isStreaming ? streamingAssistantId(chat, { streamingBySession }) : undefined
+  const streamingId = chat ? streamingAssistantId(chat, turn) : undefined
   const messages = useMemo(
     () =>
       chat
@@ -33,7 +33,13 @@ export function useShownMessages({ client, store }: ChatScreenCore): ShownMessag
         : NO_MESSAGES,
     [chat, settings, streamingId],
   )
-  return { chat, messages, isStreaming, streamingId }
+  return {
+    chat,
+    messages,
+    isStreaming: chat !== null && turn !== undefined,
+    isPreparing: turn !== undefined && turn.phase !== 'running',
+    streamingId,
+  }
 }
 
 /** Whether there is anything to draw of a message. */

@@ -8,7 +8,8 @@ import { OrbelAvatar } from '@/orbels/faces/avatar/OrbelAvatar'
 import { type FigurePresence, presenceFromChatState } from '@/orbels/faces/figure/figure-mood'
 import type { ChatScreen } from '../screen/chat-screen'
 import { displayOrbel, knownOrbel, orbelIdOfChat, ownOrbelId } from '../state/chat-orbel'
-import { shownChat } from '../state/chat-screen-state'
+import { openTurn, shownChat } from '../state/chat-screen-state'
+import { streamingAssistantId } from '../state/displayed-messages'
 import { useAwaitsUser } from '../turns/pending-question'
 
 interface ChatOverviewProps {
@@ -62,17 +63,15 @@ function useChatPresence(
   chat: SessionDetail,
   orbel: CloudOrbelRecord | undefined,
 ): FigurePresence {
-  const replyId = useStore(core.store, (state) => state.streamingBySession[state.selectedId ?? ''])
-  const toolsRunning = useStore(core.store, (state) =>
-    Boolean(
-      replyId &&
-        shownChat(state)
-          ?.messages.findLast(({ id }) => id === replyId)
-          ?.toolExecutions?.some(({ status }) => status === 'running'),
-    ),
-  )
+  const turn = useStore(core.store, openTurn)
+  const toolsRunning = useStore(core.store, (state) => {
+    const open = shownChat(state)
+    const replyId = open && streamingAssistantId(open, turn)
+    const reply = open?.messages.findLast(({ id }) => id === replyId)
+    return reply?.toolExecutions?.some(({ status }) => status === 'running') === true
+  })
   return presenceFromChatState({
-    streaming: replyId !== undefined,
+    streaming: turn !== undefined,
     toolsRunning,
     awaitingUser: useAwaitsUser(chat),
     resting: Boolean(orbel?.memoryActivity),

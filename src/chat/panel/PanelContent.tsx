@@ -13,7 +13,7 @@ import type { FileOpening } from '../files/file-opening'
 import type { ChatScreen } from '../screen/chat-screen'
 import { ownOrbelId } from '../state/chat-orbel'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { type ChatScreenState, shownChat } from '../state/chat-screen-state'
+import { type ChatScreenState, openTurn, shownChat } from '../state/chat-screen-state'
 import { ChatOverview } from './ChatOverview'
 import { CloudFiles } from './CloudFiles'
 import { LocalWorkspaceSection, WrittenFilesSection } from './LocalFilesSections'
@@ -90,7 +90,7 @@ function ChatDesktop({
   const auth = useAccountAuth()
   const orbelId = ownOrbelId(chat, orbels)
   // An orbel takes a screen while it replies, and lets it go at the end.
-  const isReplying = useStore(core.store, (state) => chat.id in state.streamingBySession)
+  const isReplying = useStore(core.store, (state) => openTurn(state) !== undefined)
   if (!orbelId) return null
   return (
     <ScreenPanelSection
@@ -177,6 +177,6 @@ function useSettledChat({ store }: ChatScreenCore): SessionDetail | null {
 function momentOf(state: ChatScreenState): string {
   const chat = shownChat(state)
   if (!chat) return ''
-  const isReplying = chat.id in state.streamingBySession
+  const isReplying = openTurn(state) !== undefined
   return [chat.id, chat.updatedAt, chat.title, chat.messages.length, isReplying].join()
 }

@@ -7,7 +7,7 @@ import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconArchive, IconCloud, IconPin, IconPlus } from '@/foundation/widgets/icons'
 import type { ChatScreen } from '../screen/chat-screen'
-import { SessionLight, sessionLightKind } from '../session-list/SessionLight'
+import { SessionLight } from '../session-list/SessionLight'
 import './drawer.css'
 import { lastActiveAt } from '../session-list/task-list'
 import { useDrawerPages } from './use-drawer-pages'
@@ -60,8 +60,6 @@ function DrawerList({ screen, tasks }: { screen: ChatScreen; tasks: SessionSumma
   const format = useTimeFormat()
   const { core, home } = screen
   const { shown, loading, body, onScroll } = useDrawerPages(tasks)
-  const streamingBySession = useStore(core.store, (state) => state.streamingBySession)
-  const attention = useStore(core.store, (state) => state.attention)
   const openId = useStore(core.store, (state) => state.selectedId)
   const emptyKey = home.archived ? 'chat.archived_empty_title' : 'chat.tasks.empty_local'
   const noteKey = home.retryTasks ? 'chat.network_error.body' : emptyKey
@@ -81,7 +79,7 @@ function DrawerList({ screen, tasks }: { screen: ChatScreen; tasks: SessionSumma
           {session.cloudChat && <IconCloud size={14} aria-label={t('chat.cloud_session')} />}
           <span className="m-drawer-title">{ownTitle(session.title) ?? t('chat.untitled')}</span>
           <span className="m-drawer-time">{format.relative(lastActiveAt(session))}</span>
-          <SessionLight kind={sessionLightKind({ streamingBySession, attention }, session.id)} />
+          <SessionLight core={core} sessionId={session.id} />
         </button>
       ))}
       {shown.length < tasks.length && (

@@ -26,7 +26,7 @@ const follow = (core: Parameters<typeof useGoneChat>[0]) =>
 async function learn(...remaining: SessionDetail[]) {
   const sessions = remaining as object[] as SessionSummary[]
   const { core } = testScreen([chat], {
-    sessionList: createStore<ListedSessions>({ sessions, activeChatSessionIds: [] }),
+    sessionList: createStore<ListedSessions>({ sessions }),
     getSessionSync: (id) => remaining.find((session) => session.id === id) ?? null,
     onChatGone: gone.add,
   })

@@ -82,17 +82,6 @@ test('an answer for a chat that the user has left changes nothing', async () => 
   expect(state()).toMatchObject({ selectedId: 'c2', inChat: true, openChat: { id: 'c2' } })
 })
 
-test('a chat counts as replying exactly while its turn runs in the client', async () => {
-  const { running, state, update } = await openChat(written)
-  running.add('c1')
-  update(written)
-  update(written)
-  expect(state().streamingBySession).toEqual({ c1: 'pending' })
-  running.delete('c1')
-  update(written)
-  expect(state().streamingBySession).toEqual({})
-})
-
 test('a server that fails is not asked for older messages with each frame of a flick', async () => {
   const loadOlderMessages = vi.fn().mockRejectedValue(new CloudChatApiError('Offline', 0))
   const { core } = testScreen([written], { loadOlderMessages })

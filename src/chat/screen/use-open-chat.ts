@@ -6,7 +6,6 @@ import { useStore } from '@/foundation/state/store'
 import { markChatOpenLoaded } from '../open-timing/chat-open-metrics'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { holdsHistory, type OpenChatLoad } from '../state/chat-screen-state'
-import { followClientTurn } from '../turns/running-turns'
 
 /** As long as a flick may run on. */
 const REST_AFTER_FAILURE_MS = 2000
@@ -22,7 +21,7 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
 
   // Before the screen is painted, so that a chat that the device holds opens at once.
   useLayoutEffect(() => {
-    store.set({ continueStarting: false, edit: null })
+    store.set({ edit: null })
     if (openId) showStored(core, openId)
     else store.set({ openChat: null, load: { status: 'idle' } })
   }, [core, openId, store])
@@ -40,7 +39,6 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
         if (!isWanted) return
         core.takeOver(chat)
         store.set({ load: { status: 'idle' } })
-        followClientTurn(core, openId)
       },
       (error) => {
         note(false)
@@ -56,7 +54,6 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
     () =>
       client.onSessionUpdated((chat) => {
         if (store.get().openChat?.id === chat.id) core.takeOver(chat)
-        followClientTurn(core, chat.id)
       }),
     [client, core, store],
   )
@@ -76,7 +73,7 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
 function showStored(core: ChatScreenCore, sessionId: string): void {
   const stored = core.client.getSessionSync(sessionId)
   if (stored) core.takeOver(stored)
-  const isNew = core.startingTurns.has(sessionId)
+  const isNew = sessionId in core.store.get().askedTurns
   const isLoading = stored ? stored.cloudChat && !holdsHistory(stored) && !isNew : true
   const load: OpenChatLoad = isLoading ? { status: 'loading', sessionId } : { status: 'idle' }
   core.store.set({ load })

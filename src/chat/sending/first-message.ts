@@ -1,9 +1,9 @@
 import type { SessionDetail } from '@/client/chats/session-records'
 import { CloudChatCancelledError } from '@/client/cloud-turn/sending'
+import type { RunningTurn } from '@/client/turns/running-turns'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { NEW_CHAT_ID } from '../state/chat-screen-state'
-import { beginTurn, endTurn } from '../state/turn-state'
 
 interface FirstMessage {
   text: string
@@ -15,23 +15,23 @@ interface FirstMessage {
  * The new chat is opened unless the user has gone elsewhere. Fails when the user stopped it.
  */
 export async function makeChatFor(
-  { client, store, startingTurns, select }: ChatScreenCore,
+  { client, store, markAsked, select }: ChatScreenCore,
   message: FirstMessage,
   cloudChat: boolean,
   onMade: (chatId: string) => Promise<void>,
 ): Promise<string> {
   const provisional = provisionalChat(message, cloudChat)
   const isShown = () => store.get().openChat === provisional
-  startingTurns.add(NEW_CHAT_ID)
-  store.set((turns) => ({ openChat: provisional, ...beginTurn(turns, NEW_CHAT_ID) }))
+  const turn: RunningTurn = { phase: 'running' }
+  const isAsked = () => store.get().askedTurns[NEW_CHAT_ID] === turn
+  markAsked(NEW_CHAT_ID, turn)
+  store.set({ openChat: provisional })
   try {
     const chat = await client.createSession({ cloudChat })
     await onMade(chat.id)
-    const isStopped = !(NEW_CHAT_ID in store.get().streamingBySession)
-    if (!isStopped) {
-      startingTurns.add(chat.id)
-      store.set((turns) => beginTurn(turns, chat.id))
-    }
+    // The user may have sent another first message since.
+    const isStopped = !isAsked()
+    if (!isStopped) markAsked(chat.id, turn)
     if (isShown()) {
       store.set({ openChat: isStopped ? chat : { ...chat, messages: provisional.messages } })
       select(chat.id)
@@ -39,8 +39,7 @@ export async function makeChatFor(
     if (isStopped) throw new CloudChatCancelledError()
     return chat.id
   } finally {
-    startingTurns.delete(NEW_CHAT_ID)
-    store.set((turns) => endTurn(turns, NEW_CHAT_ID))
+    if (isAsked()) markAsked(NEW_CHAT_ID, null)
     if (isShown()) store.set({ openChat: null })
   }
 }

@@ -4,7 +4,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { startTurn } from '../turns/running-turns'
+import { startTurn } from '../turns/start-turn'
 
 /** What the user can do with a message that never reached the server. */
 export interface FailedSends {

@@ -7,7 +7,7 @@ import type { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { type MessageEdit, shownChat } from '../state/chat-screen-state'
-import { startTurn } from '../turns/running-turns'
+import { startTurn } from '../turns/start-turn'
 import { placeAfter, type SendGate } from './use-send-gate'
 
 /** An earlier message of the user is written anew, and the chat runs again from there. */

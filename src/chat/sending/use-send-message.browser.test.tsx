@@ -13,10 +13,8 @@ import { createMemoryHost } from '@/platform/host.memory'
 import { EMPTY_COMPOSER } from '@/talk/composer/composer-state'
 import { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
-import { NEW_CHAT_ID, shownChat } from '../state/chat-screen-state'
+import { NEW_CHAT_ID, openTurn, shownChat } from '../state/chat-screen-state'
 import { chatOf, message, testScreen } from '../state/test-core'
-import { endTurn } from '../state/turn-state'
-import { followClientTurn } from '../turns/running-turns'
 import { useMessageEditing } from './use-message-edit'
 import { useSendGate } from './use-send-gate'
 import { useSendMessage } from './use-send-message'
@@ -115,20 +113,19 @@ test('a message sent in one chat changes nothing in the chat that is opened mean
     new Promise<SendChatResult>((_, reject) => {
       fail = reject
     })
-  const { send, core, state, written, running } = await setUp({
+  const { send, core, state, written, turns } = await setUp({
     chats,
     members: { sendChat: failing },
   })
   const sending = send()
-  await expect.poll(() => state().streamingBySession).toEqual({ c1: 'pending' })
-  running.add('c2')
+  await expect.poll(() => openTurn(state())).toBeDefined()
+  turns.enterCloud('c2')
   core.select('c2')
   core.takeOver(chats[1]!)
-  core.store.set({ streamingBySession: { ...state().streamingBySession, c2: 'a2' } })
   fail(new TypeError('Failed to fetch'))
   await sending
   expect(state()).toMatchObject({
-    streamingBySession: { c2: 'a2' },
+    askedTurns: {},
     attention: { c1: 'error' },
     openChat: { id: 'c2' },
   })
@@ -149,17 +146,17 @@ test.each([
   })
   await send()
   expect(written()).toEqual(left)
-  expect(state().streamingBySession).toEqual({})
+  expect(openTurn(state())).toBeUndefined()
   expect(alert).not.toHaveBeenCalled()
 })
 
 test('a chat that is still replying takes no message, and the user keeps what was written', async () => {
   const quote = { sessionId: 'c1', messageId: 'a1' }
-  const { send, core, client, running, written, state } = await setUp({
+  const { send, core, client, turns, written, state } = await setUp({
     chats: [chatOf('c1', [message('a1')], { cloudChat: true })],
   })
   core.store.set({ quote })
-  running.add('c1')
+  turns.enterCloud('c1')
   await send()
   expect(alert).toHaveBeenCalledWith(expect.stringContaining('still replying'))
   expect(client.sendChat).not.toHaveBeenCalled()
@@ -169,16 +166,16 @@ test('a chat that is still replying takes no message, and the user keeps what wa
 
 test('a reply that only waits for an answer is told to do without, and the message follows it', async () => {
   const question = { id: 'q', sessionId: 'c1', deferrable: true } as AskUserRequest
-  const { send, core, client, running, state } = await setUp({
+  const { send, core, client, turns } = await setUp({
     chats: [chatOf('c1', [], { cloudChat: true })],
     members: {
       pendingQuestions: createStore({ requests: [question] }),
-      deferCloudAskUser: async () => void setTimeout(() => running.delete('c1'), 50),
+      deferCloudAskUser: async () => void setTimeout(() => turns.leaveCloud('c1'), 50),
     },
   })
   // An edit of the chat removed it after it was chosen.
   core.store.set({ quote: { sessionId: 'c1', messageId: 'removed' } })
-  running.add('c1')
+  turns.enterCloud('c1')
   await send()
   expect(client.sendChat).toHaveBeenCalledWith(
     expect.objectContaining({
@@ -188,22 +185,22 @@ test('a reply that only waits for an answer is told to do without, and the messa
       modelId: 'm1',
     }),
   )
-  expect(state().streamingBySession).toEqual({ c1: 'a9' })
 })
 
 test('a reply that has ended before its message is answered stays ended', async () => {
   const chat = chatOf('c1', [])
-  const { send, core, state } = await setUp({
+  const { send, state, turns } = await setUp({
     chats: [chat],
     members: {
       async sendChat() {
-        core.store.set((turns) => endTurn(turns, 'c1'))
+        turns.enterCloud('c1')
+        turns.leaveCloud('c1')
         return answer(chat)
       },
     },
   })
   await send()
-  expect(state().streamingBySession).toEqual({})
+  expect(openTurn(state())).toBeUndefined()
 })
 
 test('in a free chat a message joins the conversation, and may cut the reply short', async () => {
@@ -213,7 +210,7 @@ test('in a free chat a message joins the conversation, and may cut the reply sho
   const chat = chatOf('c1', [asked], { freeChat: true, cloudChat: true })
   const insertFreeChatMessage = vi.fn(async () => chat)
   const discardFreeChatInFlight = vi.fn(async () => chat)
-  const { send, client, running } = await setUp({
+  const { send, client, turns } = await setUp({
     chats: [chat],
     members: {
       insertFreeChatMessage,
@@ -222,7 +219,7 @@ test('in a free chat a message joins the conversation, and may cut the reply sho
       evaluateFreeChatInterrupt: async () => ({ action: 'interrupt', streamId: 's1' }) as never,
     },
   })
-  running.add('c1')
+  turns.enterCloud('c1')
   await send()
   expect(client.deferCloudAskUser).not.toHaveBeenCalled()
   expect(insertFreeChatMessage).toHaveBeenCalledOnce()
@@ -234,31 +231,51 @@ test('in a free chat a message joins the conversation, and may cut the reply sho
 
 test('the first message of a new chat is on screen while its chat is made', async () => {
   const chat = chatOf('c1', [])
-  let make = () => {}
+  const makings: (() => void)[] = []
   const createSession = () =>
-    new Promise<SessionDetail>((resolve) => {
-      make = () => resolve(chat)
-    })
-  const { send, core, state, written } = await setUp({ chats: [chat], members: { createSession } })
+    new Promise<SessionDetail>((resolve) => makings.push(() => resolve(chat)))
+  const sendChat = () => new Promise<SendChatResult>(() => {})
+  const members = { createSession, sendChat }
+  const { send, core, state, written } = await setUp({ chats: [chat], members })
   core.select(null)
   const texts = () => shownChat(state())?.messages.map(({ content }) => content)
 
   const stopped = send()
   await expect.poll(() => texts()).toEqual(['Hi', ''])
-  core.store.set({ streamingBySession: {} })
-  make()
+  core.markAsked(NEW_CHAT_ID, null)
+  makings[0]?.()
   await stopped
   expect([texts(), written(), state().selectedId]).toEqual([[], ['Hi', 1], 'c1'])
 
   core.select(null)
-  const sent = send()
+  void send()
   await expect.poll(() => texts()).toEqual(['Hi', ''])
-  // The list of chats may be read anew meanwhile.
-  followClientTurn(core, NEW_CHAT_ID)
-  make()
+  makings[1]?.()
   await expect.poll(() => state().selectedId).toBe('c1')
   expect(texts()).toEqual(['Hi', ''])
-  await sent
+})
+
+test('a first message that the user stopped does not go out with the one sent after it', async () => {
+  const chats = [chatOf('c1', []), chatOf('c2', [])]
+  const makings: (() => void)[] = []
+  const createSession = () =>
+    new Promise<SessionDetail>((resolve) => {
+      const chat = chats[makings.length]!
+      makings.push(() => resolve(chat))
+    })
+  const { send, core, client, composer } = await setUp({ chats, members: { createSession } })
+  core.select(null)
+  const stopped = send()
+  await expect.poll(() => makings).toHaveLength(1)
+  core.markAsked(NEW_CHAT_ID, null)
+  composer.store.set({ draft: 'Rather this' })
+  const sent = send()
+  await expect.poll(() => makings).toHaveLength(2)
+  for (const make of makings) make()
+  await Promise.all([stopped, sent])
+  expect(client.sendChat).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ sessionId: 'c2', content: 'Rather this' }),
+  )
 })
 
 test('a second message waits in the composer until the chat of the first is made', async () => {
@@ -266,7 +283,7 @@ test('a second message waits in the composer until the chat of the first is made
   const { send, core, state, written, composer } = await setUp({ members: { createSession } })
   core.select(null)
   void send()
-  await expect.poll(() => state().streamingBySession).toHaveProperty([NEW_CHAT_ID])
+  await expect.poll(() => openTurn(state())).toBeDefined()
   composer.store.set({ draft: 'And another thing' })
   await send()
   await send('and a spoken one')
@@ -335,18 +352,18 @@ test('an edited message cuts a local chat only when the user agrees and the chat
   const sendChat = vi.fn(async () => {
     throw new Error('Offline')
   })
-  const { editing, running, written, state } = await setUp({
+  const { editing, turns, written, state } = await setUp({
     chats: [chat],
     members: { truncateSessionLocal, sendChat },
   })
   editing.startEdit(chat.messages[0]!)
   editing.changeEdit({ text: 'New' })
-  running.add('c1')
+  turns.enterCloud('c1')
   await editing.submitEditMessage()
   expect(truncateSessionLocal).not.toHaveBeenCalled()
   expect(state().edit?.text).toBe('New')
 
-  running.delete('c1')
+  turns.leaveCloud('c1')
   vi.mocked(window.confirm).mockReturnValueOnce(false)
   await editing.submitEditMessage()
   expect(truncateSessionLocal).not.toHaveBeenCalled()
@@ -356,5 +373,6 @@ test('an edited message cuts a local chat only when the user agrees and the chat
   expect(window.confirm).toHaveBeenLastCalledWith(expect.stringContaining('2 messages'))
   expect(truncateSessionLocal).toHaveBeenCalledWith('c1', 'u1')
   expect(written()).toEqual(['New', 0])
-  expect(state()).toMatchObject({ edit: null, streamingBySession: {} })
+  expect(state().edit).toBeNull()
+  expect(openTurn(state())).toBeUndefined()
 })

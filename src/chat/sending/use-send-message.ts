@@ -9,7 +9,7 @@ import { isFreeChat } from '@/talk/message/display-rules'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { NEW_CHAT_ID, type QuoteTarget, quotedMessage } from '../state/chat-screen-state'
 import { insertWhileReplying, isStillBusy } from '../turns/busy-chat'
-import { startTurn } from '../turns/running-turns'
+import { startTurn } from '../turns/start-turn'
 import { makeChatFor } from './first-message'
 import { placeAfter, type SendGate } from './use-send-gate'
 
@@ -62,7 +62,7 @@ export function useSendMessage(
     const state = store.get()
     const { selectedId, preferCloud } = state
     // It waits in the composer, or it would get a chat of its own.
-    const isFirstOnItsWay = !selectedId && NEW_CHAT_ID in state.streamingBySession
+    const isFirstOnItsWay = !selectedId && NEW_CHAT_ID in state.askedTurns
     const { draft, images } = composer.store.get()
     const text = (given ?? draft).trim()
     if (isFirstOnItsWay || (!text && images.length === 0)) return false

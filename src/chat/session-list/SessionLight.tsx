@@ -1,5 +1,9 @@
-import type { ChatScreenState } from '../state/chat-screen-state'
+import { useStore } from '@/foundation/state/store'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { type ChatScreenState, turnOf } from '../state/chat-screen-state'
 import type { Attention } from '../state/session-attention'
+
+type SessionLightKind = 'running' | Attention
 
 const LABELS: Record<SessionLightKind, string> = {
   running: 'In progress',
@@ -7,7 +11,9 @@ const LABELS: Record<SessionLightKind, string> = {
   error: 'Finished with error (unread)',
 }
 
-export function SessionLight({ kind }: { kind?: SessionLightKind }) {
+/** Whether a chat replies, or how its reply ended while the user was elsewhere. */
+export function SessionLight({ core, sessionId }: { core: ChatScreenCore; sessionId: string }) {
+  const kind = useStore(core.store, (state) => sessionLightKind(state, sessionId))
   if (!kind) return null
   return (
     <span
@@ -19,11 +25,8 @@ export function SessionLight({ kind }: { kind?: SessionLightKind }) {
   )
 }
 
-export type SessionLightKind = 'running' | Attention
-
-/** Whether a chat replies, or how its reply ended while the user was elsewhere. */
-export const sessionLightKind = (
-  { streamingBySession, attention }: Pick<ChatScreenState, 'streamingBySession' | 'attention'>,
+const sessionLightKind = (
+  state: ChatScreenState,
   sessionId: string,
 ): SessionLightKind | undefined =>
-  sessionId in streamingBySession ? 'running' : attention[sessionId]
+  turnOf(state, sessionId) ? 'running' : state.attention[sessionId]

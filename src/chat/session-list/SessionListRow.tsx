@@ -7,17 +7,18 @@ import { ownTitle } from '@/foundation/records/own-title'
 import { IconChatBubble, IconCloud, IconPin } from '@/foundation/widgets/icons'
 import { SwipeReveal } from '@/foundation/widgets/SwipeReveal'
 import { OrbelAvatar } from '@/orbels/faces/avatar/OrbelAvatar'
-import { SessionLight, type SessionLightKind } from './SessionLight'
+import type { ChatScreenCore } from '../state/chat-screen-core'
+import { SessionLight } from './SessionLight'
 import type { SessionActions } from './session-actions'
 import { sessionPreviewText } from './session-preview'
 
 interface SessionListRowProps {
+  core: ChatScreenCore
   session: SessionSummary
   /** Whose chat it is, if an orbel's. */
   orbel?: CloudOrbelRecord
   /** When it last changed, as shown. */
   time: string
-  light?: SessionLightKind
   selected: boolean
   actions: SessionActions
   actionsOpen: boolean
@@ -27,10 +28,10 @@ interface SessionListRowProps {
 
 /** One chat of the list; behind it lie what can be done with it. */
 export const SessionListRow = memo(function SessionListRow({
+  core,
   session,
   orbel,
   time,
-  light,
   selected,
   actions,
   actionsOpen,
@@ -100,7 +101,7 @@ export const SessionListRow = memo(function SessionListRow({
           {isUnread ? (
             <span role="img" className="m-unread-dot" aria-label={t('chat.unread')} />
           ) : (
-            <SessionLight kind={light} />
+            <SessionLight core={core} sessionId={id} />
           )}
         </span>
       </button>

@@ -7,7 +7,6 @@ import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { LongChatList } from '@/talk/chat-list/LongChatList'
 import type { ChatScreen } from '../screen/chat-screen'
 import { knownOrbel } from '../state/chat-orbel'
-import { sessionLightKind } from './SessionLight'
 import { SessionListRow } from './SessionListRow'
 import { lastActiveAt } from './task-list'
 
@@ -55,8 +54,6 @@ function TaskRows({ screen, sessions, swipedId, showActionsOf }: TaskRowsProps) 
   const client = useClient()
   const format = useTimeFormat()
   const now = useNow(MINUTE_MS)
-  const streamingBySession = useStore(core.store, (state) => state.streamingBySession)
-  const attention = useStore(core.store, (state) => state.attention)
   const openId = useStore(core.store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
 
   useEffect(() => {
@@ -69,10 +66,10 @@ function TaskRows({ screen, sessions, swipedId, showActionsOf }: TaskRowsProps) 
   return sessions.map((session) => (
     <li key={session.id}>
       <SessionListRow
+        core={core}
         session={session}
         orbel={session.orbelId ? knownOrbel(home.roster, session.orbelId) : undefined}
         time={format.relative(lastActiveAt(session), now)}
-        light={sessionLightKind({ streamingBySession, attention }, session.id)}
         selected={shell.beside !== null && session.id === openId}
         actions={home.sessionActions}
         actionsOpen={session.id === swipedId}

@@ -1,14 +1,15 @@
-import { useLayoutEffect, useMemo } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { MobileClient } from '@/client/mobile-client'
+import type { RunningTurn } from '@/client/turns/running-turns'
 import { useLatest } from '@/foundation/async/use-latest'
 import { Listeners } from '@/foundation/state/listeners'
-import { type Store, useOwnStore } from '@/foundation/state/store'
-import { type ChatScreenState, holdsHistory } from './chat-screen-state'
+import { createStore, joinStores, type Store } from '@/foundation/state/store'
+import { withEntry, withoutEntry } from '@/foundation/values/entries'
+import { type ChatScreenState, holdsHistory, type OwnChatScreenState } from './chat-screen-state'
 import type { LocalChatScreenProps } from './local-chat-screen-props'
 import { type Attention, readSessionAttention, writeSessionAttention } from './session-attention'
-import { IDLE_TURNS, withEntry, withoutEntry } from './turn-state'
 
 /**
  * What all hooks of the chat screen share. Whatever arrives later (stream events, answers, timers)
@@ -16,7 +17,7 @@ import { IDLE_TURNS, withEntry, withoutEntry } from './turn-state'
  */
 export interface ChatScreenCore {
   client: MobileClient
-  store: Store<ChatScreenState>
+  store: Store<ChatScreenState, OwnChatScreenState>
   /** The shell's properties as they are now. */
   props: () => LocalChatScreenProps
   /** Counts at once, for the store and the shell. */
@@ -27,48 +28,46 @@ export interface ChatScreenCore {
   takeOver: (detail: SessionDetail) => void
   /** Shows what the client's record of the open chat holds by now. */
   showOpenChat: () => void
+  /** The user has asked for a turn; null once the client knows of it, or it is not to be. */
+  markAsked: (sessionId: string, turn: RunningTurn | null) => void
   setSessionAttention: (sessionId: string, attention: Attention | null) => void
   /** Heard by the message list, which then follows what is written. */
   bottomRequests: Listeners
   /** Heard by the message list, which then shows the message with that id. */
   messageRequests: Listeners<string>
-  /** Chats whose turn the user has just asked for, so that the client may not know of it yet. */
-  startingTurns: Set<string>
 }
 
 export function useChatScreenCore(props: LocalChatScreenProps): ChatScreenCore {
   const client = useClient()
   const latestProps = useLatest(props)
+  const [core] = useState(() => createChatScreenCore(client, () => latestProps.current))
+  const { store } = core
   const { selectedId, inChat } = props
-  const store = useOwnStore<ChatScreenState>(() => ({
-    ...IDLE_TURNS,
-    selectedId,
-    inChat,
+  // Each only when the shell's value changes: a render in between still brings the old one.
+  useLayoutEffect(() => store.set({ selectedId }), [store, selectedId])
+  useLayoutEffect(() => store.set({ inChat }), [store, inChat])
+  return core
+}
+
+export function createChatScreenCore(
+  client: MobileClient,
+  shell: () => LocalChatScreenProps,
+): ChatScreenCore {
+  const own = createStore<OwnChatScreenState>({
+    selectedId: shell().selectedId,
+    inChat: shell().inChat,
     openChat: null,
     load: { status: 'idle' },
     loadingOlderId: null,
+    askedTurns: {},
+    chatErrorBySession: {},
     attention: readSessionAttention(),
     preferCloud: client.getPreferCloudChat(),
     suggestsCloud: false,
     quote: null,
     edit: null,
-  }))
-  // Each only when the shell's value changes: a render in between still brings the old one.
-  useLayoutEffect(() => store.set({ selectedId }), [store, selectedId])
-  useLayoutEffect(() => store.set({ inChat }), [store, inChat])
-
-  return useMemo(
-    () => createChatScreenCore(client, store, () => latestProps.current),
-    [client, latestProps, store],
-  )
-}
-
-export function createChatScreenCore(
-  client: MobileClient,
-  store: Store<ChatScreenState>,
-  shell: () => LocalChatScreenProps,
-): ChatScreenCore {
-  const startingTurns = new Set<string>()
+  })
+  const store = joinStores(own, client.runningTurns)
 
   const isViewingSession = (sessionId: string) => {
     const { selectedId, inChat } = store.get()
@@ -77,7 +76,7 @@ export function createChatScreenCore(
 
   /** The first message of a new chat is on screen before the client has it. */
   const isBehind = ({ id, messages }: SessionDetail) =>
-    startingTurns.has(id) && messages.length === 0
+    id in store.get().askedTurns && messages.length === 0
 
   return {
     client,
@@ -85,7 +84,6 @@ export function createChatScreenCore(
     props: shell,
     bottomRequests: new Listeners(),
     messageRequests: new Listeners(),
-    startingTurns,
     isViewingSession,
 
     select(sessionId) {
@@ -109,6 +107,13 @@ export function createChatScreenCore(
       const chat = openChat && client.getSessionSync(openChat.id)
       if (chat && !isBehind(chat)) store.set({ openChat: chat })
     },
+
+    markAsked: (sessionId, turn) =>
+      store.set(({ askedTurns }) => ({
+        askedTurns: turn
+          ? withEntry(askedTurns, sessionId, turn)
+          : withoutEntry(askedTurns, sessionId),
+      })),
 
     setSessionAttention(sessionId, value) {
       const { attention } = store.get()

@@ -1,8 +1,8 @@
 import type { SessionDetail } from '@/client/chats/session-records'
+import type { RunningTurn, TurnsByChat } from '@/client/turns/running-turns'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import type { ShownModel } from '@/talk/composer/composer-state'
 import type { SessionAttention } from './session-attention'
-import type { ChatTurnUiState } from './turn-state'
 
 /** Stands for the chat that a first message is about to make. */
 export const NEW_CHAT_ID = ''
@@ -22,7 +22,14 @@ export interface MessageEdit extends ShownModel {
   images: MessageImage[]
 }
 
-export interface ChatScreenState extends ChatTurnUiState {
+export interface ChatErrorNotice {
+  messageId: string
+  /** As shown. */
+  error: string
+}
+
+/** What the screen itself keeps. */
+export interface OwnChatScreenState {
   /** As the shell has it, and ahead of the shell for the moment that a change takes to arrive. */
   selectedId: string | null
   inChat: boolean
@@ -31,6 +38,9 @@ export interface ChatScreenState extends ChatTurnUiState {
   load: OpenChatLoad
   /** The chat whose earlier messages are on their way. */
   loadingOlderId: string | null
+  /** What the user has just asked for, in chats whose turn the client may not know of yet. */
+  askedTurns: Readonly<Record<string, RunningTurn>>
+  chatErrorBySession: Readonly<Record<string, ChatErrorNotice>>
   attention: SessionAttention
   /** Whether the next new chat runs on the server. */
   preferCloud: boolean
@@ -39,6 +49,18 @@ export interface ChatScreenState extends ChatTurnUiState {
   quote: QuoteTarget | null
   edit: MessageEdit | null
 }
+
+export type ChatScreenState = OwnChatScreenState & TurnsByChat
+
+/** A chat replies from the user's tap on; none when it is idle. */
+export const turnOf = (
+  { runningTurns, askedTurns }: ChatScreenState,
+  sessionId: string,
+): RunningTurn | undefined => runningTurns[sessionId] ?? askedTurns[sessionId]
+
+/** The turn of the selected chat. */
+export const openTurn = (state: ChatScreenState): RunningTurn | undefined =>
+  turnOf(state, state.selectedId ?? NEW_CHAT_ID)
 
 /** The selected chat; null while it loads, and for a new one until its first message. */
 export const shownChat = ({ openChat, selectedId }: ChatScreenState): SessionDetail | null =>

@@ -25,11 +25,11 @@ test('the running reply is the one named, else the last that has not ended', () 
     message('a2', 2),
     message('a3', 3, { turnOutcome: 'complete' }),
   ]
-  const running = (reply: string) => ({ streamingBySession: { c1: reply } })
+  const running = (replyId?: string) => ({ phase: 'running', replyId }) as const
   expect(streamingAssistantId(chat(messages), running('a1'))).toBe('a1')
-  expect(streamingAssistantId(chat(messages), running('pending'))).toBe('a2')
+  expect(streamingAssistantId(chat(messages), running())).toBe('a2')
   expect(streamingAssistantId(chat(messages), running('former-id'))).toBe('a2')
-  expect(streamingAssistantId(chat(messages), { streamingBySession: {} })).toBeUndefined()
+  expect(streamingAssistantId(chat(messages), undefined)).toBeUndefined()
 })
 
 test('finished replies that say nothing are left out, running ones stay', () => {

@@ -1,19 +1,19 @@
 import type { SessionDetail } from '@/client/chats/session-records'
+import type { RunningTurn } from '@/client/turns/running-turns'
 import { orderFreeChatMessages } from '@/engine/free-chat/free-chat-order'
 import { isBlankAssistantReply } from '@/engine/free-chat/reply-debt'
 import { stripThinking } from '@/engine/reply/thinking-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatSettings } from '@/foundation/records/client-settings'
 import { isFreeChat } from '@/talk/message/display-rules'
-import type { ChatTurnUiState } from './turn-state'
 
 /** The reply being written; none while the chat is idle or the reply has no row yet. */
 export function streamingAssistantId(
-  { id, messages }: SessionDetail,
-  { streamingBySession }: Pick<ChatTurnUiState, 'streamingBySession'>,
+  { messages }: SessionDetail,
+  turn: RunningTurn | undefined,
 ): string | undefined {
-  const replyId = streamingBySession[id]
-  if (replyId === undefined || messages.some((message) => message.id === replyId)) return replyId
+  if (!turn) return undefined
+  if (messages.some(({ id }) => id === turn.replyId)) return turn.replyId
   // Its id is not known yet, or the server has just given it another.
   return messages.findLast(({ role, turnOutcome }) => role === 'assistant' && !turnOutcome)?.id
 }

@@ -1,16 +1,16 @@
 import { vi } from 'vitest'
 import type { ListedSessions } from '@/client/chat-actions/session-list'
+import type { ChatBook } from '@/client/chats/chat-book'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { MobileClient } from '@/client/mobile-client'
+import { RunningTurns } from '@/client/turns/running-turns'
 import type { PendingQuestions } from '@/engine/ask-user-store'
-import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
+import type { ChatMessage } from '@/foundation/records/chat-records'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { Listeners } from '@/foundation/state/listeners'
 import { createStore } from '@/foundation/state/store'
 import { createChatScreenCore } from './chat-screen-core'
-import type { ChatScreenState } from './chat-screen-state'
 import type { LocalChatScreenProps } from './local-chat-screen-props'
-import { IDLE_TURNS } from './turn-state'
 
 export const message = (id: string, change: Partial<ChatMessage> = {}): ChatMessage => ({
   id,
@@ -25,16 +25,18 @@ export const chatOf = (id: string, messages: ChatMessage[], change: Partial<Sess
 
 /** A chat screen on a client that plays what a test tells it. */
 export function testScreen(chats: SessionDetail[], members: Partial<MobileClient> = {}) {
-  const stream = new Listeners<ChatStreamEvent>()
   const updates = new Listeners<SessionDetail>()
-  const running = new Set<string>()
+  const book = { onChange: () => {}, get: () => undefined } as unknown as ChatBook
+  const turns = new RunningTurns(book)
   const client = {
     chatSettings: createStore(normalizeChatSettings()),
-    sessionList: createStore<ListedSessions>({ activeChatSessionIds: [] }),
+    sessionList: createStore<ListedSessions>({}),
     pendingQuestions: createStore<PendingQuestions>({ requests: [] }),
-    onChatStream: stream.add,
+    runningTurns: turns.store,
+    onChatStream: turns.onEvent,
+    getPreferCloudChat: () => false,
     onSessionUpdated: updates.add,
-    isSessionTurnActive: (id: string) => running.has(id),
+    isSessionTurnActive: (id: string) => turns.isRunning(id),
     getSessionSync(id: string) {
       const chat = chats.find((known) => known.id === id)
       return chat ? { ...chat } : null
@@ -44,31 +46,19 @@ export function testScreen(chats: SessionDetail[], members: Partial<MobileClient
   } as MobileClient
 
   const shell = {
+    selectedId: chats[0]?.id ?? null,
+    inChat: true,
     setSelectedId: vi.fn(),
     setInChat: vi.fn(),
   } as Partial<LocalChatScreenProps> as LocalChatScreenProps
 
-  const store = createStore<ChatScreenState>({
-    ...IDLE_TURNS,
-    selectedId: chats[0]?.id ?? null,
-    inChat: true,
-    openChat: null,
-    load: { status: 'idle' },
-    loadingOlderId: null,
-    attention: {},
-    preferCloud: false,
-    suggestsCloud: false,
-    quote: null,
-    edit: null,
-  })
-  const core = createChatScreenCore(client, store, () => shell)
+  const core = createChatScreenCore(client, () => shell)
   if (chats[0]) core.takeOver({ ...chats[0] })
   return {
     core,
     client,
     shell,
-    running,
-    tell: (event: ChatStreamEvent) => stream.notify(event),
+    turns,
     update: (chat: SessionDetail) => updates.notify(chat),
   }
 }

@@ -1,7 +1,6 @@
 import type { FreeChatInsert } from '@/client/turns/send-chat'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
-import { followClientTurn } from './running-turns'
 
 const DEFERRAL_CHECK_MS = 300
 const DEFERRAL_LIMIT_MS = 15_000
@@ -40,7 +39,6 @@ export async function isStillBusy(core: ChatScreenCore, sessionId: string): Prom
     await client.deferCloudAskUser(sessionId).catch(() => undefined)
     const end = Date.now() + DEFERRAL_LIMIT_MS
     while (client.isSessionTurnActive(sessionId) && Date.now() < end) await pause(DEFERRAL_CHECK_MS)
-    followClientTurn(core, sessionId)
   }
   return client.isSessionTurnActive(sessionId)
 }

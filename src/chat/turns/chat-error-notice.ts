@@ -3,10 +3,9 @@ import type { SessionDetail } from '@/client/chats/session-records'
 import { findLastStreamError } from '@/engine/reply/reply-continuation'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import type { Store } from '@/foundation/state/store'
+import { withEntry, withoutEntry } from '@/foundation/values/entries'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { type ChatScreenState, shownChat } from '../state/chat-screen-state'
-import { type ChatTurnUiState, withEntry, withoutEntry } from '../state/turn-state'
 import { chatErrorText } from './chat-error-text'
 
 interface ChatFailure {
@@ -45,7 +44,7 @@ interface ChatErrorNotices extends ChatErrors {
 }
 
 function createChatErrors(
-  store: Store<ChatScreenState>,
+  store: ChatScreenCore['store'],
   textOf: (error: string, code?: string) => string,
 ): ChatErrorNotices {
   function trace(
@@ -96,7 +95,10 @@ function createChatErrors(
  * A chat's messages tell of its last failure when it is opened, and again only when that failure is
  * another: a notice that was dismissed must not come back with the next poll. Returns how to stop.
  */
-function followStoredFailures(store: Store<ChatScreenState>, errors: ChatErrorNotices): () => void {
+function followStoredFailures(
+  store: ChatScreenCore['store'],
+  errors: ChatErrorNotices,
+): () => void {
   let known = ''
   const follow = () => {
     const chat = shownChat(store.get())
@@ -116,7 +118,7 @@ function followStoredFailures(store: Store<ChatScreenState>, errors: ChatErrorNo
 /** The server's copy of a failed reply says that it failed, but no longer why. */
 function isNoticeOfFailedReply(
   { id, messages }: SessionDetail,
-  { chatErrorBySession }: ChatTurnUiState,
+  { chatErrorBySession }: ChatScreenState,
 ): boolean {
   const failedId = chatErrorBySession[id]?.messageId
   const lastQuestion = messages.findLastIndex((message) => message.role === 'user')

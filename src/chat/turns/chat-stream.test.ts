@@ -13,10 +13,10 @@ function replyingScreen() {
   const chat = chatOf('c1', [message('u1', { content: 'Hi' }), message('a1')])
   const other = chatOf('c2', [message('a2')])
   const screen = testScreen([chat, other])
-  const { core, running } = screen
+  const { core, turns } = screen
   const errors = { showChatError: vi.fn(), clearChatError: vi.fn() }
   followChatStream(core, errors)
-  running.add('c1')
+  turns.enterCloud('c1')
 
   return {
     ...screen,
@@ -25,7 +25,7 @@ function replyingScreen() {
     tell(fields: Partial<ChatStreamEvent> & Pick<ChatStreamEvent, 'type'>) {
       const event = { sessionId: 'c1', messageId: 'a1', ...fields } as ChatStreamEvent
       if (event.sessionId === 'c1') chat.messages = writeReplies(chat.messages, event)
-      screen.tell(event)
+      turns.tell(event)
     },
     text: () =>
       core.store
@@ -46,28 +46,22 @@ test('text that comes in quick pieces is shown once, with one change', () => {
   expect(onChange).toHaveBeenCalledOnce()
 })
 
-test('a reply that ends before its last words are shown is whole, and the chat is idle for good', () => {
-  const { core, tell, running, text } = replyingScreen()
+test('a reply that ends before its last words are shown is whole', () => {
+  const { core, tell, text } = replyingScreen()
   for (const delta of ['One', ' two']) tell({ type: 'delta', delta })
-  expect(core.store.get().streamingBySession).toEqual({ c1: 'a1' })
-  running.delete('c1')
   tell({ type: 'done', consumedCredits: 2 })
   tell({ type: 'delta', delta: '' })
   showText()
   expect(text()).toEqual(['One two'])
   expect(core.store.get()).toMatchObject({
-    streamingBySession: {},
     openChat: { messages: [{}, { turnOutcome: 'complete', consumedCredits: 2 }] },
   })
 })
 
 test('what happens in other chats is marked until they are opened, unless the user stopped them', () => {
-  const { core, tell, running, errors } = replyingScreen()
+  const { core, tell, errors } = replyingScreen()
   const attention = () => core.store.get().attention
   const elsewhere = { sessionId: 'c2', messageId: 'a2' }
-  running.add('c2')
-  tell({ ...elsewhere, type: 'delta', delta: 'x' })
-  expect(core.store.get().streamingBySession).toEqual({ c2: 'a2' })
   tell({ ...elsewhere, type: 'stopped' })
   expect(attention()).toEqual({})
   tell({ ...elsewhere, type: 'error', error: 'Oh', streamErrorCode: 'network' })

@@ -1,9 +1,8 @@
 import type { ChatStreamEvent } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { followTurn } from '../state/turn-state'
 import type { ChatErrors } from './chat-error-notice'
 
-/** Follows the turns of all chats, and the text of the open one, until the returned function is called. */
+/** Shows the text of the open chat's reply, and how those of all chats end. Returns how to stop. */
 export function followChatStream(core: ChatScreenCore, errors: ChatErrors): () => void {
   const steps = new EvenSteps(core.showOpenChat)
   const stopListening = core.client.onChatStream((event) => follow(core, errors, steps, event))
@@ -20,15 +19,10 @@ function follow(
   steps: EvenSteps,
   event: ChatStreamEvent,
 ): void {
-  const { client, store } = core
-  const { type, sessionId } = event
-  if (store.get().openChat?.id === sessionId) {
-    if (type === 'delta') steps.soon()
+  if (core.store.get().openChat?.id === event.sessionId) {
+    if (event.type === 'delta') steps.soon()
     else steps.now()
   }
-  const isLate = type === 'delta' && !client.isSessionTurnActive(sessionId)
-  if (!isLate) store.set((turns) => followTurn(turns, event))
-  if (store.get().selectedId === sessionId) store.set({ continueStarting: false })
   if (event.type === 'done' || event.type === 'error' || event.type === 'stopped') {
     showEnd(core, errors, event)
   }

@@ -8,11 +8,11 @@ import {
   type ChatScreenState,
   isReadOnly,
   NEW_CHAT_ID,
+  openTurn,
   shownChat,
 } from '../state/chat-screen-state'
-import { endTurn, withEntry, withoutEntry } from '../state/turn-state'
 import type { ChatErrors } from './chat-error-notice'
-import { followClientTurn, startTurn } from './running-turns'
+import { startTurn } from './start-turn'
 
 export interface ReplyControl {
   continueReply: () => Promise<void>
@@ -25,7 +25,7 @@ export interface ReplyControl {
 export function continuableReply(state: ChatScreenState): ChatMessage | undefined {
   const chat = shownChat(state)
   if (!chat || isReadOnly(chat)) return undefined
-  const isStreaming = chat.id in state.streamingBySession
+  const isStreaming = openTurn(state) !== undefined
   // A cloud reply that failed or was stopped is answered by a new message instead.
   return chat.cloudChat
     ? findCutOffReply(chat.messages, isStreaming)
@@ -37,7 +37,6 @@ export function useReplyControl(core: ChatScreenCore, errors: ChatErrors): Reply
   const { client, store } = core
 
   function showContinueFailure(sessionId: string, messageId: string, failure: unknown): void {
-    if (store.get().selectedId === sessionId) store.set({ continueStarting: false })
     // Cloud chats go on with a message of their own, which tells itself what became of it.
     if (failure instanceof CloudChatCancelledError) return
     if (failure instanceof CloudChatSendFailedError) return
@@ -47,18 +46,13 @@ export function useReplyControl(core: ChatScreenCore, errors: ChatErrors): Reply
   }
 
   async function continueReply(): Promise<void> {
-    const state = store.get()
-    const sessionId = state.selectedId
-    const reply = continuableReply(state)
-    if (!sessionId || !reply || state.continueStarting) return
+    const sessionId = store.get().selectedId
+    const reply = continuableReply(store.get())
+    if (!sessionId || !reply) return
     errors.clearChatError(sessionId)
-    store.set(({ preparingBySession }) => ({
-      continueStarting: true,
-      preparingBySession: withEntry(preparingBySession, sessionId, reply.id),
-    }))
+    const start = () => client.continueChat({ sessionId, assistantMessageId: reply.id })
     try {
-      const start = () => client.continueChat({ sessionId, assistantMessageId: reply.id })
-      await startTurn(core, sessionId, start, reply.id)
+      await startTurn(core, sessionId, start, { phase: 'continuing', replyId: reply.id })
     } catch (error) {
       showContinueFailure(sessionId, reply.id, error)
     }
@@ -74,16 +68,9 @@ export function useReplyControl(core: ChatScreenCore, errors: ChatErrors): Reply
     },
 
     async stopCurrentChat() {
-      const { selectedId } = store.get()
-      if (!selectedId) {
-        store.set((turns) => endTurn(turns, NEW_CHAT_ID))
-        return
-      }
-      await client.stopChat({ sessionId: selectedId, reason: 'stopped' }).catch(() => undefined)
-      store.set(({ preparingBySession }) => ({
-        preparingBySession: withoutEntry(preparingBySession, selectedId),
-      }))
-      followClientTurn(core, selectedId)
+      const { selectedId: sessionId } = store.get()
+      if (!sessionId) core.markAsked(NEW_CHAT_ID, null)
+      else await client.stopChat({ sessionId, reason: 'stopped' }).catch(() => undefined)
     },
   }
 }

@@ -10,8 +10,6 @@ import type { RunningTurns } from '../turns/running-turns'
 export interface ListedSessions {
   /** Absent until the chats are loaded. */
   sessions?: SessionSummary[]
-  /** The chats that reply. */
-  activeChatSessionIds: string[]
 }
 
 export interface SessionListMembers {
@@ -40,28 +38,26 @@ export function sessionListMembers({
   details,
   turns,
 }: SessionListParts): SessionListMembers {
-  const store = createStore<ListedSessions>({ activeChatSessionIds: [] })
+  const store = createStore<ListedSessions>({})
   /** With the messages that they were made of. */
   const summaries = new Map<string, { summary: SessionSummary; messages: unknown }>()
   let isTelling = false
 
-  function listNow(): Required<ListedSessions> {
-    const sessions = chats.all().map((chat) => {
+  const listNow = (): SessionSummary[] =>
+    chats.all().map((chat) => {
       const known = summaries.get(chat.id)
       if (known?.messages === chat.messages) return known.summary
       const summary = summaryOf(chat)
       summaries.set(chat.id, { summary, messages: chat.messages })
       return summary
     })
-    return { sessions, activeChatSessionIds: turns.runningChats() }
-  }
 
   function tellSoon(): void {
     if (isTelling) return
     isTelling = true
     queueMicrotask(() => {
       isTelling = false
-      if (chats.isLoaded) store.set(listNow())
+      if (chats.isLoaded) store.set({ sessions: listNow() })
     })
   }
 
@@ -95,7 +91,8 @@ export function sessionListMembers({
         vaultPath: '',
         defaultMainModelId: account.models[0]?.name ?? '',
         maxConcurrentChatTurns: 1,
-        ...listNow(),
+        sessions: listNow(),
+        activeChatSessionIds: turns.runningChats(),
       }
     },
 

@@ -23,7 +23,7 @@ export function unfinishedWork(parts: WorkParts) {
       .save()
       .catch((error) => console.error('[vault] A note could not be saved:', error))
     // A reply that an agent of this device still writes is nowhere else.
-    if (turns.hasLocalTurns()) chats.save()
+    if (turns.localTurns().length > 0) chats.save()
     await Promise.all([chats.whenSaved(), vault.sync.metadata.whenSaved()])
   }
 

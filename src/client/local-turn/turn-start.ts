@@ -126,7 +126,8 @@ export function localSend(
 
   return async (request, options = {}) => {
     const chat = chats.require(request.sessionId)
-    const token = turns.beginLocal(chat.id, crypto.randomUUID())
+    const { continueAssistantMessageId } = options
+    const token = turns.beginLocal(chat.id, crypto.randomUUID(), continueAssistantMessageId)
     if (!token) throw new Error('A response is already in progress for this chat.')
     try {
       const turn = await turns.sendInOrder(chat.id, () => prepareTurn(token, request, options))

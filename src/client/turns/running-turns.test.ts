@@ -32,6 +32,30 @@ test('a chat runs one turn at a time, and an old turn cannot end its successor',
   expect(turns.isRunning('chat')).toBe(true)
 })
 
+test('the store tells how far each reply is, and of no chat after its turn', () => {
+  const turn = () => turns.store.get().runningTurns.cloud
+  const tell = (event: Partial<ChatStreamEvent>) =>
+    turns.tell({ sessionId: 'cloud', messageId: 'r1', ...event } as ChatStreamEvent)
+  turns.enterCloud('cloud')
+  expect(turn()).toEqual({ phase: 'running' })
+  tell({ type: 'session-preparing' })
+  tell({ type: 'turn-slot-wait' })
+  // The server's list may tell of the turn once more.
+  turns.enterCloud('cloud')
+  expect(turn()).toEqual({ phase: 'waiting', replyId: 'r1' })
+  tell({ type: 'response-started' })
+  tell({ type: 'assistant-chunk', messageId: 'r2' })
+  expect(turn()).toEqual({ phase: 'running', replyId: 'r2' })
+
+  turns.leaveCloud('cloud')
+  tell({ type: 'delta', delta: 'late' })
+  expect(turn()).toBeUndefined()
+  turns.beginLocal('chat', 's1', 'r1')
+  expect(turns.store.get().runningTurns.chat).toMatchObject({ phase: 'continuing', replyId: 'r1' })
+  chats.remove('chat')
+  expect(turns.runningChats()).toEqual([])
+})
+
 test('a turn that is cut off leaves an ended reply without running tools, told once', () => {
   const turn = turns.beginLocal('chat', 's1') as LocalTurnToken
   expect(turns.cutOffLocal('chat', 'interrupted', 'The app was left.')).toBe(true)

@@ -1,6 +1,8 @@
 import { takeTurns } from '@/foundation/async/take-turns'
 import type { ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
+import { createStore, type StoreView } from '@/foundation/state/store'
+import { withoutEntry } from '@/foundation/values/entries'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 import { endReply } from '../chats/own-messages'
@@ -10,7 +12,7 @@ const LONGEST_WAIT_MS = 60_000
 
 export type AbortOutcome = 'stopped' | 'interrupted'
 
-/** One running local turn. What it ends with an old token does nothing. */
+/** A turn of this device. What it ends with an old token does nothing. */
 export interface LocalTurnToken {
   sessionId: string
   streamId: string
@@ -19,14 +21,40 @@ export interface LocalTurnToken {
   askedOutcome?: AbortOutcome
 }
 
+/** How far a chat's turn has come. */
+export interface RunningTurn {
+  /**
+   * `continuing`: a reply that stopped short is to go on, and nothing has come of it yet. `waiting`:
+   * too many turns run at once.
+   */
+  phase: 'continuing' | 'preparing' | 'waiting' | 'running'
+  /** The reply that it writes, once that is known. */
+  replyId?: string
+  /** Of a turn that runs on this device, not on the server. */
+  token?: LocalTurnToken
+}
+
+export interface TurnsByChat {
+  /** By the ids of their chats: one without a turn is idle. */
+  runningTurns: Readonly<Record<string, RunningTurn>>
+}
+
+/** Those that say how far the turn is; each names the reply. */
+const PHASES: Partial<Record<ChatStreamEvent['type'], RunningTurn['phase']>> = {
+  'session-preparing': 'preparing',
+  'turn-slot-wait': 'waiting',
+  'response-started': 'running',
+  'content-snapshot': 'running',
+  'assistant-chunk': 'running',
+  delta: 'running',
+}
+
 /** Which chats reply, on this device or on the server, and what happens in their turns. */
 export class RunningTurns {
-  private readonly localTurns = new Map<string, LocalTurnToken>()
-  /**
-   * Chats whose turn runs on the server for all that is known since the app began. A stored record
-   * alone proves nothing.
-   */
-  private readonly cloudTurns = new Set<string>()
+  /** One on the server counts once it is known to run: what the last run stored proves nothing. */
+  private readonly turns = createStore<TurnsByChat>({ runningTurns: {} })
+  /** For the screens. */
+  readonly store: StoreView<TurnsByChat> = this.turns
   /** Messages on their way to the server, by their chats. */
   readonly submissions = new Map<string, AbortController>()
   /** Told of each chat in which the user presses stop, for who prepares a turn that doesn't run yet. */
@@ -35,11 +63,23 @@ export class RunningTurns {
   private readonly listeners = new Listeners<ChatStreamEvent>()
 
   constructor(private readonly chats: ChatBook) {
-    chats.onChange(({ chat, kind }) => kind === 'removed' && this.cloudTurns.delete(chat.id))
+    chats.onChange(({ chat, kind }) => kind === 'removed' && this.end(chat.id))
   }
 
   isRunning(chatId: string): boolean {
-    return this.localTurns.has(chatId) || this.cloudTurns.has(chatId)
+    return this.turnOf(chatId) !== undefined
+  }
+
+  private turnOf(chatId: string): RunningTurn | undefined {
+    return this.turns.get().runningTurns[chatId]
+  }
+
+  private put(chatId: string, turn: RunningTurn): void {
+    this.turns.set(({ runningTurns }) => ({ runningTurns: { ...runningTurns, [chatId]: turn } }))
+  }
+
+  private end(chatId: string): void {
+    this.turns.set(({ runningTurns }) => ({ runningTurns: withoutEntry(runningTurns, chatId) }))
   }
 
   /** Sends a chat's messages one after the other: on a slow line, a later one could arrive first. */
@@ -64,11 +104,11 @@ export class RunningTurns {
   streamOf(chatId: string): string | undefined {
     const cloudTurn = this.chats.get(chatId)?.activeCloudTurn
     if (cloudTurn && !cloudTurn.isStopped) return cloudTurn.streamId || cloudTurn.turnId
-    return this.localTurns.get(chatId)?.streamId
+    return this.localTurnOf(chatId)?.streamId
   }
 
   runningChats(): string[] {
-    return [...this.localTurns.keys(), ...this.cloudTurns]
+    return Object.keys(this.turns.get().runningTurns)
   }
 
   readonly onEvent = this.listeners.add
@@ -76,10 +116,18 @@ export class RunningTurns {
   /** A faulty listener ends the delivery of the event, never the turn that tells it. */
   tell(event: ChatStreamEvent): void {
     try {
+      this.follow(event)
       this.listeners.notify(event)
     } catch (error) {
       console.error('[Chat] A listener of the chat stream failed:', error)
     }
+  }
+
+  private follow({ type, sessionId, messageId: replyId }: ChatStreamEvent): void {
+    const turn = this.turnOf(sessionId)
+    const phase = PHASES[type]
+    if (!turn || !phase || (turn.phase === phase && turn.replyId === replyId)) return
+    this.put(sessionId, { ...turn, phase, replyId })
   }
 
   /** Tells the screens of a turn whose last event never arrived. */
@@ -102,30 +150,32 @@ export class RunningTurns {
     })
   }
 
-  /** Null when a turn already runs in the chat. */
-  beginLocal(chatId: string, streamId: string): LocalTurnToken | null {
+  /** Writes a new reply, or on in the given one. Null when a turn already runs in the chat. */
+  beginLocal(chatId: string, streamId: string, replyId?: string): LocalTurnToken | null {
     if (this.isRunning(chatId)) return null
     const token: LocalTurnToken = { sessionId: chatId, streamId, abort: new AbortController() }
-    this.localTurns.set(chatId, token)
+    this.put(chatId, { phase: replyId ? 'continuing' : 'running', replyId, token })
     return token
   }
 
   /** False when the turn had ended before. */
   endLocal(token: LocalTurnToken): boolean {
-    return !this.isOver(token) && this.localTurns.delete(token.sessionId)
+    if (this.isOver(token)) return false
+    this.end(token.sessionId)
+    return true
   }
 
   localTurnOf(chatId: string): LocalTurnToken | undefined {
-    return this.localTurns.get(chatId)
+    return this.turnOf(chatId)?.token
   }
 
-  hasLocalTurns(): boolean {
-    return this.localTurns.size > 0
+  localTurns(): LocalTurnToken[] {
+    return Object.values(this.turns.get().runningTurns).flatMap(({ token }) => token ?? [])
   }
 
   /** Whether the turn has ended, so that its work may write, ask and tell nothing more. */
   isOver(token: LocalTurnToken): boolean {
-    return this.localTurns.get(token.sessionId) !== token
+    return this.localTurnOf(token.sessionId) !== token
   }
 
   /**
@@ -133,7 +183,7 @@ export class RunningTurns {
    * then writes and tells nothing more. False when the chat has no unfinished reply.
    */
   cutOffLocal(chatId: string, outcome: AbortOutcome, toolError?: string): boolean {
-    const token = this.localTurns.get(chatId)
+    const token = this.localTurnOf(chatId)
     if (token) {
       this.endLocal(token)
       token.abort.abort()
@@ -152,17 +202,17 @@ export class RunningTurns {
 
   /** For chats whose turn runs on the server; entering or leaving twice changes nothing. */
   enterCloud(chatId: string): void {
-    this.cloudTurns.add(chatId)
+    if (!this.isRunning(chatId)) this.put(chatId, { phase: 'running' })
   }
 
   leaveCloud(chatId: string): void {
-    this.cloudTurns.delete(chatId)
+    this.end(chatId)
   }
 
   /** The account leaves: its local replies end here, those on the server go on without this device. */
   endAll(): void {
-    for (const chatId of [...this.localTurns.keys()]) this.cutOffLocal(chatId, 'stopped')
-    this.cloudTurns.clear()
+    for (const { sessionId } of this.localTurns()) this.cutOffLocal(sessionId, 'stopped')
+    this.turns.set({ runningTurns: {} })
   }
 }
 

@@ -1,15 +1,16 @@
 import { useRef, useSyncExternalStore } from 'react'
 import { Listeners } from './listeners'
 
-type Change<State> = Partial<State> | ((state: State) => Partial<State>)
+type Change<Own, State> = Partial<Own> | ((state: State) => Partial<Own>)
 
 /**
  * State that several hooks share and that listeners, timers and animation frames read between two
  * renders: a change counts at once, not only when React has drawn it.
  */
-export interface Store<State> {
+export interface Store<State, Own = State> {
   get: () => State
-  set: (change: Change<State>) => void
+  /** What is joined from other stores changes only there. */
+  set: (change: Change<Own, State>) => void
   subscribe: (listener: () => void) => () => void
 }
 
@@ -29,6 +30,32 @@ export function createStore<State extends object>(initial: State): Store<State> 
       listeners.notify()
     },
     subscribe: listeners.add,
+  }
+}
+
+/** Shows a store's state together with what another one owns, so that neither needs a copy. */
+export function joinStores<State extends object, Own, Other extends object>(
+  store: Store<State, Own>,
+  other: StoreView<Other>,
+): Store<State & Other, Own> {
+  let last: { state: State; shown: Other; joined: State & Other } | undefined
+  const get = () => {
+    const state = store.get()
+    const shown = other.get()
+    if (last?.state !== state || last.shown !== shown) {
+      last = { state, shown, joined: { ...state, ...shown } }
+    }
+    return last.joined
+  }
+  return {
+    get,
+    set: (change) => store.set(typeof change === 'function' ? () => change(get()) : change),
+    subscribe(listener) {
+      const stops = [store.subscribe(listener), other.subscribe(listener)]
+      return () => {
+        for (const stop of stops) stop()
+      }
+    },
   }
 }
 
