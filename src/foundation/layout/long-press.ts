@@ -64,14 +64,15 @@ export function swallowTap({ pointerId, target }: PointerEvent): void {
     window.addEventListener(type, swallow, { capture: true, signal })
   }
   // Else the press that comes before the click closes the menu that has opened.
-  target?.addEventListener('touchend', preventDefault, { passive: false, signal })
+  target?.addEventListener('touchend', endWithoutTap, { passive: false, signal })
   window.addEventListener('pointerdown', end, { capture: true, signal })
   followPointer(pointerId, signal, ({ type }) => {
     if (type !== 'pointermove') setTimeout(end, LATE_CLICK_MS)
   })
 }
 
-const preventDefault = (event: Event) => event.preventDefault()
+/** One that has scrolled can't be changed any more, and ends without a tap anyway. */
+const endWithoutTap = (event: Event) => event.cancelable && event.preventDefault()
 
 function swallow(event: Event): void {
   event.preventDefault()
