@@ -105,6 +105,14 @@ test('a long press opens the row, and an action runs once and closes it', async 
   await expect.element(deleteButton()).not.toBeInTheDocument()
 })
 
+test('an open row shows its buttons only while the screen that it lies on is shown', async () => {
+  const { container } = await render(<Chat />)
+  await drag([-150, 0])
+  await expect.element(deleteButton()).toBeVisible()
+  container.style.visibility = 'hidden'
+  await expect.element(deleteButton()).not.toBeInTheDocument()
+})
+
 test('the menu key opens the row for keys; Escape and Back close it', async () => {
   await render(<Chat />)
   const openByKey = () => chat().dispatchEvent(new MouseEvent('contextmenu', { bubbles: true }))
