@@ -7,31 +7,44 @@ import { signInTo, startTestServer } from '../test-server'
 const server = await startTestServer()
 afterAll(() => server.stop())
 
-/** A phone on the link to the computers of its account, and what it hears of them. */
+/** One phone, on which each account has a link to its computers, and what it hears of them. */
 async function connect(username: string) {
-  const phone = await signInTo(server, { username, deviceId: username })
-  const query = new URLSearchParams({ device_id: username, access_token: phone.accessToken })
+  const phone = await signInTo(server, { username, deviceId: 'phone' })
+  const query = new URLSearchParams({ device_id: 'phone', access_token: phone.accessToken })
   const socket = new WebSocket(`${server.url.replace('http', 'ws')}/harness/v1/connect?${query}`)
-  const news: unknown[] = []
+  const heard = { 'presence.update': [], 'host.bind.result': [] } as Record<string, unknown[]>
   socket.on('message', (data) => {
     const frame = parseHarnessFrame(String(data))
-    if (frame?.type === 'presence.update') news.push(frame.payload)
+    if (frame) heard[frame.type]?.push(frame.payload)
   })
+  const say = (type: string, payload: object) =>
+    socket.send(JSON.stringify(makeHarnessFrame(type, payload)))
   await once(socket, 'open')
-  socket.send(JSON.stringify(makeHarnessFrame('client.hello', { protocolVersion: 3 })))
+  say('client.hello', { protocolVersion: 3 })
   await once(socket, 'message')
   return {
-    news,
-    turnOff: (deviceId: string) =>
-      phone.send('POST', '/api/faults/computer', { do: 'offline', deviceId }),
+    news: heard['presence.update'],
+    bound: heard['host.bind.result'],
+    say,
+    atDesk: (action: object) => phone.send('POST', '/api/faults/computer', action),
   }
 }
 
-test('a phone hears of the computers of its own account only', async () => {
+test('a phone reaches and hears the computers of its own account only', async () => {
   const mine = await connect('demo')
   const others = await connect('local')
-  await others.turnOff('studio')
-  await mine.turnOff('office')
+  for (const [account, text] of [
+    [mine, 'My task'],
+    [others, 'Their task'],
+  ] as const) {
+    await account.atDesk({ do: 'rename', sessionId: 'empty', text })
+    account.say('host.bind', { deviceId: 'studio' })
+    await expect.poll(() => account.bound).toHaveLength(1)
+    expect(JSON.stringify(account.bound)).toContain(text)
+  }
+
+  await others.atDesk({ do: 'offline', deviceId: 'studio' })
+  await mine.atDesk({ do: 'offline', deviceId: 'office' })
   await expect.poll(() => mine.news).toContainEqual({ deviceId: 'office', online: false })
   expect(mine.news).toHaveLength(1)
 })

@@ -42,6 +42,8 @@ async function ask(pkg: string, method: string, params: object, version?: string
   )
 }
 
+const facts = { host: 'web', language: 'en', isSet: () => false } as const
+
 const VAULT = { vault: [{ path: 'Journal', access: 'read' }] }
 const readNote = (version?: string) =>
   ask('diary', 'vault.read', { path: 'Journal/Today.md' }, version)
@@ -80,8 +82,10 @@ test('a rewritten program gets at no notes until the user agrees, and its old pa
 test('a program that asks for other things than before gets none of them unasked', async () => {
   const first = write('grows', { ai: {} })
   confirmHost(programs.get('ann', 'grows'), 'web', first)
+  const needsConfirm = () => capabilityReport(programs.get('ann', 'grows'), facts).needsConfirm
+  expect(needsConfirm()).toBe(false)
   write('grows', { timer: {} }, 'second')
-  expect(isAgreedTo(programs.get('ann', 'grows'), 'web')).toBe(false)
+  expect(needsConfirm()).toBe(true)
 
   // Nor does the page that is still open get what the next version asks for.
   write('grows', VAULT, 'third')
@@ -105,7 +109,6 @@ test('what the user agreed to at an older server stays agreed to, until the file
 test('what lies in an open folder is open, and the list says so', () => {
   write('week', { vault: [{ path: 'Journal/Week', access: 'read' }] })
   const program = programs.get('ann', 'week')
-  const facts = { host: 'web', language: 'en', isSet: () => false } as const
   const noteOf = () => capabilityReport(program, facts).items[0]?.note
   expect(noteOf()).toBe('grant_on_use')
   program.record.grants.push({ pathPrefix: 'Journal', access: 'read' })
