@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { ask, tell } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import { isBuiltinVaultRootPath } from '@/vault/files/builtin-vault-folders'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import {
@@ -44,7 +44,7 @@ export function useFileActions(host: FileActionsHost) {
       await action()
       return true
     } catch (error) {
-      return refuse(errorText(error) || failure)
+      return refuse(failureText(t, error) || failure)
     }
   }
 

@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { ask, tell } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { failureText } from '@/foundation/network/failure-text'
 import { builtinVaultFolderOf } from '@/vault/files/builtin-vault-folders'
 import { changedPaths } from '@/vault/files/file-changes'
 import { parseNoteTarget } from '@/vault/text/note-headings'
@@ -65,11 +65,11 @@ export function useOpenNote(host: OpenNoteHost) {
         if (isOpen) setWantedHeading(heading ?? null)
         return isOpen
       } catch (error) {
-        void tell(errorText(error))
+        void tell(failureText(t, error))
         return false
       }
     },
-    [session, showHeading, setWantedHeading],
+    [session, showHeading, setWantedHeading, t],
   )
 
   async function mayEdit(): Promise<boolean> {
@@ -163,11 +163,13 @@ function useWantedHeading(
 /** Saves when the app is put away: it may not come back. Failures are told once, not at each pause. */
 function useSession(): NoteSession {
   const client = useClient()
+  const { t } = useI18n()
+  const latestT = useLatest(t)
   const told = useRef('')
   const [session] = useState(
     () =>
       new NoteSession(client, (error) => {
-        const text = errorText(error)
+        const text = failureText(latestT.current, error)
         if (document.hidden || told.current === text) return
         told.current = text
         void tell(text)

@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { errorText } from '@/foundation/async/error-text'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useTurnToAsk } from '@/foundation/dialogs/use-turn-to-ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
+import { failureText } from '@/foundation/network/failure-text'
 import { Banner } from '@/foundation/widgets/Banner'
 import type { VaultClaimState } from '@/vault/accounts/vault-account-manager'
 import type { VaultMoveProgress } from '@/vault/accounts/vault-directory-move'
@@ -112,7 +112,7 @@ function useVaultClaim() {
     try {
       setClaim(await client.resolveVaultClaim(decision, setProgress))
     } catch (reason) {
-      setError(t('vault.claim.error', { message: errorText(reason) }))
+      setError(t('vault.claim.error', { message: failureText(t, reason) }))
     } finally {
       setChoice(null)
     }
