@@ -91,6 +91,14 @@ test('a drag is no tap; a tap closes an open row, and then the row takes taps ag
   expect(tapped).toHaveBeenCalledOnce()
 })
 
+test('an open row shows its buttons only while the screen that it lies on is shown', async () => {
+  const { container } = await render(<Chat />)
+  await drag([-150, 0])
+  await expect.element(deleteButton()).toBeVisible()
+  container.style.visibility = 'hidden'
+  await expect.element(deleteButton()).not.toBeInTheDocument()
+})
+
 test('a long press opens the row, and an action runs once and closes it', async () => {
   await render(<Chat />)
   chat().dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, pointerId: 1 }))
@@ -102,14 +110,6 @@ test('a long press opens the row, and an action runs once and closes it', async 
   await new Promise((resolve) => setTimeout(resolve, 100))
   await deleteButton().click()
   expect(deleted).toHaveBeenCalledOnce()
-  await expect.element(deleteButton()).not.toBeInTheDocument()
-})
-
-test('an open row shows its buttons only while the screen that it lies on is shown', async () => {
-  const { container } = await render(<Chat />)
-  await drag([-150, 0])
-  await expect.element(deleteButton()).toBeVisible()
-  container.style.visibility = 'hidden'
   await expect.element(deleteButton()).not.toBeInTheDocument()
 })
 
