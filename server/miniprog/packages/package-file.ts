@@ -115,12 +115,13 @@ function unpack(bytes: Uint8Array): Files {
 function packageNameFor({ manifest: { name }, errors }: ReadManifest): string {
   const text = typeof name === 'object' ? name.en : name
   if (!text) throw refuse(`This is no mini program: ${errors.join(', ')}`)
-  const plain = text
-    .toLowerCase()
+  const letters = text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+  const plain = letters
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^[^a-z]+|-+$/g, '')
     .slice(0, 40)
-  if (isValidMiniprogPackageName(plain)) return plain
-  // Such as one that is all Chinese.
+  // Without its Chinese, a name may be that of another program.
+  const isWhole = !/[^\P{L}a-z]/u.test(letters)
+  if (isWhole && isValidMiniprogPackageName(plain)) return plain
   return `program-${createHash('sha256').update(text).digest('hex').slice(0, 8)}`
 }

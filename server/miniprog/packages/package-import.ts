@@ -82,14 +82,14 @@ export class PackageImport {
     incoming: ProgramPackage,
     language: 'en' | 'zh',
   ): MiniprogImportResult {
-    const { program, data, manifest, errors, warnings } = incoming
+    const { program, data, manifest } = incoming
     const files = this.programs.filesOf(account.id)
     const hasData = files.list(`${PROGRAM_DATA}/${pkg}`).length > 0
     files.atomically(() => {
       replaceProgram(files, pkg, program)
       if (!hasData) replaceData(files, pkg, data)
     })
-    const { record, save } = this.programs.get(account.id, pkg)
+    const { record, save, errors, warnings } = this.programs.get(account.id, pkg)
     record.origin = originOf(incoming)
     save()
     return {

@@ -57,6 +57,17 @@ test('a package is installed whatever script its name is in, and its next versio
   expect(other.data.app.pkg).not.toBe(first.data.app.pkg)
   const both = await service.import(packageOf(smallProgram('Packing list', { name: list })))
   expect(both.data.app.pkg).toBe('packing-list')
+  for (const name of ['日记 App', '账本 App', 'Café']) {
+    expect((await service.import(packageOf(smallProgram(name)))).data.app).toMatchObject({ name })
+  }
+})
+
+test('what keeps a program from opening is told when it is imported', async () => {
+  const lame = { 'manifest.json': { name: 'Lame', version: '1', pages: ['main'], hosts: 'web' } }
+  expect((await service.import(packageOf(lame))).data.app.warnings).toEqual([
+    expect.stringContaining('"hosts"'),
+    'pages/main.html is missing',
+  ])
 })
 
 test('a backup brings back program and data, and can itself be brought back from', async () => {

@@ -105,6 +105,7 @@ export function readManifest(text: string | undefined): ReadManifest {
   const hosts = asList(json?.hosts ?? ['web', 'desktop']).flatMap(
     (host) => oneOf(host, ['web', 'desktop'] as const) ?? [],
   )
+  if (hosts.length === 0) errors.push('"hosts" must list "web", "desktop" or both')
 
   const capabilities = PLAIN_CAPABILITIES.flatMap((capability) => {
     const need = needs[capability]
