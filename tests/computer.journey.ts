@@ -63,6 +63,17 @@ test('the agent on a computer asks before it acts, and shows what it wrote', asy
   await expect(page.getByRole('button', { name: 'Ideas for Saturday' })).toBeVisible()
 })
 
+test('whoever comes back from a task finds the list where they left it', async ({ page }) => {
+  await page.setViewportSize({ width: 390, height: 500 })
+  await signIn(page)
+  await openTask(page, 'Studio Mac', 'Ideas for Saturday')
+  await expect(page.locator('.m-composer')).toBeVisible()
+  await page.goBack()
+  const task = page.getByRole('button', { name: 'Ideas for Saturday' })
+  await expect(task).toBeInViewport()
+  await expect(task).toBeFocused()
+})
+
 test('a computer is there again as soon as the network is', async ({ page, context, server }) => {
   await page.clock.install()
   await signIn(page)

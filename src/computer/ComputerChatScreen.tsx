@@ -69,7 +69,7 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
     <>
       {page === 'hosts' && <ComputerPickerPage chat={chat} accountLabel={accountLabel} />}
       {page === 'loading' && <LoadingPage chat={chat} />}
-      {page === 'catalog' && <CatalogPage chat={chat} />}
+      <CatalogPage chat={chat} isCovered={page !== 'catalog'} />
       {page === 'chat' && (
         <ComputerConversation
           chat={chat}

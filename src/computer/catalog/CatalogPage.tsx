@@ -1,4 +1,4 @@
-import { type Ref, useMemo } from 'react'
+import { type Ref, useLayoutEffect, useMemo, useRef } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
 import { useNow } from '@/foundation/time/use-now'
@@ -21,13 +21,26 @@ import './catalog.css'
 
 const MINUTE_MS = 60_000
 
-/** What a computer has: its orbels and groups above, its tasks below. */
-export function CatalogPage({ chat }: { chat: ComputerChat }) {
-  const catalog = useStore(chat.core.store, (state) => state.catalog)
-  return catalog && <Catalog chat={chat} catalog={catalog} />
+interface CatalogPageProps {
+  chat: ComputerChat
+  /** A task is open above it. */
+  isCovered: boolean
 }
 
-function Catalog({ chat, catalog }: { chat: ComputerChat; catalog: HarnessCatalog }) {
+/**
+ * What a computer has: its orbels and groups above, its tasks below. Whoever comes back from one of
+ * them goes on where they left the list.
+ */
+export function CatalogPage({ chat, isCovered }: CatalogPageProps) {
+  const catalog = useStore(chat.core.store, (state) => state.catalog)
+  return (
+    catalog && (
+      <Catalog key={catalog.hostDeviceId} chat={chat} catalog={catalog} isCovered={isCovered} />
+    )
+  )
+}
+
+function Catalog({ chat, catalog, isCovered }: CatalogPageProps & { catalog: HarnessCatalog }) {
   const { t } = useI18n()
   const { store } = chat.core
   const errorText = useStore(store, (state) => state.errorText)
@@ -47,9 +60,10 @@ function Catalog({ chat, catalog }: { chat: ComputerChat; catalog: HarnessCatalo
   const groups = useMemo(() => groupChatsOf(catalog), [catalog])
   const orbels = useMemo(() => orbelsOf(catalog), [catalog])
   const hasNothing = tasks.length + orbels.length + groups.length === 0
+  useReturningFocus(isCovered)
 
   return (
-    <div className="m-computer-home">
+    <div className="m-computer-home" inert={isCovered}>
       <div ref={scroller} className="m-chat-home" onScroll={onScroll}>
         {errorText && (
           <p role="alert" className="m-computer-error">
@@ -103,6 +117,20 @@ function Catalog({ chat, catalog }: { chat: ComputerChat; catalog: HarnessCatalo
       )}
     </div>
   )
+}
+
+/** The keys and screen readers go on from the task that was left. */
+function useReturningFocus(isCovered: boolean): void {
+  const focused = useRef<Element>(null)
+  useLayoutEffect(() => {
+    if (isCovered) return
+    const { current } = focused
+    const isLost = document.activeElement === document.body
+    if (isLost && current instanceof HTMLElement) current.focus({ preventScroll: true })
+    return () => {
+      focused.current = document.activeElement
+    }
+  }, [isCovered])
 }
 
 interface TaskHeadingProps {
