@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react'
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import type { AvatarState } from '@/api/media/avatar-state'
 import { orderFreeChatMessages } from '@/engine/free-chat/free-chat-order'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -111,7 +111,7 @@ export function ComputerMessageList({
       }
       after={
         <>
-          <QueuedMessages chat={chat} sessionId={session.id} />
+          <QueuedMessages chat={chat} sessionId={session.id} userAvatar={avatar} />
           <ReplyNotices chat={chat} />
           <Prompts chat={chat} />
         </>
@@ -163,11 +163,24 @@ function useFollowOwnWords({ core: { store } }: ComputerChat, bottomRequests: Li
   }, [sent, asked, bottomRequests])
 }
 
-function QueuedMessages({ chat, sessionId }: { chat: ComputerChat; sessionId: string }) {
+interface QueuedMessagesProps {
+  chat: ComputerChat
+  sessionId: string
+  userAvatar: ReactNode
+}
+
+function QueuedMessages({ chat, sessionId, userAvatar }: QueuedMessagesProps) {
   const outbox = useStore(chat.core.store, (state) => state.outbox)
   return outbox
     .filter((turn) => turn.sessionId === sessionId)
-    .map((turn) => <QueuedMessage key={turn.intentId} turn={turn} sending={chat.sending} />)
+    .map((turn) => (
+      <QueuedMessage
+        key={turn.intentId}
+        turn={turn}
+        sending={chat.sending}
+        userAvatar={userAvatar}
+      />
+    ))
 }
 
 function Prompts({ chat: { core, prompts } }: { chat: ComputerChat }) {

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { ChatMarkdown } from '@/talk/markdown/ChatMarkdown'
 import { COMPUTER_TEXTS } from '../computer-texts'
 import type { OutgoingTurn } from '../sending/outbox'
@@ -6,13 +7,15 @@ import type { Sending } from '../sending/sending'
 interface QueuedMessageProps {
   turn: OutgoingTurn
   sending: Sending
+  userAvatar: ReactNode
 }
 
 /** What the user has written and the computer has not taken: on its way, or waiting for its turn. */
-export function QueuedMessage({ turn, sending }: QueuedMessageProps) {
+export function QueuedMessage({ turn, sending, userAvatar }: QueuedMessageProps) {
   const { content, pickedImages, note, isUnsure, continueAssistantMessageId } = turn
   return (
     <div className="m-message is-user m-queued">
+      <div className="m-message-avatar">{userAvatar}</div>
       <div className="m-message-content">
         {pickedImages.length > 0 && (
           <ul className="m-picked-images">

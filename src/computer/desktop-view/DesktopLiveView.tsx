@@ -50,8 +50,8 @@ function useLiveView({ auth, screenId }: ScreenProps, isCompact: boolean, starts
   )
   useEffect(() => session.start(), [session])
   const state = useStore(session.store, (now) => now)
-  // Nobody works on what they don't see. Control comes back with the picture.
-  const view = state.phase === 'error' ? { ...state, hasInput: false } : state
+  // Nobody works on what they don't see, nor does it have a pace. Control comes back with the picture.
+  const view = state.phase === 'error' ? { ...state, hasInput: false, stats: {} } : state
   return { picture, session, view }
 }
 
