@@ -157,7 +157,8 @@ test('a package is imported, replaced, backed up, restored and deleted', async (
   await openModule(page, 'Mini programs')
   const choose = async (version: string) => {
     const files = smallProgram('Greeter', { version })
-    const content = `<h1>Hello ${version}</h1><a href="https://site.example/">Our site</a>`
+    const content = `<h1>Hello ${version}</h1><a href="https://site.example/">Our site</a>
+      <input aria-label="Draft"><button onclick="location = 'https://shop.example/'">Shop</button>`
     const buffer = Buffer.from(packageOf({ ...files, 'pages/main.html': content }))
     const chooser = page.waitForEvent('filechooser')
     await button(page, 'New or import').tap()
@@ -177,7 +178,11 @@ test('a package is imported, replaced, backed up, restored and deleted', async (
   const greeter = await openProgram(page, 'Greeter')
   await greeter.getByRole('link', { name: 'Our site' }).tap()
   await expect(page.getByText(/open no web pages: https:\/\/site\.example/)).toBeVisible()
-  await expect(greeter.getByText('Hello 1.1.0')).toBeVisible()
+  const draft = greeter.getByLabel('Draft')
+  await draft.fill('Dear')
+  await greeter.getByRole('button', { name: 'Shop' }).tap()
+  await expect(page.getByText(/open no web pages: https:\/\/shop\.example/)).toBeVisible()
+  await expect(draft, 'No page can be kept from leaving: it begins anew').toHaveValue('')
   await tab(page, 'Settings').tap()
   await page.getByText('before upgrade', { exact: false }).waitFor()
   await button(page, 'Restore').first().tap()

@@ -4,12 +4,13 @@
 ;(() => {
   const token = __TOKEN__
   const env = __ENV__
+  const page = __PAGE__
   const app = window.parent
   const frame = document.createElement('iframe')
   frame.setAttribute('sandbox', 'allow-scripts')
   frame.title = env.page
   frame.name = JSON.stringify(env)
-  frame.srcdoc = __PAGE__
+  frame.srcdoc = page
   document.body.append(frame)
 
   addEventListener('message', ({ source, data }) => {
@@ -26,4 +27,15 @@
     if (!window.answerTrial?.receive(message)) toPage(message)
   })
   addEventListener('focus', () => frame.focus())
+
+  // Nobody can keep a page from leading itself elsewhere. It doesn't get there, but the browser's error
+  // stands in its place, so it begins anew: after a tap only, or one that leaves by itself would never rest.
+  addEventListener('securitypolicyviolation', ({ effectiveDirective, blockedURI }) => {
+    if (effectiveDirective !== 'frame-src') return
+    const isEnglish = env.locale === 'en'
+    const text = isEnglish ? 'Mini programs open no web pages: ' : '小程序不能打开网页：'
+    const params = { text: text + blockedURI }
+    app.postMessage({ __orbel: token, type: 'call', id: 0, method: 'ui.toast', params }, '*')
+    if (navigator.userActivation?.isActive) frame.srcdoc = page
+  })
 })()

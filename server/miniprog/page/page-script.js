@@ -72,23 +72,39 @@
   addEventListener('load', () => send({ type: 'ready' }))
 
   const t = (english, chinese) => (env.locale === 'en' ? english : chinese)
+  const tellUser = (text) => void call('ui.toast', { text })
+  const tellAuthor = (text) => void call('log', { text })
 
   // Nothing from elsewhere may take the page's place: a link would leave the user with an error.
+  const refuse = (address) =>
+    tellUser(t('Mini programs open no web pages: ', '小程序不能打开网页：') + address)
   addEventListener('click', (event) => {
-    const link = event.target.closest?.('a[href]')
-    if (!link || event.defaultPrevented || link.getAttribute('href').startsWith('#')) return
+    const address = event.target.closest?.('a[href]')?.getAttribute('href')
+    if (address === undefined || event.defaultPrevented || address.startsWith('#')) return
     event.preventDefault()
-    const text = t('Mini programs open no web pages: ', '小程序不能打开网页：')
-    void call('ui.toast', { text: text + link.href })
+    refuse(address)
   })
+  window.open = (address = '') => {
+    refuse(address)
+    return null
+  }
+
+  // The frame shows none of these, and says so to nobody.
+  for (const [name, answer] of Object.entries({ alert: undefined, confirm: false, prompt: null })) {
+    window[name] = () => {
+      tellAuthor(`Mini programs have no ${name}(): call "ui.toast" or "ui.confirm".`)
+      return answer
+    }
+  }
 
   // The frame may send no forms, and most browsers then don't tell the page either: buttons and Enter would
   // do nothing. So the page hears of them from here, the same in every browser.
-  const TYPED_INTO = ['text', 'search', 'url', 'tel', 'email', 'password', 'number']
+  const TEXTS = ['text', 'search', 'url', 'tel', 'email', 'password', 'number']
+  const TYPED_INTO = [...TEXTS, 'date', 'month', 'week', 'time', 'datetime-local']
   const isTypedInto = ({ type }) => TYPED_INTO.includes(type)
   const isSubmitter = ({ type }) => type === 'submit' || type === 'image'
-  const tellAuthor = () =>
-    call('log', { text: 'Mini programs send no forms: answer "submit" and prevent its default.' })
+  const tellOfForms = () =>
+    tellAuthor('Mini programs send no forms: answer "submit" and prevent its default.')
   /** Their listeners are at work, and may ask for the same once more. */
   const submitting = new Set()
 
@@ -103,7 +119,7 @@
     const method = submitter?.getAttribute('formmethod') ?? form.getAttribute('method')
     const dialog = method?.toLowerCase() === 'dialog' && form.closest('dialog')
     if (dialog) dialog.close(submitter?.getAttribute('value') ?? undefined)
-    else void tellAuthor()
+    else tellOfForms()
   }
 
   /** Once all is done that the tap or key leads to as well, such as the field's own `change`. */
@@ -133,7 +149,7 @@
   HTMLFormElement.prototype.requestSubmit = function (submitter) {
     submit(this, submitter)
   }
-  HTMLFormElement.prototype.submit = tellAuthor
+  HTMLFormElement.prototype.submit = tellOfForms
 
   window.orbel = Object.freeze({
     env: Object.freeze(env),
