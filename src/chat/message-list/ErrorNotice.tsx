@@ -23,7 +23,8 @@ export function ErrorNotice({ error, onDismiss, onContinue }: ErrorNoticeProps) 
         {isTechnical && (
           <details>
             <summary>{t('mobile.chat.error_details')}</summary>
-            <pre>{error}</pre>
+            {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it */}
+            <pre tabIndex={0}>{error}</pre>
           </details>
         )}
         <p className="m-chat-error-hint">{t('chat.error.retry_hint')}</p>

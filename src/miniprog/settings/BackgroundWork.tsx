@@ -83,8 +83,16 @@ export function JobRunList({ runs, t }: { runs: MiniprogJobRun[]; t: MiniprogTra
             </span>
           </summary>
           {run.error && <p className="m-settings-error">{run.error}</p>}
-          {run.resultPreview && <pre>{run.resultPreview}</pre>}
-          {run.logs && run.logs.length > 0 && <pre>{run.logs.join('\n')}</pre>}
+          {[run.resultPreview, run.logs?.join('\n')].map(
+            (text, index) =>
+              text && (
+                // biome-ignore lint/suspicious/noArrayIndexKey: the result, then what was logged
+                // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+                <pre key={index} tabIndex={0}>
+                  {text}
+                </pre>
+              ),
+          )}
         </details>
       ))}
     </Section>

@@ -64,7 +64,8 @@ export function ThinkingBox({ thinking, partial, isStreaming }: ThinkingBoxProps
         <IconChevronDown size={14} />
       </button>
       {isExpanded && (
-        <pre ref={block} className="m-thinking-text">
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+        <pre ref={block} className="m-thinking-text" tabIndex={0}>
           {shown}
         </pre>
       )}

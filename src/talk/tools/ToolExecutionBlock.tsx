@@ -158,7 +158,8 @@ function LineDiffView({ before, after }: LineDiffViewProps) {
         <span className="m-diff-added">+{count('add')}</span>{' '}
         <span className="m-diff-deleted">−{count('del')}</span>
       </figcaption>
-      <pre className="m-diff-lines">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it */}
+      <pre className="m-diff-lines" tabIndex={0}>
         {runsOf(rows).map(({ type, start, lines }) => (
           <span key={start} className={`m-diff-run is-${type}`}>
             {lines.map((text) => `${SIGNS[type]} ${text || ' '}\n`)}
