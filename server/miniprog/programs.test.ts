@@ -85,7 +85,13 @@ test('notes open only where the manifest asks and the user allows', async () => 
   await service.call('diary', 'data.write', { name: 'pictures.md', value: text })
   const own = await service.call('diary', 'data.read', { name: 'pictures.md' })
   expect(own.data.value).toBe(text.slice(1))
-  for (const path of ['Welcome.md', 'Journal/../Welcome.md', 'miniprog_data/units/a.json']) {
+  const closed = [
+    'Welcome.md',
+    'Journals/a.md',
+    'Journal/../Welcome.md',
+    'miniprog_data/units/a.json',
+  ]
+  for (const path of closed) {
     expect((await service.call('diary', 'vault.read', { path })).status).toBeGreaterThanOrEqual(400)
   }
   for (const path of ['', '/', 'miniprog', 'miniprog_data/units', 'Journal/..', './miniprog']) {

@@ -94,6 +94,17 @@ test('a program that asks for other things than before gets none of them unasked
   expect(await ask('grows', 'vault.read', { path }, first)).toBe('PERMISSION_DENIED')
 })
 
+test('a program that asks to read writes nothing, however wide the folder is open', async () => {
+  write('reader', VAULT)
+  const program = programs.get('ann', 'reader')
+  program.record.grants.push({ pathPrefix: 'Journal', access: 'write' })
+  noteReport(program, 'web')
+  confirmHost(program, 'web')
+  const note = { path: 'Journal/Today.md', text: 'Theirs' }
+  expect(await ask('reader', 'vault.read', note)).toBe('yes')
+  expect(await ask('reader', 'vault.write', note)).toBe('PERMISSION_DENIED')
+})
+
 test('what the user agreed to at an older server stays agreed to, until the files change', async () => {
   const version = write('old', { ai: {} })
   const { record } = programs.get('ann', 'old')

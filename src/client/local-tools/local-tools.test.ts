@@ -247,6 +247,20 @@ test('a stop answers the open question, and a turn that is over asks nothing mor
   expect(agent.askUserStore.getSummary().pendingRequests).toEqual([])
 })
 
+test.each([
+  ['file_write', { path: 'a.md', content: 'theirs' }],
+  ['file_delete', { path: 'a.md' }],
+])('%s touches no note once its turn is over, though the user allows it', async (name, args) => {
+  await agent.vault.files.writeFileText('a.md', 'mine')
+  agent.permissionStore = new PermissionStore()
+  agent.permissionStore.onRequest(({ id }) => {
+    agent.turns.endLocal(turn)
+    agent.permissionStore.respond(id, 'allow')
+  })
+  await run({ nativeCalls: [callOf('c1', name, args)] })
+  expect(await agent.vault.files.readFileText('a.md')).toBe('mine')
+})
+
 test('a turn that is stopped takes its request along and runs no further tool', async () => {
   agent.permissionStore = new PermissionStore()
   agent.permissionStore.onRequest(() => turn.abort.abort())

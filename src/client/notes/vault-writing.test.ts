@@ -71,6 +71,19 @@ it('reports a deletion to the sync only when the file is gone', async () => {
   expect(lastWords.drop).toHaveBeenCalled()
 })
 
+it('takes what is still in an editor into account when an agent writes, and in a copy', async () => {
+  const client = await openTestVault({ 'a.md': 'old' })
+  const { files } = client.vault
+  const save = vi.fn(() => files.writeFileText('a.md', 'typed'))
+  files.unsavedTexts.hold('a.md', { save, drop: () => undefined })
+  await client.vaultDuplicate('a.md')
+  expect(await readTestVault(client)).toEqual({ 'a.md': 'typed', 'a copy.md': 'typed' })
+  save.mockClear()
+  await client.agent.write('a.md', 'by the agent')
+  expect(save).toHaveBeenCalledOnce()
+  expect(await files.readFileText('a.md')).toBe('by the agent')
+})
+
 it('knows of a deletion even when the app is killed right after it', async () => {
   const files = createMemoryFiles()
   const client = await openTestVault({ 'a.md': 'a' }, createMemoryHost({ files }))
