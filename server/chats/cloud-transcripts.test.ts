@@ -32,7 +32,10 @@ beforeAll(async () => {
   server = await startTestServer({ stateFolder })
   device = await signInTo(server)
 })
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
 afterAll(async () => {
   await server.stop()
   rmSync(stateFolder, { recursive: true })

@@ -1,4 +1,13 @@
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import {
+  afterAll,
+  afterEach,
+  beforeAll,
+  beforeEach,
+  expect,
+  onTestFinished,
+  test,
+  vi,
+} from 'vitest'
 import type { ChatMessage, ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { getHost } from '@/platform/host'
 import { sessionsFilePath } from '@/vault/accounts/account-storage-layout'
@@ -31,6 +40,7 @@ beforeEach(async () => {
   stopListening = client.onChatStream((event) => events.push(event))
 })
 afterEach(async () => {
+  vi.restoreAllMocks()
   stopListening()
   await client.deleteSession(chatId)
 })
@@ -121,7 +131,11 @@ test('an edited message whose answer was lost on the way counts as sent', async 
 })
 
 test('a message waits until the account has room for another reply', async () => {
-  const busy = []
+  const busy: string[] = []
+  const makeRoom = async () => {
+    for (const turnId of busy) await otherDevice.send('POST', `/api/chat/turns/${turnId}/cancel`)
+  }
+  onTestFinished(makeRoom)
   for (let i = 0; i < 3; i++) {
     const { data } = await otherDevice.send('POST', '/api/chat/sessions', {})
     const { id } = data as { id: string }
@@ -141,7 +155,7 @@ test('a message waits until the account has room for another reply', async () =>
   const waitAgain = shortenWaits(5000, 0)
   const waiting = send('Hello')
   await expect.poll(() => told('turn-slot-wait')).toHaveLength(2)
-  for (const turnId of busy) await otherDevice.send('POST', `/api/chat/turns/${turnId}/cancel`)
+  await makeRoom()
   await waiting
   waitAgain()
   await idle()
@@ -292,9 +306,9 @@ test('what the user did is in the file at once, though a long file rests between
   // Each write takes so long that the next one is to wait ten seconds: here, without end.
   shortenWaits(10_000, 600_000)
   let time = Date.now()
-  const clock = vi.spyOn(Date, 'now').mockImplementation(() => time)
+  vi.spyOn(Date, 'now').mockImplementation(() => time)
   const { write } = files
-  const writing = vi.spyOn(files, 'write').mockImplementation(async (...file) => {
+  vi.spyOn(files, 'write').mockImplementation(async (...file) => {
     time += 5000
     await write(...file)
   })
@@ -307,7 +321,6 @@ test('what the user did is in the file at once, though a long file rests between
   server.faults.add({ path: '/api/chat/turns/', method: 'POST', status: 503 })
   await client.stopChat({ sessionId: chatId })
   await expect.poll(async () => (await stored())?.activeCloudTurn?.isStopped).toBe(true)
-  for (const mock of [clock, writing]) mock.mockRestore()
 })
 
 test('a reply stopped without a connection ends on the server as soon as that answers', async () => {

@@ -15,7 +15,10 @@ beforeEach(async () => {
   await signIn(client, server)
   await client.registry.ensureFresh(true)
 })
-afterEach(() => client.logout())
+afterEach(async () => {
+  vi.restoreAllMocks()
+  await client.logout()
+})
 afterAll(() => server.stop())
 
 async function createElsewhere(title: string): Promise<string> {
@@ -65,7 +68,7 @@ test('a listing that breaks off adds chats but removes none, and is soon asked f
   client.chats.get(lost.id)!.createdAt = '2026-01-01T00:00:00.000Z'
   await otherDevice.send('DELETE', `${CHATS}/${lost.serverSessionId}`)
   const later = Date.now() + MINUTE
-  const clock = vi.spyOn(Date, 'now').mockReturnValue(later)
+  vi.spyOn(Date, 'now').mockReturnValue(later)
   await expect(client.listCloudSessions()).rejects.toThrow('could not be listed')
   expect(titles()).toEqual(expect.arrayContaining(['Lost', 'Chat 51']))
 
@@ -74,7 +77,6 @@ test('a listing that breaks off adds chats but removes none, and is soon asked f
   expect(titles()).toContain('Chat 1')
   await client.registry.ensureFresh(true)
   expect(titles()).not.toContain('Lost')
-  clock.mockRestore()
 })
 
 test('what was listed before a sign-out does not count for the next sign-in', async () => {

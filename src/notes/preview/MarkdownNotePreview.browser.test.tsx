@@ -1,9 +1,11 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { VAULT_LONG_PRESS_MS } from '../long-press'
 import { MarkdownNotePreview } from './MarkdownNotePreview'
 
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
+
+afterEach(() => vi.useRealTimers())
 
 test('draws quotes that begin with a type as callouts, which fold', async () => {
   const { container, getByRole, getByText } = await render(
@@ -110,6 +112,5 @@ test('a finger that rests on a picture tells its source once; one that moves doe
   send('pointerdown')
   vi.advanceTimersByTime(VAULT_LONG_PRESS_MS)
   send('contextmenu')
-  vi.useRealTimers()
   expect(onImageLongPress.mock.calls).toEqual([[PIXEL]])
 })

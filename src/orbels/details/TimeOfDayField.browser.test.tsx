@@ -1,7 +1,9 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { TimeOfDayField } from './TimeOfDayField'
+
+afterEach(() => vi.useRealTimers())
 
 test.each([
   ['the user taps beside it', () => userEvent.click(document.body)],

@@ -15,7 +15,10 @@ beforeEach(() => {
   local = stubLocalStorage()
   vi.spyOn(console, 'warn').mockReturnValue()
 })
-afterEach(() => vi.restoreAllMocks())
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
 
 /** What the next start finds. */
 async function restart() {
@@ -77,7 +80,6 @@ test('a storage that does not answer holds up no message', async () => {
   const sending = kept.send(wordsOf('Hello'), '')
   await vi.advanceTimersByTimeAsync(2000)
   await sending
-  vi.useRealTimers()
 })
 
 test('words come back before a newer draft unless their chat has them, and a secret not at all', async () => {
