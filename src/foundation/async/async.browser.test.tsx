@@ -53,6 +53,25 @@ test('a first load that fails says so, and what a change brought is not overwrit
   expect(result.current).toMatchObject({ status: 'ready', data: 'renamed', loading: false })
 })
 
+test('what could not be loaded comes when the network is back', async () => {
+  const { runs, task } = controlledTask()
+  const { result, act } = await renderHook(() => useLoad('chats', task))
+  const online = vi.spyOn(navigator, 'onLine', 'get')
+  const turn = (state: 'online' | 'offline') =>
+    act(async () => {
+      online.mockReturnValue(state === 'online')
+      window.dispatchEvent(new Event(state))
+    })
+  await turn('offline')
+  await act(async () => runs[0]!.reject(new Error('Offline')))
+  await turn('online')
+  await act(async () => runs[1]!.resolve('chats'))
+  expect(result.current).toMatchObject({ data: 'chats', error: null })
+  await turn('offline')
+  await turn('online')
+  expect(task).toHaveBeenCalledTimes(2)
+})
+
 test('a change is made to the newest data, and older answers do not undo it', async () => {
   const { runs, task } = controlledTask()
   const { result, act } = await renderHook(() => useLoad('chats', task))

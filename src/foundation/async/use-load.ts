@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
+import { useRetryOnline } from '../network/network-return'
 import { useLatest } from './use-latest'
 import { useReason } from './use-reason'
 
@@ -21,8 +22,8 @@ export type Loaded<T> = Known<T> & {
 const UNKNOWN = { status: 'unknown', data: undefined, error: null } as const
 
 /**
- * Loads what `key` names, at first and whenever the key changes. The newest request wins. An empty
- * answer is `ready` like any other. A null key loads nothing.
+ * Loads what `key` names: at first, whenever the key changes, and, after a failure, when the network is
+ * back. The newest request wins. An empty answer is `ready` like any other. A null key loads nothing.
  */
 export function useLoad<T>(
   key: string | null,
@@ -105,5 +106,6 @@ export function useLoad<T>(
   }, [reload])
 
   const { known, loading } = shown.key === key ? shown : { known: UNKNOWN, loading: key !== null }
+  useRetryOnline(known.error !== null, reload)
   return { ...known, loading, reload, setData, update }
 }

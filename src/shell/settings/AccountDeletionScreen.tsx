@@ -5,7 +5,6 @@ import { useAction } from '@/foundation/async/use-action'
 import type { Loaded } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
-import { useRetryOnline } from '@/foundation/network/network-return'
 import { IconFile } from '@/foundation/widgets/icons'
 import { NetworkError } from '@/foundation/widgets/NetworkError'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
@@ -21,9 +20,7 @@ export function AccountDeletionScreen({
   onScreenChange,
 }: AccountDeletionProps<'root' | 'delete-account-agreement'>) {
   const { t } = useI18n()
-  const hasFailed = deletion.status === 'failed'
-  useRetryOnline(hasFailed, deletion.reload)
-  if (hasFailed) return <NetworkError onRetry={() => void deletion.reload()} />
+  if (deletion.status === 'failed') return <NetworkError onRetry={() => void deletion.reload()} />
   if (deletion.status === 'unknown') return <Placeholder>{t('orbels.details.loading')}</Placeholder>
   return deletion.data ? (
     <PendingDeletion
