@@ -78,11 +78,11 @@ function useChatScreen(
     'chat',
     useAccount((account) => account.user),
   )
-  useComposerSeed(shell, composer)
+  useComposerSeed(core, composer)
   useUnsentWords(core, composer, keptWords)
   const gate = useSendGate(core, composer, keptWords, confirmSecretPaste)
-  useCloudHomeOpen(core, shell, home)
-  useButlerAsk(core, shell, home, composer)
+  useCloudHomeOpen(core, home)
+  useButlerAsk(core, home, composer)
 
   const editing = useMessageEditing(core, composer, keptWords, gate)
 
@@ -128,7 +128,7 @@ function useLeavingChat({ client, store }: ChatScreenCore): void {
  * What covers the whole screen sees to Back itself.
  */
 function useChatBack(
-  { store, setInChat }: ChatScreenCore,
+  { store, go }: ChatScreenCore,
   { beside }: LocalChatScreenProps,
   { panel, editing }: { panel: SidePanel; editing: MessageEditing },
 ): void {
@@ -137,7 +137,7 @@ function useChatBack(
   const closings = [
     panel.isOpen && !beside && panel.close,
     isEditing && editing.cancelEdit,
-    inChat && !beside && (() => setInChat(false)),
+    inChat && !beside && (() => go({ inChat: false })),
   ].filter((closing) => closing !== false)
   useBackHandler(closings[0], closings.length)
 }

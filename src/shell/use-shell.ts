@@ -40,9 +40,9 @@ export function useShell() {
   })
 
   const isComputer = at.chatSource === 'computer'
-  const inChat = isComputer ? computer.ui.inChat : at.inConversation
+  const inChat = isComputer ? computer.ui.inChat : at.inChat
   const split = useSplitLayout() && !isComputer
-  const splitSide = useSplitSide(split, at.inConversation)
+  const splitSide = useSplitSide(split, at.inChat)
   const waysBack = useWaysBack(at, go, computer, split)
   const { leaveChat, closeMiniprog } = waysBack
 
@@ -52,8 +52,8 @@ export function useShell() {
 
   // A field of a conversation that has closed can't say any more that it lost the focus.
   useEffect(() => {
-    if (!at.inConversation && !computer.ui.inChat) notifyKeyboardFocus(false)
-  }, [at.inConversation, computer.ui.inChat])
+    if (!at.inChat && !computer.ui.inChat) notifyKeyboardFocus(false)
+  }, [at.inChat, computer.ui.inChat])
 
   useSignOut(account.auth.user !== null, () => {
     account.setExpired(false)
@@ -126,7 +126,7 @@ const SPLIT_SIDE_KEY = 'orbel.mobile.chat.splitSide'
 const SIDES = ['left', 'right', 'none'] as const satisfies SplitSide[]
 
 /** What stands beside the conversation, remembered on the device. */
-function useSplitSide(split: boolean, inConversation: boolean) {
+function useSplitSide(split: boolean, inChat: boolean) {
   const [stored, setStored] = useState<SplitSide>(
     () => oneOf(readLocal(SPLIT_SIDE_KEY), SIDES) ?? 'left',
   )
@@ -137,6 +137,6 @@ function useSplitSide(split: boolean, inConversation: boolean) {
   }, [split])
 
   // The panel belongs to a conversation; without one the list is more use.
-  const side = stored === 'right' && !inConversation ? 'left' : stored
+  const side = stored === 'right' && !inChat ? 'left' : stored
   return { side, setSide: setStored }
 }

@@ -22,6 +22,7 @@ import { ConversationComposer } from './ConversationComposer'
 export function ConversationView({ screen }: { screen: ChatScreen }) {
   const { composer, core, editing, failedSends, panel, reply } = screen
   const selectedId = useStore(core.store, (state) => state.selectedId)
+  const showsSessions = useStore(core.store, (state) => state.showSessions)
   const files = useFileOpening(core)
   const orbelId = useStore(core.store, (state) => ownOrbelId(shownChat(state), screen.orbels))
   const auth = useAccountAuth()
@@ -59,7 +60,7 @@ export function ConversationView({ screen }: { screen: ChatScreen }) {
         isDesktopOpen={desktop !== null}
         onOpenDesktop={(screenId) => setDesktop({ screenId })}
       />
-      {screen.shell.showSessions && <SessionsDrawer screen={screen} />}
+      {showsSessions && <SessionsDrawer screen={screen} />}
       <FileLayers files={files} />
       {desktop && (
         <DesktopViewerDialog

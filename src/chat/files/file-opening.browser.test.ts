@@ -24,7 +24,6 @@ function openScreen(members: Partial<MobileClient> = {}) {
     vaultGetMediaUrl: async (path) => `vault:${path}`,
     ...members,
   })
-  screen.shell.onOpenVaultFile = vi.fn()
   const opening = createFileOpening(screen.core, createStore(NOTHING_OPEN), (key) => key)
   return { ...screen, opening, shown: () => opening.store.get() }
 }
@@ -101,11 +100,11 @@ test.each([
 })
 
 test('notes open in the notes, with their ending', () => {
-  const { opening, shell } = openScreen()
+  const { opening, openVaultFile } = openScreen()
   opening.openWikilink(' Plans ')
   opening.openWikilink('b.MD')
   opening.openFile('c.md', true)
-  expect(vi.mocked(shell.onOpenVaultFile).mock.calls).toEqual([['Plans.md'], ['b.MD'], ['c.md']])
+  expect(openVaultFile.mock.calls).toEqual([['Plans.md'], ['b.MD'], ['c.md']])
 })
 
 test('the link viewer shows pages of the web, never one of the app itself', () => {

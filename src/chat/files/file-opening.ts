@@ -13,6 +13,7 @@ import { isHtmlFile, isPresentationFile } from '@/talk/files/file-types'
 import { toWorkspaceRelativePath } from '@/vault/workspace/artifact-mirror-manifest'
 import { deliveryMediaKind } from '@/vault/workspace/delivered-files'
 import type { ChatScreenCore } from '../state/chat-screen-core'
+import { openChatId } from '../state/chat-screen-state'
 import {
   type ArtifactPreviewState,
   type LinkViewerState,
@@ -45,7 +46,7 @@ export interface FileOpening {
 }
 
 export function createFileOpening(
-  { client, props, store: chats }: ChatScreenCore,
+  { client, openVaultFile, store: chats }: ChatScreenCore,
   store: Store<OpenFiles>,
   t: Translate,
 ): FileOpening {
@@ -116,13 +117,13 @@ export function createFileOpening(
     openWorkspaceItem,
 
     openFile(path, isVault) {
-      if (isVault) props().onOpenVaultFile(path)
+      if (isVault) openVaultFile(path)
       else void openArtifact(path, false)
     },
 
     openWikilink(target) {
       const note = target.trim()
-      props().onOpenVaultFile(/\.md$/i.test(note) ? note : `${note}.md`)
+      openVaultFile(/\.md$/i.test(note) ? note : `${note}.md`)
     },
 
     async openDeliveryFile({ ref, workspaceFile }) {
@@ -167,7 +168,7 @@ export function useFileOpening(core: ChatScreenCore): FileOpening {
   const store = useOwnStore<OpenFiles>(() => NOTHING_OPEN)
   const files = useMemo(() => createFileOpening(core, store, t), [core, store, t])
 
-  const openId = useStore(core.store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
+  const openId = useStore(core.store, openChatId)
   // biome-ignore lint/correctness/useExhaustiveDependencies: whenever another chat opens, or none
   useEffect(() => files.closeAll, [files, openId])
   return files

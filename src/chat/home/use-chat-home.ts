@@ -65,13 +65,11 @@ export function useChatHome(core: ChatScreenCore): ChatHome {
   }
 }
 
-function startNewChat({ client, store, props, select, setInChat }: ChatScreenCore): void {
-  select(null)
-  props().setShowSessions(false)
+function startNewChat({ client, store, go }: ChatScreenCore): void {
   if (client.canUseCloudChat() && client.shouldSuggestCloudChat()) {
     store.set({ preferCloud: true, suggestsCloud: true })
   }
-  setInChat(true)
+  go({ selectedId: null, inChat: true, showSessions: false })
 }
 
 /** Each account has its own habit. */

@@ -31,7 +31,7 @@ test.each<[string, (chats: OrbelChats) => Promise<unknown>]>([
     wrapper: ({ children }) => <I18nProvider initialLocale={en}>{children}</I18nProvider>,
   })
   const opening = open(result.current)
-  core.select('c2')
+  core.go({ selectedId: 'c2' })
   arrive()
   expect(await opening).toBeUndefined()
   expect(core.store.get().selectedId).toBe('c2')

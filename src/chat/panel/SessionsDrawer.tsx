@@ -15,7 +15,7 @@ import { useDrawerPages } from './use-drawer-pages'
 /** The chats over an open one, there as long as it is rendered. */
 export function SessionsDrawer({ screen }: { screen: ChatScreen }) {
   const { t } = useI18n()
-  const { home, shell } = screen
+  const { core, home, shell } = screen
   const { tasks = [], archived, showArchived, startNewChat } = home
 
   return (
@@ -23,7 +23,7 @@ export function SessionsDrawer({ screen }: { screen: ChatScreen }) {
       level="viewer"
       className="m-drawer-layer"
       backdropClassName="m-scrim"
-      onClose={() => shell.setShowSessions(false)}
+      onClose={() => core.go({ showSessions: false })}
     >
       <div
         role="dialog"

@@ -12,20 +12,21 @@ export interface SidePanel {
 }
 
 /** The details of a chat: docked beside it where there is room, else above it. */
-export function useSidePanel(core: ChatScreenCore, shell: LocalChatScreenProps): SidePanel {
-  const { beside, showChatPanel, setShowChatPanel } = shell
-  const hasChat = useStore(core.store, ({ selectedId, inChat }) =>
+export function useSidePanel(core: ChatScreenCore, { beside }: LocalChatScreenProps): SidePanel {
+  const { go, store } = core
+  const showChatPanel = useStore(store, (state) => state.showChatPanel)
+  const hasChat = useStore(store, ({ selectedId, inChat }) =>
     Boolean(selectedId && (inChat || !IS_ANDROID)),
   )
   // biome-ignore lint/correctness/useExhaustiveDependencies: only when the chat goes
   useEffect(() => {
-    if (!hasChat && showChatPanel) setShowChatPanel(false)
+    if (!hasChat && showChatPanel) go({ showChatPanel: false })
   }, [hasChat, showChatPanel])
 
   return {
     isOpen: beside ? beside.side === 'right' : showChatPanel,
-    open: () => (beside ? beside.setSide('right') : setShowChatPanel(true)),
-    close: () => (beside ? beside.setSide('none') : setShowChatPanel(false)),
+    open: () => (beside ? beside.setSide('right') : go({ showChatPanel: true })),
+    close: () => (beside ? beside.setSide('none') : go({ showChatPanel: false })),
   }
 }
 

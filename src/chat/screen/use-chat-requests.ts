@@ -6,7 +6,30 @@ import { appendLine } from '@/talk/composer/composer-state'
 import type { Composer } from '@/talk/composer/use-composer'
 import type { ChatHome } from '../home/use-chat-home'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import type { ChatRequest, LocalChatScreenProps } from '../state/local-chat-screen-props'
+import type { ChatRequest } from '../state/local-chat-screen-props'
+
+type RequestOf<Kind> = ChatRequest & { kind: Kind }
+
+/** Has each request of a kind carried out once, the oldest first; a draft waits for its chat. */
+function useChatRequests<Kind extends ChatRequest['kind']>(
+  { store, go }: ChatScreenCore,
+  kind: Kind,
+  carryOut: (request: RequestOf<Kind>) => void,
+): void {
+  const latest = useLatest(carryOut)
+  const request = useStore(store, ({ chatRequests, selectedId }) =>
+    chatRequests.find(
+      (asked): asked is RequestOf<Kind> =>
+        asked.kind === kind && (asked.kind !== 'draft' || asked.sessionId === selectedId),
+    ),
+  )
+  useEffect(() => {
+    const { chatRequests } = store.get()
+    if (!request || !chatRequests.includes(request)) return
+    go({ chatRequests: chatRequests.filter((asked) => asked !== request) })
+    latest.current(request)
+  }, [go, latest, request, store])
+}
 
 /**
  * Carries a question from elsewhere in the app to the butler, as a draft. Who was reading another
@@ -14,37 +37,27 @@ import type { ChatRequest, LocalChatScreenProps } from '../state/local-chat-scre
  */
 export function useButlerAsk(
   core: ChatScreenCore,
-  { requests }: LocalChatScreenProps,
-  home: Pick<ChatHome, 'roster' | 'orbelChats'>,
+  { roster, orbelChats }: Pick<ChatHome, 'roster' | 'orbelChats'>,
   composer: Composer,
 ): void {
-  const { client, store } = core
-  const latest = useLatest({ home, composer })
-  const request = nextRequest(requests, 'ask-butler')
-  const taken = useRef<typeof request>(undefined)
+  const { client, store, go } = core
   const detour = useRef<{ from: string; butler: string } | null>(null)
 
-  useEffect(() => {
-    if (!request || request === taken.current) return
-    taken.current = request
-    core.props().onRequestTaken(request)
-    if (client.canUseCloudChat()) void askButler(request.question)
-
-    async function askButler(question: string): Promise<void> {
-      const { inChat, selectedId: from } = store.get()
-      const { roster, orbelChats } = latest.current.home
-      if (!roster.butler && !(await isCloudButlerSupported(client))) return
-      const butler = roster.butler
-        ? await orbelChats.openOrbelHome(roster.butler.orbel)
-        : await orbelChats.enableCloudButler()
-      if (!butler) return
-      if (inChat && from && from !== butler) detour.current = { from, butler }
-      if (!question) return
-      const { composer } = latest.current
-      composer.store.set(({ draft }) => ({ draft: appendLine(draft, question) }))
-      composer.openEdit()
-    }
-  }, [request, client, core, latest, store])
+  async function askButler(question: string): Promise<void> {
+    const { inChat, selectedId: from } = store.get()
+    if (!roster.butler && !(await isCloudButlerSupported(client))) return
+    const butler = roster.butler
+      ? await orbelChats.openOrbelHome(roster.butler.orbel)
+      : await orbelChats.enableCloudButler()
+    if (!butler) return
+    if (inChat && from && from !== butler) detour.current = { from, butler }
+    if (!question) return
+    composer.store.set(({ draft }) => ({ draft: appendLine(draft, question) }))
+    composer.openEdit()
+  }
+  useChatRequests(core, 'ask-butler', ({ question }) => {
+    if (client.canUseCloudChat()) void askButler(question)
+  })
 
   const selectedId = useStore(store, (state) => state.selectedId)
   const inChat = useStore(store, (state) => state.inChat)
@@ -54,47 +67,29 @@ export function useButlerAsk(
     if (!way) return
     if (selectedId === way.butler && inChat) return
     detour.current = null
-    if (selectedId !== way.butler) return
-    core.select(way.from)
-    core.setInChat(true)
-  }, [core, inChat, selectedId])
+    if (selectedId === way.butler) go({ selectedId: way.from, inChat: true })
+  }, [go, inChat, selectedId])
 }
 
 /** Opens the orbel's chat that a reminder or another part of the app asked for. */
 export function useCloudHomeOpen(
-  { props }: ChatScreenCore,
-  { requests }: LocalChatScreenProps,
-  home: Pick<ChatHome, 'roster' | 'orbelChats'>,
+  core: ChatScreenCore,
+  { roster, orbelChats }: Pick<ChatHome, 'roster' | 'orbelChats'>,
 ): void {
-  const latest = useLatest(home)
-  const request = nextRequest(requests, 'open-home')
-  const taken = useRef<typeof request>(undefined)
-
-  useEffect(() => {
-    if (!request || request === taken.current) return
-    const { homeSessionId, orbelId } = request
-    taken.current = request
-    props().onRequestTaken(request)
-
-    const { roster, orbelChats } = latest.current
+  useChatRequests(core, 'open-home', ({ homeSessionId, orbelId }) => {
     const butlerId = roster.butler?.homeSessionId === homeSessionId && roster.butler.orbel.id
     const owner = roster.orbels.find((orbel) => orbel.homeSessionId === homeSessionId)
     void orbelChats.openPeerOrbel(orbelId || butlerId || owner?.id || '', homeSessionId)
-  }, [request, latest, props])
+  })
 }
 
 /** Puts the text that another part of the app has for a new chat into its composer. */
-export function useComposerSeed(shell: LocalChatScreenProps, { store, openEdit }: Composer): void {
-  const { requests, selectedId, onRequestTaken } = shell
-  const request = nextRequest(requests, 'draft')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each is taken once
-  useEffect(() => {
-    if (!request || request.sessionId !== selectedId) return
-    store.set({ draft: request.text })
-    onRequestTaken(request)
+export function useComposerSeed(core: ChatScreenCore, { store, openEdit }: Composer): void {
+  useChatRequests(core, 'draft', ({ text }) => {
+    store.set({ draft: text })
     // A field can't be drawn and focused while others are still being drawn.
     queueMicrotask(openEdit)
-  }, [request, selectedId])
+  })
 }
 
 /** False only when the server says that it runs no butlers. */
@@ -107,9 +102,3 @@ async function isCloudButlerSupported(
     return true
   }
 }
-
-/** The one of that kind which has waited longest. */
-const nextRequest = <Kind extends ChatRequest['kind']>(
-  requests: readonly ChatRequest[],
-  kind: Kind,
-) => requests.find((request): request is ChatRequest & { kind: Kind } => request.kind === kind)

@@ -13,8 +13,7 @@ export function useGoneChat(core: ChatScreenCore): void {
   useEffect(
     () =>
       core.client.onChatGone(({ id, title }) => {
-        const { selectedId, inChat } = core.store.get()
-        if (!inChat || selectedId !== id) return
+        if (!core.isViewingSession(id)) return
         void tell(t('chat.closed_elsewhere', { title: title || t('chat.untitled') }))
       }),
     [core, t],
@@ -28,7 +27,6 @@ export function useGoneChat(core: ChatScreenCore): void {
     const { serverSessionId } = openChat
     const same =
       serverSessionId && sessions.find((session) => session.serverSessionId === serverSessionId)
-    core.select(same ? same.id : null)
-    if (!same) core.setInChat(false)
+    core.go(same ? { selectedId: same.id } : { selectedId: null, inChat: false })
   }, [core, sessions])
 }

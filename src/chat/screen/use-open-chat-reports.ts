@@ -3,12 +3,12 @@ import type { KnownOrbels } from '@/client/orbels/orbel-roster'
 import { useStore } from '@/foundation/state/store'
 import { orbelIdOfChat } from '../state/chat-orbel'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { shownChat } from '../state/chat-screen-state'
+import { openChatId, shownChat } from '../state/chat-screen-state'
 
 /** Tells the client which chat is open. Returns the orbel whose chat it is. */
 export function useOpenChatReports(core: ChatScreenCore, known: KnownOrbels): string | null {
   const { client, store } = core
-  const openId = useStore(store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
+  const openId = useStore(store, openChatId)
   const orbelId = useStore(store, (state) => orbelIdOfChat(shownChat(state), known))
 
   useEffect(() => client.setFocusedCloudSessionId(openId), [client, openId])
@@ -21,7 +21,7 @@ export function useOpenChatReports(core: ChatScreenCore, known: KnownOrbels): st
 export function useReadMarks(core: ChatScreenCore): void {
   const { client, store } = core
   const isPageVisible = useSyncExternalStore(subscribeToVisibility, () => !document.hidden)
-  const openId = useStore(store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
+  const openId = useStore(store, openChatId)
   const readId = isPageVisible ? openId : null
   const newest = useStore(client.sessionList, ({ sessions }) => {
     const open = sessions?.find(({ id }) => id === readId)

@@ -54,8 +54,8 @@ test('a chat that cannot be reached shows what is stored, else offers to ask the
   await act(async () => loads[1]?.resolve(written))
   expect(state().load).toEqual({ status: 'idle' })
 
-  await act(async () => core.setInChat(false))
-  await act(async () => core.setInChat(true))
+  await act(async () => core.go({ inChat: false }))
+  await act(async () => core.go({ inChat: true }))
   expect(getSession).toHaveBeenLastCalledWith('c1', { forceRefresh: false })
 })
 
@@ -77,7 +77,7 @@ test('a chat of which only an unsent message is known comes when the network is 
 test('an answer for a chat that the user has left changes nothing', async () => {
   const other = chatOf('c2', [message('u2')])
   const { act, core, loads, state } = await openChat(empty, other)
-  await act(async () => core.select('c2'))
+  await act(async () => core.go({ selectedId: 'c2' }))
   await act(async () => loads[0]?.reject(new CloudChatApiError('Gone', 404)))
   expect(state()).toMatchObject({ selectedId: 'c2', inChat: true, openChat: { id: 'c2' } })
 })

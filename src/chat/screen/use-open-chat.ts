@@ -5,7 +5,7 @@ import { useRetryOnline } from '@/foundation/network/network-return'
 import { useStore } from '@/foundation/state/store'
 import { markChatOpenLoaded } from '../open-timing/chat-open-metrics'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { holdsHistory, type OpenChatLoad } from '../state/chat-screen-state'
+import { holdsHistory, type OpenChatLoad, openChatId } from '../state/chat-screen-state'
 
 /** As long as a flick may run on. */
 const REST_AFTER_FAILURE_MS = 2000
@@ -13,9 +13,7 @@ const REST_AFTER_FAILURE_MS = 2000
 /** Loads the chat that the user opens, and keeps the screen's copy in step with the client's. */
 export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
   const { client, store } = core
-  const selectedId = useStore(store, (state) => state.selectedId)
-  const inChat = useStore(store, (state) => state.inChat)
-  const openId = inChat ? selectedId : null
+  const openId = useStore(store, openChatId)
   const [opened, setOpened] = useState({ openId, retries: 0 })
   if (opened.openId !== openId) setOpened({ openId, retries: 0 })
 
@@ -82,8 +80,7 @@ function showStored(core: ChatScreenCore, sessionId: string): void {
 function handleLoadFailure(core: ChatScreenCore, sessionId: string, error: unknown): void {
   const { client, store } = core
   if (error instanceof CloudChatApiError && isGoneStatus(error.status)) {
-    core.select(null)
-    core.setInChat(false)
+    core.go({ selectedId: null, inChat: false })
     return
   }
   const stored = client.getSessionSync(sessionId)

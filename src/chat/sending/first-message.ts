@@ -15,7 +15,7 @@ interface FirstMessage {
  * The new chat is opened unless the user has gone elsewhere. Fails when the user stopped it.
  */
 export async function makeChatFor(
-  { client, store, markAsked, select }: ChatScreenCore,
+  { client, store, markAsked, go }: ChatScreenCore,
   message: FirstMessage,
   cloudChat: boolean,
   onMade: (chatId: string) => Promise<void>,
@@ -34,7 +34,7 @@ export async function makeChatFor(
     if (!isStopped) markAsked(chat.id, turn)
     if (isShown()) {
       store.set({ openChat: isStopped ? chat : { ...chat, messages: provisional.messages } })
-      select(chat.id)
+      go({ selectedId: chat.id })
     }
     if (isStopped) throw new CloudChatCancelledError()
     return chat.id

@@ -25,11 +25,11 @@ interface ScreenActions
 }
 
 export function useMessageActions(
-  { client, props, messageRequests }: ChatScreenCore,
+  { client, store, messageRequests }: ChatScreenCore,
   { quoteMessage, ...screenActions }: ScreenActions,
 ): MessageActions {
   const { t } = useI18n()
-  const selectedId = () => props().selectedId ?? ''
+  const selectedId = () => store.get().selectedId ?? ''
 
   return useForwarded<MessageActions>({
     ...screenActions,

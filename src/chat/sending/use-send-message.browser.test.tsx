@@ -120,7 +120,7 @@ test('a message sent in one chat changes nothing in the chat that is opened mean
   const sending = send()
   await expect.poll(() => openTurn(state())).toBeDefined()
   turns.enterCloud('c2')
-  core.select('c2')
+  core.go({ selectedId: 'c2' })
   core.takeOver(chats[1]!)
   fail(new TypeError('Failed to fetch'))
   await sending
@@ -237,7 +237,7 @@ test('the first message of a new chat is on screen while its chat is made', asyn
   const sendChat = () => new Promise<SendChatResult>(() => {})
   const members = { createSession, sendChat }
   const { send, core, state, written } = await setUp({ chats: [chat], members })
-  core.select(null)
+  core.go({ selectedId: null })
   const texts = () => shownChat(state())?.messages.map(({ content }) => content)
 
   const stopped = send()
@@ -247,7 +247,7 @@ test('the first message of a new chat is on screen while its chat is made', asyn
   await stopped
   expect([texts(), written(), state().selectedId]).toEqual([[], ['Hi', 1], 'c1'])
 
-  core.select(null)
+  core.go({ selectedId: null })
   void send()
   await expect.poll(() => texts()).toEqual(['Hi', ''])
   makings[1]?.()
@@ -264,7 +264,7 @@ test('a first message that the user stopped does not go out with the one sent af
       makings.push(() => resolve(chat))
     })
   const { send, core, client, composer } = await setUp({ chats, members: { createSession } })
-  core.select(null)
+  core.go({ selectedId: null })
   const stopped = send()
   await expect.poll(() => makings).toHaveLength(1)
   core.markAsked(NEW_CHAT_ID, null)
@@ -281,7 +281,7 @@ test('a first message that the user stopped does not go out with the one sent af
 test('a second message waits in the composer until the chat of the first is made', async () => {
   const createSession = vi.fn(() => new Promise<SessionDetail>(() => {}))
   const { send, core, state, written, composer } = await setUp({ members: { createSession } })
-  core.select(null)
+  core.go({ selectedId: null })
   void send()
   await expect.poll(() => openTurn(state())).toBeDefined()
   composer.store.set({ draft: 'And another thing' })
@@ -324,7 +324,7 @@ test('the first message goes with the model chosen for it, not with that of the 
     chats: [chat],
     members: { createSession: async () => chat },
   })
-  core.select(null)
+  core.go({ selectedId: null })
   composer.modelForSend = () => ({ modelId: state().selectedId ? 'of the chat' : 'chosen' })
   await send()
   expect(client.sendChat).toHaveBeenCalledWith(expect.objectContaining({ modelId: 'chosen' }))

@@ -7,6 +7,7 @@ import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { LongChatList } from '@/talk/chat-list/LongChatList'
 import type { ChatScreen } from '../screen/chat-screen'
 import { knownOrbel } from '../state/chat-orbel'
+import { openChatId } from '../state/chat-screen-state'
 import { SessionListRow } from './SessionListRow'
 import { lastActiveAt } from './task-list'
 
@@ -54,7 +55,7 @@ function TaskRows({ screen, sessions, swipedId, showActionsOf }: TaskRowsProps) 
   const client = useClient()
   const format = useTimeFormat()
   const now = useNow(MINUTE_MS)
-  const openId = useStore(core.store, ({ inChat, selectedId }) => (inChat ? selectedId : null))
+  const openId = useStore(core.store, openChatId)
 
   useEffect(() => {
     const shown = new AbortController()

@@ -42,17 +42,15 @@ export function sessionActions(core: ChatScreenCore, t: Translate): SessionActio
       await change(async () => {
         await client.deleteSession(id)
         core.setSessionAttention(id, null)
-        if (core.store.get().selectedId === id) core.select(null)
+        if (core.store.get().selectedId === id) core.go({ selectedId: null })
       })
     },
   }
 }
 
 /** Opens a chat over whatever is on screen. Returns its id. */
-export function showSession({ select, setInChat, props }: ChatScreenCore, id: string): string {
-  select(id)
-  setInChat(true)
-  props().setShowSessions(false)
+export function showSession({ go }: ChatScreenCore, id: string): string {
+  go({ selectedId: id, inChat: true, showSessions: false })
   return id
 }
 

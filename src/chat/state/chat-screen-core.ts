@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from 'react'
+import { useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { MobileClient } from '@/client/mobile-client'
@@ -7,8 +7,13 @@ import { useLatest } from '@/foundation/async/use-latest'
 import { Listeners } from '@/foundation/state/listeners'
 import { createStore, joinStores, type Store } from '@/foundation/state/store'
 import { withEntry, withoutEntry } from '@/foundation/values/entries'
-import { type ChatScreenState, holdsHistory, type OwnChatScreenState } from './chat-screen-state'
-import type { LocalChatScreenProps } from './local-chat-screen-props'
+import {
+  type ChatScreenState,
+  holdsHistory,
+  type OwnChatScreenState,
+  openChatId,
+} from './chat-screen-state'
+import type { ChatNavigation, LocalChatScreenProps } from './local-chat-screen-props'
 import { type Attention, readSessionAttention, writeSessionAttention } from './session-attention'
 
 /**
@@ -18,11 +23,8 @@ import { type Attention, readSessionAttention, writeSessionAttention } from './s
 export interface ChatScreenCore {
   client: MobileClient
   store: Store<ChatScreenState, OwnChatScreenState>
-  /** The shell's properties as they are now. */
-  props: () => LocalChatScreenProps
-  /** Counts at once, for the store and the shell. */
-  select: (sessionId: string | null) => void
-  setInChat: (inChat: boolean) => void
+  go: ChatNavigation['go']
+  openVaultFile: (path: string) => void
   isViewingSession: (sessionId: string) => boolean
   /** Shows a chat as the client has it, if it is the one on screen. */
   takeOver: (detail: SessionDetail) => void
@@ -39,23 +41,17 @@ export interface ChatScreenCore {
 
 export function useChatScreenCore(props: LocalChatScreenProps): ChatScreenCore {
   const client = useClient()
-  const latestProps = useLatest(props)
-  const [core] = useState(() => createChatScreenCore(client, () => latestProps.current))
-  const { store } = core
-  const { selectedId, inChat } = props
-  // Each only when the shell's value changes: a render in between still brings the old one.
-  useLayoutEffect(() => store.set({ selectedId }), [store, selectedId])
-  useLayoutEffect(() => store.set({ inChat }), [store, inChat])
-  return core
+  const latest = useLatest(props)
+  const openVaultFile = (path: string) => latest.current.onOpenVaultFile(path)
+  return useState(() => createChatScreenCore(client, props.navigation, openVaultFile))[0]
 }
 
 export function createChatScreenCore(
   client: MobileClient,
-  shell: () => LocalChatScreenProps,
+  navigation: ChatNavigation,
+  openVaultFile: (path: string) => void,
 ): ChatScreenCore {
   const own = createStore<OwnChatScreenState>({
-    selectedId: shell().selectedId,
-    inChat: shell().inChat,
     openChat: null,
     load: { status: 'idle' },
     loadingOlderId: null,
@@ -67,12 +63,9 @@ export function createChatScreenCore(
     quote: null,
     edit: null,
   })
-  const store = joinStores(own, client.runningTurns)
+  const store = joinStores(joinStores(own, client.runningTurns), navigation.store)
 
-  const isViewingSession = (sessionId: string) => {
-    const { selectedId, inChat } = store.get()
-    return inChat && selectedId === sessionId
-  }
+  const isViewingSession = (sessionId: string) => openChatId(store.get()) === sessionId
 
   /** The first message of a new chat is on screen before the client has it. */
   const isBehind = ({ id, messages }: SessionDetail) =>
@@ -81,20 +74,11 @@ export function createChatScreenCore(
   return {
     client,
     store,
-    props: shell,
+    go: navigation.go,
+    openVaultFile,
     bottomRequests: new Listeners(),
     messageRequests: new Listeners(),
     isViewingSession,
-
-    select(sessionId) {
-      store.set({ selectedId: sessionId })
-      shell().setSelectedId(sessionId)
-    },
-
-    setInChat(inChat) {
-      store.set({ inChat })
-      shell().setInChat(inChat)
-    },
 
     takeOver(detail) {
       if (!isViewingSession(detail.id) || isBehind(detail)) return

@@ -2,6 +2,7 @@ import type { SessionDetail } from '@/client/chats/session-records'
 import type { RunningTurn, TurnsByChat } from '@/client/turns/running-turns'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import type { ShownModel } from '@/talk/composer/composer-state'
+import type { ChatPlace } from './local-chat-screen-props'
 import type { SessionAttention } from './session-attention'
 
 /** Stands for the chat that a first message is about to make. */
@@ -30,9 +31,6 @@ export interface ChatErrorNotice {
 
 /** What the screen itself keeps. */
 export interface OwnChatScreenState {
-  /** As the shell has it, and ahead of the shell for the moment that a change takes to arrive. */
-  selectedId: string | null
-  inChat: boolean
   /** As the client last told it. Show it through `shownChat`. */
   openChat: SessionDetail | null
   load: OpenChatLoad
@@ -50,7 +48,7 @@ export interface OwnChatScreenState {
   edit: MessageEdit | null
 }
 
-export type ChatScreenState = OwnChatScreenState & TurnsByChat
+export type ChatScreenState = OwnChatScreenState & TurnsByChat & ChatPlace
 
 /** A chat replies from the user's tap on; none when it is idle. */
 export const turnOf = (
@@ -61,6 +59,10 @@ export const turnOf = (
 /** The turn of the selected chat. */
 export const openTurn = (state: ChatScreenState): RunningTurn | undefined =>
   turnOf(state, state.selectedId ?? NEW_CHAT_ID)
+
+/** The chat on screen; null at the chat home, and for a new one. */
+export const openChatId = ({ inChat, selectedId }: ChatPlace): string | null =>
+  inChat ? selectedId : null
 
 /** The selected chat; null while it loads, and for a new one until its first message. */
 export const shownChat = ({ openChat, selectedId }: ChatScreenState): SessionDetail | null =>

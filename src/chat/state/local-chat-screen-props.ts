@@ -1,27 +1,36 @@
 import type { SplitSide } from '@/foundation/layout/split-layout'
+import type { StoreView } from '@/foundation/state/store'
+
+/** Where the user is among the phone's own chats. */
+export interface ChatPlace {
+  selectedId: string | null
+  /** Whether a conversation covers the chat home. */
+  inChat: boolean
+  /** The drawer with the chats over a conversation. */
+  showSessions: boolean
+  showChatPanel: boolean
+  /** What the chat screen has been asked for and has not yet taken up, the oldest first. */
+  chatRequests: readonly ChatRequest[]
+}
+
+/** The place is kept by the shell, for a way through the app may lead through the chats. */
+export interface ChatNavigation {
+  store: StoreView<ChatPlace>
+  /** Counts at once. */
+  go: (step: Partial<ChatPlace>) => void
+}
 
 /** What the shell tells the chat screen, and hears from it. */
 export interface LocalChatScreenProps {
-  /** The drawer with the chats over a conversation. */
-  showSessions: boolean
-  setShowSessions: (open: boolean) => void
-  showChatPanel: boolean
-  setShowChatPanel: (open: boolean) => void
+  /** The same one as long as the screen is there. */
+  navigation: ChatNavigation
   /** Where there is room beside a conversation: what stands there. */
   beside: { side: SplitSide; setSide: (side: SplitSide) => void } | null
-  selectedId: string | null
-  setSelectedId: (sessionId: string | null) => void
   onOpenVaultFile: (path: string) => void
-  /** Whether a conversation covers the chat home. */
-  inChat: boolean
-  setInChat: (inChat: boolean) => void
   /** Switch between home and conversation without animation. */
   stackInstant: boolean
   /** Leaves the conversation for the chat home, at once. */
   onOpenFullSessionList: () => void
-  /** What other parts of the app have asked for. */
-  requests: readonly ChatRequest[]
-  onRequestTaken: (request: ChatRequest) => void
   onOpenOrbelDetails: (orbelId: string) => void
 }
 

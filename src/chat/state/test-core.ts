@@ -10,7 +10,7 @@ import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { Listeners } from '@/foundation/state/listeners'
 import { createStore } from '@/foundation/state/store'
 import { createChatScreenCore } from './chat-screen-core'
-import type { LocalChatScreenProps } from './local-chat-screen-props'
+import type { ChatPlace } from './local-chat-screen-props'
 
 export const message = (id: string, change: Partial<ChatMessage> = {}): ChatMessage => ({
   id,
@@ -45,19 +45,21 @@ export function testScreen(chats: SessionDetail[], members: Partial<MobileClient
     ...members,
   } as MobileClient
 
-  const shell = {
+  const place = createStore<ChatPlace>({
     selectedId: chats[0]?.id ?? null,
     inChat: true,
-    setSelectedId: vi.fn(),
-    setInChat: vi.fn(),
-  } as Partial<LocalChatScreenProps> as LocalChatScreenProps
+    showSessions: false,
+    showChatPanel: false,
+    chatRequests: [],
+  })
+  const openVaultFile = vi.fn()
 
-  const core = createChatScreenCore(client, () => shell)
+  const core = createChatScreenCore(client, { store: place, go: place.set }, openVaultFile)
   if (chats[0]) core.takeOver({ ...chats[0] })
   return {
     core,
     client,
-    shell,
+    openVaultFile,
     turns,
     update: (chat: SessionDetail) => updates.notify(chat),
   }

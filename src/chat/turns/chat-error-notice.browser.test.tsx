@@ -30,9 +30,9 @@ test('a failure is told when the chat opens, and once dismissed only when it ope
   update(message('u1', { reactions: [] }), explained)
   expect(notice()).toBeUndefined()
 
-  core.select('other')
+  core.go({ selectedId: 'other' })
   core.takeOver(chatOf('other', []))
-  core.select('c')
+  core.go({ selectedId: 'c' })
   update(message('u1'), explained)
   expect(notice()).toBe('No such model')
 })

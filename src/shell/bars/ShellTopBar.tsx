@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { orbelIdOfChat } from '@/chat/state/chat-orbel'
+import { openChatId } from '@/chat/state/chat-screen-state'
 import type { AuthState } from '@/client/account/auth-records'
 import { useClient } from '@/client/ClientProvider'
 import type { SessionSummary } from '@/client/chats/session-records'
@@ -31,13 +32,13 @@ function useTitle(at: Navigation, computer: ComputerSource, chat?: SessionSummar
   if (at.chatSource === 'computer') {
     return computer.ui.inChat ? computer.ui.title || t('chat.new') : t('nav.chat')
   }
-  return at.inConversation ? ownTitle(chat?.title) || t('chat.new') : t('nav.chat')
+  return at.inChat ? ownTitle(chat?.title) || t('chat.new') : t('nav.chat')
 }
 
 /** The phone's own chat that is open; none while it is new. */
-function useOpenChat({ inConversation, selectedSessionId }: Navigation) {
+function useOpenChat(at: Navigation) {
   const client = useClient()
-  const openId = inConversation ? selectedSessionId : null
+  const openId = openChatId(at)
   return useStore(client.sessionList, ({ sessions }) => sessions?.find(({ id }) => id === openId))
 }
 
@@ -46,7 +47,7 @@ export function ShellTopBar({ shell }: { shell: Shell }) {
   const { account, navigation, computer, split, splitSide, hasSideRail } = shell
   const { at, go, switchModule } = navigation
   const isChat = at.module === 'chat'
-  const inLocalChat = isChat && at.chatSource === 'local' && at.inConversation
+  const inLocalChat = isChat && at.chatSource === 'local' && at.inChat
   const chat = useOpenChat(at)
   const chatOrbelId = useStore(useClient().orbelRoster, (known) => orbelIdOfChat(chat, known))
 

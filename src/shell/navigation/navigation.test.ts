@@ -20,14 +20,14 @@ test('a mini program opened from a chat leads back to it when closed', () => {
 test("a task's chat leads back to the mini programs when left", () => {
   const task = navigate(at({ module: 'miniprog' }), {
     module: 'chat',
-    inConversation: true,
+    inChat: true,
     returnTo: 'miniprog',
   })
-  expect(navigate(task, { inConversation: false })).toMatchObject({
+  expect(navigate(task, { inChat: false })).toMatchObject({
     module: 'miniprog',
     returnTo: null,
   })
-  expect(navigate(START, { inConversation: false }).module).toBe('chat')
+  expect(navigate(START, { inChat: false }).module).toBe('chat')
 })
 
 test.each<[string, Partial<Navigation>, ReturnType<typeof backStep>]>([
@@ -38,8 +38,8 @@ test.each<[string, Partial<Navigation>, ReturnType<typeof backStep>]>([
   ],
   [
     'a conversation',
-    { inConversation: true, showSessions: true },
-    { inConversation: false, showChatPanel: false, showSessions: false },
+    { inChat: true, showSessions: true },
+    { inChat: false, showChatPanel: false, showSessions: false },
   ],
   ['the chat home', {}, null],
 ])('Back from %s', (_, place, step) => {
@@ -49,6 +49,6 @@ test.each<[string, Partial<Navigation>, ReturnType<typeof backStep>]>([
 test('Back leaves a conversation with the computer, but not one that stands beside the list', () => {
   const computer = at({ chatSource: 'computer' })
   expect(backStep(computer, { split: false, inComputerChat: true })).toBe('computer-back')
-  const beside = at({ inConversation: true })
+  const beside = at({ inChat: true })
   expect(backStep(beside, { split: true, inComputerChat: false })).toBeNull()
 })

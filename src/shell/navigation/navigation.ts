@@ -1,4 +1,4 @@
-import type { ChatRequest } from '@/chat/state/local-chat-screen-props'
+import type { ChatPlace } from '@/chat/state/local-chat-screen-props'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import type { SettingsScreenId } from '../settings/settings-screens'
 
@@ -6,22 +6,15 @@ import type { SettingsScreenId } from '../settings/settings-screens'
 export type ChatSource = 'local' | 'computer'
 
 /** Where the user is. One record, so that a step from place to place is a single change. */
-export interface Navigation {
+export interface Navigation extends ChatPlace {
   module: MobileModuleId
   settingsScreen: SettingsScreenId
   /** Package name of the mini program on screen. */
   openMiniprog: string | null
   chatSource: ChatSource
-  /** A conversation of the phone's own chats covers the chat home. */
-  inConversation: boolean
-  showSessions: boolean
-  showChatPanel: boolean
-  selectedSessionId: string | null
   orbelDetailsId: string | null
   /** A note to open; another `ts` opens the same one again. */
   vaultTarget: { path: string; ts: number } | null
-  /** What the chat screen has been asked for and has not yet taken up, the oldest first. */
-  chatRequests: readonly ChatRequest[]
   /**
    * Where the user came from on a detour: closing the mini program that a chat opened leads back to
    * the chat, leaving a task's chat back to the mini programs.
@@ -34,10 +27,10 @@ export const START: Navigation = {
   settingsScreen: 'root',
   openMiniprog: null,
   chatSource: 'local',
-  inConversation: false,
+  selectedId: null,
+  inChat: false,
   showSessions: false,
   showChatPanel: false,
-  selectedSessionId: null,
   orbelDetailsId: null,
   vaultTarget: null,
   chatRequests: [],
@@ -51,12 +44,12 @@ export function navigate(before: Navigation, step: Partial<Navigation>): Navigat
 
   const detour = before.returnTo === 'chat' ? 'miniprog' : 'chat'
   if (after.module !== detour) return { ...after, returnTo: null }
-  const ended = detour === 'miniprog' ? after.openMiniprog === null : !after.inConversation
+  const ended = detour === 'miniprog' ? after.openMiniprog === null : !after.inChat
   return ended ? { ...after, module: before.returnTo, returnTo: null } : after
 }
 
 export const CONVERSATION_LEFT = {
-  inConversation: false,
+  inChat: false,
   showChatPanel: false,
   showSessions: false,
 } as const satisfies Partial<Navigation>
@@ -70,7 +63,7 @@ interface OpenChats {
 /** Whether a chat is on screen in the place of the list of chats. */
 export function coversChatList(at: Navigation, { split, inComputerChat }: OpenChats): boolean {
   if (at.module !== 'chat') return false
-  return at.chatSource === 'computer' ? inComputerChat : at.inConversation && !split
+  return at.chatSource === 'computer' ? inComputerChat : at.inChat && !split
 }
 
 /** What Back does where no screen wanted it; null when there is nowhere left to go back to. */

@@ -1,9 +1,11 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { ASK_BUTLER_EVENT, REQUEST_OPEN_MINIPROG_EVENT } from '@/api/miniprog/app-links'
 import type { ChatRequest } from '@/chat/state/local-chat-screen-props'
 import { useClient } from '@/client/ClientProvider'
+import type { MobileClient } from '@/client/mobile-client'
 import { readLeftOpen } from '@/computer/screen/left-open'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
+import { createStore, useStore } from '@/foundation/state/store'
 import type { ShortcutTarget } from '@/platform/host'
 import { type Go, type Navigation, navigate, START } from './navigation'
 import { OPEN_CLOUD_HOME_EVENT } from './open-cloud-home'
@@ -11,75 +13,67 @@ import { OPEN_CLOUD_HOME_EVENT } from './open-cloud-home'
 /** Where the user is, and the ways to move. */
 export function useNavigation() {
   const client = useClient()
-  const [at, setAt] = useState<Navigation>(() => ({
-    ...START,
-    ...(readLeftOpen()?.isOpen && { chatSource: 'computer' }),
-  }))
-
-  const go = useCallback<Go>((step) => setAt((before) => navigate(before, step)), [])
-
-  const actions = useMemo(() => {
-    /** Shows the chats, and asks them for something. */
-    const askChats = (request: ChatRequest) =>
-      setAt((before) =>
-        navigate(before, {
-          chatRequests: [...before.chatRequests, request],
-          chatSource: 'local',
-          module: 'chat',
-        }),
-      )
-    return {
-      openCloudHome: (homeSessionId: string, orbelId?: string) =>
-        askChats({ kind: 'open-home', homeSessionId, orbelId }),
-      askButler: (question: string) => askChats({ kind: 'ask-butler', question }),
-      seedComposer: (sessionId: string, text: string) =>
-        askChats({ kind: 'draft', sessionId, text }),
-      forgetRequest: (taken: ChatRequest) =>
-        setAt((before) => ({
-          ...before,
-          chatRequests: before.chatRequests.filter((request) => request !== taken),
-        })),
-
-      openConversation(sessionId: string, step: Partial<Navigation> = {}) {
-        go({
-          selectedSessionId: sessionId,
-          chatSource: 'local',
-          showSessions: false,
-          inConversation: true,
-          module: 'chat',
-          ...step,
-        })
-      },
-    }
-  }, [go])
-  useNavigationRequests(go, actions)
-
-  const switchModule = useCallback(
-    (module: MobileModuleId) => {
-      console.warn('[MobileShell] switch module', { from: at.module, to: module })
-      if (at.module === 'chat' && module !== 'chat') client.releaseMemoryPressure('module-switch')
-      go({ module })
-    },
-    [client, go, at.module],
-  )
-
-  const openMiniprogTarget = (target: ShortcutTarget) => {
-    go({ openMiniprog: target.kind === 'open' ? target.pkg : null, returnTo: null })
-    switchModule('miniprog')
-  }
-
-  return { at, go, switchModule, openMiniprogTarget, ...actions }
+  const [navigation] = useState(() => createNavigation(client))
+  const at = useStore(navigation.store, (place) => place)
+  useNavigationRequests(client, navigation)
+  return { at, ...navigation }
 }
 
-interface NavigationActions {
-  openCloudHome: (homeSessionId: string, orbelId?: string) => void
-  askButler: (question: string) => void
+function createNavigation(client: MobileClient) {
+  const store = createStore<Navigation>({
+    ...START,
+    ...(readLeftOpen()?.isOpen && { chatSource: 'computer' }),
+  })
+  const go: Go = (step) => store.set((before) => navigate(before, step))
+
+  /** Shows the chats, and asks them for something. */
+  const askChats = (request: ChatRequest) =>
+    go({
+      chatRequests: [...store.get().chatRequests, request],
+      chatSource: 'local',
+      module: 'chat',
+    })
+
+  function switchModule(module: MobileModuleId): void {
+    const from = store.get().module
+    console.warn('[MobileShell] switch module', { from, to: module })
+    if (from === 'chat' && module !== 'chat') client.releaseMemoryPressure('module-switch')
+    go({ module })
+  }
+
+  return {
+    store,
+    go,
+    switchModule,
+
+    openMiniprogTarget(target: ShortcutTarget) {
+      go({ openMiniprog: target.kind === 'open' ? target.pkg : null, returnTo: null })
+      switchModule('miniprog')
+    },
+
+    openConversation(sessionId: string, step: Partial<Navigation> = {}) {
+      go({
+        selectedId: sessionId,
+        chatSource: 'local',
+        showSessions: false,
+        inChat: true,
+        module: 'chat',
+        ...step,
+      })
+    },
+
+    openCloudHome: (homeSessionId: string, orbelId?: string) =>
+      askChats({ kind: 'open-home', homeSessionId, orbelId }),
+    askButler: (question: string) => askChats({ kind: 'ask-butler', question }),
+    seedComposer: (sessionId: string, text: string) => askChats({ kind: 'draft', sessionId, text }),
+  }
 }
 
 /** Goes where a screen or a tapped reminder asks to, without knowing the shell. */
-function useNavigationRequests(go: Go, { openCloudHome, askButler }: NavigationActions) {
-  const client = useClient()
-
+function useNavigationRequests(
+  client: MobileClient,
+  { go, openCloudHome, askButler }: ReturnType<typeof createNavigation>,
+) {
   useEffect(() => {
     const stop = new AbortController()
     const on = (event: string, react: (detail: Record<string, string | undefined>) => void) =>

@@ -29,20 +29,11 @@ export function ChatPane({ shell }: { shell: Shell }) {
 
   return (
     <LocalChatScreen
-      showSessions={at.showSessions}
-      setShowSessions={(showSessions) => go({ showSessions })}
-      showChatPanel={at.showChatPanel}
-      setShowChatPanel={(showChatPanel) => go({ showChatPanel })}
+      navigation={navigation}
       beside={split ? splitSide : null}
-      selectedId={at.selectedSessionId}
-      setSelectedId={(selectedSessionId) => go({ selectedSessionId })}
       onOpenVaultFile={(path) => go({ vaultTarget: { path, ts: Date.now() }, module: 'vault' })}
-      inChat={at.inConversation}
-      setInChat={(inConversation) => go({ inConversation })}
       stackInstant={shell.stackInstant}
       onOpenFullSessionList={shell.openFullSessionList}
-      requests={at.chatRequests}
-      onRequestTaken={navigation.forgetRequest}
       onOpenOrbelDetails={(orbelDetailsId) => go({ showChatPanel: false, orbelDetailsId })}
     />
   )
