@@ -36,6 +36,8 @@ test.each([
   ['a cell', COMPACT, setCell(1, 0, 'x|'), '|a|b|\n|:-|-:|\n| x\\||2\\|3 |\n|4|5|'],
   ['a cell at its end', COMPACT, setCell(2, 1, '\\'), '|a|b|\n|:-|-:|\n| 1|2\\|3 |\n|4|\\ |'],
   ['a longer cell', EVEN, setCell(1, 0, 'Teas'), '| Name |\n|------|\n| Teas |'],
+  ['a new row', EVEN, insertRow(2), '| Name |\n|------|\n| Tea  |\n|      |'],
+  ['a word in an empty cell', '|a  |\n|---|\n|   |', setCell(1, 0, 'x'), '|a  |\n|---|\n| x |'],
   ['a shorter cell', EVEN, setCell(0, 0, 'No'), '| No   |\n|------|\n| Tea  |'],
   ['a new row', COMPACT, insertRow(1), '|a|b|\n|:-|-:|\n|  |  |\n| 1|2\\|3 |\n|4|5|'],
   ['a row less', COMPACT, deleteRow(0), '| 1|2\\|3 |\n|:-|-:|\n|4|5|'],

@@ -100,20 +100,28 @@ export function editMarkdownTable(
 
 /** Only a row between bars can take any words: in others, "-" would begin a list. */
 function changedLine(row: Row | undefined, cells: readonly string[], all: readonly Row[]): string {
+  // The bars of a column that stand below each other stay there as long as the words have room.
+  const widths = cells.map((_, column) => evenWidth(all, column))
   if (!row?.start || !row.end || row.cells.length !== cells.length) {
-    return lineOf(cells.map(escapeBars))
+    return lineOf(cells.map((cell, column) => escapeBars(cell).padEnd((widths[column] ?? 0) - 2)))
   }
   const written = row.cells.map((old, column) => {
     const cell = cells[column] ?? ''
     if (readCell(old) === cell) return old
-    const [before = ''] = /^\s*/.exec(old) ?? []
-    const [after = ''] = /\s*$/.exec(old) ?? []
+    // An empty cell has blanks on both sides of nothing.
+    const [before = ''] = /^\s?(?=\s*$)|^\s*/.exec(old) ?? []
+    const [after = ''] = /\s*$/.exec(old.slice(before.length)) ?? []
     const text = before + escapeBars(cell)
-    // The bars of a column that stand below each other stay there as long as the words have room.
-    const isEven = all.every((other) => other.cells[column]?.length === old.length)
-    if (isEven && after) return `${text.padEnd(old.length - 1)} `
+    const width = widths[column]
+    if (width && after) return `${text.padEnd(width - 1)} `
     // A backslash at its end would take the bar into the cell.
     return text + (after || (cell.endsWith('\\') ? ' ' : ''))
   })
   return row.start + written.join('|') + row.end
+}
+
+/** With the blanks around them; 0 where they differ. */
+function evenWidth([first, ...others]: readonly Row[], column: number): number {
+  const width = first?.cells[column]?.length ?? 0
+  return others.every(({ cells }) => cells[column]?.length === width) ? width : 0
 }
