@@ -1,4 +1,3 @@
-import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { signIn, startTestClient, type TestClient } from '../test-client'
@@ -23,7 +22,10 @@ afterAll(() => server.stop())
 beforeEach(() => {
   events = []
 })
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 const newChat = async () => (await client.createSession({ cloudChat: false })).id
 
@@ -128,8 +130,10 @@ test('a model that says nothing for two minutes fails the reply', async () => {
   const sessionId = await newChat()
   server.faults.add({ path: MODEL, delayMs: 3000 })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const request = vi.spyOn(globalThis, 'fetch')
   await client.sendChat({ sessionId, content: 'Hello' })
-  await delay(100)
+  // From then on, the time counts.
+  await expect.poll(() => request.mock.calls.join()).toContain(MODEL)
   vi.advanceTimersByTime(119_000)
   expect(client.isSessionTurnActive(sessionId)).toBe(true)
   vi.advanceTimersByTime(1_000)
