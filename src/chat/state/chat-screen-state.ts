@@ -23,7 +23,7 @@ export interface MessageEdit extends ShownModel {
   images: MessageImage[]
 }
 
-export interface ChatErrorNotice {
+interface ChatErrorNotice {
   messageId: string
   /** As shown. */
   error: string
