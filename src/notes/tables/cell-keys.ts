@@ -57,6 +57,7 @@ function act(event: KeyboardEvent, cell: HTMLElement, view: EditorView): boolean
   if (key === 'Escape') return closeLinkPopup()
   if (event.metaKey || event.ctrlKey) {
     if (key.toLowerCase() === 'z') undoInCell(cell, view, shiftKey ? redo : undo)
+    else if (key === 'y') undoInCell(cell, view, redo)
     else if (key === 'a') selectCell(cell)
     else return false
     return true

@@ -123,6 +123,15 @@ test('what a method of input composes below a table is a paragraph, not a row', 
   expect(tables()).toBe(1)
 })
 
+test('words typed below a table that was just pasted are a paragraph, not a row', async () => {
+  await openNote('')
+  await putCursor(0)
+  view.dispatch(view.state.replaceSelection(`${TABLE}\n`))
+  await userEvent.keyboard('then')
+  expect(text()).toBe(`${TABLE}\n\nthen`)
+  await expect.poll(tables).toBe(1)
+})
+
 test.each([TABLE, 'a | b\n--- | ---\n1 | 2'])(
   'the table %j stays text while it is typed',
   async (source) => {
@@ -213,7 +222,7 @@ test('"Select all" in a cell takes the cell, not the note', async () => {
 })
 
 const UNDO = '{Control>}z{/Control}'
-const REDO = '{Control>}{Shift>}z{/Shift}{/Control}'
+const REDO = ['{Control>}{Shift>}z{/Shift}{/Control}', '{Control>}y{/Control}']
 
 test('undo and redo lead step by step through rows, cells and the text beside the table', async () => {
   await openNote(`x\n${TABLE}\n\ny`)
@@ -232,8 +241,8 @@ test('undo and redo lead step by step through rows, cells and the text beside th
     await userEvent.keyboard(UNDO)
     expect(text()).toBe(step)
   }
-  for (const step of steps.slice(1)) {
-    await userEvent.keyboard(REDO)
+  for (const [index, step] of steps.slice(1).entries()) {
+    await userEvent.keyboard(REDO[index % 2]!)
     expect(text()).toBe(step)
   }
 })

@@ -1,3 +1,4 @@
+import { ensureSyntaxTree } from '@codemirror/language'
 import {
   EditorSelection,
   EditorState,
@@ -66,10 +67,27 @@ function separateFromTable(view: EditorView): void {
   if (isInFrontOfTable(line, head)) {
     const changes = { from: head, insert: state.lineBreak.repeat(2) }
     view.dispatch({ changes, userEvent: JOINS_LAST_STEP })
-  } else if (!line.text.includes('|') && tableAdjacentTo(state, line.from, 'before')) {
+  } else if (!line.text.includes('|') && isBelowTable(state, line)) {
     const changes = { from: line.from, insert: state.lineBreak }
     view.dispatch({ changes, userEvent: JOINS_LAST_STEP })
   }
+}
+
+const SYNTAX_PATIENCE_MS = 50
+
+/**
+ * Also where the table shows its source, as when it was just pasted: if its rows stand between bars,
+ * the next one begins with a bar too.
+ */
+function isBelowTable(state: EditorState, { from, number }: Line): boolean {
+  if (tableAdjacentTo(state, from, 'before')) return true
+  const above = state.doc.line(Math.max(1, number - 1))
+  if (above.from === from || !/^\|.*\|\s*$/.test(above.text)) return false
+  const tree = ensureSyntaxTree(state, above.to, SYNTAX_PATIENCE_MS)
+  for (let node = tree?.resolveInner(above.from, 1); node; node = node.parent ?? undefined) {
+    if (node.name === 'Table') return true
+  }
+  return false
 }
 
 /** With the cursor there, the table shows its source. */
