@@ -40,6 +40,7 @@ export function MiniprogMarketDialog({ pkg, host, onClose, onOpen }: MiniprogMar
   const [seed, setSeed] = useState(false)
   const [upgrade, setUpgrade] = useState<UpgradeRequest | null>(null)
   const [copy] = detail?.installed ?? []
+  const failure = error ?? loadError
 
   async function run(act: () => Promise<void>): Promise<void> {
     setBusy(true)
@@ -141,7 +142,7 @@ export function MiniprogMarketDialog({ pkg, host, onClose, onOpen }: MiniprogMar
         </>
       }
     >
-      {(error ?? loadError) && <Banner tone="danger">{error ?? loadError}</Banner>}
+      {failure && <Banner tone="danger">{failureText(t, failure)}</Banner>}
       <SegmentedControl
         label={detail?.name ?? pkg}
         options={(['intro', 'trial', 'perms'] as const).map((value) => ({

@@ -71,3 +71,13 @@ test('what a page writes down is cut, whatever it calls it, and nothing that is 
   await vi.waitUntil(() => program.screen.get().log.length === 6, 25_000)
   for (const { text } of program.screen.get().log) expect(text.length).toBeLessThanOrEqual(600)
 })
+
+test('a page leads to the settings from its own place only', async () => {
+  const { send } = await openProgram()
+  program.chooseTab('debug')
+  send({ type: 'call', id: 1, method: 'secrets.open' })
+  expect(program.screen.get().tab).toBe('debug')
+  program.chooseTab('app')
+  send({ type: 'call', id: 2, method: 'secrets.open' })
+  expect(program.screen.get().tab).toBe('settings')
+})

@@ -234,9 +234,11 @@ export class OpenProgram {
     this.screen.set(({ log }) => ({ log: [...log, line].slice(-LOG_LIMIT) }))
   }
 
-  /** What a page does must not pull the user away from its settings. */
+  /** What a page does must not pull the user away from what they look at in its place. */
   private readonly openTab = (tab: RunnerTab): void => {
-    if (!this.hasEnded && this.screen.get().tab !== 'settings') this.screen.set({ tab })
+    const { tab: open } = this.screen.get()
+    const mayLead = this.options.compact ? open === 'app' : open !== 'settings'
+    if (!this.hasEnded && mayLead) this.screen.set({ tab })
   }
 
   private readonly pageSurroundings = {

@@ -8,12 +8,13 @@ import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 
 interface TimerListProps {
   timers: MiniprogTimer[]
-  onRemove: (name: string) => Promise<void>
+  busy: boolean
+  onRemove: (name: string) => Promise<unknown>
   t: MiniprogTranslate
 }
 
 /** What the program does by itself, and when. */
-export function TimerList({ timers, onRemove, t }: TimerListProps) {
+export function TimerList({ timers, busy, onRemove, t }: TimerListProps) {
   const { dateTime } = useTimeFormat()
   const removeAsked = async (name: string) => {
     if (await ask(t('miniprog.timer.remove_confirm', { name: strangersName(name) })))
@@ -47,6 +48,7 @@ export function TimerList({ timers, onRemove, t }: TimerListProps) {
             <button
               type="button"
               className="m-button is-quiet is-danger is-small"
+              disabled={busy}
               onClick={() => void removeAsked(name)}
             >
               {t('miniprog.timer.remove')}

@@ -21,7 +21,7 @@ interface MiniprogBackupListProps {
 export function MiniprogBackupList({ pkg, onRestored, onToast, t }: MiniprogBackupListProps) {
   const { client } = useMiniprogServices()
   const { dateTime } = useTimeFormat()
-  const { data, status, reload } = useLoad(pkg, () => client.backups(pkg))
+  const { data, error, reload } = useLoad(pkg, () => client.backups(pkg))
   const backups = data?.backups ?? []
   const action = useAction(async (act: () => Promise<string>) => {
     try {
@@ -48,8 +48,9 @@ export function MiniprogBackupList({ pkg, onRestored, onToast, t }: MiniprogBack
 
   return (
     <Section title={t('miniprog.settings.backups')} note={t('miniprog.settings.backups_hint')}>
-      {backups.length === 0 && status !== 'unknown' && (
-        <Row title={t('miniprog.settings.backups_empty')} />
+      {error && <Row title={failureText(t, error)} />}
+      {!error && backups.length === 0 && (
+        <Row title={data ? t('miniprog.settings.backups_empty') : '…'} />
       )}
       {backups.slice(0, SHOWN_BACKUPS).map((backup) => (
         <Row

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { ask } from '@/foundation/ask'
+import { useAction } from '@/foundation/async/use-action'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { failureText } from '@/foundation/network/failure-text'
 import { useStore } from '@/foundation/state/store'
@@ -42,6 +43,8 @@ export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
       program.toast(failureText(t, error))
     }
   }
+  /** One after the other: on a slow line nobody should wonder whether to press once more. */
+  const { busy, run } = useAction(attempt)
 
   async function takeSettings(changed: MiniprogSettings): Promise<void> {
     lists.change({ settings: changed })
@@ -101,8 +104,9 @@ export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
       />
       <TimerList
         timers={timers}
+        busy={busy}
         onRemove={(name) =>
-          attempt(async () => {
+          run(async () => {
             await client.removeTimer(pkg, name)
             await lists.refresh(['timers'])
           })
@@ -155,8 +159,9 @@ export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
               <button
                 type="button"
                 className="m-button is-quiet is-danger is-small"
+                disabled={busy}
                 onClick={() =>
-                  void attempt(async () => session.setGrants(await client.revoke(pkg, pathPrefix)))
+                  void run(async () => session.setGrants(await client.revoke(pkg, pathPrefix)))
                 }
               >
                 {t('miniprog.settings.revoke')}
@@ -167,12 +172,21 @@ export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
       </Section>
 
       <Section title={t('miniprog.settings.manage')}>
-        <Row title={t('miniprog.settings.clear_tasks')} onClick={() => void attempt(clearTasks)} />
-        <Row title={t('miniprog.settings.clear_data')} onClick={() => void attempt(clearData)} />
+        <Row
+          title={t('miniprog.settings.clear_tasks')}
+          disabled={busy}
+          onClick={() => void run(clearTasks)}
+        />
+        <Row
+          title={t('miniprog.settings.clear_data')}
+          disabled={busy}
+          onClick={() => void run(clearData)}
+        />
         <Row
           title={t('miniprog.settings.delete')}
           icon={<IconTrash size={20} />}
           danger
+          disabled={busy}
           onClick={() => setIsDeleting(true)}
         />
       </Section>
@@ -182,7 +196,7 @@ export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
           onCancel={() => setIsDeleting(false)}
           onDelete={(keepData) => {
             setIsDeleting(false)
-            void attempt(() => deleteProgram(keepData))
+            void run(() => deleteProgram(keepData))
           }}
           t={t}
         />

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useAction } from '@/foundation/async/use-action'
+import { failureText } from '@/foundation/network/failure-text'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconChatBubble, IconCheck, IconExternalLink } from '@/foundation/widgets/icons'
 import { useMiniprogServices } from '../miniprog-services'
@@ -130,7 +131,7 @@ function MiniprogTaskCard({ run, onUpdate, onOpenChat, inApp, t }: TaskCardProps
 
       {action.error && (
         <p className="m-task-error" role="alert">
-          {action.error}
+          {failureText(t, action.error)}
         </p>
       )}
       <div className="m-task-actions">
