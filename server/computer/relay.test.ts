@@ -12,7 +12,11 @@ async function connect(username: string) {
   const phone = await signInTo(server, { username, deviceId: 'phone' })
   const query = new URLSearchParams({ device_id: 'phone', access_token: phone.accessToken })
   const socket = new WebSocket(`${server.url.replace('http', 'ws')}/harness/v1/connect?${query}`)
-  const heard = { 'presence.update': [], 'host.bind.result': [] } as Record<string, unknown[]>
+  const heard: Record<string, unknown[]> = {
+    'presence.update': [],
+    'host.bind.result': [],
+    error: [],
+  }
   socket.on('message', (data) => {
     const frame = parseHarnessFrame(String(data))
     if (frame) heard[frame.type]?.push(frame.payload)
@@ -25,6 +29,7 @@ async function connect(username: string) {
   return {
     news: heard['presence.update'],
     bound: heard['host.bind.result'],
+    refusals: heard.error,
     say,
     atDesk: (action: object) => phone.send('POST', '/api/faults/computer', action),
   }
@@ -47,4 +52,15 @@ test('a phone reaches and hears the computers of its own account only', async ()
   await mine.atDesk({ do: 'offline', deviceId: 'office' })
   await expect.poll(() => mine.news).toContainEqual({ deviceId: 'office', online: false })
   expect(mine.news).toHaveLength(1)
+})
+
+test('a phone that was let in before has to ask anew once the password has changed', async () => {
+  const phone = await connect('demo')
+  phone.say('host.bind', { deviceId: 'studio' })
+  await expect.poll(() => phone.bound).toHaveLength(1)
+  await phone.atDesk({ do: 'password', text: 'sesame' })
+  phone.say('session.open', { sessionId: 'empty' })
+  await expect
+    .poll(() => phone.refusals)
+    .toMatchObject([{ code: 'host_access_changed' }, { code: 'not_bound' }])
 })

@@ -36,6 +36,24 @@ test('an uploaded avatar shows to whoever has its link, in parts too', async () 
   await expect(foreign).rejects.toThrow('There is no such file')
 })
 
+test('a link opens no other file of its owner, and no longer than it says', async () => {
+  const { events } = await converse(phone, '/play artifact')
+  const [diary = ''] = events.flatMap((event) =>
+    event.type === 'artifact-upsert' ? event.artifact.ref : [],
+  )
+  const upload = await postOwnAvatar(phone, { bytes: picture })
+  const url = await resolveMediaUrl((upload.ok && upload.avatar.ref) || '', phone)
+  expect((await fetch(url)).status).toBe(200)
+  for (const [name, value] of [
+    ['ref', diary],
+    ['until', '2999-01-01T00:00:00.000Z'],
+  ] as const) {
+    const changed = new URL(url)
+    changed.searchParams.set(name, value)
+    expect((await fetch(changed)).status).toBe(404)
+  }
+})
+
 test('a new avatar takes the place of the old one', async () => {
   const first = await postOwnAvatar(phone, { bytes: picture })
   const second = await postOwnAvatar(phone, { bytes: picture })

@@ -117,8 +117,9 @@ test('requests go where the manifest says, once the user has agreed, and secrets
   await phone.send('POST', '/api/client/secrets', { ...secret, replace: true })
   await phone.send('POST', '/api/client/secrets', { ...secret, replace: true })
   expect((await ask('places.orbel.test')).data.value).toMatchObject({ ok: true, status: 200 })
-  for (const host of ['rates.orbel.test', 'localhost', '127.0.0.1', 'orbel.example']) {
-    expect((await ask(host)).data.code).toBe('PERMISSION_DENIED')
+  expect((await ask('rates.orbel.test')).data.code).toBe('PERMISSION_DENIED')
+  for (const host of ['localhost', '127.0.0.1', 'orbel.example']) {
+    expect((await ask(host, 'none')).data.code).toBe('PERMISSION_DENIED')
   }
   expect((await ask('rates.orbel.test', 'none')).data.value.ok).toBe(true)
 })
