@@ -3,13 +3,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { IndexedOfflineStore } from './offline-cache'
 
 const NAME = 'orbel-miniprog-cache'
-const MEGABYTE = 1024 * 1024
+/** A fifteenth of what there is room for. */
+const PART = 1000
 let user = 'ann'
 let store: IndexedOfflineStore
 
 beforeEach(() => {
   user = 'ann'
-  store = new IndexedOfflineStore(() => user)
+  store = new IndexedOfflineStore(() => user, 15 * PART)
 })
 afterEach(async () => {
   vi.restoreAllMocks()
@@ -38,7 +39,7 @@ test('the oldest copies make room, and the largest are not kept', async () => {
   let now = 1000
   vi.spyOn(Date, 'now').mockImplementation(() => now++)
   // Two characters of each are the quotes.
-  const text = 'x'.repeat(3.5 * MEGABYTE)
+  const text = 'x'.repeat(3.5 * PART)
   for (const key of ['a', 'b', 'c', 'd', 'e']) await store.put(key, text, 'ann')
   await store.prune()
   expect(await Promise.all(['a', 'b', 'c'].map(async (key) => Boolean(await kept(key))))).toEqual([
@@ -46,9 +47,9 @@ test('the oldest copies make room, and the largest are not kept', async () => {
     false,
     true,
   ])
-  await store.put('f', 'x'.repeat(3.75 * MEGABYTE - 2), 'ann')
+  await store.put('f', 'x'.repeat(3.75 * PART - 2), 'ann')
   expect(await kept('f')).toBeTruthy()
-  await store.put('g', 'x'.repeat(3.75 * MEGABYTE - 1), 'ann')
+  await store.put('g', 'x'.repeat(3.75 * PART - 1), 'ann')
   expect(await kept('g')).toBeUndefined()
 })
 
@@ -59,19 +60,19 @@ test('what is kept is read through only when it may have become too much', async
     await store.put(key, 'x'.repeat(size), 'ann')
     vi.advanceTimersByTime(5_000)
   }
-  await put('a', 3.5 * MEGABYTE)
+  await put('a', 3.5 * PART)
   await vi.waitFor(() => expect(readThrough).toHaveBeenCalledTimes(1), 25_000)
-  await put('tile:1/0/0', 30_000)
-  for (const key of ['b', 'c', 'd']) await put(key, 3.5 * MEGABYTE)
+  await put('tile:1/0/0', 30)
+  for (const key of ['b', 'c', 'd']) await put(key, 3.5 * PART)
   expect(await kept('a')).toBeTruthy()
   expect(readThrough).toHaveBeenCalledTimes(1)
-  await put('e', 3.5 * MEGABYTE)
+  await put('e', 3.5 * PART)
   await vi.waitFor(async () => expect(await kept('a')).toBeUndefined(), 25_000)
   vi.useRealTimers()
 })
 
 test('pieces of the map make room before programs do', async () => {
-  const text = 'x'.repeat(3.5 * MEGABYTE)
+  const text = 'x'.repeat(3.5 * PART)
   for (const key of ['page:units:a', 'tile:1/0/0', 'tile:1/0/1', 'tile:1/1/0', 'tile:1/1/1']) {
     await store.put(key, text, 'ann')
   }

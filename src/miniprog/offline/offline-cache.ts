@@ -9,8 +9,6 @@ const ACCOUNT_KEY = '__account'
 
 /** In characters of JSON. */
 const BUDGET = 15 * 1024 * 1024
-const LARGEST_VALUE = BUDGET / 4
-const AFTER_PRUNING = BUDGET * 0.8
 const PRUNE_AFTER_MS = 2_000
 
 interface Entry extends StoredCopy {
@@ -52,8 +50,11 @@ export class IndexedOfflineStore implements MiniprogOfflineCache {
   /** Of all copies, and never too small: to read through them takes a phone half a second. */
   private largestSize = Number.POSITIVE_INFINITY
 
-  /** The owner is empty while nobody is signed in. */
-  constructor(readonly owner: () => string) {}
+  constructor(
+    /** Empty while nobody is signed in. */
+    readonly owner: () => string,
+    private readonly budget = BUDGET,
+  ) {}
 
   async get(key: string): Promise<StoredCopy | null> {
     await this.ensureAccount()
@@ -64,11 +65,11 @@ export class IndexedOfflineStore implements MiniprogOfflineCache {
   async put(key: string, value: unknown, owner: string): Promise<void> {
     const account = await this.ensureAccount()
     const size = JSON.stringify(value ?? null).length
-    if (!account || account !== owner || owner !== this.owner() || size > LARGEST_VALUE) return
+    if (!account || account !== owner || owner !== this.owner() || size > this.budget / 4) return
     const entry: Entry = { savedAt: Date.now(), size, value }
     await (await this.open()).put(ENTRIES, entry, key)
     this.largestSize += size
-    if (this.largestSize <= BUDGET) return
+    if (this.largestSize <= this.budget) return
     this.pruneTimer ??= setTimeout(() => {
       this.pruneTimer = undefined
       this.prune().catch(() => {
@@ -98,9 +99,9 @@ export class IndexedOfflineStore implements MiniprogOfflineCache {
       .filter(({ key }) => key !== ACCOUNT_KEY)
       .sort((a, b) => Number(isTile(b.key)) - Number(isTile(a.key)) || a.savedAt - b.savedAt)
     let total = copies.reduce((sum, { size }) => sum + size, 0)
-    if (total > BUDGET) {
+    if (total > this.budget) {
       for (const { key, size } of copies) {
-        if (total <= AFTER_PRUNING) break
+        if (total <= this.budget * 0.8) break
         void transaction.store.delete(key)
         total -= size
       }
