@@ -97,6 +97,20 @@ test.each([
   expect(session.get()?.text).toBe(note)
 })
 
+test('tells where the words are when the sync has put them aside for those of another device', async () => {
+  const { client, vaultFS } = await openNote({ 'a.md': 'mine' })
+  const told = vi.fn()
+  const session = new NoteSession(client, vi.fn(), (...paths) =>
+    told(session.get()?.text, ...paths),
+  )
+  client.vault.sync.onFilesChanged((change) => session.noticeChange(change))
+  await session.open('a.md')
+  await vaultFS.rename('a.md', 'a.sync-conflict-1.md')
+  expect(told).not.toHaveBeenCalled()
+  await vaultFS.writeFileText('a.md', 'theirs')
+  await expect.poll(() => told.mock.calls).toEqual([['theirs', 'a.md', 'a.sync-conflict-1.md']])
+})
+
 test('is in no conflict with keys that were pressed while it read the file', async () => {
   const { client, session, files } = await openNote({ 'a.md': 'one' })
   const readAtOnce = client.vaultRead

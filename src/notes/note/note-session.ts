@@ -37,6 +37,8 @@ export class NoteSession {
   /** Closed notes whose last words could not be written yet. */
   private readonly unwritten = new Set<NoteDraft>()
   private openings = 0
+  /** Where the sync has put the text of the open note, until another one is in its place. */
+  private copyPath: string | undefined
   /** The vault whose last words come back, or are back in their notes. */
   private completed: { vaultRoot: string; done: Promise<void> } | undefined
   private readonly lastWords = new LastWords((vaultRoot) =>
@@ -47,6 +49,8 @@ export class NoteSession {
   constructor(
     private readonly client: NoteClient,
     private readonly onSaveFailed: (error: unknown) => void,
+    /** The words that the user sees have moved to a copy, and others take their place. */
+    private readonly onPutAside: (path: string, copyPath: string) => void = () => undefined,
   ) {}
 
   readonly subscribe = this.listeners.add
@@ -129,6 +133,7 @@ export class NoteSession {
     const isPutAside =
       change.type === 'moved' && isSyncConflictPath(path) && !isSyncConflictPath(change.path)
     if (change.type === 'moved' && !isPutAside) this.follow(change.path, path)
+    if (isPutAside && change.path === this.note?.path) this.copyPath = path
     if (change.type !== 'removed' && path === this.note?.path) void this.readAgain()
   }
 
@@ -148,8 +153,11 @@ export class NoteSession {
     this.show(null)
   }
 
-  async readAgain(): Promise<void> {
+  private async readAgain(): Promise<void> {
+    const { copyPath } = this
+    this.copyPath = undefined
     await this.draft?.readAgain()
+    if (copyPath && this.note) this.onPutAside(this.note.path, copyPath)
   }
 
   /** The screen goes. Nothing is written later than now. */

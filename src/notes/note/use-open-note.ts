@@ -6,6 +6,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import { builtinVaultFolderOf } from '@/vault/files/builtin-vault-folders'
 import { changedPaths } from '@/vault/files/file-changes'
+import { vaultBasename } from '@/vault/files/vault-paths'
 import { parseNoteTarget } from '@/vault/text/note-headings'
 import type { VaultEditorHandle } from '../editor/VaultEditor'
 import { MediaUrls } from './media-urls'
@@ -166,15 +167,19 @@ function useSession(): NoteSession {
   const { t } = useI18n()
   const latestT = useLatest(t)
   const told = useRef('')
-  const [session] = useState(
-    () =>
-      new NoteSession(client, (error) => {
-        const text = failureText(latestT.current, error)
-        if (document.hidden || told.current === text) return
-        told.current = text
-        void tell(text)
-      }),
-  )
+  const [session] = useState(() => {
+    const tellFailure = (error: unknown) => {
+      const text = failureText(latestT.current, error)
+      if (document.hidden || told.current === text) return
+      told.current = text
+      void tell(text)
+    }
+    const tellPutAside = (path: string, copyPath: string) => {
+      const name = vaultBasename(copyPath)
+      void tell(latestT.current('vault.sync.conflict.concurrent_edit', { path, name }))
+    }
+    return new NoteSession(client, tellFailure, tellPutAside)
+  })
 
   useEffect(() => {
     const stopWatching = session.subscribe(() => {
