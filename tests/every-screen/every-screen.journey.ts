@@ -11,7 +11,7 @@ const USUAL_TEXT_PX = 16
 const LARGE_TEXT_PX = 2 * USUAL_TEXT_PX
 
 /** A screen may still be moving; and what is wrong with one says nothing of the next. */
-const expectSoon = expect.configure({ soft: true, timeout: 5000 })
+const expectSoon = expect.configure({ soft: true })
 
 test.use({ contextOptions: { reducedMotion: 'reduce' } })
 
@@ -36,10 +36,15 @@ for (const [name, walk] of Object.entries(WALKS)) {
       await expectSoon.poll(() => page.evaluate(layoutFaults), `${screen}, large`).toEqual([])
       // Large letters may be paler than small ones.
       await setTextSize(USUAL_TEXT_PX)
-      for (const theme of ['light', 'dark'] as const) {
+      for (const [theme, asksFor] of [
+        ['light', 'all'],
+        ['dark', 'colours'],
+      ] as const) {
         await setTheme(page, theme)
         await keepPicture(`${screen}, ${theme}`)
-        await expectSoon.poll(() => accessibilityFaults(page), `${screen}, ${theme}`).toEqual([])
+        await expectSoon
+          .poll(() => accessibilityFaults(page, asksFor), `${screen}, ${theme}`)
+          .toEqual([])
       }
       await setTextSize(LARGE_TEXT_PX)
     }
