@@ -155,7 +155,7 @@ function LightboxTools({ zoom, index, count, leaf, onClose }: LightboxToolsProps
         >
           +
         </IconButton>
-        <IconButton label={`${t('chat.image_zoom_reset')} (1×)`} onClick={zoom.reset}>
+        <IconButton label={`${t('chat.image_zoom_reset')} 1×`} onClick={zoom.reset}>
           1×
         </IconButton>
         {count > 1 && (
