@@ -1,7 +1,20 @@
 import { type CloudAuth, cloudAuthHeaders } from '@/api/http/client-headers'
 import type { HttpResult } from '@/api/http/http-result'
 import { request } from '@/api/http/request'
-import { asList, isRecord } from '@/foundation/values/json-values'
+import {
+  asBoolean,
+  asText,
+  finiteNumber,
+  isRecord,
+  positiveNumber,
+} from '@/foundation/values/json-values'
+import {
+  listOf,
+  nonEmptyText,
+  orElse,
+  type Read,
+  recordReader,
+} from '@/foundation/values/record-reader'
 
 /** The calls for the screens of the cloud computer that the orbels use. */
 
@@ -70,11 +83,55 @@ export class DesktopLiveViewError extends Error {
   }
 }
 
+const isSure = orElse(asBoolean, false)
+const text = orElse(asText, '')
+
+const readOverview = recordReader<DesktopScreensOverview>(
+  {
+    liveViewConfigured: isSure,
+    running: isSure,
+    runtimeAvailable: isSure,
+    screens: orElse(
+      listOf(
+        recordReader<DesktopScreen>(
+          { screenId: (id) => nonEmptyText(id) ?? finiteNumber(id)?.toString() },
+          { holder: recordReader({ orbelId: text, name: text }, {}) },
+        ),
+      ),
+      [],
+    ),
+  },
+  {},
+)
+
+const HEARTBEAT_FIELDS = {
+  input: recordReader<{ url: string }>({ url: nonEmptyText }, {}),
+  stream: recordReader<DesktopStream>({ status: text }, { lastError: asText }),
+}
+
+const readHeartbeat = recordReader<DesktopHeartbeat>({}, HEARTBEAT_FIELDS)
+
+const readView = recordReader<DesktopViewSession>(
+  { viewId: nonEmptyText },
+  {
+    ...HEARTBEAT_FIELDS,
+    canvas: recordReader({ width: positiveNumber, height: positiveNumber }, {}),
+    heartbeatMs: finiteNumber,
+    // The video service knows what it needs.
+    media: (media) => (isRecord(media) ? (media as LiveViewMedia) : undefined),
+  },
+)
+
 const desktopApiBase = ({ webUrl }: CloudAuth) => `${webUrl.replace(/\/$/, '')}/api/client/desktop`
 
-function unwrapDesktopResult<Answer>(result: HttpResult, failureText: string): Answer {
-  if (result.ok) return result.data as Answer
-  const { error, status } = result
+/** What was answered, as far as it can be read. */
+function unwrapDesktopResult<Answer>(
+  { ok, data, error, status }: HttpResult,
+  read: Read<Answer>,
+  failureText: string,
+): Answer {
+  const answer = ok ? read(data) : undefined
+  if (answer !== undefined) return answer
   throw new DesktopLiveViewError(error || `${failureText} (${status})`, status)
 }
 
@@ -83,12 +140,7 @@ export async function loadDesktopScreens(auth: CloudAuth): Promise<DesktopScreen
     url: `${desktopApiBase(auth)}/screens`,
     headers: cloudAuthHeaders(auth),
   })
-  const answer = unwrapDesktopResult(result, 'Failed to load desktop screens')
-  const told = isRecord(answer) ? answer : {}
-  return {
-    ...(told as unknown as DesktopScreensOverview),
-    screens: asList(told.screens) as DesktopScreen[],
-  }
+  return unwrapDesktopResult(result, readOverview, 'Failed to load desktop screens')
 }
 
 /** The calls for one screen. Its id may come from an agent, and must not lead to another address. */
@@ -101,13 +153,14 @@ export function createDesktopViewApi(auth: CloudAuth, screenId: string) {
       const url = `${base}/screens/${encodeURIComponent(screenId)}/view`
       return unwrapDesktopResult(
         await request({ method: 'POST', url, headers, body: {} }),
+        readView,
         'Failed to open desktop view',
       )
     },
     async heartbeat(viewId: string): Promise<DesktopHeartbeat> {
       const url = `${viewUrl(viewId)}/heartbeat`
       const result = await request({ method: 'POST', url, headers, body: {} })
-      return unwrapDesktopResult(result, 'Desktop view heartbeat failed')
+      return unwrapDesktopResult(result, readHeartbeat, 'Desktop view heartbeat failed')
     },
     async close(viewId: string): Promise<void> {
       // Also goes out while the page closes.

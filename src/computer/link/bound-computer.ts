@@ -2,7 +2,7 @@ import { harnessBackoffMs } from '@/api/harness-frames'
 import { asText, isRecord, type JsonObject } from '@/foundation/values/json-values'
 import { applyCatalogPatch } from './catalog-changes'
 import { bindWithProof } from './computer-binding'
-import { readCatalog, readComputers } from './harness-answers'
+import { readCatalog, readComputer } from './harness-answers'
 import {
   HarnessRequestError,
   harnessAccessErrorText,
@@ -119,12 +119,11 @@ export class BoundComputer {
   }
 
   takeCatalog(catalog: HarnessCatalog): HarnessCatalog {
-    const taken = readCatalog(catalog)
-    this.catalog = taken
-    const computer = this.hosts.find(({ deviceId }) => deviceId === taken.hostDeviceId)
+    this.catalog = catalog
+    const computer = this.hosts.find(({ deviceId }) => deviceId === catalog.hostDeviceId)
     if (computer) this.attachedHostName = computer.deviceName
-    this.events.onCatalog(taken)
-    return taken
+    this.events.onCatalog(catalog)
+    return catalog
   }
 
   takePatch(patch: CatalogPatch): void {
@@ -143,7 +142,7 @@ export class BoundComputer {
 
   receiveComputer({ online, ...update }: JsonObject): void {
     const deviceId = asText(update.deviceId)
-    const [computer] = readComputers([update.host])
+    const computer = readComputer(update.host)
     const others = (id?: string) => this.hosts.filter((known) => known.deviceId !== id)
     if (online === false && deviceId) {
       const watched = [this.boundDeviceId, this.preferredHostId, this.catalog?.hostDeviceId]
@@ -272,12 +271,14 @@ export class BoundComputer {
 
   private takeBinding(payload: unknown, computerId: string): HarnessCatalog {
     const answer = isRecord(payload) ? payload : {}
-    const deviceId = asText(answer.deviceId) ?? computerId
-    const catalog = (isRecord(answer.catalog) ? answer.catalog : {}) as unknown as HarnessCatalog
+    const deviceId = asText(answer.deviceId) || computerId
+    const catalog = isRecord(answer.catalog) ? answer.catalog : {}
+    const hostDeviceId = asText(catalog.hostDeviceId) || deviceId
+    const told = readCatalog({ ...catalog, hostDeviceId })
+    if (!told) throw new Error(LINK_TEXTS.notCompleted)
     this.boundDeviceId = deviceId
     this.failedBinds = 0
     this.announcedOffline.delete(computerId)
-    const told = readCatalog({ ...catalog, hostDeviceId: catalog.hostDeviceId ?? deviceId })
     const taken = this.takeCatalog(this.laterPatches(told).reduce(applyCatalogPatch, told))
     const isOther = computerId !== this.subscribedHostId
     this.subscribedHostId = computerId

@@ -1,24 +1,22 @@
 import { readAskQuestions } from '@/foundation/records/ask-user-questions'
-import {
-  asBoolean,
-  asList,
-  asText,
-  finiteNumber,
-  isRecord,
-  oneOf,
-} from '@/foundation/values/json-values'
+import { asBoolean, asText, finiteNumber, isRecord, oneOf } from '@/foundation/values/json-values'
 import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
-import { LINK_TEXTS } from './harness-errors'
+import { HarnessRequestError, LINK_TEXTS } from './harness-errors'
 import type {
   CatalogPatch,
   HarnessActiveTurn,
+  HarnessArtifact,
   HarnessAskRequest,
   HarnessCatalog,
+  HarnessGroupChat,
   HarnessHost,
   HarnessMessage,
+  HarnessModel,
+  HarnessOrbel,
   HarnessPermissionRequest,
   HarnessSessionSummary,
   HarnessSessionView,
+  HarnessSubmitResult,
   HarnessToolExecution,
   HarnessTurnEvent,
 } from './harness-records'
@@ -28,30 +26,108 @@ import type {
  * for one such record must not end the screen that shows all of them.
  */
 
-const recordsWithId = <Entry extends { id: string }>(told: unknown): Entry[] =>
-  asList(told).filter((entry): entry is Entry => isRecord(entry) && Boolean(asText(entry.id)))
+const text = orElse(asText, '')
+const number = orElse(finiteNumber, 0)
 
-export const readComputers = (told: unknown): HarnessHost[] =>
-  asList(told).filter(
-    (host): host is HarnessHost => isRecord(host) && Boolean(asText(host.deviceId)),
-  )
+export const readComputer = recordReader<HarnessHost>(
+  {
+    deviceId: nonEmptyText,
+    deviceName: orElse(nonEmptyText, LINK_TEXTS.unnamedComputer),
+    online: orElse(asBoolean, false),
+    usedSlots: number,
+  },
+  { access: recordReader({}, { passwordRequired: asBoolean }) },
+)
 
-const readSummary = (summary: HarnessSessionSummary): HarnessSessionSummary =>
-  isRecord(summary.occupancy) ? summary : { ...summary, occupancy: { state: 'idle' } }
+const readModel = recordReader<HarnessModel>(
+  { id: nonEmptyText, name: text },
+  {
+    modelId: asText,
+    supportsVision: asBoolean,
+    reasoningEfforts: listOf(nonEmptyText),
+    defaultReasoningEffort: asText,
+    multiplier: finiteNumber,
+  },
+)
 
-export function readCatalog(told: HarnessCatalog): HarnessCatalog {
-  const { groupChats } = told
-  return {
-    ...told,
-    models: recordsWithId(told.models),
-    sessions: recordsWithId<HarnessSessionSummary>(told.sessions).map(readSummary),
-    orbels: recordsWithId(told.orbels),
-    ...(groupChats && { groupChats: recordsWithId(groupChats) }),
-  }
+const IDLE: HarnessSessionSummary['occupancy'] = { state: 'idle' }
+
+const readSummary = recordReader<HarnessSessionSummary>(
+  {
+    id: nonEmptyText,
+    title: text,
+    revision: number,
+    occupancy: orElse(
+      recordReader<typeof IDLE>(
+        { state: (value) => oneOf(value, ['idle', 'running']) },
+        { turnId: asText, holderKind: asText },
+      ),
+      IDLE,
+    ),
+  },
+  {
+    isPinned: asBoolean,
+    updatedAt: asText,
+    lastMessageAt: asText,
+    messageCount: finiteNumber,
+    modelId: asText,
+    cloudChat: asBoolean,
+    isHome: asBoolean,
+    orbelId: asText,
+    orbelRole: (value) => oneOf(value, ['clone', 'group']),
+    cloneStatus: asText,
+    groupHub: asBoolean,
+    groupId: asText,
+    freeChat: asBoolean,
+    freeChatPairReorder: asBoolean,
+    showProcess: asBoolean,
+    responseMode: (value) => oneOf(value, ['default', 'detailed', 'high-responsiveness']),
+  },
+)
+
+const readOrbel = recordReader<HarnessOrbel>(
+  { id: nonEmptyText, name: text, avatarId: text, homeSessionId: text },
+  { updatedAt: asText, activity: (value) => oneOf(value, ['nap', 'dreaming']) },
+)
+
+const readNames = (told: unknown): Record<string, string> => {
+  const isName = (entry: [string, unknown]): entry is [string, string] => Boolean(asText(entry[1]))
+  return Object.fromEntries(Object.entries(isRecord(told) ? told : {}).filter(isName))
 }
 
-const listWithIds = <Entry extends { id: string }>(told: unknown): Entry[] | undefined =>
-  Array.isArray(told) ? recordsWithId<Entry>(told) : undefined
+const readGroupChat = recordReader<HarnessGroupChat>(
+  {
+    id: nonEmptyText,
+    title: text,
+    hubSessionId: text,
+    memberOrbelIds: orElse(listOf(asText), []),
+    status: text,
+  },
+  {
+    hostOrbelId: asText,
+    memberNames: readNames,
+    iconParts: listOf(asText),
+    hasCustomIcon: asBoolean,
+    iconRev: (value) => finiteNumber(value) ?? asText(value),
+    iconDataUrl: asText,
+    updatedAt: asText,
+    lastMessageAt: asText,
+    hasActivity: asBoolean,
+  },
+)
+
+export const readCatalog = recordReader<HarnessCatalog>(
+  {
+    hostDeviceId: nonEmptyText,
+    catalogEpoch: number,
+    maxConcurrentChatTurns: orElse(finiteNumber, 1),
+    usedSlots: number,
+    models: orElse(listOf(readModel), []),
+    sessions: orElse(listOf(readSummary), []),
+    orbels: orElse(listOf(readOrbel), []),
+  },
+  { defaultMainModelId: asText, groupChats: listOf(readGroupChat) },
+)
 
 export const readCatalogPatch = recordReader<CatalogPatch>(
   {},
@@ -59,15 +135,13 @@ export const readCatalogPatch = recordReader<CatalogPatch>(
     catalogEpoch: finiteNumber,
     maxConcurrentChatTurns: finiteNumber,
     usedSlots: finiteNumber,
-    models: listWithIds,
+    models: listOf(readModel),
     removeSessionIds: listOf(asText),
-    upsertSessions: listWithIds,
+    upsertSessions: listOf(readSummary),
     removeOrbelIds: listOf(asText),
-    upsertOrbels: listWithIds,
+    upsertOrbels: listOf(readOrbel),
   },
 )
-
-const text = orElse(asText, '')
 
 const readTool = recordReader<HarnessToolExecution>(
   {
@@ -140,25 +214,59 @@ const readActiveTurn = recordReader<HarnessActiveTurn>(
     turnId: text,
     streamId: text,
     assistantMessageId: text,
-    lastEventSeq: orElse(finiteNumber, 0),
+    lastEventSeq: number,
     status: text,
   },
   { userMessageId: asText, pendingAskUser: readQuestion, pendingPermission: readPermission },
 )
 
-const isArtifact = (file: unknown): file is HarnessSessionView['artifacts'][number] =>
-  isRecord(file) && Boolean(asText(file.path))
+const readArtifact = recordReader<HarnessArtifact>(
+  { path: nonEmptyText, bytes: number, updatedAt: text },
+  { messageId: asText },
+)
 
-export function readSessionView(told: unknown): HarnessSessionView {
-  if (!isRecord(told) || !isRecord(told.session)) throw new Error(LINK_TEXTS.notCompleted)
-  const view = told as unknown as HarnessSessionView
-  return {
-    ...view,
-    session: readSummary(view.session),
-    messages: listOf(readMessage)(view.messages) ?? [],
-    artifacts: asList(view.artifacts).filter(isArtifact),
-    activeTurn: readActiveTurn(view.activeTurn) ?? null,
-  }
+export const readSessionView = recordReader<HarnessSessionView>(
+  {
+    session: readSummary,
+    revision: number,
+    messages: orElse(listOf(readMessage), []),
+    activeTurn: (value) => readActiveTurn(value) ?? null,
+    artifacts: orElse(listOf(readArtifact), []),
+  },
+  { messagesTruncated: asBoolean },
+)
+
+export function expectSessionView(told: unknown): HarnessSessionView {
+  const view = readSessionView(told)
+  if (!view) throw new Error(LINK_TEXTS.notCompleted)
+  return view
+}
+
+const readSubmitResult = recordReader<HarnessSubmitResult>(
+  {
+    status: (value) => oneOf(value, ['accepted', 'inserted', 'pending', 'conflict']),
+    sessionId: nonEmptyText,
+    revision: number,
+    intentId: nonEmptyText,
+  },
+  {
+    reason: (value) => oneOf(value, ['session_busy', 'harness_busy']),
+    blockedByTurnId: asText,
+    turnId: asText,
+    streamId: asText,
+    userMessageId: asText,
+    assistantMessageId: asText,
+  },
+)
+
+/** What became of a turn. The user gets back what was in one of which the harness says nothing clear. */
+export function expectSubmitResult(
+  told: unknown,
+  { sessionId, intentId }: Pick<HarnessSubmitResult, 'sessionId' | 'intentId'>,
+): HarnessSubmitResult {
+  const result = readSubmitResult({ sessionId, intentId, ...(isRecord(told) && told) })
+  if (!result) throw new HarnessRequestError(LINK_TEXTS.notCompleted, '')
+  return result
 }
 
 export const readTurnEvent = recordReader<HarnessTurnEvent>(

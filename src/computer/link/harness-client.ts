@@ -2,10 +2,14 @@ import type { HarnessFrame } from '@/api/harness-frames'
 import { makeHarnessFrame } from '@/api/harness-frames'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { asText, isRecord } from '@/foundation/values/json-values'
+import { listOf } from '@/foundation/values/record-reader'
 import { BoundComputer } from './bound-computer'
 import {
+  expectSessionView,
+  expectSubmitResult,
+  readCatalog,
   readCatalogPatch,
-  readComputers,
+  readComputer,
   readPermission,
   readSessionView,
   readTurnEvent,
@@ -136,23 +140,20 @@ export class HarnessClient {
   }
 
   async openSession(sessionId: string): Promise<HarnessSessionView> {
-    const view = readSessionView(await this.computer.ask('session.open', { sessionId }))
+    const view = expectSessionView(await this.computer.ask('session.open', { sessionId }))
     this.openSessions.add(sessionId)
     return view
   }
 
   async createSession(options: { modelId?: string } = {}): Promise<HarnessSessionView> {
-    const create = (type: string, payload: object) =>
-      this.computer.ask<HarnessSessionView>(type, payload, { isOnce: true })
+    const create = async (type: string, payload: object) =>
+      expectSessionView(await this.computer.ask(type, payload, { isOnce: true }))
     const created = await create('session.create', options).catch((error) => {
       if (!isUnsupportedFrameError(error)) throw normalizeHarnessError(error)
       // An older harness creates one by opening it.
       return create('session.open', { sessionId: 'new', create: true, ...options })
     })
-    const { id } = created.session ?? {}
-    return id
-      ? this.openSession(id).catch(() => readSessionView(created))
-      : readSessionView(created)
+    return this.openSession(created.session.id).catch(() => created)
   }
 
   closeSession(sessionId: string): void {
@@ -166,7 +167,7 @@ export class HarnessClient {
     showProcess?: boolean
     responseMode?: string
   }): Promise<HarnessSessionView> {
-    return readSessionView(await this.computer.ask('session.setChatPrefs', prefs))
+    return expectSessionView(await this.computer.ask('session.setChatPrefs', prefs))
   }
 
   /**
@@ -193,8 +194,7 @@ export class HarnessClient {
   ): Promise<HarnessSubmitResult> {
     const { catalog } = this.computer
     const options = { computerId, intentId: turn.intentId }
-    const told = await this.computer.ask<HarnessSubmitResult>('turn.submit', turn, options)
-    const result = { ...told, intentId: told.intentId ?? turn.intentId }
+    const result = expectSubmitResult(await this.computer.ask('turn.submit', turn, options), turn)
     this.queue.note(turn, result, computerId)
     this.deliver('submit', result, turn)
     // Its turn may have come while the answer was on its way.
@@ -277,7 +277,7 @@ export class HarnessClient {
     if (!isRecord(payload)) return
     switch (type) {
       case 'presence.snapshot':
-        this.computer.receiveComputers(readComputers(payload.hosts))
+        this.computer.receiveComputers(listOf(readComputer)(payload.hosts) ?? [])
         break
       case 'presence.update':
         this.computer.receiveComputer(payload)
@@ -286,8 +286,8 @@ export class HarnessClient {
         this.computer.receiveAccessChange(payload)
         break
       case 'catalog.snapshot': {
-        const catalog = (payload.catalog ?? payload) as HarnessCatalog
-        if (catalog.hostDeviceId) this.computer.takeCatalog(catalog)
+        const catalog = readCatalog(payload.catalog ?? payload)
+        if (catalog) this.computer.takeCatalog(catalog)
         break
       }
       case 'catalog.patch': {
@@ -295,9 +295,11 @@ export class HarnessClient {
         if (patch) this.computer.takePatch(patch)
         break
       }
-      case 'session.snapshot':
-        if (isRecord(payload.session)) this.deliver('session', readSessionView(payload))
+      case 'session.snapshot': {
+        const view = readSessionView(payload)
+        if (view) this.deliver('session', view)
         break
+      }
       case 'turn.event': {
         const told = readTurnEvent(payload)
         if (!told) break

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { readSessionView, readTurnEvent } from '../link/harness-answers'
+import { expectSessionView, readTurnEvent } from '../link/harness-answers'
 import type {
   HarnessMessage,
   HarnessSessionView,
@@ -79,6 +79,8 @@ it('of tools that come without ids, each run stays and gets its own end', () => 
 
   // The same where the view of the harness has some of them.
   const toolExecutions = events.slice(0, 3)
-  const opened = readSessionView(viewOf(1, [says('u1', 'Hi'), says('a1', '', { toolExecutions })]))
+  const opened = expectSessionView(
+    viewOf(1, [says('u1', 'Hi'), says('a1', '', { toolExecutions })]),
+  )
   expect(runsOf(events.slice(3, 6).reduce(told, opened))).toEqual(ended)
 })
