@@ -33,7 +33,10 @@ export class ImagePreviewWidget extends WidgetType {
     wrapper.classList.add('cm-image-preview')
     wrapper.classList.toggle('cm-image-selected', this.isSelected)
     const label = wrapper.querySelector<HTMLElement>('.cm-table-image-md')
-    if (label) editOnPress(label, (edited) => replaceMarkdown(view, wrapper, edited))
+    if (label) {
+      const goOn = () => goOnBehind(view, wrapper)
+      editOnPress(label, goOn, (edited) => replaceMarkdown(view, wrapper, edited))
+    }
 
     wrapper.addEventListener('mousedown', (event) => {
       if (event.target === label) return
@@ -73,6 +76,12 @@ function select(view: EditorView, wrapper: HTMLElement): void {
   view.dispatch({ selection: { anchor: image.from, head: image.to } })
 }
 
+function goOnBehind(view: EditorView, wrapper: HTMLElement): void {
+  const image = markdownOf(view, wrapper)
+  if (image) view.dispatch({ selection: { anchor: image.to } })
+  view.focus()
+}
+
 function replaceMarkdown(view: EditorView, wrapper: HTMLElement, markdown: string): void {
   const image = markdownOf(view, wrapper)
   if (!image || view.state.sliceDoc(image.from, image.to) === markdown) return
@@ -80,7 +89,11 @@ function replaceMarkdown(view: EditorView, wrapper: HTMLElement, markdown: strin
 }
 
 /** A press makes the label a text field until it is left. */
-function editOnPress(label: HTMLElement, onEdited: (text: string) => void): void {
+function editOnPress(
+  label: HTMLElement,
+  onEnter: () => void,
+  onEdited: (text: string) => void,
+): void {
   label.addEventListener('mousedown', () => makeEditable(label))
   label.addEventListener('click', () => {
     // A tap on what is selected leaves the selection, and the focus with it.
@@ -93,7 +106,7 @@ function editOnPress(label: HTMLElement, onEdited: (text: string) => void): void
     event.stopPropagation()
     if (event.key !== 'Enter' || belongsToInputMethod(event)) return
     event.preventDefault()
-    label.blur()
+    onEnter()
   })
   label.addEventListener('blur', () => {
     // The editor may just be taking the picture away, or give the caret back.

@@ -95,10 +95,10 @@ test('the markdown of a picture is edited at the picture, and stays as it is oth
     await userEvent.keyboard(keys)
     await expect.poll(() => label.contentEditable).toBe('false')
   }
-  await edit(userEvent.click, '{Enter}')
-  expect(view.state.doc.toString()).toBe('![a.png](a.png) end')
-  await edit(tap, '{Control>}a{/Control}![[[[b.png]]{Enter}')
-  expect(view.state.doc.toString()).toBe('![[b.png]] end')
+  await edit(userEvent.click, '{Enter}, typed on,')
+  expect(view.state.doc.toString()).toBe('![a.png](a.png), typed on, end')
+  await edit(tap, '{Control>}a{/Control}![[[[b.png]]{Enter}!')
+  await expect.poll(() => view.state.doc.toString()).toBe('![[b.png]]!, typed on, end')
 })
 
 test('Backspace behind a picture marks it first; anything else takes the mark back', async () => {
