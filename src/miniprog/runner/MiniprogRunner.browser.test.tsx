@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page as screen } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { MiniprogRequest } from '@/api/miniprog/host-api'
@@ -31,11 +31,13 @@ const miniprogRequest = vi.fn()
 let answerCall: (value: unknown) => void
 
 beforeEach(() => {
-  miniprogRequest.mockImplementation(async ({ path, body }: MiniprogRequest) => {
+  miniprogRequest.mockReset().mockImplementation(async ({ path, body }: MiniprogRequest) => {
     const data = await answer(path.replace('/api/client/miniapp', ''), asPlainObject(body)?.method)
     return data ? { ok: true, data } : { ok: false, status: 404, error: 'None', code: 'NOT_FOUND' }
   })
 })
+
+afterEach(() => vi.restoreAllMocks())
 
 function answer(path: string, method: unknown): unknown {
   const manifest = { pkg: 'own', name: 'Own', version: '1.0.0', pages: ['main'], hosts: ['web'] }
@@ -49,6 +51,13 @@ function answer(path: string, method: unknown): unknown {
   }
   if (path === '/apps/own/tasks') {
     return { runs: [{ runId: 'r', status: 'succeeded', goal: 'Look', sessionId: 's' }] }
+  }
+  if (path === '/apps/own/timers') {
+    return { timers: [{ name: 'daily', cron: '0 8 * * *', tz: 'UTC', kind: 'job', job: 'look' }] }
+  }
+  if (path === '/backup?pkg=own') {
+    const backup = { path: 'a.zip', at: '2026-01-01T00:00:00.000Z', reason: 'auto', size: 1 }
+    return { backups: [backup], schedule: { enabled: true, every: 'day', keep: 3 } }
   }
   if (path === '/apps/own/test') {
     return { validation: { ok: true, errors: [], warnings: [] }, results: [] }
@@ -131,6 +140,30 @@ test('a slow deletion leaves the user where they have gone meanwhile', async () 
   finish({ ok: true, data: {} })
   await listIsTold
   expect(onBack).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['Clear task history', 'DELETE /apps/own/tasks'],
+  ['Clear data', 'DELETE /apps/own/data'],
+  ['Restore', 'POST /backup/restore'],
+  ['Remove', 'DELETE /apps/own/timers?name=daily'],
+])('"%s" takes nothing from a program before the user agrees', async (label, change) => {
+  const changes = () =>
+    miniprogRequest.mock.calls
+      .map(([{ method, path }]) => `${method} ${path.replace('/api/client/miniapp', '')}`)
+      .filter((request) => request === change)
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false)
+  await openRunner()
+  await screen.getByRole('tab', { name: 'Settings' }).click()
+  const button = screen.getByRole('button', { name: label, exact: true })
+  await button.click()
+  await expect.poll(() => confirm).toHaveBeenCalledOnce()
+  await expect.element(button).toBeEnabled()
+  expect(changes()).toEqual([])
+
+  confirm.mockReturnValue(true)
+  await button.click()
+  await expect.poll(changes).toEqual([change])
 })
 
 test('results of the tests are still there after a look at another tab', async () => {
