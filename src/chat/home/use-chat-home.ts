@@ -5,7 +5,6 @@ import { tell } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useRetryOnline } from '@/foundation/network/network-return'
 import { ACCOUNT_SCOPE_CHANGED_EVENT } from '@/foundation/records/account-scope'
 import { lastMessageCreatedAt } from '@/foundation/records/session-times'
 import { useStore } from '@/foundation/state/store'
@@ -157,7 +156,6 @@ function useTasks(
     client.listCloudSessions(),
   )
   const isFailed = listing.status === 'failed' && !listing.loading
-  useRetryOnline(isFailed, listing.reload)
   return {
     tasks: listing.loading || isFailed ? undefined : tasks,
     ...(isFailed && { retryTasks: () => void listing.reload() }),
