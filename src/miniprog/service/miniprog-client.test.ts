@@ -40,7 +40,11 @@ test('one odd record ends nothing, and an answer without any is none', async () 
   const { items } = await client.capabilities('units', 'web')
   expect(items).toEqual([{ name: 'ai', status: 'ok' }, { name: 'net' }])
   answer({})
-  await expect(client.list()).rejects.toMatchObject({ code: 'NETWORK_ERROR', status: 0 })
+  const noAnswer = { code: 'NETWORK_ERROR', status: 0 }
+  await expect(client.list()).rejects.toMatchObject(noAnswer)
+  const miniprogImportPackage = async () => ({ ok: true as const, data: { app: undefined } })
+  const importing = createMiniprogClient({ miniprogImportPackage }).importPackage()
+  await expect(importing, 'No choice of the user').rejects.toMatchObject(noAnswer)
 })
 
 test('names travel as parts of an address, and only what is given is asked', async () => {

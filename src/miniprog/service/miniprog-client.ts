@@ -216,7 +216,7 @@ export function createMiniprogClient(host: MiniprogClientHost) {
       const { miniprogImportPackage } = host
       if (!miniprogImportPackage) throw unsupported('Import is not available in this app.')
       const answer = unwrapHostResponse(await miniprogImportPackage(options))
-      return 'app' in answer ? (readImportResult(answer.app) ?? null) : null
+      return 'app' in answer ? the('app', readImportResult)(answer) : null
     },
     async exportPackage(): Promise<never> {
       throw unsupported('Export is not available in this app.')
