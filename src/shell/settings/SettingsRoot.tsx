@@ -96,6 +96,7 @@ export function SettingsRoot({
 
       <PermissionRules permissions={data.permissions} />
       <PrivacySection
+        cameFromDeletion={cameFrom === 'delete-account'}
         onDeleteAccount={async () => {
           await data.deletion.reload()
           showDeletion()
@@ -146,7 +147,12 @@ function RewardsButton({ count }: { count: number }) {
   )
 }
 
-function PrivacySection({ onDeleteAccount }: { onDeleteAccount: () => Promise<void> }) {
+interface PrivacySectionProps {
+  cameFromDeletion: boolean
+  onDeleteAccount: () => Promise<void>
+}
+
+function PrivacySection({ cameFromDeletion, onDeleteAccount }: PrivacySectionProps) {
   const { t, locale } = useI18n()
   const client = useClient()
   const openDeletion = useAction(onDeleteAccount)
@@ -168,6 +174,7 @@ function PrivacySection({ onDeleteAccount }: { onDeleteAccount: () => Promise<vo
       <Row
         title={t('settings.privacy.delete_account')}
         danger
+        autoFocus={cameFromDeletion}
         disabled={openDeletion.busy}
         end={openDeletion.busy ? <Spinner /> : <IconChevronRight />}
         onClick={openDeletion.run}
