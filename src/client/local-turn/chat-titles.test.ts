@@ -55,6 +55,15 @@ test.each([
   expect(agent.logged[1]?.error).toMatch(error)
 })
 
+test('a name that the user gives meanwhile stays', async () => {
+  agent.chat.llmSessionId = 'llm-1'
+  answerFetch([200, titled('Trip planning')])
+  const naming = name()
+  agent.chat.title = 'Lisbon'
+  await naming
+  expect(agent.chat.title).toBe('Lisbon')
+})
+
 test('nobody is asked for a title that the user does not want', async () => {
   await agent.settings.members.setChatSettings({ generateTitles: false })
   const requests = answerFetch()

@@ -16,6 +16,7 @@ export async function nameByModel(parts: TitleParts, chatId: string, text: strin
   const { account, settings, chats, llmSessions, log } = parts
   const chat = chats.get(chatId)
   if (!chat || !settings.chat().generateTitles || !account.canAskAside) return
+  const { title: firstTitle } = chat
   const startedAt = performance.now()
   const record = (event: HarnessEvent) =>
     log.record(chatId, { phase: 'generate-title', modelId: 'auto', ...event })
@@ -36,7 +37,10 @@ export async function nameByModel(parts: TitleParts, chatId: string, text: strin
   })
   try {
     const title = await askForTitle(parts, chatId, text)
-    if (title) {
+    if (chat.title !== firstTitle) {
+      const summary = `The user has called the chat "${chat.title}" meanwhile`
+      await recordEnd({ event: 'title-generation-complete', summary })
+    } else if (title) {
       chats.change(chat, { title, updatedAt: new Date().toISOString() })
       llmSessions.rename(chatId, title)
       const summary = `Title set to "${title}"`
