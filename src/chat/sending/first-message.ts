@@ -3,7 +3,7 @@ import { CloudChatCancelledError } from '@/client/cloud-turn/sending'
 import type { RunningTurn } from '@/client/turns/running-turns'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { NEW_CHAT_ID } from '../state/chat-screen-state'
+import { NEW_CHAT_ID, shownChat } from '../state/chat-screen-state'
 
 interface FirstMessage {
   text: string
@@ -21,7 +21,7 @@ export async function makeChatFor(
   onMade: (chatId: string) => Promise<void>,
 ): Promise<string> {
   const provisional = provisionalChat(message, cloudChat)
-  const isShown = () => store.get().openChat === provisional
+  const isShown = () => shownChat(store.get()) === provisional
   const turn: RunningTurn = { phase: 'running' }
   const isAsked = () => store.get().askedTurns[NEW_CHAT_ID] === turn
   markAsked(NEW_CHAT_ID, turn)

@@ -255,6 +255,24 @@ test('the first message of a new chat is on screen while its chat is made', asyn
   expect(texts()).toEqual(['Hi', ''])
 })
 
+test('a chat that is made late takes nobody away from the one that was opened meanwhile', async () => {
+  const chats = [chatOf('c1', []), chatOf('c2', [])]
+  let make = () => {}
+  const createSession = () =>
+    new Promise<SessionDetail>((resolve) => {
+      make = () => resolve(chats[0]!)
+    })
+  const { send, core, client, state } = await setUp({ chats, members: { createSession } })
+  core.go({ selectedId: null })
+  const sent = send()
+  await expect.poll(() => openTurn(state())).toBeDefined()
+  core.go({ selectedId: 'c2' })
+  make()
+  await sent
+  expect(client.sendChat).toHaveBeenCalledWith(expect.objectContaining({ sessionId: 'c1' }))
+  expect(state().selectedId).toBe('c2')
+})
+
 test('a first message that the user stopped does not go out with the one sent after it', async () => {
   const chats = [chatOf('c1', []), chatOf('c2', [])]
   const makings: (() => void)[] = []

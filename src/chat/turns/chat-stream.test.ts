@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { writeReplies } from '@/engine/reply/reply-writing'
 import type { ChatStreamEvent } from '@/foundation/records/chat-records'
+import { openTurn } from '../state/chat-screen-state'
 import { chatOf, message, testScreen } from '../state/test-core'
 import { followChatStream } from './chat-stream'
 
@@ -56,6 +57,14 @@ test('a reply that ends before its last words are shown is whole', () => {
   expect(core.store.get()).toMatchObject({
     openChat: { messages: [{}, { turnOutcome: 'complete', consumedCredits: 2 }] },
   })
+})
+
+test('a chat whose reply has ended is idle, though who asked for it still waits for something', () => {
+  const { core, tell, turns } = replyingScreen()
+  core.markAsked('c1', { phase: 'continuing' })
+  turns.leaveCloud('c1')
+  tell({ type: 'done' })
+  expect(openTurn(core.store.get())).toBeUndefined()
 })
 
 test('what happens in other chats is marked until they are opened, unless the user stopped them', () => {

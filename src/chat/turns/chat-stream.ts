@@ -34,6 +34,8 @@ function showEnd(
   event: Extract<ChatStreamEvent, { type: 'done' | 'error' | 'stopped' }>,
 ): void {
   const { type, sessionId, messageId } = event
+  // Who asked for the reply may still wait for something else, as for the list of its files.
+  core.markAsked(sessionId, null)
   if (event.type === 'error' && event.error) {
     const { error, streamErrorCode: code } = event
     errors.showChatError(sessionId, 'stream-error', {
