@@ -69,8 +69,10 @@ export function useReplyControl(core: ChatScreenCore, errors: ChatErrors): Reply
 
     async stopCurrentChat() {
       const { selectedId: sessionId } = store.get()
-      if (!sessionId) core.markAsked(NEW_CHAT_ID, null)
-      else await client.stopChat({ sessionId, reason: 'stopped' }).catch(() => undefined)
+      core.markAsked(sessionId ?? NEW_CHAT_ID, null)
+      if (sessionId) {
+        await client.stopChat({ sessionId, reason: 'stopped' }).catch(() => undefined)
+      }
     },
   }
 }

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { AskUserStore } from '@/engine/ask-user-store'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { newChatSession } from '../chats/new-session'
+import { CloudChatCancelledError } from '../cloud-turn/sending'
 import { openTestOwners } from '../test-owners'
 import type { SendChat, SendChatResult } from '../turns/send-chat'
 import { turnControlMembers } from './turn-control'
@@ -45,6 +46,21 @@ test('a cloud reply goes on in its running turn, else as a new message where it 
   chat.activeCloudTurn = turn
   expect(await go()).toMatchObject({ streamId: 's', assistantMessageId: 'r2' })
   expect(sendChat).toHaveBeenCalledOnce()
+})
+
+test('a cloud reply that is stopped before the server has said how it stands does not go on', async () => {
+  const messages = [reply({ content: 'Maximum tool execution turns (15) reached' })]
+  const { chat, sendChat, stops, sync, go, stop } = await hold({ cloudChat: true, messages })
+  for (const activeCloudTurn of [undefined, turn]) {
+    sync.refresh.mockImplementationOnce(async () => {
+      await stop()
+      chat.activeCloudTurn = activeCloudTurn
+      return 'ok'
+    })
+    await expect(go()).rejects.toThrow(CloudChatCancelledError)
+  }
+  expect(sendChat).not.toHaveBeenCalled()
+  expect(stops.stop).toHaveBeenCalledExactlyOnceWith(chat, turn)
 })
 
 test('a local turn is told how to end, and its question is cancelled', async () => {

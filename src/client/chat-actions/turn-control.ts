@@ -5,6 +5,7 @@ import type { ChatSession } from '@/foundation/records/chat-records'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { ChatSync } from '../cloud-chat/chat-sync'
+import { CloudChatCancelledError } from '../cloud-turn/sending'
 import type { TurnStops } from '../cloud-turn/turn-stops'
 import type { AbortOutcome, RunningTurns } from '../turns/running-turns'
 import type { SendChat, SendChatResult } from '../turns/send-chat'
@@ -47,9 +48,15 @@ export function turnControlMembers({
     assistantMessageId,
     reasoningEffort,
   }: ReplyToContinue): Promise<SendChatResult> {
+    const wasStopped = turns.awaitStop(sessionId)
     await sync.refresh(sessionId)
+    const isStopped = wasStopped()
     const chat = chats.require(sessionId)
     const turn = chat.activeCloudTurn
+    if (isStopped) {
+      if (turn) void stops.stop(chat, turn)
+      throw new CloudChatCancelledError()
+    }
     if (turn) {
       const { streamId, assistantMessageId } = turn
       return { streamId, session: details.of(chat), assistantMessageId }

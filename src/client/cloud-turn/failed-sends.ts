@@ -78,12 +78,9 @@ export function failedSendMembers({
 
   /** Loads the chat. Says whether the user has pressed stop meanwhile. */
   async function refresh(sessionId: string): Promise<{ isStopped: boolean }> {
-    let isStopped = false
-    const stopListening = turns.stopRequests.add((id) => {
-      isStopped ||= id === sessionId
-    })
+    const wasStopped = turns.awaitStop(sessionId)
     const outcome = await sync.refresh(sessionId)
-    stopListening()
+    const isStopped = wasStopped()
     if (outcome !== 'network') return { isStopped }
     throw new CloudChatSendFailedError('Network error. Check your connection and try again.')
   }

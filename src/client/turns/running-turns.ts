@@ -57,7 +57,7 @@ export class RunningTurns {
   readonly store: StoreView<TurnsByChat> = this.turns
   /** Messages on their way to the server, by their chats. */
   readonly submissions = new Map<string, AbortController>()
-  /** Told of each chat in which the user presses stop, for who prepares a turn that doesn't run yet. */
+  /** Told of each chat in which the user presses stop. */
   readonly stopRequests = new Listeners<string>()
   private readonly sendingOrders = new Map<string, ReturnType<typeof takeTurns>>()
   private readonly listeners = new Listeners<ChatStreamEvent>()
@@ -80,6 +80,21 @@ export class RunningTurns {
 
   private end(chatId: string): void {
     this.turns.set(({ runningTurns }) => ({ runningTurns: withoutEntry(runningTurns, chatId) }))
+  }
+
+  /**
+   * For who prepares a turn that doesn't run yet: the returned function says whether the user has
+   * pressed stop in the chat since, and listens no longer.
+   */
+  awaitStop(chatId: string): () => boolean {
+    let isStopped = false
+    const stopListening = this.stopRequests.add((id) => {
+      isStopped ||= id === chatId
+    })
+    return () => {
+      stopListening()
+      return isStopped
+    }
   }
 
   /** Sends a chat's messages one after the other: on a slow line, a later one could arrive first. */
