@@ -62,7 +62,7 @@ test('a program opens without a connection from the second time on', async ({
   await tab(page, 'Settings').tap()
   await button(page, 'Delete mini program').tap()
   await button(page, 'Delete with its data').tap()
-  await expect(page.getByText(/^Network unavailable/)).toBeVisible()
+  await expect(page.getByRole('status').getByText(/^Network unavailable/)).toBeVisible()
 })
 
 test('habits are ticked, and the week goes into the notes once the user allows it', async ({
@@ -165,7 +165,9 @@ test('a package is imported, replaced, backed up, restored and deleted', async (
     await page.getByRole('menuitem', { name: /Import/ }).tap()
     await (await chooser).setFiles({ name: 'greeter.opk', mimeType: 'application/zip', buffer })
   }
+  server.faults.add({ path: '/api/client/miniapp/import', status: 503 })
   await choose('1.0.0')
+  await button(page, 'Retry').tap()
   await expect(page.getByText(/Imported “Greeter”/)).toBeVisible()
   await choose('1.1.0')
   const report = page.getByRole('dialog')

@@ -60,7 +60,7 @@ export function MiniprogList({
 
   async function create(): Promise<void> {
     setIsCreating(true)
-    change({ error: null })
+    change({ error: null, retry: null })
     try {
       await onCreate(t('miniprog.create_prompt'))
     } catch (reason) {
@@ -70,7 +70,7 @@ export function MiniprogList({
     }
   }
   const reload = () => {
-    change({ error: null })
+    change({ error: null, retry: null })
     load()
   }
 
@@ -135,7 +135,11 @@ export function MiniprogList({
             <Banner
               tone="danger"
               action={
-                <button type="button" className="m-button is-small" onClick={reload}>
+                <button
+                  type="button"
+                  className="m-button is-small"
+                  onClick={incoming.retry ?? reload}
+                >
                   {t('miniprog.retry')}
                 </button>
               }

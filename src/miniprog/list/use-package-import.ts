@@ -3,6 +3,7 @@ import type { MiniprogImportOptions } from '@/api/miniprog/requests'
 import { ask } from '@/foundation/ask'
 import { failureText } from '@/foundation/network/failure-text'
 import { useMiniprogServices } from '../miniprog-services'
+import { isTransientNetworkError } from '../offline/cached-fetch'
 import { takenNameOf, type UpgradeRequest, upgradeReportOf } from '../service/client-error'
 import type { MiniprogImportResult } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
@@ -11,10 +12,12 @@ interface ImportState {
   busy: boolean
   notice: string | null
   error: string | null
+  /** Sends the same file once more, where only the line was to blame. */
+  retry: (() => void) | null
   upgrade: UpgradeRequest | null
 }
 
-const IDLE: ImportState = { busy: false, notice: null, error: null, upgrade: null }
+const IDLE: ImportState = { busy: false, notice: null, error: null, retry: null, upgrade: null }
 
 /** Brings a package file in: alone, beside an installed program of that name, or in its place. */
 export function usePackageImport(t: MiniprogTranslate, onImported: () => void) {
@@ -32,7 +35,7 @@ export function usePackageImport(t: MiniprogTranslate, onImported: () => void) {
   }
 
   async function importMiniprogPackage(options?: MiniprogImportOptions): Promise<void> {
-    change({ busy: true, notice: null, error: null })
+    change({ busy: true, notice: null, error: null, retry: null })
     try {
       const result = await importOrAsk(options)
       if (!result) return
@@ -41,7 +44,9 @@ export function usePackageImport(t: MiniprogTranslate, onImported: () => void) {
     } catch (error) {
       const report = options?.upgrade ? upgradeReportOf(error) : null
       const upgrade = state.upgrade && report ? { ...state.upgrade, report } : null
-      change({ error: failureText(t, error), upgrade })
+      const again = () => void importMiniprogPackage({ ...options, retry: true })
+      const retry = isTransientNetworkError(error) ? again : null
+      change({ error: failureText(t, error), retry, upgrade })
     } finally {
       change({ busy: false })
     }
@@ -57,7 +62,7 @@ export function usePackageImport(t: MiniprogTranslate, onImported: () => void) {
       return result
     } catch (error) {
       const taken = takenNameOf(error)
-      if (!taken || options) throw error
+      if (!taken || options?.as || options?.upgrade) throw error
       const { pkg, suggestion, upgrade } = taken
       if (upgrade) {
         change({ upgrade })
