@@ -95,6 +95,8 @@ function PasswordForm({ request, isVerifying, onSubmit, onCancel }: PasswordForm
             type="button"
             className="m-button is-quiet"
             disabled={isVerifying}
+            // On an iPhone the press would take the focus from the field, which hides the password first.
+            onMouseDown={(event) => event.preventDefault()}
             onClick={() => setIsRevealed(!isRevealed)}
           >
             {isRevealed ? COMPUTER_TEXTS.hidePassword : COMPUTER_TEXTS.showPassword}

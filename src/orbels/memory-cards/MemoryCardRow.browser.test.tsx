@@ -20,11 +20,11 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 async function open(item: Partial<MemoryCardItem>, allowVisibility = true) {
   const updateMemoryCardItem = vi.fn(async () => CARD)
-  const client = { updateMemoryCardItem }
+  const client = { updateMemoryCardItem, deleteMemoryCardItem: async () => undefined }
   const handlers = { allowVisibility, onChanged: vi.fn(), onRemoved: vi.fn() }
   await renderWithClient(client, <MemoryCardRow item={{ ...CARD, ...item }} {...handlers} />)
   await button('More').click()
-  return updateMemoryCardItem
+  return Object.assign(updateMemoryCardItem, handlers)
 }
 
 test.each<[string, Partial<MemoryCardItem>, string[]]>([
@@ -66,4 +66,17 @@ test('words that are added while a text is being saved stay to be saved', async 
   answer(CARD)
   await expect.element(button('Save')).toBeEnabled()
   await expect.element(text).toHaveValue('Lives by the sea, in winter too')
+})
+
+test('a card goes at the second tap, also where a press takes the focus off buttons', async () => {
+  const { onRemoved } = await open({})
+  await button('Delete').click()
+  const confirm = button('Delete?').element() as HTMLElement
+  expect(document.activeElement).toBe(confirm)
+  // As all browsers of iPhones do.
+  const press = new MouseEvent('mousedown', { bubbles: true, cancelable: true })
+  if (confirm.dispatchEvent(press)) confirm.blur()
+  await new Promise((resolve) => setTimeout(resolve))
+  confirm.click()
+  await expect.poll(() => onRemoved).toHaveBeenCalledExactlyOnceWith('1')
 })

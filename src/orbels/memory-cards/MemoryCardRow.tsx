@@ -132,6 +132,8 @@ export function MemoryCardRow({ item, allowVisibility, onChanged, onRemoved }: M
               className="m-button is-small is-danger"
               // biome-ignore lint/a11y/noAutofocus: it takes the place of the one just pressed
               autoFocus
+              // On an iPhone a press takes the focus off any button, and this one would go before the tap.
+              onMouseDown={(event) => event.preventDefault()}
               onClick={remove}
               onBlur={() => setIsArmed(false)}
             >
