@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import type { MemoryCardEvent } from '@/api/memory/memory-cards'
+import { MemoryCardApiError, type MemoryCardEvent } from '@/api/memory/memory-cards'
 import { renderWithClient } from '../render-with-client'
 import { TurnMemoryUndoChip } from './TurnMemoryUndoChip'
 
@@ -14,14 +14,15 @@ const event = (id: string, undoable: boolean): MemoryCardEvent => ({
 
 afterEach(() => void vi.restoreAllMocks())
 
-async function undo(events: MemoryCardEvent[], answers: Record<string, boolean> = {}) {
+async function undo(events: MemoryCardEvent[], failures: Record<string, number> = {}) {
   const question = vi.spyOn(window, 'confirm').mockReturnValue(true)
   const undone: string[] = []
   const client = {
     listMemoryCardTurnEvents: async () => events,
     async undoMemoryCardEvent(id: string) {
       undone.push(id)
-      if (answers[id] === false) throw new Error('Overwritten')
+      const status = failures[id]
+      if (status !== undefined) throw new MemoryCardApiError('Not undone', status)
     },
   }
   await renderWithClient(client, <TurnMemoryUndoChip sessionId="chat" messageId="reply" />)
@@ -38,9 +39,17 @@ test('of three changes only the one that still stands is taken back', async () =
 })
 
 test('the newest change goes first, and one success is enough', async () => {
-  const { undone } = await undo([event('1', true), event('2', true)], { 2: false })
+  const { undone } = await undo([event('1', true), event('2', true)], { 2: 409 })
   await expect.element(page.getByText('Memory changes undone.')).toBeVisible()
   expect(undone).toEqual(['2', '1'])
+})
+
+test.each([
+  ['was overwritten meanwhile', 409, 'There was nothing to undo.'],
+  ['could not be taken back offline', 0, "Couldn't undo the changes."],
+])('a change that %s is told as that', async (_, status, text) => {
+  await undo([event('1', true)], { 1: status })
+  await expect.element(page.getByText(text)).toBeVisible()
 })
 
 test('who changes their mind can undo later', async () => {

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { MemoryCardEvent } from '@/api/memory/memory-cards'
+import { MemoryCardApiError, type MemoryCardEvent } from '@/api/memory/memory-cards'
 import { useClient } from '@/client/ClientProvider'
 import { ask } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -45,12 +45,18 @@ export function TurnMemoryUndoChip({ sessionId, messageId }: TurnMemoryUndoChipP
   }
 
   async function undoAll(changes: MemoryCardEvent[]): Promise<Outcome> {
-    let undone = 0
+    let outcome: Outcome = 'nothing'
     // The newest change of a card first: an older one can't be undone below it.
     for (const { id, undoable } of [...changes].reverse()) {
-      if (undoable && (await client.undoMemoryCardEvent(id).then(yes, no))) undone++
+      if (!undoable) continue
+      try {
+        await client.undoMemoryCardEvent(id)
+        outcome = 'undone'
+      } catch (error) {
+        if (outcome === 'nothing' && !isRefusal(error)) outcome = 'failed'
+      }
     }
-    return undone > 0 ? 'undone' : 'nothing'
+    return outcome
   }
 
   async function undo(): Promise<void> {
@@ -95,8 +101,9 @@ export function TurnMemoryUndoChip({ sessionId, messageId }: TurnMemoryUndoChipP
   )
 }
 
-const yes = () => true
-const no = () => false
+/** The change was overwritten meanwhile. After any other failure it still stands. */
+const isRefusal = (error: unknown): boolean =>
+  error instanceof MemoryCardApiError && error.status >= 400 && error.status < 500
 
 function TurnChanges({ events }: { events: MemoryCardEvent[] }) {
   const { t } = useI18n()
