@@ -8,6 +8,9 @@ const STATS_MS = 2000
 /** After so long without a picture, the user should know that it is old. */
 const STALE_MS = 3000
 
+/** Safari holds pictures back, perhaps for good, unless it is told a pace. */
+const FRAMES_PER_SECOND = 30
+
 /** Draws the screen that the local server sends as drawings, and plays that as a video service would. */
 export async function startPicturePlayer(
   { url }: PictureMedia,
@@ -35,7 +38,7 @@ export async function startPicturePlayer(
     if (!video.srcObject) {
       canvas.width = picture.naturalWidth
       canvas.height = picture.naturalHeight
-      video.srcObject = canvas.captureStream()
+      video.srcObject = canvas.captureStream(FRAMES_PER_SECOND)
       element.append(video)
     }
     context?.drawImage(picture, 0, 0)
