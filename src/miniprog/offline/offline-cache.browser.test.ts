@@ -9,6 +9,8 @@ let user = 'ann'
 let store: IndexedOfflineStore
 
 beforeEach(() => {
+  // Else a store would still clear up while the next test counts that.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   user = 'ann'
   store = new IndexedOfflineStore(() => user, 15 * PART)
 })
@@ -54,7 +56,6 @@ test('the oldest copies make room, and the largest are not kept', async () => {
 })
 
 test('what is kept is read through only when it may have become too much', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const readThrough = vi.spyOn(IDBObjectStore.prototype, 'getAll')
   const put = async (key: string, size: number) => {
     await store.put(key, 'x'.repeat(size), 'ann')
@@ -68,7 +69,6 @@ test('what is kept is read through only when it may have become too much', async
   expect(readThrough).toHaveBeenCalledTimes(1)
   await put('e', 3.5 * PART)
   await vi.waitFor(async () => expect(await kept('a')).toBeUndefined(), 25_000)
-  vi.useRealTimers()
 })
 
 test('pieces of the map make room before programs do', async () => {
