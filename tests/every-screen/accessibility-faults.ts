@@ -29,11 +29,15 @@ const seriousFaults = ({ violations }: AxeResults) =>
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) =>
       nodes
-        .filter((node) => !(id === 'label-content-name-mismatch' && isDescribed(node)))
+        .filter((node) => !ACCEPTED[id]?.(node))
         .map(({ target, any, failureSummary }) => {
           return `${id}: ${target.join(' ')}: ${any[0]?.message ?? failureSummary}`
         }),
     )
 
-/** A row is named by its title; what else it shows describes it. */
-const isDescribed = ({ html }: NodeResult) => html.includes('aria-describedby')
+const ACCEPTED: Record<string, (node: NodeResult) => boolean> = {
+  // A row is named by its title; what else it shows describes it.
+  'label-content-name-mismatch': ({ html }) => html.includes('aria-describedby'),
+  // The focus goes into the cells, which are written in.
+  'scrollable-region-focusable': ({ html }) => html.includes('cm-live-table-scroller'),
+}

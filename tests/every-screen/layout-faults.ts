@@ -18,7 +18,7 @@ export function layoutFaults(): string[] {
   /** Longer ones may have to be broken. */
   const SHORT_WORD = /^[\p{Script=Latin}\d.,:!?]{2,12}$/u
   /** What may be wider than the window, and moves sideways by itself. */
-  const SIDEWAYS = 'pre, .katex-display, .m-markdown-table, [role=tablist]'
+  const SIDEWAYS = 'pre, .katex-display, .m-markdown-table, .cm-live-table-scroller, [role=tablist]'
 
   const boxOf = ({ left, right, top, bottom }: DOMRect): Box => ({
     x: [left, right],

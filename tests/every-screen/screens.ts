@@ -1,6 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
+import { packageOf, smallProgram } from '../../server/miniprog/test-programs'
 import { DEMO_PASSWORD } from '../../server/test-server'
-import { backToList, openSyncedNotes, row } from '../notes-app'
+import { act, backToList, openRow, openSyncedNotes, row } from '../notes-app'
 import { answerProgram, button, expect, openModule, signIn, write } from '../orbel-app'
 
 /** Called wherever a screen is whole. */
@@ -19,13 +20,21 @@ async function startChat(page: Page): Promise<void> {
   await button(page, 'New chat').first().tap()
 }
 
-/** The app ignores the second half of a double tap, and may take this one for it. */
+const PHOTO = {
+  name: 'sea.svg',
+  mimeType: 'image/svg+xml',
+  buffer: Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="800" height="600"/>'),
+}
+
+async function chooseFile(page: Page, opener: Locator, file: typeof PHOTO): Promise<void> {
+  const chooser = page.waitForEvent('filechooser')
+  await opener.tap()
+  await (await chooser).setFiles(file)
+}
+
 async function openEntry(page: Page, name: string, content: Locator): Promise<void> {
-  const entry = row(page, name).getByRole('button', { name }).first()
-  await expect(async () => {
-    if (await entry.isVisible()) await entry.tap({ timeout: 1000 })
-    await expect(content).toBeVisible({ timeout: 2000 })
-  }).toPass()
+  await openRow(page, name)
+  await expect(content).toBeVisible()
 }
 
 /** Ways through the app that together pass all its screens. */
@@ -87,9 +96,20 @@ export const WALKS: Record<string, Walk> = {
     await button(page, 'Photos').tap()
     await expect(page.getByRole('dialog')).toBeVisible()
     await look('what can be attached')
-    await page.keyboard.press('Escape')
+    await chooseFile(page, page.getByRole('dialog').getByRole('button', { name: 'Photos' }), PHOTO)
+    await expect(button(page, 'Remove image')).toBeVisible()
+    await look('a message with a picture')
     await page.getByRole('button', { name: /Choose model/ }).tap()
     await look('models')
+    await page.keyboard.press('Escape')
+    await button(page, 'Send').tap()
+    await button(page, 'sea.jpg').tap()
+    await expect(page.getByRole('dialog').getByRole('img')).toBeVisible()
+    await look('a picture over a chat')
+    await page.keyboard.press('Escape')
+    await button(page, 'Voice input').tap()
+    await expect(page.getByText('Hold to talk')).toBeVisible()
+    await look('a message to be spoken')
   },
 
   async 'files and questions of an agent'(page, look) {
@@ -113,6 +133,11 @@ export const WALKS: Record<string, Walk> = {
       await page.keyboard.press('Escape')
       await expect(pack).toHaveCount(0, { timeout: 1000 })
     }).toPass()
+    await write(page, '/play job')
+    await expect(button(page, 'Stop generation')).toBeHidden()
+    await button(page, 'Chat details').tap()
+    await look('details of a chat that has delivered')
+    await page.keyboard.press('Escape')
     await write(page, '/play secret')
     await expect(page.getByPlaceholder('Paste the secret here')).toBeVisible()
     await look('a question for a secret')
@@ -151,6 +176,9 @@ export const WALKS: Record<string, Walk> = {
       await expect(tab(page, name)).toHaveAttribute('aria-selected', 'true')
       await look(`an orbel: ${name}`)
     }
+    await button(page, 'Connect WeChat').tap()
+    await expect(page.getByAltText('QR code to scan with WeChat')).toBeVisible()
+    await look('a code to scan with WeChat')
     for (const name of ['Feishu', 'Paperclip']) {
       await choice(page, name).check()
       await look(`connectors: ${name}`)
@@ -159,6 +187,26 @@ export const WALKS: Record<string, Walk> = {
     await tab(page, 'Overview').tap()
     await button(page, 'Edit avatar').tap()
     await look('the face of an orbel')
+  },
+
+  async 'an orbel at work'(page, look) {
+    await signIn(page, 'local')
+    await button(page, 'New chat').first().tap()
+    await write(page, '/play note')
+    await expect(page.getByRole('dialog')).toBeVisible()
+    await look('a chat asks for a permission')
+    await button(page, 'Allow once').tap()
+    await expect(button(page, 'Stop generation')).toBeHidden()
+    await button(page, 'Chat details').tap()
+    await look('details of a chat on the device')
+    await page.keyboard.press('Escape')
+    await page.context().setOffline(true)
+    await expect(page.getByText(/^Network unavailable/)).toBeVisible()
+    await look('without a connection')
+    await page.context().setOffline(false)
+    await write(page, 'My key is ghp_abcdefghijklmnopqrstuvwxyz0123456789')
+    await expect(page.getByRole('dialog')).toBeVisible()
+    await look('a secret in a message')
   },
 
   async 'the cloud desktop'(page, look) {
@@ -194,9 +242,19 @@ export const WALKS: Record<string, Walk> = {
     await page.getByRole('button', { name: 'Invoices of the quarter' }).tap()
     await expect(page.locator('.m-composer-idle')).toBeVisible()
     await look('a task of a computer')
-    await page.locator('.m-composer-idle').tap()
-    await page.getByRole('textbox').fill('/play permission')
-    await button(page, '发送').tap()
+    const writeThere = async (text: string) => {
+      await page.locator('.m-composer-idle').tap()
+      await page.getByRole('textbox').fill(text)
+      await button(page, '发送').tap()
+    }
+    await writeThere('/play files')
+    await page.getByRole('button', { name: /^\d+ files$/ }).tap()
+    await look('files of a computer')
+    await page.getByRole('button', { name: /notes\.txt/ }).tap()
+    await expect(page.getByRole('dialog')).toContainText('umbrella')
+    await look('a file of a computer')
+    await page.keyboard.press('Escape')
+    await writeThere('/play permission')
     await expect(page.getByRole('alertdialog')).toBeVisible()
     await look('a computer asks for a permission')
   },
@@ -213,6 +271,10 @@ export const WALKS: Record<string, Walk> = {
     await page.getByRole('dialog').getByRole('button', { name: 'Move' }).tap()
     await look('where a note moves to')
     await page.keyboard.press('Escape')
+    await act(page, 'Welcome', 'Rename')
+    await expect(page.getByRole('dialog').getByRole('textbox')).toBeVisible()
+    await look('another name for a note')
+    await page.keyboard.press('Escape')
     await button(page, 'Search notes').first().tap()
     await page.getByPlaceholder('Search notes').fill('the')
     await page.keyboard.press('Enter')
@@ -227,8 +289,28 @@ export const WALKS: Record<string, Walk> = {
     await expect(page.locator('.cm-content')).toBeVisible()
     await look('a note being written')
     await backToList(page)
+    await openEntry(page, 'Lake weekend', page.getByRole('cell').first())
+    await button(page, 'Edit').tap()
+    await page.locator('.cm-live-table td').first().click({ button: 'right' })
+    await expect(page.getByRole('menu')).toBeVisible()
+    await look('what can be done with a table')
+    await page.keyboard.press('Escape')
+    await backToList(page)
     await openEntry(page, '渡轮时刻表', page.locator('.m-pdf canvas').first())
     await look('a PDF')
+    await backToList(page)
+    await openEntry(page, 'Pictures', row(page, 'the island'))
+    await openEntry(page, 'the island', page.locator('.m-media img'))
+    await look('a picture')
+    await backToList(page)
+    await button(page, 'Quick open').tap()
+    await expect(page.getByPlaceholder('Open note…')).toBeVisible()
+    await look('the way to a note')
+    await page.keyboard.press('Escape')
+    // They are still open there, where the sync was turned on.
+    await openModule(page, 'Settings')
+    await expect(page.getByRole('switch', { name: 'Sync', exact: true })).toBeChecked()
+    await look('settings: notes that are synced')
   },
 
   async 'mini programs'(page, look) {
@@ -239,18 +321,35 @@ export const WALKS: Record<string, Walk> = {
     await button(page, 'New or import').tap()
     await look('a new mini program')
     await page.keyboard.press('Escape')
+    for (const version of ['1.0.0', '1.1.0']) {
+      await button(page, 'New or import').tap()
+      await chooseFile(page, page.getByRole('menuitem', { name: /Import/ }), {
+        name: 'greeter.opk',
+        mimeType: 'application/zip',
+        buffer: Buffer.from(packageOf(smallProgram('Greeter', { version }))),
+      })
+      await expect(page.getByText(/Imported “Greeter”|New v1.1.0/)).toBeVisible()
+    }
+    await look('a mini program to be replaced')
+    await page.keyboard.press('Escape')
     for (const name of ['Places', 'Habits', 'Units']) {
       await page.getByRole('button', { name: new RegExp(`^${name}`) }).tap()
       await expect(page.getByRole('alertdialog')).toBeVisible()
       await look(`${name} asks to run`)
       await answerProgram(page, 'Run here')
-      const program = page.frameLocator(`iframe[title="${name}"]`).frameLocator('iframe')
-      await expect(program.locator('body')).toBeVisible()
+      const program = page.frameLocator(`iframe[title="${name}"]`)
+      await expect(program.frameLocator('iframe').locator('body')).toBeVisible()
       if (name === 'Places') {
         await look('a mini program asks for a right')
         await answerProgram(page, 'Allow')
       }
       await look(`${name} runs`)
+      // A page keeps the colours that it was opened with: here, those that were looked at last.
+      await page.emulateMedia({ colorScheme: 'light' })
+      await expect(page.locator('html')).toHaveAttribute('data-theme', 'light')
+      await button(page, 'Reload').tap()
+      await expect(program.locator('html')).toHaveAttribute('data-theme', 'light')
+      await look(`${name} runs in light`)
       if (name === 'Places') {
         await tab(page, 'Tasks').tap()
         await look('tasks of a mini program')
@@ -299,6 +398,11 @@ export const WALKS: Record<string, Walk> = {
         await button(page, 'Add secret').tap()
         await look('a new secret')
         await button(page, 'Cancel').tap()
+      } else if (name === 'About me') {
+        await button(page, 'More').first().tap()
+        await look('what can be done with a card')
+        await button(page, 'Edit').first().tap()
+        await look('a card being edited')
       }
       await button(page, 'Back').tap()
     }
