@@ -53,6 +53,15 @@ test('a device catches up with only what changed since it last looked', async ()
   expect(delta).toEqual({ upserts: [], deletes: [{ id: question?.id }, { id: answer?.id }] })
 })
 
+test('a reply ends when its question is taken back', async () => {
+  const { chatId } = await say(device, '/play ask')
+  const activeTurn = async () => (await getCloudSession(device, chatId)).activeTurn
+  expect(await activeTurn()).toBeTruthy()
+  const [question] = (await getCloudSession(device, chatId)).messages
+  await postSessionRewind(device, chatId, question!.id)
+  expect(await activeTurn()).toBeNull()
+})
+
 test('what a full disk refused is there once when it is sent again', async () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const { chatId } = await converse(device, 'Hello')

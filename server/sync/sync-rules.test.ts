@@ -111,6 +111,9 @@ describe('an upload', () => {
     const begun = begin('a.md', 'one')
     expect(ask('commit', { path: 'a.md', versionId: 'unknown' }).code).toBe('UPLOAD_TICKET_INVALID')
     expect(ask('commit', { path: 'a.md', versionId: begun.versionId }).code).toBe('BLOB_MISSING')
+    vault.receive(begun.versionId ?? '', new TextEncoder().encode('eno'))
+    const damaged = { path: 'a.md', versionId: begun.versionId, hash: hashOf('one'), size: 3 }
+    expect(ask('commit', damaged).code).toBe('BLOB_MISSING')
     upload('a.md', 'faster')
     expect(finish(begun, 'a.md', 'one').code).toBe('COMMIT_CONFLICT')
     const late = begin('b.md', 'one')

@@ -191,6 +191,9 @@ test('keeps words out of the notes of whoever signs in next', async () => {
   await vaultFS.writeFileText('a.md', 'theirs')
   await nextPause()
   expect(await files()).toEqual({ 'a.md': 'theirs' })
+  const others = new NoteSession(client, vi.fn())
+  await others.open('a.md')
+  expect(others.get()?.text).toBe('theirs')
 
   vaultFS.setRootDir(root)
   const next = new NoteSession(client, vi.fn())
