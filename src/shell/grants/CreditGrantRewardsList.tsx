@@ -41,7 +41,7 @@ export function CreditGrantRewardsList({ onClose }: { onClose: () => void }) {
     >
       {offers.length === 0 && t(`credit_grant.${whyEmpty}`)}
       {offers.length > 0 && (
-        <div className="m-card">
+        <div className="m-card m-grant-offers">
           {offers.map((offer) => (
             <OfferRow key={offer.id} offer={offer} onOpen={() => setOpenId(offer.id)} />
           ))}
