@@ -15,7 +15,7 @@ export interface OpenNote {
   text: string
   isSaved: boolean
   mode: NoteMode
-  /** Opened to be written, as a new note is: the cursor is there at once. */
+  /** A new or empty note is there to be written: the editor has the cursor at once. */
   startsWriting: boolean
   /** The file is not in UTF-8: written back, its words would be lost. */
   isReadOnly: boolean
@@ -78,7 +78,8 @@ export class NoteSession {
   setMode(mode: NoteMode): void {
     if (!this.note || this.note.isReadOnly) return
     void this.saveNow()
-    this.note = { ...this.note, mode, startsWriting: false }
+    const startsWriting = mode === 'edit' && !this.note.text.trim()
+    this.note = { ...this.note, mode, startsWriting }
     this.listeners.notify()
   }
 
