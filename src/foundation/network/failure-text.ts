@@ -9,7 +9,9 @@ const WORDLESS = /^HTTP (\d{3})$/
 export function failureText(t: Translate, error: unknown): string {
   const text = errorText(error)
   const words = inWords(t, text)
-  return words === text && isNetworkErrorText(text) ? t('network.offline_banner') : words
+  // What has been put into words before may speak of the network too.
+  const isRaw = words === text && text !== t('chat.network_error.body')
+  return isRaw && isNetworkErrorText(text) ? t('network.offline_banner') : words
 }
 
 /** A bare status is no text for a user; all else stays as it is. */
