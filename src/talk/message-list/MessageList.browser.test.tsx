@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { beforeEach, expect, test } from 'vitest'
 import { render } from 'vitest-browser-react'
 import type { ChatMessage } from '@/foundation/records/chat-records'
@@ -21,6 +22,7 @@ interface ListProps {
   sessionId?: string
   /** The height of rows that are not as tall as the others. */
   heights?: Record<string, number>
+  drawRow?: (message: ChatMessage) => ReactNode
   loadOlder?: () => void
 }
 
@@ -220,6 +222,35 @@ test('a chat opens where it was left, unless a newer message came', async () => 
   await screen.rerender(<List sessionId="other" messages={messages(0, 20)} />)
   await screen.rerender(<List {...props} messages={messages(0, 101)} />)
   expect(distanceToEnd()).toBe(0)
+})
+
+test('a long message opens at the line where it was left, though most of it is not measured yet', async () => {
+  const guessed = { contentVisibility: 'auto', containIntrinsicBlockSize: 'auto 50px' } as const
+  const drawRow = ({ id }: ChatMessage) => (
+    <div key={id} data-message-id={id}>
+      {Array.from({ length: 60 }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they stay as they are
+        <div key={index} style={guessed}>
+          <p data-line={index} style={{ height: ROW }} />
+        </div>
+      ))}
+    </div>
+  )
+  const props = { sessionId, messages: messages(0, 1), drawRow }
+  const screen = await render(<List {...props} />)
+  await scrollTo(0)
+  await scrollAboveEnd(1030)
+  const lineAtTop = () => {
+    const { left, top } = list().getBoundingClientRect()
+    const line = document.elementFromPoint(left + list().clientWidth / 2, top + 1)
+    return [line?.getAttribute('data-line'), line?.getBoundingClientRect().top]
+  }
+  const before = lineAtTop()
+  expect(before[0]).toBeTruthy()
+
+  await screen.rerender(<List sessionId="other" messages={messages(0, 20)} />)
+  await screen.rerender(<List {...props} />)
+  await expect.poll(lineAtTop).toEqual(before)
 })
 
 test('however long the chat, few rows are drawn, none is missing in sight, and none jumps', async () => {

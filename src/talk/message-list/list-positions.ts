@@ -1,12 +1,14 @@
+import type { BlockPlace } from './reading-anchor'
+
 const REMEMBERED_CHATS = 20
 
 /** Where a chat was left that was not read to its end. */
 export interface ListPosition {
   /** The newest message then: with a newer one, the chat opens at its end. */
   lastId: string
-  /** The message at the top of the list, and how far below the edge it began. */
+  /** The message at the top of the list, and what stood there of it. */
   topId: string
-  offset: number
+  blocks: BlockPlace[]
 }
 
 const positions = new Map<string, ListPosition>()

@@ -41,15 +41,14 @@ export class ListScroll {
     private readonly onUserScroll: (movement: { up: boolean }) => void,
   ) {}
 
-  /** The message at the top edge, and how far below it the message begins. */
-  get topMessage(): { element: Element; offset: number } | null {
-    const [message] = this.anchor
-    return message ? { element: message.element, offset: message.top } : null
+  /** What stands at the top edge. */
+  get reading(): ReadingAnchor {
+    return this.anchor
   }
 
   /** What the list is held in place by; at its end nothing is. */
   get hold(): Element | undefined {
-    return this.follows ? undefined : this.topMessage?.element
+    return this.follows ? undefined : this.anchor[0]?.element
   }
 
   get isAtEnd(): boolean {
@@ -96,11 +95,11 @@ export class ListScroll {
     this.settle()
   }
 
-  /** Puts a message where it stood when the chat was left. */
-  stayAt(message: Element, offset: number): void {
+  /** Puts a message, or a part of it, where it is to stand. */
+  stayAt(anchor: ReadingAnchor): void {
     this.follows = false
     this.top = this.list.scrollTop
-    this.anchor = [{ element: message, top: offset }]
+    this.anchor = anchor
     this.settle()
   }
 
@@ -113,7 +112,7 @@ export class ListScroll {
     if (Math.abs(distance) < 2 * list.clientHeight) {
       message.scrollIntoView({ behavior: 'smooth', block: isTall ? 'start' : 'center' })
     } else {
-      this.stayAt(message, isTall ? 0 : (list.clientHeight - height) / 2)
+      this.stayAt([{ element: message, top: isTall ? 0 : (list.clientHeight - height) / 2 }])
     }
     message.animate({ background: ['var(--m-chosen)', 'transparent'] }, 1600)
   }

@@ -1,6 +1,30 @@
 /** Blocks that the top edge of the list runs through, from the message down to the paragraph. */
 export type ReadingAnchor = readonly { element: Element; top: number }[]
 
+/** A block of an anchor, without its element: which child it is of the one around it. */
+export interface BlockPlace {
+  index: number
+  top: number
+}
+
+export const placesOf = (anchor: ReadingAnchor): BlockPlace[] =>
+  anchor.map(({ element, top }) => {
+    const siblings = element.parentElement?.children ?? []
+    return { index: [...siblings].indexOf(element), top }
+  })
+
+/** The same blocks in the same message, drawn anew; at first, the innermost may not be there yet. */
+export function findBlocks(message: Element, [place, ...inner]: BlockPlace[]): ReadingAnchor {
+  const anchor = [{ element: message, top: place?.top ?? 0 }]
+  let element: Element | undefined = message
+  for (const { index, top } of inner) {
+    element = element.children[index]
+    if (!element) break
+    anchor.push({ element, top })
+  }
+  return anchor
+}
+
 export const rowOf = (messageId: string) => `[data-message-id="${CSS.escape(messageId)}"]`
 
 /** What stands at the top of the list, to be found there again after a change. */

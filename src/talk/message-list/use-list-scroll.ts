@@ -4,7 +4,7 @@ import { useLatest } from '@/foundation/async/use-latest'
 import type { Listeners } from '@/foundation/state/listeners'
 import { type ListPosition, rememberPosition } from './list-positions'
 import { ListScroll } from './list-scroll'
-import { rowOf } from './reading-anchor'
+import { findBlocks, placesOf, rowOf } from './reading-anchor'
 import type { ListedMessage, RowWindow } from './row-window'
 
 /** Older messages are fetched while the user is still so far from the oldest. */
@@ -102,7 +102,7 @@ export function useListScroll(
     if (newest && !isPlaced.current) {
       isPlaced.current = true
       const top = newest.id === left?.lastId && list.current.querySelector(rowOf(left.topId))
-      if (top) listScroll.stayAt(top, left.offset)
+      if (top) listScroll.stayAt(findBlocks(top, left.blocks))
     }
     listScroll.settle()
     // The room was a guess, and is wrong by now if it is used up, or left over before the oldest.
@@ -133,10 +133,9 @@ function followList({ list, rows, drawn }: ScrolledList, { hold }: ListScroll): 
 }
 
 /** None at the end of the list: the chat then opens there again. */
-function placeIn(scroll: ListScroll, messages: ListedMessage[]) {
-  const { topMessage, isAtEnd } = scroll
-  const topId = topMessage?.element.getAttribute('data-message-id')
+function placeIn({ reading, isAtEnd }: ListScroll, messages: ListedMessage[]) {
+  const topId = reading[0]?.element.getAttribute('data-message-id')
   const last = messages.at(-1)
-  if (isAtEnd || !topMessage || !topId || !last) return null
-  return { topId, offset: topMessage.offset, lastId: last.id }
+  if (isAtEnd || !topId || !last) return null
+  return { topId, blocks: placesOf(reading), lastId: last.id }
 }
