@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
+import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import { createStore } from '@/foundation/state/store'
 import { newChatSession } from '../chats/new-session'
 import type { SessionDetail } from '../chats/session-records'
@@ -26,7 +27,7 @@ async function withHome() {
     takeButler: () => {},
   }
   const members = orbelLifecycleMembers(account, chats, { locale: () => 'en' }, roster, homes)
-  return { members, chats, home, left }
+  return { members, chats, home, left, roster }
 }
 
 test('the home chat of an orbel is archived and deleted with it', async () => {
@@ -39,6 +40,13 @@ test('the home chat of an orbel is archived and deleted with it', async () => {
   await members.deleteCloudOrbel('ada')
   expect(chats.all()).toEqual([])
   expect(left).toEqual(['ada', 'ada'])
+})
+
+test('the home chat of an orbel is renamed with it, wherever that was', async () => {
+  const { home, roster } = await withHome()
+  const ada = { id: 'ada', name: 'Ada', homeSessionId: 's1' } as CloudOrbelRecord
+  roster.store.set({ orbels: [ada] })
+  expect(home.title).toBe('Ada')
 })
 
 test('an orbel whose making went unanswered is not made twice', async () => {

@@ -19,7 +19,7 @@ import type { SessionDetail } from '../chats/session-records'
 import type { Appearance } from '../settings/appearance'
 import type { OrbelRoster } from './orbel-roster'
 
-/** Every orbel has a home chat, which comes and goes with it. */
+/** Every orbel has a home chat, which comes and goes with it, and bears its name. */
 export interface OrbelLifecycleMembers {
   createCloudOrbel(input: NewCloudOrbel): Promise<CreatedCloudOrbel & { session: SessionDetail }>
   archiveCloudOrbel(orbelId: string): Promise<void>
@@ -36,6 +36,15 @@ export function orbelLifecycleMembers(
   roster: Pick<OrbelRoster, 'add' | 'remove' | 'store' | 'takeButler'>,
   homes: Pick<OrbelHomeChatMembers, 'openCloudOrbelHome' | 'peekCloudOrbelHomeSync'>,
 ): OrbelLifecycleMembers {
+  // Renamed on another device, the orbel may have its chat open on this one.
+  roster.store.subscribe(() => {
+    const { orbels, butler } = roster.store.get()
+    for (const { name, homeSessionId } of butler ? [...orbels, butler.orbel] : orbels) {
+      const home = homeSessionId && findSessionByAnyId(chats.all(), homeSessionId)
+      if (home && home.title !== name) chats.change(home, { title: name })
+    }
+  })
+
   /** A home chat that cannot be loaded now is no reason to say that its orbel was not made. */
   async function openHome(
     homeSessionId: string,
