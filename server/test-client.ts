@@ -51,7 +51,13 @@ export async function startServerAndClient(settings?: Partial<Settings>) {
 /** What the next start of the app finds on the same phone. */
 export async function restartTestClient(): Promise<TestClient> {
   const { client, ...parts } = openClient(await loadCredentials(getHost().credentials))
-  return { ...client, ...parts }
+  return { ...client, ...parts, sendChat: (...message) => heard(client.sendChat(...message)) }
+}
+
+/** A test that fails leaves its messages on their way: how they end must not fail the whole run. */
+function heard<Result>(sending: Promise<Result>): Promise<Result> {
+  sending.catch(() => undefined)
+  return sending
 }
 
 /** Signs in as a demo user, and waits until the account's chats and notes are there. */

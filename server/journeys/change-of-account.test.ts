@@ -67,7 +67,7 @@ test('nothing of an account reaches the next one, whatever was under way', async
     client.onChatStream(({ type }) => type === 'turn-slot-wait' && resolve(true))
   })
   const sending = client.sendChat({ sessionId: waiting.id, content: MARK })
-  const ending = expect(sending).rejects.toMatchObject({ name: 'CloudChatCancelledError' })
+  const ending = sending.catch((error) => error)
   await isWaiting
   client.setFocusedCloudSessionId(streaming!.id)
   void client.sync.refresh(asking!.id)
@@ -80,7 +80,7 @@ test('nothing of an account reaches the next one, whatever was under way', async
   const own = await client.createSession({ cloudChat: true, title: 'Mine' })
   await client.sendChat({ sessionId: own.id, content: 'Hello' })
   await expect.poll(() => client.isSessionTurnActive(own.id)).toBe(false)
-  await ending
+  expect(await ending).toMatchObject({ name: 'CloudChatCancelledError' })
   await client.registry.ensureFresh(true)
   await client.finishWriting()
   answerAtOnce()
