@@ -738,8 +738,12 @@ it('touches nothing any more once the account has gone', async () => {
   expect(filesDownloaded).toBeLessThan(60)
 
   const request = vi.spyOn(world.network.vault, 'answer')
-  await act(tablet.sync.stop())
-  tablet.sync.vaultFS.setRootDir('anonymous/vault')
+  // Whatever still came would end up among somebody else's notes.
+  const leave = async () => {
+    await tablet.sync.stop()
+    tablet.sync.vaultFS.setRootDir('anonymous/vault')
+  }
+  await act(leave())
   const requests = request.mock.calls.length
   await world.time.run(10 * MINUTE)
   expect(request).toHaveBeenCalledTimes(requests)
