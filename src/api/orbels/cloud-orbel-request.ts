@@ -14,12 +14,18 @@ export function orbelsPath(orbelId?: string, rest = ''): string {
     : `/api/client/orbels/${encodeURIComponent(orbelId)}${rest}`
 }
 
+/**
+ * A silent server must not hold those who have changed something: the dialog waits for the answer. What
+ * is made or begun anew has no limit, for a second try could do it twice.
+ */
+const CHANGE_LIMIT_MS = 60_000
+
 export async function requestOrbels(
   auth: CloudAuth,
   method: Method,
   path: string,
   body?: object,
-  timeLimitMs?: number,
+  timeLimitMs = method === 'GET' || method === 'POST' ? undefined : CHANGE_LIMIT_MS,
 ): Promise<JsonObject> {
   const result = await requestCloud(auth, method, path, body, { timeLimitMs })
   return answerOrThrow(result, CloudOrbelApiError)

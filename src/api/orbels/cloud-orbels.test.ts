@@ -120,6 +120,21 @@ test('a changed timer has to come back, a deleted one need not', async () => {
   expect(await removeCloudTimer(TEST_AUTH, 'o', 't')).toEqual({ cancelled: false })
 })
 
+test('nobody waits for ever for the answer to a change', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  vi.stubGlobal(
+    'fetch',
+    (_: string, { signal }: { signal?: AbortSignal }) =>
+      new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason))),
+  )
+  const change = expect(patchCloudOrbel(TEST_AUTH, 'o', { name: 'Ada' })).rejects.toThrow(
+    'timed out',
+  )
+  await vi.advanceTimersByTimeAsync(60_000)
+  await change
+})
+
 test('what a new orbel can be made of may take 20 seconds to come', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
