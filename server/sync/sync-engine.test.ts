@@ -355,6 +355,28 @@ describe('a device alone is in no conflict with notes that arrived just before i
     expect(onServer()).toEqual(await notesOf(phone))
   })
 
+  it('while others are still on their way', async () => {
+    const notes = Object.fromEntries(Array.from({ length: 60 }, (_, n) => [`${n}.md`, `note ${n}`]))
+    const phone = await world.startDevice('phone')
+    await world.time.run(10 * SECOND)
+    const tablet = await world.startDevice('tablet', { notes })
+    await world.time.run(MINUTE / 2)
+    tablet.kill()
+    phone.sync.metadata.save()
+    await world.time.run(SECOND / 10)
+    phone.sync.syncNow()
+    await world.time.run(SECOND / 2)
+    const [first = '', ...others] = Object.keys(await notesOf(phone))
+    expect(others.length).toBeLessThan(59)
+    void phone.sync.vaultFS.writeFileText(first, 'changed')
+    await world.time.run(SECOND / 10)
+    phone.kill()
+    phone.start()
+    await world.time.run(3 * MINUTE)
+    expect(await notesOf(phone)).toEqual({ ...notes, [first]: 'changed' })
+    expect(onServer()).toEqual(await notesOf(phone))
+  })
+
   it('when the words typed last come back with the next start', async () => {
     const phone = await startWithNews()
     phone.kill()
