@@ -7,6 +7,7 @@ import {
   fetchCloudOrbel,
   fetchCloudOrbelCatalog,
   fetchCloudOrbelPage,
+  patchCloudOrbel,
   postCloudOrbel,
 } from './cloud-orbels'
 import { patchCloudTimer, removeCloudTimer } from './cloud-timers'
