@@ -99,6 +99,20 @@ test.each([
   else expect(shown().preview).toBeNull()
 })
 
+test('a file that is still on its way opens over the chat once it is here', async () => {
+  const openWebPreview = vi.fn(async () => {})
+  const { core, opening, shown } = openScreen({ openWebPreview })
+  const arrive = (fields: Partial<ArtifactMirrorItem>) =>
+    core.takeOver(chatOf('chat', [], { workspaceArtifacts: [item(fields)] }))
+  arrive({ downloadState: 'downloading' })
+  const workspaceFile = item({})
+  const opened = opening.openDeliveryFile({ ref: 'ref', name: 'a.txt', workspaceFile })
+  arrive({ downloadState: 'ready', localPath: 'a.txt' })
+  await opened
+  expect(shown().preview).toMatchObject({ path: 'a.txt', content: 'Hello' })
+  expect(openWebPreview).not.toHaveBeenCalled()
+})
+
 test('notes open in the notes, with their ending', () => {
   const { opening, openVaultFile } = openScreen()
   opening.openWikilink(' Plans ')

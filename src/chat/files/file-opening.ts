@@ -8,7 +8,7 @@ import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
 import { type Store, useOwnStore, useStore } from '@/foundation/state/store'
 import { mimeTypeForPath } from '@/foundation/values/file-kinds'
 import type { DeliveredFile } from '@/talk/delivery/DeliveryContext'
-import { canOpenCloudFile } from '@/talk/files/cloud-file-state'
+import { canOpenCloudFile, isOnItsWay } from '@/talk/files/cloud-file-state'
 import { isHtmlFile, isPresentationFile } from '@/talk/files/file-types'
 import { toWorkspaceRelativePath } from '@/vault/workspace/artifact-mirror-manifest'
 import { deliveryMediaKind } from '@/vault/workspace/delivered-files'
@@ -111,6 +111,21 @@ export function createFileOpening(
     else if (item.downloadState === 'remote') await openRemote(item)
   }
 
+  /** Whoever taps a file as soon as they see it is faster than the file, which is still on its way. */
+  function arrivalOf(id: string | undefined): Promise<ArtifactMirrorItem | undefined> {
+    const find = () => chats.get().openChat?.workspaceArtifacts?.find((item) => item.id === id)
+    return new Promise((resolve) => {
+      const look = () => {
+        const item = find()
+        if (item && isOnItsWay(item)) return
+        stop()
+        resolve(item)
+      }
+      const stop = chats.subscribe(look)
+      look()
+    })
+  }
+
   return {
     store,
     openArtifact,
@@ -127,8 +142,9 @@ export function createFileOpening(
     },
 
     async openDeliveryFile({ ref, workspaceFile }) {
-      const items = chats.get().openChat?.workspaceArtifacts ?? []
-      const item = items.find(({ id }) => id === workspaceFile?.id)
+      const request = ++newest
+      const item = await arrivalOf(workspaceFile?.id)
+      if (request !== newest) return
       if (item && canOpenCloudFile(item)) {
         await openWorkspaceItem(item)
       } else {
