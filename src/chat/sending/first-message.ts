@@ -10,37 +10,55 @@ interface FirstMessage {
   images: MessageImage[]
 }
 
+interface Making {
+  cloudChat: boolean
+  chat: Promise<SessionDetail>
+}
+
 /**
  * Makes the chat of a first message, which is on screen meanwhile: the server may take its time.
  * The new chat is opened unless the user has gone elsewhere. Fails when the user stopped it.
  */
-export async function makeChatFor(
-  { client, store, markAsked, go }: ChatScreenCore,
+export type MakeChatFor = (
   message: FirstMessage,
   cloudChat: boolean,
   onMade: (chatId: string) => Promise<void>,
-): Promise<string> {
-  const provisional = provisionalChat(message, cloudChat)
-  const isShown = () => shownChat(store.get()) === provisional
-  const turn: RunningTurn = { phase: 'running' }
-  const isAsked = () => store.get().askedTurns[NEW_CHAT_ID] === turn
-  markAsked(NEW_CHAT_ID, turn)
-  store.set({ openChat: provisional })
-  try {
-    const chat = await client.createSession({ cloudChat })
-    await onMade(chat.id)
-    // The user may have sent another first message since.
-    const isStopped = !isAsked()
-    if (!isStopped) markAsked(chat.id, turn)
-    if (isShown()) {
-      store.set({ openChat: isStopped ? chat : { ...chat, messages: provisional.messages } })
-      go({ selectedId: chat.id })
+) => Promise<string>
+
+export function chatMaker({ client, store, markAsked, go }: ChatScreenCore): MakeChatFor {
+  /** What is sent after a first message that was stopped gets its chat: else that would stay empty. */
+  let making: Making | null = null
+
+  return async (message, cloudChat, onMade) => {
+    const provisional = provisionalChat(message, cloudChat)
+    const isShown = () => shownChat(store.get()) === provisional
+    const turn: RunningTurn = { phase: 'running' }
+    const isAsked = () => store.get().askedTurns[NEW_CHAT_ID] === turn
+    markAsked(NEW_CHAT_ID, turn)
+    store.set({ openChat: provisional })
+    if (making?.cloudChat !== cloudChat) {
+      making = { cloudChat, chat: client.createSession({ cloudChat }) }
     }
-    if (isStopped) throw new CloudChatCancelledError()
-    return chat.id
-  } finally {
-    if (isAsked()) markAsked(NEW_CHAT_ID, null)
-    if (isShown()) store.set({ openChat: null })
+    const own = making
+    try {
+      const chat = await own.chat
+      await onMade(chat.id)
+      const isStopped = !isAsked()
+      if (!isStopped) markAsked(chat.id, turn)
+      if (isShown()) {
+        store.set({ openChat: isStopped ? chat : { ...chat, messages: provisional.messages } })
+        go({ selectedId: chat.id })
+      }
+      if (isStopped) throw new CloudChatCancelledError()
+      return chat.id
+    } catch (error) {
+      // Whoever gave the message up need not hear why its chat could not be made.
+      throw isAsked() ? error : new CloudChatCancelledError()
+    } finally {
+      if (making === own) making = null
+      if (isAsked()) markAsked(NEW_CHAT_ID, null)
+      if (isShown()) store.set({ openChat: null })
+    }
   }
 }
 

@@ -273,27 +273,33 @@ test('a chat that is made late takes nobody away from the one that was opened me
   expect(state().selectedId).toBe('c2')
 })
 
-test('a first message that the user stopped does not go out with the one sent after it', async () => {
-  const chats = [chatOf('c1', []), chatOf('c2', [])]
-  const makings: (() => void)[] = []
-  const createSession = () =>
-    new Promise<SessionDetail>((resolve) => {
-      const chat = chats[makings.length]!
-      makings.push(() => resolve(chat))
-    })
-  const { send, core, client, composer } = await setUp({ chats, members: { createSession } })
+test('what is sent after a stopped first message gets the chat that is being made, and goes alone', async () => {
+  let make = () => {}
+  const createSession = vi.fn(
+    () =>
+      new Promise<SessionDetail>((resolve) => {
+        make = () => resolve(chat)
+      }),
+  )
+  const chat = chatOf('c1', [])
+  const { send, core, client, composer, state, written } = await setUp({
+    chats: [chat],
+    members: { createSession },
+  })
   core.go({ selectedId: null })
   const stopped = send()
-  await expect.poll(() => makings).toHaveLength(1)
+  await expect.poll(() => openTurn(state())).toBeDefined()
   core.markAsked(NEW_CHAT_ID, null)
   composer.store.set({ draft: 'Rather this' })
   const sent = send()
-  await expect.poll(() => makings).toHaveLength(2)
-  for (const make of makings) make()
+  await expect.poll(() => openTurn(state())).toBeDefined()
+  make()
   await Promise.all([stopped, sent])
+  expect(createSession).toHaveBeenCalledOnce()
   expect(client.sendChat).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ sessionId: 'c2', content: 'Rather this' }),
+    expect.objectContaining({ sessionId: 'c1', content: 'Rather this' }),
   )
+  expect([state().selectedId, written()]).toEqual(['c1', ['Hi', 1]])
 })
 
 test('a second message waits in the composer until the chat of the first is made', async () => {

@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '@/client/cloud-chat/remote-chat'
 import { tell } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -10,7 +11,7 @@ import type { ChatScreenCore } from '../state/chat-screen-core'
 import { NEW_CHAT_ID, type QuoteTarget, quotedMessage } from '../state/chat-screen-state'
 import { insertWhileReplying, isStillBusy } from '../turns/busy-chat'
 import { startTurn } from '../turns/start-turn'
-import { makeChatFor } from './first-message'
+import { chatMaker } from './first-message'
 import { placeAfter, type SendGate } from './use-send-gate'
 
 /** What was taken out of the composer, and goes back when it can't be sent. */
@@ -34,6 +35,7 @@ export function useSendMessage(
 ): SendMessage {
   const { t } = useI18n()
   const { client, store } = core
+  const [makeChatFor] = useState(() => chatMaker(core))
 
   async function deliver(
     sessionId: string,
@@ -97,7 +99,7 @@ export function useSendMessage(
 
     await gate.seeOff({ action: 'sendMessage', words, ...outgoing }, async () => {
       const onMade = (sessionId: string) => keptWords.moveTo(words, { sessionId })
-      const sessionId = selectedId ?? (await makeChatFor(core, outgoing, isCloud, onMade))
+      const sessionId = selectedId ?? (await makeChatFor(outgoing, isCloud, onMade))
       await deliver(sessionId, outgoing)
     })
     return true
