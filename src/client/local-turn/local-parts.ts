@@ -16,7 +16,7 @@ import type { ChatLog } from './chat-log'
 /** What an agent on this device works with. Each function asks for its share. */
 export interface LocalParts {
   account: Account
-  settings: Pick<UserSettings, 'chat'>
+  settings: Pick<UserSettings, 'chat' | 'harness'>
   chats: ChatBook
   details: SessionDetails
   turns: RunningTurns

@@ -63,13 +63,18 @@ function intlRegionPromptSuffix(): string {
   return BUILD_FLAVOUR === 'intl' ? `\n\n${LOCATION_NEUTRAL_PARAGRAPH}` : ''
 }
 
+const toolLimitPrompt = (maxToolCalls: number) =>
+  `\n\n# Tool calls\nYou may make up to ${maxToolCalls} tool calls in this turn. Write your reply before they are used up.`
+
 export function buildSystemPrompt(
   workingDirectory: string,
   serverTools: readonly McpTool[],
+  maxToolCalls: number,
 ): string {
   return (
     storagePrompt(workingDirectory) +
     serverToolsPrompt(serverTools) +
+    toolLimitPrompt(maxToolCalls) +
     intlRegionPromptSuffix() +
     TIME_PROMPT_SECTION
   )

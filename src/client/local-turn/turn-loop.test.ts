@@ -167,6 +167,14 @@ test('a turn ends after fifteen rounds of tools, and says so', async () => {
   })
 })
 
+test('a turn ends with as many calls of tools as the user allows', async () => {
+  await agent.settings.members.setHarnessSettings({ maxToolCallsPerTurn: 3 })
+  answer(calls('time.now', 'time.now'))
+  await run()
+  expect(requests).toHaveLength(2)
+  expect(turn.reply.now.content).toContain('Maximum tool execution turns (3) reached')
+})
+
 test('an answer at the output limit ends the turn, with its reasoning closed', async () => {
   answer(delta({ reasoning: 'Hm' }, 'length'))
   await run()

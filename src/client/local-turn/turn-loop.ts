@@ -26,7 +26,7 @@ const KEEP_TEXT_MS = 3_000
 
 export type TurnParts = ModelCaller &
   ToolParts &
-  Pick<LocalParts, 'chats' | 'log' | 'refreshUserData'> & {
+  Pick<LocalParts, 'settings' | 'chats' | 'log' | 'refreshUserData'> & {
     /** The turn is over, and its chat may hold messages without an answer. */
     onEnded: (chatId: string) => void
   }
@@ -39,8 +39,9 @@ export async function runLocalTurn(parts: TurnParts, turn: LocalTurn): Promise<v
   const end = turnEndings(parts)
   try {
     if (!signal.aborted) announceNewRecord(parts, turn)
-    for (let round = 1; round <= MAX_ROUNDS && !signal.aborted; round++) {
-      if (!(await runRound(parts, turn, round === MAX_ROUNDS))) break
+    const done = { rounds: 0, toolCalls: 0 }
+    while (!signal.aborted) {
+      if (!(await runRound(parts, turn, done))) break
     }
     if (signal.aborted) end.stopped(turn)
     else if (isBlankAssistantReply(reply.now)) end.failed(turn, new Error(NO_ANSWER))
@@ -63,8 +64,21 @@ function announceNewRecord({ account, chats }: TurnParts, { token, reply }: Loca
   reply.tell({ type: 'session-preparing', messageId: reply.id, streamId })
 }
 
+/** What a turn has done so far. */
+interface TurnWork {
+  rounds: number
+  toolCalls: number
+}
+
+/** The limit that ends the turn: that of the user, or of all turns. */
+function limitReached({ settings }: TurnParts, { rounds, toolCalls }: TurnWork) {
+  const { maxToolCallsPerTurn } = settings.harness()
+  if (toolCalls >= maxToolCallsPerTurn) return maxToolCallsPerTurn
+  return rounds >= MAX_ROUNDS ? MAX_ROUNDS : undefined
+}
+
 /** One answer of the model with the tools it asks for; true when the model is to go on. */
-async function runRound(parts: TurnParts, turn: LocalTurn, isLast: boolean): Promise<boolean> {
+async function runRound(parts: TurnParts, turn: LocalTurn, done: TurnWork): Promise<boolean> {
   const { chats, turns, log } = parts
   const { token, reply } = turn
   const { round, isTruncated } = await streamAnswer(parts, turn)
@@ -83,14 +97,17 @@ async function runRound(parts: TurnParts, turn: LocalTurn, isLast: boolean): Pro
   if (turns.isOver(token)) return false
   const tools = [...results.native, ...results.others]
   chargeAnswer(parts, turn)
-  if (isLast && tools.length > 0) addNotice(turn, toolRoundsNotice(MAX_ROUNDS))
+  done.rounds++
+  done.toolCalls += tools.length
+  const limit = limitReached(parts, done)
+  if (limit && tools.length > 0) addNotice(turn, toolRoundsNotice(limit))
   if (tools.length > 0) {
     const earlier = (reply.now.toolExecutions ?? []).filter(({ status }) => status !== 'running')
     write(turn, '', [...earlier, ...tools])
   }
   chats.save()
 
-  if (tools.length === 0 || isTruncated || isLast) return false
+  if (tools.length === 0 || isTruncated || limit) return false
   const { content } = reply.now
   const text = displayContentForRole('assistant', content)
   turn.messages.push(...messagesOfResults(text, calls.nativeCalls, results))

@@ -111,7 +111,9 @@ export function localSend(
     }
 
     const serverTools = mcpClient.getTools()
-    const prompt = buildSystemPrompt(sessionWorkingDirectory(sessionId), serverTools)
+    const { maxToolCallsPerTurn } = settings.harness()
+    const directory = sessionWorkingDirectory(sessionId)
+    const prompt = buildSystemPrompt(directory, serverTools, maxToolCallsPerTurn)
     return {
       token,
       reply: new LocalReply(chat, reply, (event) => turns.tell(event)),

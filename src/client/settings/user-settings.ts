@@ -85,6 +85,7 @@ export function userSettings(account: Account) {
   return {
     members,
     chat: chat.store.get,
+    harness: harness.store.get,
     reload() {
       for (const kept of [chat, memory, harness]) kept.reload()
     },
