@@ -92,6 +92,7 @@ const editorStyle = EditorView.theme({
   },
   '.cm-panel .cm-textfield': {
     flex: '1 1 100%',
+    minWidth: 0,
     minHeight: '36px',
     padding: '0 var(--m-space-md)',
     border: '1px solid var(--m-border)',
