@@ -77,6 +77,8 @@ test('a file that the agent may write anew is not kept', async () => {
   const response = await fetch(await resolveMediaUrl(ref, phone))
   expect(await response.text()).toContain('# Trip report')
   expect(response.headers.get('cache-control')).toBe('no-store')
+  // What an agent has written must not act as this site when it is opened by itself.
+  expect(response.headers.get('content-security-policy')).toBe('sandbox')
   expect(isMediaRefUncacheable(ref)).toBe(true)
 
   // It goes with its chat.
