@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import { DEMO_PASSWORD } from '../../server/test-server'
 import { test } from '../orbel-app'
-import type { Browser } from './browser'
+import { type Browser, eventually } from './browser'
 import { startFirefox } from './firefox'
 import { User } from './user'
 import { startWebKit } from './webkit'
@@ -45,6 +45,17 @@ async function walk(browser: Browser, app: string): Promise<void> {
   await user.type('/play tools')
   await user.tap('button', 'Send')
   await user.see('[data-message-id]', 'All done.')
+  await user.tap('button', 'Chats')
+
+  await user.tap('button', 'Ada')
+  await user.tap('.m-composer-idle')
+  await user.type('/play desktop')
+  await user.tap('button', 'Send')
+  await user.tap('button', 'Open cloud desktop')
+  await seeMoving(browser)
+  await user.tap('button', 'Close')
+  await user.tap('button', "I'm done")
+  await user.see('[data-message-id]', 'Thank you.')
   await user.tap('button', 'Chats')
 
   await openModule('Mini programs')
@@ -94,4 +105,21 @@ async function walk(browser: Browser, app: string): Promise<void> {
     }
     await user.see('main', word)
   }
+}
+
+/** Waits until the film has shown several pictures: some browsers stop after the first. */
+async function seeMoving(browser: Browser): Promise<void> {
+  const pictures = new Set<unknown>()
+  const look = `
+    const pen = document.createElement('canvas').getContext('2d')
+    pen.drawImage(document.querySelector('video'), 0, 0, 300, 150)
+    return pen.canvas.toDataURL()`
+  await eventually(
+    async () => {
+      const picture = await browser.run(look, 'page').catch(() => null)
+      if (picture) pictures.add(picture)
+      return pictures.size > 4
+    },
+    () => `Nobody could see more than ${pictures.size} pictures of the film`,
+  )
 }
