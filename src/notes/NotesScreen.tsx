@@ -87,7 +87,7 @@ export function NotesScreen({
           <NoteView
             view={view}
             note={note}
-            onBack={hasSideRail ? undefined : screen.closeNote}
+            onBack={hasSideRail ? undefined : screen.requestCloseNote}
             onImageLongPress={(source) => void screen.images.openImageActions(source)}
           />
         </section>

@@ -92,7 +92,7 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     openNote,
     openPath: note?.path,
     openMode: note?.mode,
-    renameImage: (path) => images.beginRename(path, false),
+    renameImage: (path) => images.beginImageRename(path, false),
     onDeleted,
   })
   const images = useImageFiles({ view, onDeleted })
@@ -112,7 +112,7 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     isStill: isSplit,
     onClosed: viewer.closeMedia,
   })
-  const closeNote = useCallback(() => {
+  const requestCloseNote = useCallback(() => {
     // The last words are written while the note slides away.
     void session.saveNow()
     noteLayer.requestClose()
@@ -123,7 +123,7 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     hasDialog: actions.dialog !== null,
     newEntry: { isOpen: actions.newEntry !== null, close: () => actions.setNewEntry(null) },
     media: { isOpen: media !== null, close: mediaLayer.requestClose },
-    note: { isOpen: note !== null, close: closeNote },
+    note: { isOpen: note !== null, close: requestCloseNote },
     isCovering: !isSplit,
     folder,
     goUp: listing.goUp,
@@ -186,7 +186,7 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     mediaLayer,
     view,
     noteLayer,
-    closeNote,
+    requestCloseNote,
     openEntry,
     openFile,
     actions,

@@ -27,7 +27,7 @@ import {
   noteReaderFacet,
   vaultPathsFacet,
 } from '../live/live-state'
-import { liveTables } from '../tables/live-tables'
+import { liveTableExtensions } from '../tables/live-tables'
 import { caretInSight } from './caret-in-sight'
 import { CHINESE_PHRASES } from './chinese-phrases'
 import { darkStyle, editorTheme } from './editor-theme'
@@ -131,7 +131,7 @@ function modeExtensions(mode: EditorMode, host: HostReference): Extension {
     livePreviewExtensions(openWikilink, imageResolver, linkedNotes),
     vaultPathsFacet.of(vaultFiles),
     onPasteImage ? imageUploaderFacet.of(onPasteImage) : [],
-    liveTables,
+    liveTableExtensions,
     noteReaderFacet.of((path) => host.current.readNote(path)),
   ]
 }

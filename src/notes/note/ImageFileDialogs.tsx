@@ -30,7 +30,7 @@ function ImageActions({ images, path }: { images: ImageFiles; path: string }) {
         <Row
           icon={<IconPencil />}
           title={t('vault.rename_image')}
-          onClick={() => void images.beginRename(path, true)}
+          onClick={() => void images.beginImageRename(path, true)}
         />
         <Row
           danger

@@ -135,7 +135,7 @@ export class NoteSession {
       change.type === 'moved' && isSyncConflictPath(path) && !isSyncConflictPath(change.path)
     if (change.type === 'moved' && !isPutAside) this.follow(change.path, path)
     if (isPutAside && change.path === this.note?.path) this.copyPath = path
-    if (change.type !== 'removed' && path === this.note?.path) void this.readAgain()
+    if (change.type !== 'removed' && path === this.note?.path) void this.reloadOpenNote()
   }
 
   /** The note, or a folder above it, has a new path. */
@@ -154,7 +154,7 @@ export class NoteSession {
     this.show(null)
   }
 
-  private async readAgain(): Promise<void> {
+  private async reloadOpenNote(): Promise<void> {
     const { copyPath } = this
     this.copyPath = undefined
     await this.draft?.readAgain()

@@ -64,7 +64,7 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
   }
 
   /** The notes that show the picture, without the open one if that is updated anyway. */
-  async function otherNotesWith(path: string, except: string | undefined): Promise<string[]> {
+  async function imageBacklinksExcept(path: string, except: string | undefined): Promise<string[]> {
     try {
       const files = await linked.latest()
       const hits = await client.vaultImageBacklinks(path)
@@ -81,16 +81,16 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
     }
   }
 
-  async function beginRename(path: string, fromOpenNote: boolean): Promise<void> {
+  async function beginImageRename(path: string, fromOpenNote: boolean): Promise<void> {
     setPressed(null)
-    const otherNotes = await otherNotesWith(path, fromOpenNote ? notePath : undefined)
+    const otherNotes = await imageBacklinksExcept(path, fromOpenNote ? notePath : undefined)
     const name = vaultDisplayName(vaultBasename(path))
     setTask({ mode: 'rename', path, name, otherNotes, updateCurrentNote: fromOpenNote })
   }
 
   async function beginDeletion(path: string): Promise<void> {
     setPressed(null)
-    setTask({ mode: 'delete', path, otherNotes: await otherNotesWith(path, notePath) })
+    setTask({ mode: 'delete', path, otherNotes: await imageBacklinksExcept(path, notePath) })
   }
 
   function close(): void {
@@ -166,7 +166,7 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
     pressed,
     closeActions: () => setPressed(null),
     openImageActions,
-    beginRename,
+    beginImageRename,
     beginDeletion,
     task,
     rename: (name: string) => setTask((now) => (now?.mode === 'rename' ? { ...now, name } : now)),

@@ -45,7 +45,7 @@ export const placeOf = ({ dataset: { row, col } }: HTMLElement) => ({
 })
 
 /** Changes what is there already, cell by cell: one that is being typed into must not go. */
-export function drawTable(table: HTMLElement, source: string, view: EditorView): void {
+export function renderTable(table: HTMLElement, source: string, view: EditorView): void {
   sources.set(table, source)
   const matrix = parseMarkdownTable(source)
   const body = table.querySelector('tbody') ?? addGrid(table, view)

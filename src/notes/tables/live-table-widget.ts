@@ -1,6 +1,6 @@
 import { type EditorView, WidgetType } from '@codemirror/view'
 import { element } from '../live/elements'
-import { drawTable } from './drawn-table'
+import { renderTable } from './drawn-table'
 import { listenToTable } from './table-events'
 import { closeTableMenu } from './table-menu'
 
@@ -27,14 +27,14 @@ export class LiveTableWidget extends WidgetType {
   override toDOM(view: EditorView): HTMLElement {
     const table = element('div', 'cm-live-table-container')
     table.dataset.tableId = String(this.id)
-    drawTable(table, this.text, view)
+    renderTable(table, this.text, view)
     listenToTable(table, view)
     return table
   }
 
   override updateDOM(table: HTMLElement, view: EditorView): boolean {
     if (table.dataset.tableId !== String(this.id)) return false
-    drawTable(table, this.text, view)
+    renderTable(table, this.text, view)
     return true
   }
 

@@ -13,7 +13,7 @@ import {
   vaultPathsFacet,
   wikilinkClickFacet,
 } from '../live/live-state'
-import { liveTables } from './live-tables'
+import { liveTableExtensions } from './live-tables'
 
 let view: EditorView
 afterEach(() => view.destroy())
@@ -26,7 +26,7 @@ async function openNote(doc: string) {
     EditorView.lineWrapping,
     editorFocusField,
     editorFocusTracker,
-    liveTables,
+    liveTableExtensions,
     wikilinkClickFacet.of(openWikilink),
     vaultPathsFacet.of(['Plan.md', 'a/Planets.md', 'x.md']),
     imageResolverFacet.of(async () => null),

@@ -6,7 +6,7 @@ import { tableDeletion } from './table-deletion'
 import { liveTableField } from './table-field'
 
 /** Tables of the note as tables, typed into cell by cell. */
-export const liveTables: Extension = [
+export const liveTableExtensions: Extension = [
   liveTableField,
   tableDeletion,
   tableCursor,

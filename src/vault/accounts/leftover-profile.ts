@@ -25,7 +25,7 @@ export async function adoptLeftoverProfile(
   if (owner !== account) return
 
   await adoptWorkspace(environment, account, files)
-  for (const key of preferenceKeys) adoptPreference(key, account)
+  for (const key of preferenceKeys) copyStorageKeyIfAbsent(key, account)
   adoptVaultSettings(environment, account)
   if (!record.profileAdoptedBy) {
     writeVaultAccounts(environment, { ...record, profileAdoptedBy: account })
@@ -47,7 +47,7 @@ async function adoptWorkspace(
 }
 
 /** The old value stays: another account may start from it too. */
-function adoptPreference(key: string, account: string): void {
+function copyStorageKeyIfAbsent(key: string, account: string): void {
   const value = readLocal(key)
   const ownKey = `${key}__${account}`
   if (value === null || readLocal(ownKey) !== null) return

@@ -47,7 +47,7 @@ export async function moveVaultDirectory(
   const total = await countVisibleFiles(from, files)
   await report('moving', 0, total)
   try {
-    await within(RENAME_LIMIT_MS, 'Vault rename', files.rename(from, to))
+    await withMoveTimeout(RENAME_LIMIT_MS, 'Vault rename', files.rename(from, to))
   } catch (error) {
     console.warn('[mobile-vault-account] rename failed/timed out, verifying paths:', error)
     if (!(await hasArrived(from, to, error, files))) {
@@ -83,7 +83,7 @@ async function copyBeside(
 ): Promise<void> {
   try {
     const copy = wholeCopyOf(to)
-    await within(COPY_LIMIT_MS, 'Vault copy', files.copy(from, copy))
+    await withMoveTimeout(COPY_LIMIT_MS, 'Vault copy', files.copy(from, copy))
     if ((await countVisibleFiles(copy, files)) < total) throw new Error('Vault copy is incomplete.')
     await files.rename(copy, to)
     await report('moving', total)
@@ -124,7 +124,7 @@ export async function copyDirectoryTree(
 }
 
 /** Only stops waiting; the phone may still finish the work. */
-async function within<Result>(
+async function withMoveTimeout<Result>(
   limitMs: number,
   label: string,
   work: Promise<Result>,

@@ -41,7 +41,7 @@ interface SyncFrameSettings {
   crypto?: FrameCrypto
 }
 
-const MAGIC = 0x4f53
+const SYNC_FRAME_MAGIC = 0x4f53
 const VERSION = 1
 const COMPRESSED = 1
 const ENCRYPTED = 2
@@ -129,7 +129,7 @@ export class SyncFrameCodec {
   async pack(
     payload: unknown,
     payloadType: SyncPayloadType,
-    requestId = this.newRequestId(),
+    requestId = this.randomRequestId(),
     keyId = 1,
   ): Promise<Bytes> {
     await this.init()
@@ -140,7 +140,7 @@ export class SyncFrameCodec {
 
     const frame = new Uint8Array(BODY_AT + body.length + TAG_BYTES)
     const view = new DataView(frame.buffer)
-    view.setUint16(0, MAGIC)
+    view.setUint16(0, SYNC_FRAME_MAGIC)
     view.setUint8(2, (VERSION << 4) | COMPRESSED | ENCRYPTED)
     view.setUint8(3, payloadType)
     view.setUint32(4, frame.length)
@@ -161,7 +161,7 @@ export class SyncFrameCodec {
     if (frame.length < BODY_AT) throw new Error(`Frame too small (${frame.length} < ${BODY_AT})`)
     const view = new DataView(frame.buffer, frame.byteOffset, frame.byteLength)
     const magic = view.getUint16(0)
-    if (magic !== MAGIC) throw new Error(`Invalid magic: 0x${magic.toString(16)}`)
+    if (magic !== SYNC_FRAME_MAGIC) throw new Error(`Invalid magic: 0x${magic.toString(16)}`)
     const totalLength = view.getUint32(4)
     if (totalLength !== frame.length) {
       throw new Error(`Length mismatch: expected ${totalLength}, got ${frame.length}`)
@@ -184,7 +184,7 @@ export class SyncFrameCodec {
     }
   }
 
-  private newRequestId(): number {
+  private randomRequestId(): number {
     const [id = 0] = new Uint32Array(this.crypto.getRandomValues(new Uint8Array(4)).buffer)
     return id
   }
