@@ -373,6 +373,25 @@ test('what is being written anew goes on in the composer when another phone take
   }
 })
 
+test('a phone that was one too many gets in once another has left', async () => {
+  await start()
+  const second = new ComputerPhone(client, 'second')
+  await phone.until(({ hosts }) => hosts.length > 0)
+  await second.until(({ hosts }) => hosts.length > 0)
+  const third = new ComputerPhone(client, 'third')
+  try {
+    await third.until(({ errorText }) => errorText?.includes('最多 2 个'))
+    second.end()
+    // The relay may not know yet that the other one has gone.
+    await eventually(() => {
+      if (third.state.errorText) third.chat.connectAgain()
+      expect(third.state.hosts).not.toEqual([])
+    })
+  } finally {
+    third.end()
+  }
+})
+
 test('the help for a computer that is away goes when the computer is back', async () => {
   await start()
   await phone.openTask('empty')

@@ -71,7 +71,15 @@ export function ComputerPickerPage({ chat, accountLabel }: ComputerPickerPagePro
   }
   if (errorText) {
     return (
-      <Placeholder icon={<IconMonitor size={26} />} title={t('chat.source.computer_blocked_title')}>
+      <Placeholder
+        icon={<IconMonitor size={26} />}
+        title={t('chat.source.computer_blocked_title')}
+        action={
+          <button type="button" className="m-button" onClick={chat.connectAgain}>
+            {t('chat.network_error.retry')}
+          </button>
+        }
+      >
         {computerErrorText(errorText)}
       </Placeholder>
     )

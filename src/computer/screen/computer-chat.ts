@@ -56,6 +56,18 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
   const images = createPickedImages(core, { getAuth: () => now().auth, t })
   setSentImageStore(client.workspaceFS)
 
+  /** Ends early once `isOver`. */
+  async function openLink(auth: CloudAuth, isOver = () => false): Promise<void> {
+    try {
+      await link.connect(auth)
+      if (!isOver()) store.set({ hosts: link.getHosts() })
+    } catch (error) {
+      // A refusal for good says what to do; anything else is tried again.
+      const isFinal = error instanceof HarnessRequestError
+      if (!isOver()) store.set({ errorText: isFinal ? error.message : null })
+    }
+  }
+
   return {
     core,
     passwords,
@@ -85,18 +97,17 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
     /** Keeps the link up until the returned function is called. */
     connect(auth: CloudAuth) {
       let isOver = false
-      link.connect(auth).then(
-        () => isOver || store.set({ hosts: link.getHosts() }),
-        (error) => {
-          // A refusal for good says what to do; anything else is tried again.
-          const isFinal = error instanceof HarnessRequestError
-          if (!isOver) store.set({ errorText: isFinal ? error.message : null })
-        },
-      )
+      void openLink(auth, () => isOver)
       return () => {
         isOver = true
         pauseLink(core)
       }
+    },
+
+    /** After a refusal for good, such as that of a third phone, which may be over by now. */
+    connectAgain() {
+      store.set({ errorText: null })
+      void openLink(now().auth)
     },
 
     giveUp() {
