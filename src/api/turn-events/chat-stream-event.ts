@@ -26,15 +26,20 @@ export function toChatStreamEvent(
     case 'tool-complete':
       return { ...ids, type: event.type, tool: event.tool }
     case 'done': {
-      const { type, turnOutcome, consumedCredits, modelId, finishTime, desktopEnv } = event
-      return { ...ids, type, turnOutcome, consumedCredits, modelId, finishTime, desktopEnv }
+      // The text and the tools have had events of their own.
+      const { content, rawContent, toolExecutions, seq, ...end } = event
+      return { ...end, ...ids }
     }
     case 'error': {
       const { type, error, code: errorCode } = event
       const streamErrorCode = error && classifyModelError(error, undefined, { errorCode })
       return { ...ids, type, error, ...(streamErrorCode && { streamErrorCode }) }
     }
-    default:
+    case 'artifact-upsert':
+    case 'artifact-delete':
+    case 'inline-artifact':
+    case 'ask-user':
+    case 'ask-user-resolved':
       return null
   }
 }

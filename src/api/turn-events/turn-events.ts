@@ -1,5 +1,10 @@
 import { type ReceivedAskRequest, readAskRequest } from '@/foundation/records/ask-user-questions'
-import type { ToolExecution, TurnArtifact, TurnOutcome } from '@/foundation/records/chat-records'
+import type {
+  ReplyFacts,
+  ToolExecution,
+  TurnArtifact,
+  TurnOutcome,
+} from '@/foundation/records/chat-records'
 import {
   asPlainObject,
   asText,
@@ -9,24 +14,6 @@ import {
   oneOf,
 } from '@/foundation/values/json-values'
 import { normalizeToolExecution, normalizeToolExecutions, normalizeTurnArtifact } from './parts'
-
-const ENGINE_TURN_EVENT_TYPES = [
-  'session-preparing',
-  'response-started',
-  'delta',
-  'content-snapshot',
-  'assistant-chunk',
-  'tool-input',
-  'tool-start',
-  'tool-complete',
-  'artifact-upsert',
-  'artifact-delete',
-  'inline-artifact',
-  'ask-user',
-  'ask-user-resolved',
-  'done',
-  'error',
-] as const
 
 const TURN_OUTCOMES = ['complete', 'stopped', 'error', 'interrupted'] as const
 
@@ -58,17 +45,14 @@ export type TurnEventFields =
   | { type: 'inline-artifact'; artifact: unknown; marker: string }
   | { type: 'ask-user'; request: ReceivedAskRequest }
   | { type: 'ask-user-resolved'; requestId: string }
-  | {
+  | ({
       type: 'done'
       turnOutcome: TurnOutcome
       content?: string
       rawContent?: string
       toolExecutions?: ToolExecution[]
-      modelId?: string
-      finishTime?: string
-      consumedCredits?: number
       desktopEnv?: 'used' | 'available'
-    }
+    } & ReplyFacts)
   | {
       type: 'error'
       error: string
@@ -92,12 +76,8 @@ export function isTerminalEngineTurnEvent(event: { type: string } | null | undef
   return event?.type === 'done' || event?.type === 'error'
 }
 
-/** The event without its identity; nothing when it lacks what its type needs. */
-function readFields(
-  type: EngineTurnEvent['type'],
-  raw: JsonObject,
-  ids: TurnIdentity,
-): TurnEventFields | undefined {
+/** The event without its identity; nothing for an unknown type, or when it lacks what its type needs. */
+function readFields(type: string, raw: JsonObject, ids: TurnIdentity): TurnEventFields | undefined {
   switch (type) {
     case 'session-preparing':
     case 'response-started':
@@ -152,10 +132,8 @@ function readFields(
         content: asText(raw.content),
         rawContent: asText(raw.rawContent),
         toolExecutions: normalizeToolExecutions(raw.toolExecutions),
-        modelId: asText(raw.modelId),
-        finishTime: asText(raw.finishTime),
-        consumedCredits: finiteNumber(raw.consumedCredits),
         desktopEnv: oneOf(raw.desktopEnv, ['used', 'available']),
+        ...readReplyFacts(raw),
       }
     case 'error':
       return {
@@ -173,8 +151,15 @@ function readFields(
   }
 }
 
+const readReplyFacts = (raw: JsonObject) =>
+  ({
+    modelId: asText(raw.modelId),
+    finishTime: asText(raw.finishTime),
+    consumedCredits: finiteNumber(raw.consumedCredits),
+  }) satisfies Record<keyof ReplyFacts, unknown>
+
 /** Turn and stream stand for each other where only one is named; questions have ids of their own. */
-function readIdentity(type: EngineTurnEvent['type'], raw: JsonObject): TurnIdentity {
+function readIdentity(type: string, raw: JsonObject): TurnIdentity {
   const turnId = asText(raw.turnId) ?? ''
   const streamId = asText(raw.streamId) ?? ''
   const ids = {
@@ -195,8 +180,7 @@ function readIdentity(type: EngineTurnEvent['type'], raw: JsonObject): TurnIdent
 /** The event as the client relies on it; null for one that is to be passed over. */
 export function normalizeEngineTurnEvent(raw: unknown): EngineTurnEvent | null {
   if (!isRecord(raw)) return null
-  const type = oneOf(canonicalTurnEventType(asText(raw.type) ?? ''), ENGINE_TURN_EVENT_TYPES)
-  if (!type) return null
+  const type = canonicalTurnEventType(asText(raw.type) ?? '')
   const ids = readIdentity(type, raw)
   const fields = readFields(type, raw, ids)
   return fields ? { ...ids, ...fields } : null

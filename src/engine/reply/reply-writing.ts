@@ -1,4 +1,9 @@
-import type { ChatMessage, ReplyEvent, ToolExecution } from '@/foundation/records/chat-records'
+import type {
+  ChatMessage,
+  ReplyEvent,
+  ReplyFacts,
+  ToolExecution,
+} from '@/foundation/records/chat-records'
 import { closeThinkingBeforeNotice } from './cut-off-notice'
 import { dropPreparingToolExecutions, upsertToolExecution } from './tool-execution-list'
 
@@ -100,7 +105,7 @@ function endOf(message: Row, event: Extract<ReplyEvent, { type: 'done' | 'stoppe
     finishTime: event.finishTime || now(),
     consumedCredits: event.consumedCredits ?? message.consumedCredits,
     modelId: event.modelId || message.modelId,
-  }
+  } satisfies Record<keyof ReplyFacts, unknown>
 }
 
 function withoutPreviews({ toolExecutions = [] }: Row): { toolExecutions: ToolExecution[] } | null {

@@ -287,6 +287,9 @@ export interface ArtifactMirrorItem extends TurnArtifact {
   messageId?: string
 }
 
+/** What is known of a reply only when its turn is over. */
+export type ReplyFacts = Pick<ChatMessage, 'finishTime' | 'consumedCredits' | 'modelId'>
+
 /** What happens to the messages of a running turn, whoever runs it. */
 export type ReplyEvent = {
   messageId: string
@@ -306,14 +309,11 @@ export type ReplyEvent = {
       workspaceArtifact?: ArtifactMirrorItem
     }
   | { type: 'turn-slot-wait'; content: string }
-  | {
+  | ({
       type: 'done'
       turnOutcome?: TurnOutcome
-      consumedCredits?: number
-      modelId?: string
-      finishTime?: string
       desktopEnv?: 'used' | 'available'
-    }
+    } & ReplyFacts)
   | { type: 'error'; error: string; streamErrorCode?: string }
   | { type: 'stopped'; turnOutcome?: 'stopped' | 'interrupted' }
   | { type: 'send-failed'; error: string }
