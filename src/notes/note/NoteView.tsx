@@ -48,6 +48,8 @@ export function NoteView({ view, note, onBack, onImageLongPress }: NoteViewProps
             type="button"
             className="m-button is-small"
             title={otherMode}
+            // The text keeps the cursor, and the phone its keyboard.
+            onMouseDown={(event) => event.preventDefault()}
             onClick={() => setEditorMode(editorMode === 'live' ? 'source' : 'live')}
           >
             {shownMode}
