@@ -10,10 +10,14 @@ const { PICTURES } = process.env
 const USUAL_TEXT_PX = 16
 const LARGE_TEXT_PX = 2 * USUAL_TEXT_PX
 
+/** What opens on the small phone keeps its place there; on the usual one other words fit into a line. */
+const SMALL_PHONE = { width: 360, height: 640 }
+const USUAL_PHONE = { width: 390, height: 844 }
+
 /** A screen may still be moving; and what is wrong with one says nothing of the next. */
 const expectSoon = expect.configure({ soft: true })
 
-test.use({ contextOptions: { reducedMotion: 'reduce' } })
+test.use({ viewport: SMALL_PHONE, contextOptions: { reducedMotion: 'reduce' } })
 
 async function setTheme(page: Page, theme: 'light' | 'dark'): Promise<void> {
   await page.emulateMedia({ colorScheme: theme })
@@ -32,8 +36,12 @@ for (const [name, walk] of Object.entries(WALKS)) {
     }
 
     const look: Look = async (screen) => {
-      await keepPicture(`${screen}, large`)
-      await expectSoon.poll(() => page.evaluate(layoutFaults), `${screen}, large`).toEqual([])
+      for (const phone of [SMALL_PHONE, USUAL_PHONE]) {
+        const title = `${screen}, large, ${phone.width} px`
+        await page.setViewportSize(phone)
+        await keepPicture(title)
+        await expectSoon.poll(() => page.evaluate(layoutFaults), title).toEqual([])
+      }
       // Large letters may be paler than small ones.
       await setTextSize(USUAL_TEXT_PX)
       for (const [theme, asksFor] of [
@@ -47,6 +55,7 @@ for (const [name, walk] of Object.entries(WALKS)) {
           .toEqual([])
       }
       await setTextSize(LARGE_TEXT_PX)
+      await page.setViewportSize(SMALL_PHONE)
     }
     await setTextSize(LARGE_TEXT_PX)
     await walk(page, look)

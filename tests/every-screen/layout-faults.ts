@@ -110,6 +110,12 @@ export function layoutFaults(): string[] {
     return pen.measureText(text).width > room + 1 ? `“${text}” is cut by its field` : undefined
   }
 
+  /** The box whose lines hold the words. Only its own ellipsis stands for them. */
+  function boxOfLines(element: Element): Element {
+    const isWithinLine = getComputedStyle(element).display === 'inline' && element.parentElement
+    return isWithinLine ? boxOfLines(isWithinLine) : element
+  }
+
   function textFault(text: Text, parent: Element): string | undefined {
     const range = document.createRange()
     range.selectNodeContents(text)
@@ -122,7 +128,8 @@ export function layoutFaults(): string[] {
     const cut = cuts.find((each) => {
       if (!each) return false
       const { display, textOverflow, webkitLineClamp } = getComputedStyle(each.by)
-      const hasEllipsis = textOverflow === 'ellipsis' && !/flex|grid/.test(display)
+      const isOwn = each.by === boxOfLines(parent) && !/flex|grid/.test(display)
+      const hasEllipsis = textOverflow === 'ellipsis' && isOwn
       return webkitLineClamp === 'none' && (each.axis === 'y' || !hasEllipsis)
     })
     const start = `“${text.data.trim().slice(0, 60)}”`
