@@ -25,7 +25,7 @@ interface Phone {
 }
 
 /** Tests ask it to let a phone wait. */
-export interface RelayDelay {
+interface RelayDelay {
   type: string
   delayMs: number
 }

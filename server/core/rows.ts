@@ -20,7 +20,7 @@ export interface RowsOnDisk extends Rows {
   close(): void
 }
 
-export class DamagedRowsError extends Error {}
+class DamagedRowsError extends Error {}
 
 /** Tells a damaged database from one that can't be opened or written at the moment. */
 export const isDamaged = (error: unknown): boolean =>

@@ -70,7 +70,7 @@ export interface AsrAuth {
   headers?: Record<string, string>
 }
 
-export interface AsrOptions {
+interface AsrOptions {
   engineModelType?: string
   voiceFormat?: number
 }

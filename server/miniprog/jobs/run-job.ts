@@ -18,7 +18,7 @@ interface JobFailure {
   detail?: unknown
 }
 
-export interface JobOutcome {
+interface JobOutcome {
   value?: unknown
   error?: JobFailure
   logs: string[]

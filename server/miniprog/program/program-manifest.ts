@@ -15,7 +15,7 @@ import { strangersName } from '@/foundation/values/strangers-name'
 /** A text in the user's language, or one for everybody. */
 export type ProgramText = string | { en: string; zh: string }
 
-export const PLAIN_CAPABILITIES = ['ai', 'task', 'timer'] as const
+const PLAIN_CAPABILITIES = ['ai', 'task', 'timer'] as const
 export type PlainCapability = (typeof PLAIN_CAPABILITIES)[number]
 
 export interface SecretNeed {
@@ -53,7 +53,7 @@ export interface ReadManifest {
   warnings: string[]
 }
 
-export const PAGE_NAME = /^[a-z][a-z0-9-]{0,39}$/
+const PAGE_NAME = /^[a-z][a-z0-9-]{0,39}$/
 const DOMAIN = /^(?:[a-z0-9-]+\.)+[a-z0-9-]+$/
 const SECRET_NAME = /^[A-Z_][A-Z0-9_]*$/
 const VERSION = /^\d+(?:\.\d+){0,3}$/

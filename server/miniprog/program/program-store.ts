@@ -37,7 +37,7 @@ export interface Agreement {
 }
 
 /** What the server keeps of a program besides its files. */
-export interface ProgramRecord {
+interface ProgramRecord {
   grants: Grant[]
   /** What the user has read last for each host, and may be about to answer. */
   told?: Partial<Record<ProgramHost, Agreement>>

@@ -183,7 +183,7 @@ export async function postPaperclipProvision(
   return requiredRecord(answer, 'connector', readConnector, 'Paperclip provision')
 }
 
-export interface PaperclipProvision {
+interface PaperclipProvision {
   status: string
   companies: { id: string; name: string }[]
 }

@@ -22,7 +22,7 @@ export interface FeedbackImage {
 }
 
 /** What issues and replies have in common. */
-export interface FeedbackPost {
+interface FeedbackPost {
   id: string
   body: string
   isAnonymous: boolean

@@ -1,7 +1,7 @@
 import { isRecord } from '@/foundation/values/json-values'
 
 /** For example "TypeError: Failed to fetch". */
-export function errorNameAndMessage(error: unknown): string {
+function errorNameAndMessage(error: unknown): string {
   return error instanceof Error ? `${error.name}: ${error.message}` : `Error: ${String(error)}`
 }
 

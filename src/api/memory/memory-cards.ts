@@ -121,7 +121,7 @@ const readSaved = ({ item }: JsonObject): MemoryCardItem => {
 
 const itemPath = (id: string) => `/items/${encodeURIComponent(id)}`
 
-export interface MemoryCardFilter {
+interface MemoryCardFilter {
   /** The word "user" stands for the cards that the user wrote for all orbels. */
   orbelId?: string
   block?: string

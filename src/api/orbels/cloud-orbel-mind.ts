@@ -111,7 +111,7 @@ export async function fetchCloudOrbelMemoryFile(
   }
 }
 
-export interface MemoryRunOptions {
+interface MemoryRunOptions {
   force?: boolean
   locale?: string
 }

@@ -150,7 +150,7 @@ export function orbelOrThrow(value: unknown, operation: string): CloudOrbelRecor
   throw new CloudOrbelApiError(`Invalid cloud Orbel payload (${operation}: ${orbel})`, 0)
 }
 
-export interface ArchivedCloudOrbel {
+interface ArchivedCloudOrbel {
   id: string
   status: 'archived'
   homeSessionId: string | null
@@ -164,7 +164,7 @@ export async function postCloudOrbelArchive(
   return { ...readIds(answer, id), status: 'archived' }
 }
 
-export interface DeletedCloudOrbel {
+interface DeletedCloudOrbel {
   id: string
   deleted: true
   homeSessionId: string | null

@@ -19,7 +19,7 @@ interface Making {
  * Makes the chat of a first message, which is on screen meanwhile: the server may take its time.
  * The new chat is opened unless the user has gone elsewhere. Fails when the user stopped it.
  */
-export type MakeChatFor = (
+type MakeChatFor = (
   message: FirstMessage,
   cloudChat: boolean,
   onMade: (chatId: string) => Promise<void>,

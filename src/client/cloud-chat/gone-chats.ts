@@ -4,7 +4,7 @@ import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 
 /** What the user wrote in a chat that was deleted elsewhere before the server had it. */
-export interface UnsentWords {
+interface UnsentWords {
   chatTitle: string
   text: string
   images: MessageImage[]

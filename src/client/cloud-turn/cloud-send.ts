@@ -30,7 +30,7 @@ import { sendRecovery } from './send-recovery'
 import { CloudChatCancelledError, makeRows, type Sending, submitMessage } from './sending'
 import type { TurnStops } from './turn-stops'
 
-export interface CloudSendParts {
+interface CloudSendParts {
   account: Account
   appearance: Appearance
   chats: ChatBook

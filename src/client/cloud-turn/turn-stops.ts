@@ -11,11 +11,7 @@ import type { RunningTurns } from '../turns/running-turns'
 const RETRY_DELAYS_MS = [2000, 5000, 10_000, 30_000]
 
 /** Tries until the server has answered. `onUnheard` is called when it can't be reached at first. */
-export async function stopTurn(
-  auth: CloudAuth,
-  turnId: string,
-  onUnheard = () => {},
-): Promise<void> {
+async function stopTurn(auth: CloudAuth, turnId: string, onUnheard = () => {}): Promise<void> {
   for (let attempt = 0; ; attempt++) {
     try {
       await cancelCloudTurn(auth, turnId)

@@ -25,7 +25,7 @@ interface LocalTool {
   run(args: JsonObject, context: LocalToolContext): ToolOutcome | Promise<ToolOutcome>
 }
 
-export interface LocalToolContext {
+interface LocalToolContext {
   turn: LocalTurnToken
   files: LocalFileTools
   askUserStore: LocalParts['askUserStore']

@@ -32,7 +32,7 @@ interface BoundComputerEvents {
   onPasswordSettled: (computerId: string) => void
 }
 
-export interface BoundOptions extends Pick<RequestOptions, 'timeLimitMs' | 'signal' | 'intentId'> {
+interface BoundOptions extends Pick<RequestOptions, 'timeLimitMs' | 'signal' | 'intentId'> {
   /** Only this computer may get it; the user may have gone to another one. */
   computerId?: string
   /** The app asks by itself: no reason to trouble the user with a password sheet. */

@@ -30,7 +30,7 @@ interface Surroundings {
   onAbandoned: () => void
 }
 
-export type ChatClient = Pick<
+type ChatClient = Pick<
   MobileClient,
   | 'checkAuth'
   | 'getServerVersion'

@@ -55,7 +55,7 @@ export interface ComputerState {
   isRechecking: boolean
 }
 
-export type ComputerStore = Store<ComputerState>
+type ComputerStore = Store<ComputerState>
 
 /** What all parts of the computer's chats share. */
 export interface ComputerCore {

@@ -5,7 +5,7 @@ import type { HarnessCatalog, HarnessModel } from '../link/harness-records'
 import type { OutgoingTurn, PickedImage } from './outbox'
 
 /** What the user is writing; one for all sessions. */
-export interface ComputerComposerState {
+interface ComputerComposerState {
   mode: ComposerMode
   draft: string
   images: PickedImage[]

@@ -7,7 +7,7 @@ import {
 import type { BridgeError } from '../service/client-error'
 
 /** What a page sends to the app. */
-export type PageMessage =
+type PageMessage =
   | { type: 'ready' }
   | { type: 'error'; text: string }
   | { type: 'call'; id: number; method: string; params: JsonObject }

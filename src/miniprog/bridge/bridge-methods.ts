@@ -4,7 +4,7 @@ import { withoutReversing } from '@/foundation/values/reversing-letters'
 import { strangersLine, strangersName } from '@/foundation/values/strangers-name'
 
 /** What a page can do to the screen around it. */
-export interface PageSurroundings {
+interface PageSurroundings {
   toast: (text: string) => void
   /** Undefined when the page has gone meanwhile. */
   confirm: (text: string) => Promise<boolean | undefined>

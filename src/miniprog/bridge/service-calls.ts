@@ -32,7 +32,7 @@ export interface CallSurroundings {
 }
 
 /** The page that has called; it may be gone before the answer comes. */
-export interface CallingPage {
+interface CallingPage {
   /** It has the rights of this one, also once there are others. */
   version: ProgramVersion
   isThere: () => boolean

@@ -13,7 +13,7 @@ import { sortTaskRuns } from '../service/task-order'
 const MOST_TASKS = 30
 const LISTS = ['tasks', 'settings', 'timers', 'jobs'] as const
 
-export interface ListsState {
+interface ListsState {
   tasks: MiniprogTaskRun[]
   settings: MiniprogSettings | null
   timers: MiniprogTimer[]

@@ -37,7 +37,7 @@ export interface PageLoad {
   isSlow: boolean
 }
 
-export interface ProgramState {
+interface ProgramState {
   bundle: MiniprogBundle | null
   page: { name: string; query: JsonObject }
   load: PageLoad | null

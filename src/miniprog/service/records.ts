@@ -136,7 +136,7 @@ export interface MiniprogJobRun {
   logs?: string[]
 }
 
-export type MiniprogTaskStatus =
+type MiniprogTaskStatus =
   'queued' | 'running' | 'waiting_user' | 'succeeded' | 'failed' | 'cancelled'
 
 export interface MiniprogTaskQuestion {

@@ -78,7 +78,7 @@ export function requestError(text: string, status: number): Error {
 }
 
 /** The server, or something before it, did not take the request itself. */
-export class SyncRequestError extends Error {
+class SyncRequestError extends Error {
   override readonly name = 'SyncRequestError'
 }
 

@@ -29,8 +29,7 @@ export function isSwitchUsable(key: SwitchKey, settings: Partial<PaperclipSettin
   return key !== 'allowCreateIssues' || settings.outboundEnabled === true
 }
 
-export type LimitKey =
-  'dailyWakeLimit' | 'perIssueDailyWakeLimit' | 'dailyActionLimit' | 'maxCommentChars'
+type LimitKey = 'dailyWakeLimit' | 'perIssueDailyWakeLimit' | 'dailyActionLimit' | 'maxCommentChars'
 
 interface LimitField {
   key: LimitKey

@@ -15,7 +15,7 @@ import {
 } from './file-records'
 
 /** What can be done to the files, each in one transaction. They know of nothing but what they are given. */
-export const fileChanges = {
+const fileChanges = {
   async write(tx: Change, target: string, pieces: ArrayBuffer[]) {
     const size = pieces.reduce((sum, piece) => sum + piece.byteLength, 0)
     const file = { size, mtimeMs: Date.now(), contentId: newContentId() }

@@ -173,7 +173,7 @@ export async function removeEntries(change: Change, removed: FileRecord[]): Prom
   )
 }
 
-export async function removeContent(change: Change, entry: FileRecord): Promise<void> {
+async function removeContent(change: Change, entry: FileRecord): Promise<void> {
   if (!entry.isDirectory) await change.objectStore('contents').delete(piecesOf(entry.contentId))
 }
 
