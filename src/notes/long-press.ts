@@ -14,6 +14,8 @@ export function awaitRestingFinger(down: PointerEvent, onLongPress: () => void):
 /** For an element that reacts to a finger resting on it, and to a request for its context menu. */
 export const longPressProps = (onLongPress: (() => void) | undefined) =>
   onLongPress && {
+    // An iPhone asks nobody before it shows a picture's own menu.
+    style: { WebkitTouchCallout: 'none' as const },
     onPointerDown: ({ nativeEvent }: PressEvent) => awaitRestingFinger(nativeEvent, onLongPress),
     onContextMenu(event: MouseEvent) {
       event.preventDefault()
