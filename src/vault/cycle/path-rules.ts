@@ -1,3 +1,4 @@
+import { errorText } from '@/foundation/async/error-text'
 import { isWithinVaultPath, vaultBasename } from '../files/vault-paths'
 
 export const SYNC_CONFLICT_MARKER = '.sync-conflict-'
@@ -57,6 +58,6 @@ export function isLocalFsRaceError(error: unknown): boolean {
   if (typeof error === 'object' && error !== null && 'code' in error && error.code === 'ENOENT') {
     return true
   }
-  const text = error instanceof Error ? error.message : String(error)
+  const text = errorText(error)
   return text.includes('ENOENT') || /no such file or directory/i.test(text)
 }

@@ -1,3 +1,4 @@
+import { errorText } from '@/foundation/async/error-text'
 import { MissingPathError } from '@/platform/files/files'
 import type { SyncProblem } from '../status/facts'
 import {
@@ -250,7 +251,7 @@ export class SyncCycle {
     }
     if (error instanceof SyncProblemError) this.problem = { kind: error.kind, file: path }
     const what = PHASE_NAMES[phase]
-    const reason = error instanceof Error ? error.message : String(error)
+    const reason = errorText(error)
     this.failure =
       error instanceof ConflictRestoreError ? reason : `[${what} failed: ${path}] ${reason}`
     console.error(`[sync] ${what.toLowerCase()} error`, path, error)

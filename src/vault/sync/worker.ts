@@ -1,4 +1,5 @@
 import type { AuthFailure } from '@/api/http/http-result'
+import { errorText } from '@/foundation/async/error-text'
 import { takeTurns } from '@/foundation/async/take-turns'
 import { createMemoryFiles } from '@/platform/files/files.memory'
 import { FullPullMemory } from '../cycle/full-pull-memory'
@@ -244,7 +245,7 @@ export class SyncWorker {
       console.error('[sync] cycle failed', error)
       this.hadFileRace = false
       const problem = error instanceof SyncProblemError ? { kind: error.kind } : undefined
-      this.reportFailure(error instanceof Error ? error.message : String(error), problem)
+      this.reportFailure(errorText(error), problem)
     }
   }
 
