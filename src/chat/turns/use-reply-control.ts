@@ -52,7 +52,7 @@ export function useReplyControl(core: ChatScreenCore, errors: ChatErrors): Reply
     errors.clearChatError(sessionId)
     const start = () => client.continueChat({ sessionId, assistantMessageId: reply.id })
     try {
-      await startTurn(core, sessionId, start, { phase: 'continuing', replyId: reply.id })
+      await startTurn(core, sessionId, start, { phase: 'continuing' })
     } catch (error) {
       showContinueFailure(sessionId, reply.id, error)
     }
