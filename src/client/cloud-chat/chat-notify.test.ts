@@ -36,6 +36,13 @@ test('news of the chat on screen costs one poll, and a burst during it one more'
   expect(poll).toHaveBeenCalledTimes(2)
 })
 
+test('who lists a chat hears at once that something has happened in it', () => {
+  const hear = vi.fn()
+  owners.chats.onChange(hear)
+  notice('on-server', 4)
+  expect(hear).toHaveBeenCalledWith(expect.objectContaining({ chat: owners.chats.get('cloud') }))
+})
+
 test('news of other chats costs one listing after 2 seconds', async () => {
   for (const id of ['on-server', 'unknown', 'unknown']) notice(id, 9)
   await vi.advanceTimersByTimeAsync(1999)

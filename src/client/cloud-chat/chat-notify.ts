@@ -70,6 +70,8 @@ export class ChatNews {
     onUpdate(update)
     const chat = findSessionByAnyId(chats.all(), update.sessionId)
     if (!chat?.cloudChat || chat.id !== memory.focusedId) {
+      // The listing names a reply from its beginning on: only this tells a list that it has its last words.
+      if (chat) chats.announce(chat)
       this.listSoon()
       return
     }
