@@ -3,7 +3,6 @@ import type { AuthState } from '@/client/account/auth-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { UserAvatar } from '@/talk/message/UserAvatar'
-import { GrantBadge, grantBadgeText } from '../grants/GrantBadge'
 
 interface AccountButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
   auth: AuthState
@@ -15,14 +14,16 @@ export function AccountButton({ auth, avatarSize, ...button }: AccountButtonProp
   const { t } = useI18n()
   const username = auth.user?.username ?? ''
   const count = auth.creditGrants?.count ?? 0
-  const rewards = count > 0 && t('credit_grant.rewards_waiting', { count: grantBadgeText(count) })
+  // In as little room as there is.
+  const shownCount = count > 9 ? '9+' : String(count)
+  const rewards = count > 0 && t('credit_grant.rewards_waiting', { count: shownCount })
   return (
     <IconButton
       label={[username, t('settings.title'), rewards].filter(Boolean).join(', ')}
       {...button}
     >
       <UserAvatar username={username} avatar={auth.avatar} size={avatarSize} />
-      <GrantBadge count={count} />
+      {count > 0 && <span className="m-badge">{shownCount}</span>}
     </IconButton>
   )
 }
