@@ -46,6 +46,7 @@ const record = (properties: Record<string, object>, required: string[] = []) => 
 
 const isVault = yesOrNo('true for the Knowledge Vault, false for the Workspace.')
 
+/** The system prompt names the file tools as well, for models that write their calls into the text. */
 const OWN_TOOLS: readonly LocalTool[] = [
   {
     name: TIME_NOW_TOOL_NAME,
@@ -181,7 +182,7 @@ async function askUser(
 }
 
 /** Models write a point in a name as a low line, and the other way round. */
-const spelling = (name: string) => name.replace('_', '.')
+const spelling = (name: string) => name.replaceAll('_', '.')
 
 export const ownToolNamed = (name: string): LocalTool | undefined =>
   OWN_TOOLS.find((tool) => spelling(tool.name) === spelling(name))
