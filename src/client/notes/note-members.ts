@@ -22,5 +22,7 @@ export function noteMembers(vault: Vault) {
     ...vaultMoveMembers(vault),
     ...vaultSearchMembers(vault, listing),
     ...vaultSyncMembers(vault),
+    /** For hosts that follow the sync itself. The screens have the members above. */
+    syncManager: vault.sync,
   }
 }
