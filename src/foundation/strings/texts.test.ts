@@ -3,7 +3,7 @@ import { EN_STRINGS, type TextKey, ZH_STRINGS } from '.'
 import type { TextTable } from './text-table'
 
 const tables = Object.values(
-  import.meta.glob<Record<string, TextTable>>(['./*-texts.ts', '!./screen-texts.ts'], {
+  import.meta.glob<Record<string, TextTable>>(['./**/*-texts.ts', '!./screen-texts.ts'], {
     eager: true,
   }),
 ).flatMap((module) => Object.values(module))
