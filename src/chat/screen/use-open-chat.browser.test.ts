@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import type { SessionDetail } from '@/client/chats/session-records'
+import { chatMaker } from '../sending/first-message'
+import { shownChat } from '../state/chat-screen-state'
 import { chatOf, message, testScreen } from '../state/test-core'
 import { useOlderPages, useOpenChat } from './use-open-chat'
 
@@ -80,6 +82,18 @@ test('an answer for a chat that the user has left changes nothing', async () => 
   await act(async () => core.go({ selectedId: 'c2' }))
   await act(async () => loads[0]?.reject(new CloudChatApiError('Gone', 404)))
   expect(state()).toMatchObject({ selectedId: 'c2', inChat: true, openChat: { id: 'c2' } })
+})
+
+test('a first message whose chat is still being made is there again in the new chat', async () => {
+  const { act, core, state } = await openChat(written)
+  core.client.createSession = () => new Promise(() => {})
+  const open = (selectedId: string | null) => act(async () => core.go({ selectedId }))
+  await open(null)
+  void chatMaker(core)({ text: 'On its way', images: [] }, true, async () => {})
+  await open('c1')
+  expect(shownChat(state())?.messages).toMatchObject([{ content: 'Hi' }])
+  await open(null)
+  expect(shownChat(state())?.messages[0]).toMatchObject({ content: 'On its way' })
 })
 
 test('a server that fails is not asked for older messages with each frame of a flick', async () => {

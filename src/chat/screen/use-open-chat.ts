@@ -21,7 +21,7 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
   useLayoutEffect(() => {
     store.set({ edit: null })
     if (openId) showStored(core, openId)
-    else store.set({ openChat: null, load: { status: 'idle' } })
+    else store.set(({ newChat }) => ({ openChat: newChat, load: { status: 'idle' } }))
   }, [core, openId, store])
 
   useEffect(() => {

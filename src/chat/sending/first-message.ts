@@ -35,7 +35,7 @@ export function chatMaker({ client, store, markAsked, go }: ChatScreenCore): Mak
     const turn: RunningTurn = { phase: 'running' }
     const isAsked = () => store.get().askedTurns[NEW_CHAT_ID] === turn
     markAsked(NEW_CHAT_ID, turn)
-    store.set({ openChat: provisional })
+    store.set({ openChat: provisional, newChat: provisional })
     if (making?.cloudChat !== cloudChat) {
       making = { cloudChat, chat: client.createSession({ cloudChat }) }
     }
@@ -58,6 +58,7 @@ export function chatMaker({ client, store, markAsked, go }: ChatScreenCore): Mak
       if (making === own) making = null
       if (isAsked()) markAsked(NEW_CHAT_ID, null)
       if (isShown()) store.set({ openChat: null })
+      if (store.get().newChat === provisional) store.set({ newChat: null })
     }
   }
 }

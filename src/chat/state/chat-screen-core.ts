@@ -53,6 +53,7 @@ export function createChatScreenCore(
 ): ChatScreenCore {
   const own = createStore<OwnChatScreenState>({
     openChat: null,
+    newChat: null,
     load: { status: 'idle' },
     loadingOlderId: null,
     askedTurns: {},

@@ -33,6 +33,8 @@ interface ChatErrorNotice {
 export interface OwnChatScreenState {
   /** As the client last told it. Show it through `shownChat`. */
   openChat: SessionDetail | null
+  /** Shown as the new chat while the client makes the one that its first message needs. */
+  newChat: SessionDetail | null
   load: OpenChatLoad
   /** The chat whose earlier messages are on their way. */
   loadingOlderId: string | null
