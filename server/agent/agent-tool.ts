@@ -41,3 +41,13 @@ export interface AgentTool<Context = ToolContext> {
   announce?(args: JsonObject): string | undefined
   run(args: JsonObject, context: Context): ToolAnswer | Promise<ToolAnswer>
 }
+
+/** The schema of a tool's parameters; all of them are required unless some are named. */
+export const parameterSchema = (
+  properties: JsonObject,
+  required = Object.keys(properties),
+): JsonObject => ({
+  type: 'object',
+  properties,
+  required,
+})

@@ -3,18 +3,11 @@ import {
   TIME_NOW_TOOL_NAME,
   timeNowResult,
 } from '@/foundation/models/time-for-model'
-import type { JsonObject } from '@/foundation/values/json-values'
 import type { Workspace } from '../chats/workspace'
 import { requiredText } from '../core/request-body'
-import type { AgentTool } from './agent-tool'
+import { type AgentTool, parameterSchema } from './agent-tool'
 
 const path = { type: 'string', description: 'Such as report.md or site/index.html' }
-
-const schema = (properties: JsonObject, required = Object.keys(properties)): JsonObject => ({
-  type: 'object',
-  properties,
-  required,
-})
 
 /** The chat's own files; what is written here is delivered to the user. */
 export function workspaceTools(workspace: Workspace): AgentTool[] {
@@ -22,7 +15,7 @@ export function workspaceTools(workspace: Workspace): AgentTool[] {
     {
       name: 'workspace.write',
       description: 'Write a text file into the workspace of this chat and deliver it to the user.',
-      parameters: schema({ path, content: { type: 'string' } }),
+      parameters: parameterSchema({ path, content: { type: 'string' } }),
       run(args, { chat, tell }) {
         const content = typeof args.content === 'string' ? args.content : ''
         const file = workspace.write(chat, requiredText(args, 'path'), content)
@@ -33,7 +26,7 @@ export function workspaceTools(workspace: Workspace): AgentTool[] {
     {
       name: 'workspace.read',
       description: 'Read a text file of the workspace.',
-      parameters: schema({ path }),
+      parameters: parameterSchema({ path }),
       run(args, { chat }) {
         const text = workspace.read(chat, requiredText(args, 'path'))
         if (text === undefined) throw new Error('There is no such file.')
@@ -43,7 +36,7 @@ export function workspaceTools(workspace: Workspace): AgentTool[] {
     {
       name: 'workspace.list',
       description: 'List the files of the workspace.',
-      parameters: schema({}),
+      parameters: parameterSchema({}),
       run: (_, { chat }) => ({
         text: chat.files.map((file) => file.path).join('\n') || '(no files)',
       }),
@@ -51,7 +44,7 @@ export function workspaceTools(workspace: Workspace): AgentTool[] {
     {
       name: 'workspace.delete',
       description: 'Delete a file of the workspace.',
-      parameters: schema({ path }),
+      parameters: parameterSchema({ path }),
       run(args, { chat, tell }) {
         const file = workspace.find(chat, requiredText(args, 'path'))
         if (!file) throw new Error('There is no such file.')

@@ -4,8 +4,8 @@ import {
   formatAskAnswersForModel,
   parseAskUserQuestions,
 } from '@/foundation/records/ask-user-questions'
-import { asText, type JsonObject } from '@/foundation/values/json-values'
-import type { AgentTool } from '../agent/agent-tool'
+import { asText } from '@/foundation/values/json-values'
+import { type AgentTool, parameterSchema } from '../agent/agent-tool'
 import { requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import type { HostRecord } from './host-record'
@@ -22,11 +22,6 @@ interface HostContext {
 
 type HostTool = AgentTool<HostContext>
 
-const schema = (properties: JsonObject, required = Object.keys(properties)): JsonObject => ({
-  type: 'object',
-  properties,
-  required,
-})
 const TEXT = { type: 'string' }
 
 const isAbsolute = (path: string) => /^([A-Za-z]:)?[\\/]/.test(path)
@@ -65,7 +60,7 @@ function fileTools(canLeaveFolder: boolean): HostTool[] {
     {
       name: 'file_write',
       description: 'Write a text file into the folder of this task.',
-      parameters: schema({ path: TEXT, content: TEXT }),
+      parameters: parameterSchema({ path: TEXT, content: TEXT }),
       announce: (args) => `Write ${asText(args.path)}`,
       async run(args, context) {
         const { host, turn } = context
@@ -90,7 +85,7 @@ function fileTools(canLeaveFolder: boolean): HostTool[] {
     {
       name: 'file_read',
       description: 'Read a text file of this task.',
-      parameters: schema({ path: TEXT }),
+      parameters: parameterSchema({ path: TEXT }),
       run(args, { turn }) {
         const path = requiredText(args, 'path')
         const file = turn.session.files.find((known) => known.path === path)
@@ -101,7 +96,7 @@ function fileTools(canLeaveFolder: boolean): HostTool[] {
     {
       name: 'file_list',
       description: 'List the files of this task.',
-      parameters: schema({}),
+      parameters: parameterSchema({}),
       run: (_, { turn }) => ({
         text: turn.session.files.map(({ path }) => path).join('\n') || '(no files)',
       }),
@@ -114,7 +109,7 @@ const SCRIPTED_TOOLS: HostTool[] = [
   {
     name: 'web_fetch',
     description: 'Fetch a page.',
-    parameters: schema({ host: TEXT, port: { type: 'number' } }),
+    parameters: parameterSchema({ host: TEXT, port: { type: 'number' } }),
     announce: (args) => `Fetch ${asText(args.host)}`,
     async run(args, context) {
       const network = { host: requiredText(args, 'host'), port: Number(args.port) || undefined }
@@ -126,7 +121,7 @@ const SCRIPTED_TOOLS: HostTool[] = [
   {
     name: 'shell.run',
     description: 'Run a command.',
-    parameters: schema({ command: TEXT }),
+    parameters: parameterSchema({ command: TEXT }),
     announce: (args) => asText(args.command),
     async run(args, context) {
       const command = requiredText(args, 'command')
@@ -148,7 +143,7 @@ const SCRIPTED_TOOLS: HostTool[] = [
   {
     name: 'desk.occupy',
     description: 'Another task takes the last slot for a while.',
-    parameters: schema({ seconds: { type: 'number' } }),
+    parameters: parameterSchema({ seconds: { type: 'number' } }),
     run(args, { host }) {
       host.turns.occupy(Number(args.seconds) * 1000)
       return { text: 'Busy' }
@@ -157,7 +152,7 @@ const SCRIPTED_TOOLS: HostTool[] = [
   {
     name: 'desk.leave',
     description: 'The computer is offline for a while.',
-    parameters: schema({ seconds: { type: 'number' } }),
+    parameters: parameterSchema({ seconds: { type: 'number' } }),
     run(args, { host }) {
       host.goOffline(Number(args.seconds) * 1000)
       return { text: 'Offline' }
@@ -166,7 +161,7 @@ const SCRIPTED_TOOLS: HostTool[] = [
   {
     name: 'desk.sample',
     description: 'Write one file of every kind.',
-    parameters: schema({}),
+    parameters: parameterSchema({}),
     run(_, { host, turn }) {
       for (const [path, { content, encoding }] of Object.entries(SAMPLE_FILES)) {
         host.writeFile(turn.session, path, content, encoding, turn.reply.id)
@@ -177,7 +172,7 @@ const SCRIPTED_TOOLS: HostTool[] = [
   {
     name: 'desk.write',
     description: 'Somebody writes into this task at the computer itself.',
-    parameters: schema({ text: TEXT }),
+    parameters: parameterSchema({ text: TEXT }),
     run(args, { host, turn }) {
       host.writeAtDesk(turn.session, requiredText(args, 'text'))
       return { text: 'Written' }

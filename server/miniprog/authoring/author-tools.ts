@@ -3,7 +3,7 @@ import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { misleads } from '@/foundation/values/reversing-letters'
 import { textFromAgent } from '@/vault/text/text-from-agent'
-import type { AgentTool, ToolContext } from '../../agent/agent-tool'
+import { type AgentTool, parameterSchema, type ToolContext } from '../../agent/agent-tool'
 import { requiredText } from '../../core/request-body'
 import { notePathParts } from '../program/program-manifest'
 import { PROGRAM_DATA, PROGRAMS, type ProgramStore } from '../program/program-store'
@@ -12,12 +12,6 @@ import { validateProgram } from './program-tests'
 const GUIDE = readFileSync(new URL('./authors-guide.md', import.meta.url), 'utf8')
 
 const PATH = { type: 'string', description: 'Such as miniprog/packing-list/pages/list.html' }
-
-const schema = (properties: JsonObject, required = Object.keys(properties)): JsonObject => ({
-  type: 'object',
-  properties,
-  required,
-})
 
 /**
  * Mini programs for the agents of cloud chats, as the notes that they are. Other notes they can only
@@ -70,14 +64,14 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
     {
       name: 'miniprog.guide',
       description: 'How to build a mini program. Read it before you write or change one.',
-      parameters: schema({}),
+      parameters: parameterSchema({}),
       announce: () => "Reading the authors' guide",
       run: () => ({ text: GUIDE }),
     },
     {
       name: 'vault.list',
       description: "List the files of the user's mini programs, or of one of them.",
-      parameters: schema({ pkg: { type: 'string', description: 'Its package name' } }, []),
+      parameters: parameterSchema({ pkg: { type: 'string', description: 'Its package name' } }, []),
       run({ pkg }, { account }) {
         const all = [PROGRAMS, PROGRAM_DATA].flatMap((folder) =>
           programs.filesOf(account.id).list(pkg ? `${folder}/${pkg}` : folder),
@@ -88,7 +82,7 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
     {
       name: 'vault.read',
       description: 'Read a file of a mini program, or of its data.',
-      parameters: schema({ path: PATH }),
+      parameters: parameterSchema({ path: PATH }),
       run(args, { account }) {
         const path = pathOf(args, PROGRAMS, PROGRAM_DATA)
         const text = programs.filesOf(account.id).readText(path)
@@ -102,7 +96,7 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
         'Add a note for the user, such as "Inbox/Packing.md"; link it in your answer as [[Inbox/Packing.md|Packing]]. ' +
         'In notes, pictures from the web become links, unless the user has written their address. ' +
         'Or write a file of a mini program: the whole text, also for a change.',
-      parameters: schema({ path: PATH, content: { type: 'string' } }),
+      parameters: parameterSchema({ path: PATH, content: { type: 'string' } }),
       announce: ({ path }) => (typeof path === 'string' ? path : undefined),
       async run(args, context) {
         const { account } = context
@@ -120,7 +114,7 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
     {
       name: 'vault.delete',
       description: 'Delete a file of a mini program.',
-      parameters: schema({ path: PATH }),
+      parameters: parameterSchema({ path: PATH }),
       run(args, { account }) {
         const path = pathOf(args, PROGRAMS)
         const files = programs.filesOf(account.id)

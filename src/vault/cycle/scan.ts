@@ -28,7 +28,7 @@ export async function scanVault(run: SyncRun): Promise<VaultScan> {
     folders: new Set(folders),
   }
   await removeLeftovers(run, leftovers)
-  for (const { path, size, mtimeMs } of entries.filter(isNote)) {
+  for (const { path, size, mtimeMs } of entries.filter(isSyncedFile)) {
     if (!isAutoSyncableFileSize(size, maxFileBytes)) {
       console.info(`[sync] skip oversized local file: ${path} (${size} > ${maxFileBytes})`)
       scan.tooLarge.add(path)
@@ -58,7 +58,7 @@ export async function scanVault(run: SyncRun): Promise<VaultScan> {
 
 /** Looks while no note can move: a scan misses those that go to a folder which it has just left. */
 export function hasNotes({ lock, vaultFS }: SyncRun): Promise<boolean> {
-  return lock.exclusively(async () => (await vaultFS.listAllFiles()).some(isNote))
+  return lock.exclusively(async () => (await vaultFS.listAllFiles()).some(isSyncedFile))
 }
 
-const isNote = ({ path, isDirectory }: VaultEntry) => !isDirectory && isSyncablePath(path)
+const isSyncedFile = ({ path, isDirectory }: VaultEntry) => !isDirectory && isSyncablePath(path)
