@@ -1,10 +1,10 @@
 import { useState } from 'react'
-import { useClient } from '@/client/ClientProvider'
 import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { asText } from '@/foundation/values/json-values'
 import { Banner } from '@/foundation/widgets/Banner'
 import { FormNotice } from './AuthFields'
+import { useSignInClient } from './sign-in-client'
 import { isRefused, type Notice, useResendWait } from './use-auth-form'
 
 const MAX_RESENDS = 3
@@ -25,7 +25,7 @@ export function ActivationNotice({
   onBackToLogin,
 }: ActivationNoticeProps) {
   const { t } = useI18n()
-  const client = useClient()
+  const client = useSignInClient()
   const [resends, setResends] = useState(0)
   const [sentText, setSentText] = useState('')
   const { secondsLeft, start: startWait } = useResendWait()

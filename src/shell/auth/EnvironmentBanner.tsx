@@ -1,11 +1,11 @@
 import { SERVER_ENVIRONMENTS } from '@/api/account/server-environments'
-import { useClient } from '@/client/ClientProvider'
 import { useLoad } from '@/foundation/async/use-load'
 import { Banner } from '@/foundation/widgets/Banner'
+import { useSignInClient } from './sign-in-client'
 
 /** The server that the app talks to; null for the one that everybody uses. */
 export function useEnvironment(): { label: string; serverUrl: string } | null {
-  const client = useClient()
+  const client = useSignInClient()
   const { data: config } = useLoad('environment', client.getEnvConfig)
   const name = config?.currentEnvironment
   if (!name || name === 'prod') return null

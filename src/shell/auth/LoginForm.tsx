@@ -9,7 +9,6 @@ import {
 } from '@/api/account/login-methods'
 import { isClientVersionBlocked } from '@/api/account/update-policy'
 import type { SignInFailure } from '@/client/account/sign-in'
-import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { asPlainObject, asText } from '@/foundation/values/json-values'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
@@ -17,6 +16,7 @@ import { TextField } from '@/foundation/widgets/TextField'
 import { AuthFields } from './AuthFields'
 import { type LoginMethod, loadLoginPrefs, saveLoginPrefs } from './login-prefs'
 import { PhoneFields } from './PhoneFields'
+import { useSignInClient } from './sign-in-client'
 import {
   isRefused,
   type Notice,
@@ -122,7 +122,7 @@ interface LoginOptions {
 /** Signs in with a code sent to the phone, or with a password. */
 function useLogin({ methods, initialError, ensureAgreement, onVersionBlocked }: LoginOptions) {
   const { t } = useI18n()
-  const client = useClient()
+  const client = useSignInClient()
   const [prefs] = useState(loadLoginPrefs)
   const resendWait = useResendWait()
   const { values, typed, change, field, busy, notice, setNotice, send } = useAuthForm(

@@ -3,7 +3,6 @@ import { DEFAULT_LOGIN_METHODS, type LoginMethods } from '@/api/account/login-me
 import { isClientVersionBlocked } from '@/api/account/update-policy'
 import { joinServerUrl } from '@/api/http/server-url'
 import type { SignInFailure } from '@/client/account/sign-in'
-import { useClient } from '@/client/ClientProvider'
 import { ask } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -14,6 +13,7 @@ import { EnvironmentBanner } from './EnvironmentBanner'
 import { LoginForm } from './LoginForm'
 import { saveLoginPrefs } from './login-prefs'
 import { RegisterForm } from './RegisterForm'
+import { useSignInClient } from './sign-in-client'
 import { WelcomeCard } from './WelcomeCard'
 
 type Shown = { form: 'login'; error?: string } | { form: 'register'; phone: string }
@@ -21,7 +21,7 @@ type Shown = { form: 'login'; error?: string } | { form: 'register'; phone: stri
 /** The whole screen while nobody is signed in; the shell leaves it as soon as somebody is. */
 export function MobileLoginPage() {
   const { t } = useI18n()
-  const client = useClient()
+  const client = useSignInClient()
   const [shown, setShown] = useState<Shown>({ form: 'login' })
   const methods = useLoginMethods(shown.form)
   const [agreed, setAgreed] = useState(false)
@@ -103,7 +103,7 @@ const PATIENCE_MS = 1000
  * nothing to show until the answer comes, but no slow network holds it up for long.
  */
 function useLoginMethods(openForm: string): LoginMethods | undefined {
-  const client = useClient()
+  const client = useSignInClient()
   const [methods, setMethods] = useState<LoginMethods>()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each form asks again

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { isMainlandMobileNumber, type LoginMethods } from '@/api/account/login-methods'
-import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { asText } from '@/foundation/values/json-values'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
@@ -8,6 +7,7 @@ import { TextField } from '@/foundation/widgets/TextField'
 import { type Activation, ActivationNotice } from './ActivationNotice'
 import { AuthFields } from './AuthFields'
 import { PhoneFields } from './PhoneFields'
+import { useSignInClient } from './sign-in-client'
 import {
   EMAIL_INPUT,
   isRefused,
@@ -102,7 +102,7 @@ function useRegistration({
   onPhoneRegistered,
 }: RegistrationOptions) {
   const { t } = useI18n()
-  const client = useClient()
+  const client = useSignInClient()
   const [emailIsRefused, setEmailIsRefused] = useState(false)
   const [activation, setActivation] = useState<Activation>()
   const resendWait = useResendWait()

@@ -8,6 +8,7 @@ import { translate } from '@/foundation/i18n/translate'
 import type { Credentials } from '@/platform/credentials/credentials'
 import { getHost } from '@/platform/host'
 import { MobileLoginPage } from '../auth/MobileLoginPage'
+import type { SignInClient } from '../auth/sign-in-client'
 import { useBackButton } from '../navigation/use-back-button'
 import { showPage, tellLanguage } from './show-page'
 
@@ -41,7 +42,7 @@ export function startSignIn(
       return answer
     }
 
-    const client: Partial<MobileClient> = {
+    const client: SignInClient = {
       ...serverInfoMembers(account),
       ...registrationMembers(account),
       ...look,
@@ -49,10 +50,9 @@ export function startSignIn(
       login: (...input) => signInWith((client) => client.login(...input)),
       loginWithSms: (...input) => signInWith((client) => client.loginWithSms(...input)),
     }
-    const signInClient = client as MobileClient
-    setClient(signInClient)
-    tellLanguage(signInClient)
-    showPage(signInClient, <SignInPage />)
+    setClient(client)
+    tellLanguage(client)
+    showPage(client as MobileClient, <SignInPage />)
     document.addEventListener('input', () => void loadApp().catch(() => {}), { once: true })
   })
 }

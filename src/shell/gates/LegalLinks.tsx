@@ -1,13 +1,13 @@
 import { joinServerUrl } from '@/api/http/server-url'
-import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Locale } from '@/foundation/i18n/locale'
+import { useSignInClient } from '../auth/sign-in-client'
 import './gates.css'
 
 /** The user agreement and the privacy policy, to stand within a sentence. */
 export function LegalLinks() {
   const { t, locale } = useI18n()
-  const serverUrl = useClient().getServerUrl()
+  const serverUrl = useSignInClient().getServerUrl()
   return (
     <>
       <LegalLink url={termsUrl(serverUrl, locale.resolved)}>{t('legal.user_agreement')}</LegalLink>
@@ -20,7 +20,7 @@ export function LegalLinks() {
 }
 
 function LegalLink({ url, children }: { url: string; children: string }) {
-  const client = useClient()
+  const client = useSignInClient()
   return (
     <a
       className="m-legal-link"
