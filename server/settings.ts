@@ -6,7 +6,7 @@ export interface Settings {
   /** `dev` reloads the pages on every change; `none` serves the protocol only. */
   pages: 'built' | 'dev' | 'none'
   demoPassword: string
-  /** An OpenAI-compatible endpoint; without one the built-in scripted model answers. */
+  /** A chat-completions endpoint; without one the built-in scripted model answers. */
   model?: { url: string; key: string; name: string }
   /** How fast the scripted model writes: 1 is lifelike, 0 is at once. */
   modelPace: number
