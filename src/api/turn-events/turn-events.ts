@@ -77,7 +77,11 @@ export function isTerminalEngineTurnEvent(event: { type: string } | null | undef
 }
 
 /** The event without its identity; nothing for an unknown type, or when it lacks what its type needs. */
-function readFields(type: string, raw: JsonObject, ids: TurnIdentity): TurnEventFields | undefined {
+function readFields(
+  type: EngineTurnEvent['type'],
+  raw: JsonObject,
+  ids: TurnIdentity,
+): TurnEventFields | undefined {
   switch (type) {
     case 'session-preparing':
     case 'response-started':
@@ -148,6 +152,10 @@ function readFields(type: string, raw: JsonObject, ids: TurnIdentity): TurnEvent
         content: asText(raw.content),
         toolExecutions: normalizeToolExecutions(raw.toolExecutions),
       }
+    default:
+      // Only newer servers know others: each type that is named here has its case.
+      void (type satisfies never)
+      return undefined
   }
 }
 
@@ -182,6 +190,6 @@ export function normalizeEngineTurnEvent(raw: unknown): EngineTurnEvent | null {
   if (!isRecord(raw)) return null
   const type = canonicalTurnEventType(asText(raw.type) ?? '')
   const ids = readIdentity(type, raw)
-  const fields = readFields(type, raw, ids)
+  const fields = readFields(type as EngineTurnEvent['type'], raw, ids)
   return fields ? { ...ids, ...fields } : null
 }
