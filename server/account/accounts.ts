@@ -206,7 +206,7 @@ export class Accounts {
     this.logins.save()
   }
 
-  noteTimezone(account: Account, timezone: string | undefined): void {
+  rememberTimezone(account: Account, timezone: string | undefined): void {
     if (!timezone || timezone === account.timezone) return
     account.timezone = resolveTimezoneOffset(timezone).tz
     this.accounts.save()

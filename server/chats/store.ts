@@ -149,7 +149,7 @@ export class ChatStore {
       message.revision = chat.revision
       message.updatedAt = now
     }
-    this.chatsOf(chat.accountId).get(chat.id)?.noteMessages(messages)
+    this.chatsOf(chat.accountId).get(chat.id)?.markChanged(messages)
     this.save(chat)
   }
 

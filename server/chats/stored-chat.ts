@@ -20,7 +20,7 @@ export class StoredChat {
   }
 
   /** They are written with the chat, or removed when they are no longer part of it. */
-  noteMessages(messages: readonly StoredMessage[]): void {
+  markChanged(messages: readonly StoredMessage[]): void {
     for (const { ordinal } of messages) this.changedOrdinals.add(ordinal)
   }
 
@@ -68,7 +68,7 @@ function adoptEarlierRecords(state: StateFolder, accountId: string): void {
     const chat = state.find<Chat>(name)?.value
     if (!chat) continue
     const stored = new StoredChat(state.rows, chat)
-    stored.noteMessages(chat.messages)
+    stored.markChanged(chat.messages)
     stored.write()
     state.removeRecord(name)
   }

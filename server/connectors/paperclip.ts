@@ -69,7 +69,7 @@ export class PaperclipBoards {
       provision: undefined,
       join: undefined,
     })
-    this.note(paperclip, 'connected', `Connected to ${paperclip.companyName}`)
+    this.log(paperclip, 'connected', `Connected to ${paperclip.companyName}`)
     return this.renewToken(outlet, false)
   }
 
@@ -127,7 +127,7 @@ export class PaperclipBoards {
     const paperclip = this.get(outlet)
     const reason = refusalOf(paperclip, issue, requesterId)
     paperclip.lastWakeAt = now()
-    this.note(paperclip, reason ? 'wake_rejected' : 'wake', reason ?? `Woken by “${issue}”`)
+    this.log(paperclip, reason ? 'wake_rejected' : 'wake', reason ?? `Woken by “${issue}”`)
     if (!reason) {
       paperclip.wakes.push({ issue, at: Date.now() })
       this.work(outlet, paperclip, issue)
@@ -152,7 +152,7 @@ export class PaperclipBoards {
     this.channels.hear(outlet, chat, issue, () => {})
   }
 
-  private note(paperclip: StoredPaperclip, kind: string, summary: string): void {
+  private log(paperclip: StoredPaperclip, kind: string, summary: string): void {
     const event = { id: randomUUID(), createdAt: now(), kind, summary }
     paperclip.events = [event, ...paperclip.events].slice(0, MAX_EVENTS)
   }

@@ -25,7 +25,7 @@ function signedInRoutes(accounts: Accounts): SignedInRoutes {
     // Unknown paths answer 404 to everybody.
     if (!matchedRoutes(c).some(isEndpoint)) return next()
     const { account, login } = accounts.authenticate(bearerToken(c))
-    accounts.noteTimezone(account, c.req.header('x-orbel-timezone'))
+    accounts.rememberTimezone(account, c.req.header('x-orbel-timezone'))
     c.set('account', account)
     c.set('login', login)
     await next()

@@ -131,7 +131,7 @@ test('a message written just after a reply has ended stands behind those that wa
   await phone.send('/play think')
   await phone.send('First')
   const ended = new Promise<void>((resolve) => {
-    const stop = phone.chat.core.link.subscribe({
+    const stop = phone.chat.core.harness.subscribe({
       turn({ event }) {
         if (event.type !== 'done') return
         stop()
@@ -344,7 +344,7 @@ test('a second phone shows the question while the reply to it is written', async
 
     // The slower of two answers is no failure.
     await phone.until(({ question }) => question)
-    const respond = vi.spyOn(other.chat.core.link, 'respondPrompt')
+    const respond = vi.spyOn(other.chat.core.harness, 'respondPrompt')
     phone.chat.prompts.answerQuestion(null)
     other.chat.prompts.answerQuestion(null)
     await Promise.allSettled(respond.mock.results.map(({ value }) => value))
@@ -408,7 +408,7 @@ test('a file comes once, and again after it has changed', async () => {
   await start()
   await phone.openTask('solar')
   const { files } = phone.chat
-  const reads = vi.spyOn(phone.chat.core.link, 'readWorkspaceFile')
+  const reads = vi.spyOn(phone.chat.core.harness, 'readWorkspaceFile')
   const item = () => files.store.get().items.find(({ path }) => path === 'report.md')
   const open = async () => {
     await eventually(() => expect(item()).toBeDefined())
@@ -455,7 +455,7 @@ test('the password opens a computer without ever leaving the phone', async () =>
   // A short loss of the line needs no password.
   await phone.cutLine()
   await phone.until(({ linkStatus }) => linkStatus === 'online')
-  await eventually(() => expect(phone.chat.core.link.getBoundDeviceId()).toBe('office'))
+  await eventually(() => expect(phone.chat.core.harness.getBoundDeviceId()).toBe('office'))
   expect(passwords.store.get().request).toBeNull()
 
   const { localStorage } = globalThis
@@ -503,7 +503,7 @@ test('a computer whose password the user does not give leaves the one before as 
   expect(await askedIn('empty')).toEqual(['/play think', 'And then?'])
 
   await phone.cutLine()
-  await eventually(() => expect(phone.chat.core.link.getBoundDeviceId()).toBe('studio'))
+  await eventually(() => expect(phone.chat.core.harness.getBoundDeviceId()).toBe('studio'))
 })
 
 test('a message reaches the computer that it was written for, though the user looks at another', async () => {
@@ -513,7 +513,7 @@ test('a message reaches the computer that it was written for, though the user lo
   await phone.send('/play think')
   await phone.atDesk({ do: 'delay', type: 'turn.submit', delayMs: 300 })
   const waiting = phone.send('Queued')
-  vi.spyOn(phone.chat.core.link, 'submit').mockRejectedValueOnce(makeTimeoutError())
+  vi.spyOn(phone.chat.core.harness, 'submit').mockRejectedValueOnce(makeTimeoutError())
   const lost = phone.send('Lost on the way')
   await phone.chat.bindHost('office')
   await waiting
@@ -529,7 +529,7 @@ test('a message reaches the computer that it was written for, though the user lo
 test('a message that got no answer is not overtaken by the next one', async () => {
   await start()
   await phone.openTask('empty')
-  vi.spyOn(phone.chat.core.link, 'submit').mockRejectedValueOnce(makeTimeoutError())
+  vi.spyOn(phone.chat.core.harness, 'submit').mockRejectedValueOnce(makeTimeoutError())
   const first = phone.send('First')
   await Promise.all([first, phone.send('Second')])
   await phone.untilIdle()
@@ -551,7 +551,7 @@ test('what was on its way when the line broke goes out again as soon as the line
   })
   void phone.send('First')
   void phone.send('Second')
-  const opened = phone.chat.core.link.openSession('solar')
+  const opened = phone.chat.core.harness.openSession('solar')
   await eventually(() => expect(lost).toEqual([]))
   await phone.cutLine()
   expect((await opened).session.id).toBe('solar')
@@ -609,7 +609,7 @@ test('a stop holds though the line is down, and ends no other reply', async () =
   expect(phone.lastReply?.turnOutcome).toBe('stopped')
 
   await phone.send('/play think')
-  await phone.chat.core.link.cancel('empty', turnId)
+  await phone.chat.core.harness.cancel('empty', turnId)
   await phone.untilIdle()
   expect(phone.lastReply?.turnOutcome).toBe('complete')
 })
@@ -617,7 +617,7 @@ test('a stop holds though the line is down, and ends no other reply', async () =
 test('a question stays, though an older view of its task comes after it', async () => {
   await start(0.3)
   await phone.openTask('empty')
-  const opened = vi.spyOn(phone.chat.core.link, 'openSession')
+  const opened = vi.spyOn(phone.chat.core.harness, 'openSession')
   await phone.atDesk({ do: 'delay', type: 'session.open', delayMs: 2500 })
   await phone.send('/play ask')
   await phone.until(({ question }) => question)

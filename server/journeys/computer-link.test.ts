@@ -26,8 +26,8 @@ const rowsOf = (messages: HarnessMessage[] = []) =>
 
 /** Answers whatever the computer asks, a moment after it shows; what did not arrive shows again. */
 function answerPrompts({ chat }: ComputerPhone, random: () => number) {
-  const { link, store } = chat.core
-  const respond = vi.spyOn(link, 'respondPrompt')
+  const { harness, store } = chat.core
+  const respond = vi.spyOn(harness, 'respondPrompt')
   let shown: object | null = null
   const stop = store.subscribe(() => {
     const { permission, question } = store.get()

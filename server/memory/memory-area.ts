@@ -14,7 +14,7 @@ export function registerMemory(core: ServerCore): void {
   const orbels = new OrbelStore(core)
   const minds = new Minds(core, orbels)
   const cards = new CardStore(state)
-  chats.onNotice((notice) => minds.noteTalk(notice))
+  chats.onNotice((notice) => minds.learnFrom(notice))
   registerMinds(core, orbels, minds)
   registerCards(core, orbels, cards)
   tools.push(cardTool(cards))

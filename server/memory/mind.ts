@@ -133,7 +133,7 @@ export class Minds {
   }
 
   /** Each finished reply leaves a line; what is said through a messenger stands apart. */
-  noteTalk({ chat, reason }: ChatNotice): void {
+  learnFrom({ chat, reason }: ChatNotice): void {
     const orbel = reason === 'turn-done' && this.orbels.of(chat)
     const account = this.core.accounts.all().find(({ id }) => id === chat.accountId)
     const said = chat.messages.findLast(({ role }) => role === 'user')?.content

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import {
   CLOUD_BUTLER_BUILTIN_KEY,
   type CloudOrbelRecord,
-  readCloudOrbel,
+  normalizeCloudOrbelRecord,
 } from '@/api/orbels/cloud-orbel-records'
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { Account } from '../account/accounts'
@@ -154,7 +154,7 @@ export class OrbelStore {
 }
 
 function checked(fields: JsonObject): Omit<StoredOrbel, 'soul'> {
-  const orbel = readCloudOrbel(fields)
+  const orbel = normalizeCloudOrbelRecord(fields)
   if (typeof orbel === 'string') throw new ApiError(400, `This is no Orbel: ${orbel}`)
   if (orbel.kind !== 'butler' && !isAvatarId(orbel.avatarId)) {
     throw new ApiError(400, `INVALID_AVATAR_ID: ${orbel.avatarId}`, 'INVALID_AVATAR_ID')

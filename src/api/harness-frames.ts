@@ -2,11 +2,11 @@ import { isRecord, parseJson } from '@/foundation/values/json-values'
 import { jitteredBackoffMs } from './http/backoff'
 import { serverSocketUrl } from './http/server-url'
 
-const FRAME_VERSION = 1
+const HARNESS_FRAME_VERSION = 1
 
 /** One message on the link to the agent host on the user's computer. */
 export interface HarnessFrame {
-  v: typeof FRAME_VERSION
+  v: typeof HARNESS_FRAME_VERSION
   /** Ties an answer to its request. */
   id?: string
   type: string
@@ -24,7 +24,7 @@ export const HARNESS_FIRST_FRAME_AUTH_VERSION = '0.30.1'
 
 export function makeHarnessFrame(type: string, payload?: unknown, id?: string): HarnessFrame {
   return {
-    v: FRAME_VERSION,
+    v: HARNESS_FRAME_VERSION,
     ...(id && { id }),
     type,
     ts: new Date().toISOString(),
@@ -39,7 +39,7 @@ export function parseHarnessFrame(text: string): HarnessFrame | null {
 }
 
 function isHarnessFrame(value: unknown): value is HarnessFrame {
-  return isRecord(value) && value.v === FRAME_VERSION && typeof value.type === 'string'
+  return isRecord(value) && value.v === HARNESS_FRAME_VERSION && typeof value.type === 'string'
 }
 
 export function isHarnessErrorPayload(value: unknown): value is HarnessErrorPayload {

@@ -2,4 +2,4 @@
 export const ask = async (question: string): Promise<boolean> => window.confirm(question)
 
 /** Tells the user something that must be read. */
-export const tell = async (message: string): Promise<void> => window.alert(message)
+export const alertUser = async (message: string): Promise<void> => window.alert(message)

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { networkStatus as appNetworkStatus } from '@/foundation/network/network-status'
-import type { ReachabilityMonitor } from '@/foundation/network/reachability'
+import type { NetworkReachabilityMonitor } from '@/foundation/network/reachability'
 import { IconGrid } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import type { MiniprogShortcutsApi } from './links/shortcut-list'
@@ -16,7 +16,7 @@ interface MiniprogPageProps {
   /** Starts a chat in which a new mini program is built. */
   onCreate: (prompt: string) => void | Promise<void>
   host?: MiniprogHostKind
-  networkStatus?: ReachabilityMonitor
+  networkStatus?: NetworkReachabilityMonitor
   compact?: boolean
   showHeader?: boolean
   hideBack?: boolean

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useSplitLayout } from '@/foundation/layout/split-layout'
@@ -152,7 +152,9 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
       }
       if (turn !== asked.current) return
       if (!path) {
-        await tell(t('vault.note_not_here', { name: vaultBasename(written).replace(/\.md$/i, '') }))
+        await alertUser(
+          t('vault.note_not_here', { name: vaultBasename(written).replace(/\.md$/i, '') }),
+        )
         return
       }
       if (path.includes('/')) setFolder(vaultDirname(path))

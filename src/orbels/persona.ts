@@ -1,7 +1,7 @@
-import type { CatalogSoulTemplate, CatalogStyleDimension } from '@/api/orbels/cloud-orbel-catalog'
+import type { SoulTemplate, StyleDimension } from '@/api/orbels/cloud-orbel-catalog'
 
 /** Texts to begin the soul of a new orbel with: how it is, what comes first, what it never does. */
-export const SOUL_TEMPLATES: CatalogSoulTemplate[] = [
+export const SOUL_TEMPLATES: SoulTemplate[] = [
   {
     id: 'professional',
     label: { en: 'Professional aide', zh: '专业助理型' },
@@ -45,7 +45,7 @@ export const SOUL_TEMPLATES: CatalogSoulTemplate[] = [
 ]
 
 /** Between which poles an orbel's style lies. */
-export const STYLE_DIMENSIONS: CatalogStyleDimension[] = [
+export const STYLE_DIMENSIONS: StyleDimension[] = [
   {
     id: 'verbosity',
     left: { en: 'Terse', zh: '惜字如金' },

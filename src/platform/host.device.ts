@@ -20,6 +20,7 @@ import {
   type AppLifecycle,
   type HomeScreenShortcut,
   type Host,
+  type MiniprogShortcutTarget,
   type NativeHttp,
   type Network,
   type NetworkState,
@@ -28,7 +29,6 @@ import {
   type PinAnswer,
   requireWebUrl,
   type Shortcuts,
-  type ShortcutTarget,
   type StatusBar,
   type Unsubscribe,
 } from './host'
@@ -135,10 +135,10 @@ function createDeviceOutsideApps(uriOf: (path: string) => Promise<string>): Outs
 interface MiniprogShortcutsPlugin {
   syncAppShortcuts(options: { items: HomeScreenShortcut[]; defaultTitle: string }): Promise<void>
   pinToHomeScreen(options: HomeScreenShortcut & { iconBase64: string }): Promise<PinAnswer>
-  consumePendingShortcut(): Promise<{ target?: ShortcutTarget | null } | undefined>
+  consumePendingShortcut(): Promise<{ target?: MiniprogShortcutTarget | null } | undefined>
   addListener(
     event: 'shortcutLaunch',
-    listener: (target: ShortcutTarget) => void,
+    listener: (target: MiniprogShortcutTarget) => void,
   ): Promise<PluginListenerHandle>
 }
 
@@ -149,7 +149,10 @@ const deviceShortcuts: Shortcuts = {
     return (await plugin.consumePendingShortcut())?.target ?? null
   },
   onLaunch: (listener) =>
-    listen<ShortcutTarget>((event) => plugin.addListener('shortcutLaunch', event), listener),
+    listen<MiniprogShortcutTarget>(
+      (event) => plugin.addListener('shortcutLaunch', event),
+      listener,
+    ),
   sync: (items, defaultTitle) => plugin.syncAppShortcuts({ items, defaultTitle }),
   pin: (shortcut, iconBase64) => plugin.pinToHomeScreen({ ...shortcut, iconBase64 }),
 }

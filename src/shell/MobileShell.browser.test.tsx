@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
-import { getHost, type ShortcutTarget, setHost } from '@/platform/host'
+import { getHost, type MiniprogShortcutTarget, setHost } from '@/platform/host'
 import '@/foundation/styles/index.css'
 import { ClientProvider } from '@/client/ClientProvider'
 import { openClient } from '@/client/open-client'
@@ -46,7 +46,7 @@ interface Start {
   signedIn?: boolean
   /** What the user tapped to start the app. */
   launchUrl?: string
-  shortcut?: ShortcutTarget
+  shortcut?: MiniprogShortcutTarget
   /** The orbel's home chat whose reminder was tapped. */
   reminder?: string
   mode?: 'proxy' | 'direct'
@@ -60,7 +60,7 @@ async function startPhone(start: Start = {}) {
     pressBack: new Listeners<boolean>(),
     openUrl: new Listeners<string>(),
     setActive: new Listeners<boolean>(),
-    tapShortcut: new Listeners<ShortcutTarget>(),
+    tapShortcut: new Listeners<MiniprogShortcutTarget>(),
     exit: vi.fn(async () => undefined),
   }
   replacePlatform(platform)

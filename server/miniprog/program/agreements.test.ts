@@ -6,7 +6,7 @@ import { StateFolder } from '../../core/state-folder'
 import { ProgramCalls } from '../calls/program-calls'
 import { ProgramJobs } from '../jobs/program-jobs'
 import { smallProgram } from '../test-programs'
-import { confirmHost, isAgreedTo, noteReport, takeOverAgreements } from './agreements'
+import { confirmHost, isAgreedTo, recordReport, takeOverAgreements } from './agreements'
 import { capabilityReport } from './capabilities'
 import { ProgramStore } from './program-store'
 
@@ -52,7 +52,7 @@ test('a rewritten program gets at no notes until the user agrees, and its old pa
   const first = write('diary', VAULT)
   programs.get('ann', 'diary').record.grants.push({ pathPrefix: 'Journal', access: 'read' })
   expect(await readNote(first)).toBe('PERMISSION_DENIED')
-  noteReport(programs.get('ann', 'diary'), 'web')
+  recordReport(programs.get('ann', 'diary'), 'web')
   confirmHost(programs.get('ann', 'diary'), 'web')
   expect(await readNote(first)).toBe('yes')
 
@@ -98,7 +98,7 @@ test('a program that asks to read writes nothing, however wide the folder is ope
   write('reader', VAULT)
   const program = programs.get('ann', 'reader')
   program.record.grants.push({ pathPrefix: 'Journal', access: 'write' })
-  noteReport(program, 'web')
+  recordReport(program, 'web')
   confirmHost(program, 'web')
   const note = { path: 'Journal/Today.md', text: 'Theirs' }
   expect(await ask('reader', 'vault.read', note)).toBe('yes')

@@ -60,7 +60,7 @@ export function isAgreedTo({ manifest, updatedAt, record }: Program, on?: Progra
 }
 
 /** Keeps what the user is told now: they may answer when the files are others. */
-export function noteReport(program: Program, host: ProgramHost): void {
+export function recordReport(program: Program, host: ProgramHost): void {
   const { record, updatedAt } = program
   if (record.told?.[host]?.version === updatedAt) return
   const told = agreementTo(program, host)

@@ -16,7 +16,7 @@ import { invalid, type ProgramCall } from '../calls/program-call'
 import type { ProgramCalls } from '../calls/program-calls'
 import { pageDocument } from '../page/page-document'
 import type { ProgramTasks } from '../tasks/program-tasks'
-import { confirmHost, noteReport } from './agreements'
+import { confirmHost, recordReport } from './agreements'
 import { capabilityReport } from './capabilities'
 import { grantableFolder, textIn } from './program-manifest'
 import type { ProgramSecrets } from './program-secrets'
@@ -116,7 +116,7 @@ export function registerPrograms(
     const { id } = c.var.account
     const program = programs.get(id, c.req.param('pkg'))
     const host = hostOf(c.req.query('host'))
-    noteReport(program, host)
+    recordReport(program, host)
     const report = capabilityReport(program, {
       host,
       language: languageOf(c),

@@ -1,4 +1,4 @@
-import { dateTimeFormat } from '@/foundation/time/intl-formats'
+import { dateTimeFormatFor } from '@/foundation/time/intl-formats'
 import { isRecord, type JsonObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
 
 /** The account goes away at `scheduledDeleteAt` unless the user withdraws before `cancelUntil`. */
@@ -44,7 +44,7 @@ export function formatDeletionDate(date: string | undefined, locale: 'en' | 'zh'
   if (!date) return locale === 'zh' ? '（待定）' : '(pending)'
   const time = new Date(date)
   if (Number.isNaN(time.getTime())) return date
-  return dateTimeFormat(locale, {
+  return dateTimeFormatFor(locale, {
     year: 'numeric',
     month: 'short',
     day: 'numeric',

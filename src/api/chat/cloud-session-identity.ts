@@ -34,7 +34,7 @@ export function dedupeCloudSessions(records: Iterable<ChatSession>): DedupedSess
   const sessions = [...records]
   const replacements = new Map<string, string>()
   for (const group of groupByIdentity(sessions)) {
-    const keeper = group.reduce(richerSession)
+    const keeper = group.reduce(preferRicherSession)
     for (const other of group) {
       if (other === keeper) continue
       keeper.serverSessionId = mergedId(keeper.serverSessionId, other.serverSessionId)
@@ -78,7 +78,7 @@ function groupByIdentity(sessions: ChatSession[]): ChatSession[][] {
   return [...groups.values()]
 }
 
-function richerSession(a: ChatSession, b: ChatSession): ChatSession {
+function preferRicherSession(a: ChatSession, b: ChatSession): ChatSession {
   if (a.messages.length !== b.messages.length) return a.messages.length > b.messages.length ? a : b
   return a.updatedAt >= b.updatedAt ? a : b
 }

@@ -29,7 +29,7 @@ export interface CloudTranscriptLoad {
  * Whether a server, by its address, tells changes since a revision. Not known: no entry.
  * Older servers only send whole transcripts.
  */
-const serversWithChanges = new Map<string, boolean>()
+const deltaCapableServers = new Map<string, boolean>()
 
 const serverKey = (auth: CloudAuth) => auth.webUrl.replace(/\/+$/, '')
 
@@ -41,18 +41,18 @@ export async function loadCloudTranscript(
   { signal }: { signal?: AbortSignal } = {},
 ): Promise<CloudTranscriptLoad> {
   const server = serverKey(auth)
-  if (cursor && serversWithChanges.get(server) !== false) {
+  if (cursor && deltaCapableServers.get(server) !== false) {
     const range = { sinceRevision: cursor.revision, fromOrdinal: cursor.firstOrdinal }
     try {
       const changes = await getCloudSessionChanges(auth, sessionId, range, signal)
-      serversWithChanges.set(server, true)
+      deltaCapableServers.set(server, true)
       return readChanges(changes, cursor)
     } catch (error) {
       if (!isAnswerUnusable(error)) throw error
     }
   }
   const detail = await getCloudSession(auth, sessionId, { limit: 50, signal })
-  serversWithChanges.set(server, !!detail.window)
+  deltaCapableServers.set(server, !!detail.window)
   if (!detail.window) return { detail }
   return { detail, cursor: makeTranscriptCursor(detail.revision ?? 0, detail.window) }
 }
@@ -82,12 +82,12 @@ export async function probeCloudSessionStatus(
   sessionId: string,
 ): Promise<CloudSessionStatus | null> {
   const server = serverKey(auth)
-  if (!serversWithChanges.get(server)) return null
+  if (!deltaCapableServers.get(server)) return null
   try {
     return await getCloudSessionStatus(auth, sessionId)
   } catch (error) {
     if (!isAnswerUnusable(error)) throw error
-    serversWithChanges.delete(server)
+    deltaCapableServers.delete(server)
     return null
   }
 }

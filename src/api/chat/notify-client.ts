@@ -19,12 +19,12 @@ export interface ChatNotifyOptions {
   onStatus?(status: ChatNotifyStatus): void
 }
 
-const PING_MS = 45_000
-const BACKOFF_BASE_MS = 1000
-const BACKOFF_MAX_MS = 30_000
+const CHAT_NOTIFY_PING_MS = 45_000
+const CHAT_NOTIFY_BACKOFF_BASE_MS = 1000
+const CHAT_NOTIFY_BACKOFF_MAX_MS = 30_000
 /** Another connection of this device took over; coming back sooner would throw it out in turn. */
 const REPLACED_CLOSE_CODE = 4000
-const REPLACED_RETRY_MS = 300_000
+const CHAT_NOTIFY_REPLACED_RETRY_MS = 300_000
 
 export function chatNotifyUrl(webUrl: string, deviceId?: string): string {
   const url = serverSocketUrl(webUrl, '/chat-notify/v1')
@@ -119,7 +119,8 @@ export class ChatNotifyClient {
     socket.onclose = whileCurrent(({ code }: CloseEvent) => {
       this.dropSocket()
       if (accessToken === this.rejectedToken) return
-      if (code === REPLACED_CLOSE_CODE) this.reconnectLater('replaced', REPLACED_RETRY_MS)
+      if (code === REPLACED_CLOSE_CODE)
+        this.reconnectLater('replaced', CHAT_NOTIFY_REPLACED_RETRY_MS)
       else this.reconnectLater('offline')
     })
   }
@@ -152,11 +153,13 @@ export class ChatNotifyClient {
     this.pingTimer = setInterval(() => {
       const { socket } = this
       if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify({ op: 'ping' }))
-    }, PING_MS)
+    }, CHAT_NOTIFY_PING_MS)
   }
 
   private reconnectLater(status: ChatNotifyStatus, waitMs?: number): void {
-    const wait = waitMs ?? jitteredBackoffMs(this.attempt, BACKOFF_BASE_MS, BACKOFF_MAX_MS)
+    const wait =
+      waitMs ??
+      jitteredBackoffMs(this.attempt, CHAT_NOTIFY_BACKOFF_BASE_MS, CHAT_NOTIFY_BACKOFF_MAX_MS)
     this.attempt++
     this.reconnectTimer = setTimeout(() => {
       this.reconnectTimer = undefined

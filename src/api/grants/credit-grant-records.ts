@@ -52,11 +52,11 @@ export type CreditGrantClaimResult =
 /** `count` may exceed the items: an account answer lists only the first few. */
 export function normalizeCreditGrantList(value: unknown): CreditGrantList | null {
   if (!isRecord(value)) return null
-  const items = asList(value.items).flatMap((item) => normalizeOffer(item) ?? [])
+  const items = asList(value.items).flatMap((item) => normalizeCreditGrantOffer(item) ?? [])
   return { count: finiteNumber(value.count) ?? items.length, items }
 }
 
-function normalizeOffer(value: unknown): CreditGrantOffer | null {
+function normalizeCreditGrantOffer(value: unknown): CreditGrantOffer | null {
   const offer = asPlainObject(value)
   const terms = offer && readTerms(offer)
   if (!terms) return null

@@ -34,7 +34,7 @@ async function keepCopy(
   underWay.add(key)
   try {
     if (await hasCachedImage(key)) return
-    const { blob, cacheControl } = await downloadImage(url)
+    const { blob, cacheControl } = await downloadImageBlob(url)
     if (cacheControlForbidsStore(cacheControl)) return
     await storeCachedImage(key, blob, mimeType || blob.type || 'image/jpeg')
   } catch (error) {
@@ -49,7 +49,7 @@ interface DownloadedImage {
   cacheControl: string | null
 }
 
-async function downloadImage(url: string): Promise<DownloadedImage> {
+async function downloadImageBlob(url: string): Promise<DownloadedImage> {
   const http = phoneHttp()
   if (!http) {
     const response = await fetch(url)

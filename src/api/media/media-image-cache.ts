@@ -2,8 +2,8 @@ import type { DBSchema, IDBPObjectStore } from 'idb'
 import { openDatabase } from '@/platform/open-database'
 import { forgetAllMediaUrls } from './media-url-cache'
 
-const MAX_IMAGES = 64
-const MAX_BYTES = 48 * 1024 * 1024
+const MEDIA_CACHE_MAX_ROWS = 64
+const MEDIA_CACHE_MAX_BYTES = 48 * 1024 * 1024
 
 interface CachedImageRecord {
   /** A media ref, or the cache key of an avatar. */
@@ -61,7 +61,7 @@ function imagesToEvict(images: CachedImageRecord[], addedBytes: number): CachedI
   let count = oldestFirst.length + 1
   const evicted = []
   for (const image of oldestFirst) {
-    if (count <= MAX_IMAGES && bytes <= MAX_BYTES) break
+    if (count <= MEDIA_CACHE_MAX_ROWS && bytes <= MEDIA_CACHE_MAX_BYTES) break
     evicted.push(image)
     bytes -= image.size
     count--

@@ -17,7 +17,7 @@ import {
 } from './media-url-cache'
 
 /** How long a URL counts as valid whose answer doesn't say. */
-const DEFAULT_LIFE_MS = 55 * 60 * 1000
+const MEDIA_URL_DEFAULT_TTL_MS = 55 * 60 * 1000
 
 /** Asks the server for a URL that shows the media file of this ref for a while. */
 export async function resolveMediaUrl(
@@ -36,7 +36,8 @@ export async function resolveMediaUrl(
   if (answer.cacheable === false || cacheControlForbidsStore(asText(answer.cacheControl))) {
     markMediaRefUncacheable(ref)
   } else {
-    const expiresAt = Date.parse(asText(answer.expiresAt) ?? '') || Date.now() + DEFAULT_LIFE_MS
+    const expiresAt =
+      Date.parse(asText(answer.expiresAt) ?? '') || Date.now() + MEDIA_URL_DEFAULT_TTL_MS
     setCachedMediaUrl(ref, { url, expiresAt }, options)
   }
   return url

@@ -1,14 +1,14 @@
 import { type AvatarState, avatarCacheKey } from './avatar-state'
 
 /** A URL that is about to expire is no longer handed out: what shows it may load it later. */
-const REUSE_MARGIN_MS = 5 * 60 * 1000
+const MEDIA_URL_REUSE_MARGIN_MS = 5 * 60 * 1000
 
-interface MediaUrl {
+interface MediaUrlCacheEntry {
   url: string
   expiresAt: number
 }
 
-const mediaUrls = new Map<string, MediaUrl>()
+const mediaUrls = new Map<string, MediaUrlCacheEntry>()
 const uncacheableRefs = new Set<string>()
 const displayUrls = new Map<string, string>()
 
@@ -21,12 +21,12 @@ const keyOf = (ref: string, { cacheKey }: MediaCacheOptions) => cacheKey?.trim()
 
 export function getCachedMediaUrl(ref: string, options: MediaCacheOptions = {}): string | null {
   const known = mediaUrls.get(keyOf(ref, options))
-  return known && known.expiresAt > Date.now() + REUSE_MARGIN_MS ? known.url : null
+  return known && known.expiresAt > Date.now() + MEDIA_URL_REUSE_MARGIN_MS ? known.url : null
 }
 
 export function setCachedMediaUrl(
   ref: string,
-  mediaUrl: MediaUrl,
+  mediaUrl: MediaUrlCacheEntry,
   options: MediaCacheOptions = {},
 ): void {
   mediaUrls.set(keyOf(ref, options), mediaUrl)

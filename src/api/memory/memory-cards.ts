@@ -69,7 +69,7 @@ export class MemoryCardApiError extends ApiCallError {
   override readonly name = 'MemoryCardApiError'
 }
 
-async function requestMemory(
+async function sendMemoryCardRequest(
   auth: CloudAuth,
   method: Method,
   path: string,
@@ -136,7 +136,7 @@ export async function fetchMemoryCardItems(
   if (orbelId) query.set('orbelId', orbelId)
   if (block) query.set('block', block)
   if (includeInactive) query.set('includeInactive', '1')
-  const answer = await requestMemory(auth, 'GET', `/items?${query}`.replace(/\?$/, ''))
+  const answer = await sendMemoryCardRequest(auth, 'GET', `/items?${query}`.replace(/\?$/, ''))
   return listOf(readItem)(answer.items) ?? []
 }
 
@@ -144,7 +144,7 @@ export async function postMemoryCardItem(
   auth: CloudAuth,
   item: { content: string; key?: string },
 ): Promise<MemoryCardItem> {
-  return readSaved(await requestMemory(auth, 'POST', '/items', item))
+  return readSaved(await sendMemoryCardRequest(auth, 'POST', '/items', item))
 }
 
 export async function patchMemoryCardItem(
@@ -152,18 +152,18 @@ export async function patchMemoryCardItem(
   id: string,
   patch: Partial<MemoryCardItem>,
 ): Promise<MemoryCardItem> {
-  return readSaved(await requestMemory(auth, 'PATCH', itemPath(id), patch))
+  return readSaved(await sendMemoryCardRequest(auth, 'PATCH', itemPath(id), patch))
 }
 
 export async function removeMemoryCardItem(auth: CloudAuth, id: string): Promise<void> {
-  await requestMemory(auth, 'DELETE', itemPath(id))
+  await sendMemoryCardRequest(auth, 'DELETE', itemPath(id))
 }
 
 export async function fetchMemoryCardItemEvents(
   auth: CloudAuth,
   id: string,
 ): Promise<MemoryCardEvent[]> {
-  const answer = await requestMemory(auth, 'GET', `${itemPath(id)}/events`)
+  const answer = await sendMemoryCardRequest(auth, 'GET', `${itemPath(id)}/events`)
   return listOf(readEvent)(answer.events) ?? []
 }
 
@@ -173,16 +173,16 @@ export async function fetchMemoryEvents(
   limit = 100,
 ): Promise<MemoryCardEvent[]> {
   const query = new URLSearchParams({ ...selector, limit: String(limit) })
-  const answer = await requestMemory(auth, 'GET', `/events?${query}`)
+  const answer = await sendMemoryCardRequest(auth, 'GET', `/events?${query}`)
   return listOf(readEvent)(answer.events) ?? []
 }
 
 export async function postMemoryEventUndo(auth: CloudAuth, eventId: string): Promise<void> {
-  await requestMemory(auth, 'POST', `/events/${encodeURIComponent(eventId)}/undo`, {})
+  await sendMemoryCardRequest(auth, 'POST', `/events/${encodeURIComponent(eventId)}/undo`, {})
 }
 
 export async function fetchMemoryCardSuggestions(auth: CloudAuth): Promise<MemoryCardSuggestion[]> {
-  const answer = await requestMemory(auth, 'GET', '/suggestions')
+  const answer = await sendMemoryCardRequest(auth, 'GET', '/suggestions')
   return listOf(readSuggestion)(answer.suggestions) ?? []
 }
 

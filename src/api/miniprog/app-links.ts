@@ -2,7 +2,7 @@ import { ALL_URL_SCHEMES } from '@/foundation/build-config'
 import { isAppDeepLinkProtocol } from '../shares/share-links'
 import { isValidMiniprogPackageName } from './package-names'
 
-const MINIPROG_WORDS = ['miniprog', 'miniapp']
+const MINIPROG_LINK_PATHS = ['miniprog', 'miniapp']
 const QUESTION_MAX_CHARS = 500
 
 /** Sent on the document; the shell opens the mini program. */
@@ -25,7 +25,7 @@ const wordsOf = (url: URL) => `${url.host}/${url.pathname}`.split('/').filter(Bo
 function dashboardPackage(url: URL): string | null {
   const isDashboard = url.pathname.replace(/\/+$/, '') === '/dashboard'
   const tab = url.searchParams.get('tab') ?? ''
-  return isDashboard && MINIPROG_WORDS.includes(tab) ? url.searchParams.get('app') : null
+  return isDashboard && MINIPROG_LINK_PATHS.includes(tab) ? url.searchParams.get('app') : null
 }
 
 /** The package that a link opens: an app link or one of the web dashboard. */
@@ -35,7 +35,7 @@ export function parseMiniprogDeepLink(link: unknown): string | undefined {
   let name: string | null | undefined
   if (isAppDeepLinkProtocol(url.protocol)) {
     const [word = '', pkg, ...rest] = wordsOf(url)
-    if (MINIPROG_WORDS.includes(word) && rest.length === 0) name = pkg
+    if (MINIPROG_LINK_PATHS.includes(word) && rest.length === 0) name = pkg
   } else if (url.protocol === 'https:' || url.protocol === 'http:') {
     name = dashboardPackage(url)
   }
@@ -47,7 +47,7 @@ export function isMiniprogListLink(link: unknown): boolean {
   const url = parseUrl(link)
   if (!url || !ALL_URL_SCHEMES.includes(url.protocol.slice(0, -1))) return false
   const [word = '', ...rest] = wordsOf(url)
-  return MINIPROG_WORDS.includes(word) && rest.length === 0
+  return MINIPROG_LINK_PATHS.includes(word) && rest.length === 0
 }
 
 export function parseButlerAskLink(link: unknown): { question: string } | undefined {

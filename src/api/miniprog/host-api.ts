@@ -28,7 +28,7 @@ import {
   miniprogNetworkFailure,
 } from './requests'
 
-const METHODS = ['GET', 'POST', 'PUT', 'DELETE']
+const MINIPROG_HOST_METHODS = ['GET', 'POST', 'PUT', 'DELETE']
 const DEEPEST_ZOOM = 24
 
 export interface MiniprogRequest {
@@ -51,7 +51,7 @@ export class MiniprogHostApi {
 
   async request({ method, path, body }: MiniprogRequest): Promise<MiniprogHostResponse> {
     const verb = method.toUpperCase()
-    if (!METHODS.includes(verb) || !isAllowedMiniprogPath(path)) {
+    if (!MINIPROG_HOST_METHODS.includes(verb) || !isAllowedMiniprogPath(path)) {
       return invalidArgument('Unsupported mini program request.')
     }
     const answer = await this.exchange(verb, path, verb === 'GET' ? undefined : body)

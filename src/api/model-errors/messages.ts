@@ -35,7 +35,7 @@ export function turnFailureMessage(text = '', context: ModelErrorContext = {}): 
     return modelStreamErrorMessage(text) ?? parseModelErrorBody(text)?.message ?? text.trim()
   }
   return context.httpStatus
-    ? httpFailureMessage(context.httpStatus, context)
+    ? modelHttpErrorMessage(context.httpStatus, context)
     : 'The model stream stopped unexpectedly.'
 }
 
@@ -56,7 +56,7 @@ function knownFailureMessage(facts: ModelErrorFacts): string | null {
 }
 
 /** A conversation that grew too long shows the whole answer, which tells by how much. */
-function httpFailureMessage(status: number, { bodyText = '', statusText }: ModelErrorContext) {
+function modelHttpErrorMessage(status: number, { bodyText = '', statusText }: ModelErrorContext) {
   const isTooLong = isContextLengthError(status, `${bodyText}\n${statusText ?? ''}`)
   const message = isTooLong ? undefined : parseModelErrorBody(bodyText)?.message
   const detail = bodyText.trim() || statusText || 'provider error'

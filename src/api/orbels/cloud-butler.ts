@@ -11,7 +11,7 @@ import { serverErrorText } from '../http/http-result'
 import {
   CLOUD_BUTLER_BUILTIN_KEY,
   type CloudOrbelRecord,
-  readCloudOrbel,
+  normalizeCloudOrbelRecord,
 } from './cloud-orbel-records'
 import { CloudOrbelApiError, orbelsPath } from './cloud-orbel-request'
 
@@ -42,7 +42,7 @@ export async function fetchCloudButler(
   const path = butlerPath() + (locale ? `?locale=${locale}` : '')
   const result = await requestCloud(auth, 'GET', path)
   if (result.status === 404) return null
-  return readButler(answerOrThrow(result, CloudOrbelApiError), 'get-butler')
+  return normalizeCloudButlerState(answerOrThrow(result, CloudOrbelApiError), 'get-butler')
 }
 
 /** Makes the butler when there is none. */
@@ -56,14 +56,20 @@ export async function postEnsureCloudButler(
     const text = serverErrorText(result.data) ?? 'Cloud Butler daily turn limit reached'
     throw new CloudOrbelApiError(text, result.status || 429, code || DAILY_LIMIT)
   }
-  const butler = readButler(answerOrThrow(result, CloudOrbelApiError), 'ensure-butler')
+  const butler = normalizeCloudButlerState(
+    answerOrThrow(result, CloudOrbelApiError),
+    'ensure-butler',
+  )
   if (butler) return butler
   throw new CloudOrbelApiError('Invalid cloud Butler ensure response', result.status)
 }
 
-function readButler(answer: Record<string, unknown>, operation: string): CloudButlerState | null {
+function normalizeCloudButlerState(
+  answer: Record<string, unknown>,
+  operation: string,
+): CloudButlerState | null {
   if (answer.orbel === undefined || answer.orbel === null) return null
-  const orbel = readCloudOrbel(answer.orbel)
+  const orbel = normalizeCloudOrbelRecord(answer.orbel)
   const invalid = (reason: string) =>
     new CloudOrbelApiError(`Invalid cloud Butler payload (${operation}: ${reason})`, 0)
   if (typeof orbel === 'string') throw invalid(orbel)

@@ -24,13 +24,13 @@ export interface CatalogAvatar {
   cardUrl?: string | null
 }
 
-export interface CatalogSoulTemplate {
+export interface SoulTemplate {
   id: string
   label: LocalizedText
   body: LocalizedText
 }
 
-export interface CatalogStyleDimension {
+export interface StyleDimension {
   id: string
   left: LocalizedText
   right: LocalizedText
@@ -61,8 +61,8 @@ const CAPABILITIES = [
 /** What a new orbel can be made of. */
 export interface CloudOrbelCatalog {
   avatars: CatalogAvatar[]
-  soulTemplates: CatalogSoulTemplate[]
-  styleDimensions: CatalogStyleDimension[]
+  soulTemplates: SoulTemplate[]
+  styleDimensions: StyleDimension[]
   skills: CatalogSkill[]
   soulHint: LocalizedText
   capabilities: Record<(typeof CAPABILITIES)[number], CatalogCapability> & {
@@ -135,13 +135,13 @@ function readAvatar(entry: JsonObject, id: string): CatalogAvatar | null {
   )
 }
 
-function readSoulTemplate(entry: JsonObject, id: string): CatalogSoulTemplate | null {
+function readSoulTemplate(entry: JsonObject, id: string): SoulTemplate | null {
   const label = readLocalizedText(entry.label)
   const body = readLocalizedText(entry.body)
   return label && body && { id, label, body }
 }
 
-function readStyleDimension(entry: JsonObject, id: string): CatalogStyleDimension | null {
+function readStyleDimension(entry: JsonObject, id: string): StyleDimension | null {
   const left = readLocalizedText(entry.left)
   const right = readLocalizedText(entry.right)
   return left && right && { id, left, right }

@@ -8,7 +8,7 @@ import {
 } from '@/foundation/values/json-values'
 import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
 import type { CloudAuth } from '../http/client-headers'
-import { type CloudOrbelRecord, readCloudOrbel } from './cloud-orbel-records'
+import { type CloudOrbelRecord, normalizeCloudOrbelRecord } from './cloud-orbel-records'
 import { orbelsPath, requestOrbels } from './cloud-orbel-request'
 import { orbelOrThrow } from './cloud-orbels'
 
@@ -72,7 +72,7 @@ export async function saveCloudOrbelSoul(
   locale: string,
 ): Promise<{ soul: string; orbel?: CloudOrbelRecord }> {
   const answer = await requestOrbels(auth, 'PUT', orbelsPath(id, '/soul'), { soul, locale })
-  const orbel = readCloudOrbel(answer.orbel)
+  const orbel = normalizeCloudOrbelRecord(answer.orbel)
   return {
     soul: asText(answer.soul) ?? soul,
     orbel: typeof orbel === 'string' ? undefined : orbel,

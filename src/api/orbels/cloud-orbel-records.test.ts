@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { createEmptyAvatarState } from '../media/avatar-state'
-import { allowsChatModelSelection, readCloudOrbel } from './cloud-orbel-records'
+import { allowsChatModelSelection, normalizeCloudOrbelRecord } from './cloud-orbel-records'
 import { resolveCloudOrbelAvatarDisplay } from './orbel-avatar-display'
 
 const ORBEL = { id: 'o1', name: 'Ada', homeSessionId: 'h1' }
@@ -12,11 +12,11 @@ test.each([
   [{ ...ORBEL, name: 7 }, 'missing name'],
   [{ ...ORBEL, homeSessionId: '' }, 'missing homeSessionId'],
 ])('%j is no orbel: %s', (value, reason) => {
-  expect(readCloudOrbel(value)).toBe(reason)
+  expect(normalizeCloudOrbelRecord(value)).toBe(reason)
 })
 
 test('fills in what a sparse record leaves open', () => {
-  const record = readCloudOrbel({
+  const record = normalizeCloudOrbelRecord({
     ...ORBEL,
     homeSessionId: undefined,
     status: 'archived',
@@ -56,7 +56,7 @@ test.each([
   ],
   [{ ref: ' orbel://new ' }, { mode: 'custom', avatarId: 'fox', ref: 'orbel://new' }],
 ])('an uploaded picture and the display %j', (display, expected) => {
-  const record = readCloudOrbel({ ...ORBEL, avatarId: 'fox', avatar: PICTURE, display })
+  const record = normalizeCloudOrbelRecord({ ...ORBEL, avatarId: 'fox', avatar: PICTURE, display })
   expect(record).toHaveProperty('display', expected)
 })
 

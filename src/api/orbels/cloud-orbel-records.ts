@@ -60,7 +60,7 @@ export interface CloudOrbelRecord {
 }
 
 /** The record, or why there is none in the value. */
-export function readCloudOrbel(value: unknown): CloudOrbelRecord | string {
+export function normalizeCloudOrbelRecord(value: unknown): CloudOrbelRecord | string {
   if (!isRecord(value)) return 'not an object'
   const id = nonEmptyTrimmed(value.id)
   const name = nonEmptyTrimmed(value.name)

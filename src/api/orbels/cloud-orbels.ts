@@ -7,7 +7,11 @@ import {
 } from '@/foundation/values/json-values'
 import type { CloudAuth } from '../http/client-headers'
 import { type CloudOrbelCatalog, normalizeCloudOrbelCatalog } from './cloud-orbel-catalog'
-import { type CloudOrbelRecord, readCloudOrbel, type StyleTrait } from './cloud-orbel-records'
+import {
+  type CloudOrbelRecord,
+  normalizeCloudOrbelRecord,
+  type StyleTrait,
+} from './cloud-orbel-records'
 import { CloudOrbelApiError, orbelsPath, requestOrbels } from './cloud-orbel-request'
 
 export interface CloudOrbelPageQuery {
@@ -64,7 +68,7 @@ export async function fetchCloudOrbelPage(
 
 /** One broken entry must not hide the others. */
 function readListedOrbel(value: unknown): CloudOrbelRecord[] {
-  const orbel = readCloudOrbel(value)
+  const orbel = normalizeCloudOrbelRecord(value)
   if (typeof orbel !== 'string') return [orbel]
   console.warn('[cloud-orbel] skipping invalid list entry:', orbel)
   return []
@@ -145,7 +149,7 @@ export async function patchCloudOrbel(
 
 /** The record that an answer has to hold. */
 export function orbelOrThrow(value: unknown, operation: string): CloudOrbelRecord {
-  const orbel = readCloudOrbel(value)
+  const orbel = normalizeCloudOrbelRecord(value)
   if (typeof orbel !== 'string') return orbel
   throw new CloudOrbelApiError(`Invalid cloud Orbel payload (${operation}: ${orbel})`, 0)
 }

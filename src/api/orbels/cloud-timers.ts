@@ -90,7 +90,7 @@ export function isFinishedOnceTimer(timer: TimerRecord): boolean {
 
 function normalizeTimerRecord(timer: JsonObject | undefined): TimerRecord | null {
   const id = nonEmptyTrimmed(timer?.id)
-  const schedule = readSchedule(asPlainObject(timer?.schedule))
+  const schedule = normalizeTimerSchedule(asPlainObject(timer?.schedule))
   const enabled = asBoolean(timer?.enabled)
   if (!timer || !id || !schedule || enabled === undefined) return null
   return {
@@ -107,7 +107,7 @@ function normalizeTimerRecord(timer: JsonObject | undefined): TimerRecord | null
   }
 }
 
-function readSchedule(schedule: JsonObject | undefined): TimerSchedule | null {
+function normalizeTimerSchedule(schedule: JsonObject | undefined): TimerSchedule | null {
   const type = oneOf(schedule?.type, ['once', 'daily', 'weekly', 'monthly', 'interval'])
   if (!schedule || !type) return null
   return {

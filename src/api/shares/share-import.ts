@@ -63,14 +63,14 @@ async function copyShareImages(
 ): Promise<MessageImage[]> {
   const copies: MessageImage[] = []
   for (const { id, ref, mimeType, fileName } of images) {
-    const base64 = ref && (await downloadShareImage(webUrl, token, ref).catch(() => null))
+    const base64 = ref && (await fetchShareImageInline(webUrl, token, ref).catch(() => null))
     if (!base64) continue
     copies.push({ id, mimeType: mimeType || 'image/jpeg', base64, ...(fileName && { fileName }) })
   }
   return copies
 }
 
-async function downloadShareImage(webUrl: string, token: string, ref: string): Promise<string> {
+async function fetchShareImageInline(webUrl: string, token: string, ref: string): Promise<string> {
   const url = await resolveShareMediaUrl(webUrl, token, ref)
   const response = await fetch(url, { cache: 'no-store' })
   if (!response.ok) throw new Error(`Image download failed (${response.status})`)

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { readTurnEventFrame, splitFrames } from './frames'
+import { parseTurnEventFrame, splitFrames } from './frames'
 
 it('cuts frames at blank lines of any kind', () => {
   expect(splitFrames('a\n\nb\r\n\r\nc\r\n\nd\n\r\ne\nf')).toEqual({
@@ -25,5 +25,5 @@ it.each([
   ['JSON that is no record', 'event: delta\ndata: [1]', []],
   ['a record without a type', 'data: {"seq":5}', []],
 ])('reads %s', (_, frame, expected) => {
-  expect(readTurnEventFrame(frame)).toEqual(expected)
+  expect(parseTurnEventFrame(frame)).toEqual(expected)
 })

@@ -12,7 +12,7 @@ export function splitFrames(text: string): { complete: string[]; last: string } 
  * The events of one frame in their order, or "turn-over" when it only says that the turn ended.
  * Besides proper frames this takes several whole events in one frame, each on a line of its own.
  */
-export function readTurnEventFrame(frame: string): JsonObject[] | 'turn-over' {
+export function parseTurnEventFrame(frame: string): JsonObject[] | 'turn-over' {
   let eventName = ''
   const dataLines: string[] = []
   for (const line of frame.split('\n').map((raw) => raw.trim())) {

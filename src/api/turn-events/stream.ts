@@ -2,7 +2,7 @@ import type { JsonObject } from '@/foundation/values/json-values'
 import { turnPath } from '../chat/cloud-chat-request'
 import { type CloudAuth, cloudAuthHeaders } from '../http/client-headers'
 import { joinServerUrl } from '../http/server-url'
-import { readTurnEventFrame, splitFrames } from './frames'
+import { parseTurnEventFrame, splitFrames } from './frames'
 import {
   type EngineTurnEvent,
   isTerminalEngineTurnEvent,
@@ -52,8 +52,9 @@ export function streamCloudTurnEvents(
   }
 
   const deliverFrame = (frame: string) => {
-    const events = readTurnEventFrame(frame)
-    for (const event of events === 'turn-over' ? [doneEvent(turnId)] : events) deliver(event)
+    const events = parseTurnEventFrame(frame)
+    for (const event of events === 'turn-over' ? [makeDoneTurnEvent(turnId)] : events)
+      deliver(event)
   }
 
   const read = async () => {
@@ -85,7 +86,7 @@ export function streamCloudTurnEvents(
   return () => subscription.abort()
 }
 
-function doneEvent(turnId: string): JsonObject {
+function makeDoneTurnEvent(turnId: string): JsonObject {
   return {
     type: 'done',
     turnId,

@@ -16,7 +16,7 @@ import { ComposerLayers } from './ComposerLayers'
 import { PickedImages, QuoteBar } from './ComposerPreview'
 import { useImagePicking } from './image-picking'
 import './conversation-composer.css'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import type { Translate } from '@/foundation/i18n/translate'
 import { failureText } from '@/foundation/network/failure-text'
 import type { ChatScreenCore } from '../state/chat-screen-core'
@@ -193,6 +193,6 @@ async function setInstant(
       ...(chat.orbelId && { responseMode: on ? 'high-responsiveness' : 'default' }),
     })
   } catch (error) {
-    await tell(failureText(t, error))
+    await alertUser(failureText(t, error))
   }
 }

@@ -1,6 +1,6 @@
 import { useEffect, useMemo } from 'react'
 import { resolveSignedInMediaUrl } from '@/api/media/media-resolver'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
 import { failureText } from '@/foundation/network/failure-text'
@@ -61,7 +61,7 @@ export function createFileOpening(
       else if (selectedId) await client.openSessionPresentation(selectedId, path)
       else await client.openWorkspacePresentation(path)
     } catch (error) {
-      await tell(failureText(t, error) || t('mobile.artifact.open_ppt_failed'))
+      await alertUser(failureText(t, error) || t('mobile.artifact.open_ppt_failed'))
     }
   }
 

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import type { SessionSummary } from '@/client/chats/session-records'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -100,7 +100,7 @@ function useOrbelCreator(core: ChatScreenCore): OrbelCreator {
     } else if (!isOpen) {
       const { draft, error } = client.newOrbel.store.get()
       const detail = creationErrorText(error, draft, t)
-      void tell(t('orbels.creator.failed', { name: draft?.name.trim() ?? '', detail }))
+      void alertUser(t('orbels.creator.failed', { name: draft?.name.trim() ?? '', detail }))
     }
   })
   useEffect(
@@ -112,7 +112,7 @@ function useOrbelCreator(core: ChatScreenCore): OrbelCreator {
     isOpen,
     open() {
       if (client.sessionList.get().sessions) setIsOpen(true)
-      else void tell(t('orbels.cloud.unavailable'))
+      else void alertUser(t('orbels.cloud.unavailable'))
     },
     close: () => setIsOpen(false),
   }

@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import type { SessionDetail } from '@/client/chats/session-records'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
@@ -62,7 +62,7 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
         try {
           chat = await stillWanted(() => client.openCloudOrbelHome(homeSessionId, options))
         } catch (error) {
-          await tell(failureText(latest.current.t, error))
+          await alertUser(failureText(latest.current.t, error))
         } finally {
           setOpeningId((opening) => (opening === id ? null : opening))
         }
@@ -98,7 +98,7 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
           await openPeer(orbelId, homeSessionId)
         } catch (error) {
           const { t } = latest.current
-          await tell(failureText(t, error) || t('chat.peer_tip.open_failed'))
+          await alertUser(failureText(t, error) || t('chat.peer_tip.open_failed'))
         }
       },
 
@@ -107,7 +107,7 @@ export function useOrbelChats(core: ChatScreenCore, roster: CloudRoster): OrbelC
           const chat = await stillWanted(async () => (await client.ensureCloudButler()).session)
           return chat ? showSession(core, chat.id) : undefined
         } catch (error) {
-          await tell(cloudOrbelErrorText(error, latest.current.t))
+          await alertUser(cloudOrbelErrorText(error, latest.current.t))
           return undefined
         }
       },

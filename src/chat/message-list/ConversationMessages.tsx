@@ -70,7 +70,7 @@ export function ConversationMessages({
             {load === 'loading' && <ChatSkeleton />}
             {load === 'network' && <NetworkError onRetry={retryLoad} />}
             {isEmpty && <EmptyGreeting screen={screen} />}
-            {chat?.cloudChat && !chat.groupHub && <AgentStatus chat={chat} screen={screen} />}
+            {chat?.cloudChat && !chat.groupHub && <CloudAgentStatus chat={chat} screen={screen} />}
             <PendingQuestion sessionId={sessionId} screen={screen} onOpenDesktop={onOpenDesktop} />
             {!isStreaming && <ReplyError sessionId={sessionId} screen={screen} />}
           </>
@@ -102,7 +102,7 @@ function OlderMessagesButton({ sessionId, screen: { core, loadOlderPage } }: Par
 }
 
 /** Says that the agent works on, though no reply is being written. */
-function AgentStatus({ chat, screen }: { chat: SessionDetail; screen: ChatScreen }) {
+function CloudAgentStatus({ chat, screen }: { chat: SessionDetail; screen: ChatScreen }) {
   const { t } = useI18n()
   const { core, orbels } = screen
   const streaming = useStore(core.store, (state) => openTurn(state) !== undefined)

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useStore } from '@/foundation/state/store'
 import type { ChatScreenCore } from '../state/chat-screen-core'
@@ -14,7 +14,7 @@ export function useGoneChat(core: ChatScreenCore): void {
     () =>
       core.client.onChatGone(({ id, title }) => {
         if (!core.isViewingSession(id)) return
-        void tell(t('chat.closed_elsewhere', { title: title || t('chat.untitled') }))
+        void alertUser(t('chat.closed_elsewhere', { title: title || t('chat.untitled') }))
       }),
     [core, t],
   )

@@ -5,7 +5,7 @@ import { useRetryOnline } from '@/foundation/network/network-return'
 import { useStore } from '@/foundation/state/store'
 import { markChatOpenLoaded } from '../open-timing/chat-open-metrics'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { holdsHistory, type OpenChatLoad, openChatId } from '../state/chat-screen-state'
+import { holdsHistory, type OpenChatLoadState, openChatId } from '../state/chat-screen-state'
 
 /** As long as a flick may run on. */
 const REST_AFTER_FAILURE_MS = 2000
@@ -73,7 +73,7 @@ function showStored(core: ChatScreenCore, sessionId: string): void {
   if (stored) core.takeOver(stored)
   const isNew = sessionId in core.store.get().askedTurns
   const isLoading = stored ? stored.cloudChat && !holdsHistory(stored) && !isNew : true
-  const load: OpenChatLoad = isLoading ? { status: 'loading', sessionId } : { status: 'idle' }
+  const load: OpenChatLoadState = isLoading ? { status: 'loading', sessionId } : { status: 'idle' }
   core.store.set({ load })
 }
 

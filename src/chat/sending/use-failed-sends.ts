@@ -1,5 +1,5 @@
 import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/sending'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'
@@ -27,7 +27,7 @@ export function useFailedSends(core: ChatScreenCore): FailedSends {
         // The message stands in the chat as failed once more.
         if (error instanceof CloudChatSendFailedError) return
         if (error instanceof CloudChatCancelledError) return
-        await tell(failureText(t, error))
+        await alertUser(failureText(t, error))
       }
     }
 

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
@@ -62,7 +62,7 @@ export function useMessageActions(
       try {
         await client.reactToChatMessage({ sessionId, messageId: message.id, emoji, on })
       } catch (error) {
-        await tell(failureText(t, error) || t('chat.reaction.failed'))
+        await alertUser(failureText(t, error) || t('chat.reaction.failed'))
       }
     },
     quote(message) {

@@ -1,5 +1,5 @@
 import type { SentWords } from '@/client/cloud-turn/failed-sends'
-import { ask, tell } from '@/foundation/ask'
+import { alertUser, ask } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
 import type { ChatMessage } from '@/foundation/records/chat-records'
@@ -60,7 +60,7 @@ export function useMessageEditing(
     const isBusy = client.isSessionTurnActive(chat.id)
     if (!isConfirmed || isBusy) {
       keptWords.forget(words)
-      if (isConfirmed) await tell(t('mobile.chat.busy'))
+      if (isConfirmed) await alertUser(t('mobile.chat.busy'))
       return
     }
 

@@ -3,7 +3,7 @@ import { extractAuthFailure } from '@/api/http/http-result'
 import type { SessionDetail } from '@/client/chats/session-records'
 import type { SentWords } from '@/client/cloud-turn/failed-sends'
 import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/sending'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import type { MessageImage } from '@/foundation/records/chat-records'
@@ -76,7 +76,7 @@ export function useSendGate(
     }
     // A dialog asks the user to sign in again.
     if (extractAuthFailure(error) || composer.handleTooManyImagesError(error)) return
-    await tell(failureText(t, error))
+    await alertUser(failureText(t, error))
   }
 
   async function takeBack(

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '@/client/cloud-chat/remote-chat'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import { appendLine } from '@/talk/composer/composer-state'
@@ -73,7 +73,7 @@ export function useSendMessage(
       ? client.isCloudChatSession(selectedId)
       : preferCloud && client.canUseCloudChat()
     if (isCloud && !client.canUseCloudChat()) {
-      await tell(CLOUD_CHAT_SIGN_IN_REQUIRED)
+      await alertUser(CLOUD_CHAT_SIGN_IN_REQUIRED)
       return false
     }
     const chat = selectedId ? client.getSessionSync(selectedId) : null

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { KeptWords } from '@/talk/composer/kept-words'
@@ -20,7 +20,7 @@ export function useUnsentWords(
       client.onUnsentWords(({ chatTitle, text, images }) => {
         const { t, composer } = latest.current
         composer.putBack(text, images)
-        void tell(t('chat.deleted_elsewhere', { title: chatTitle || t('chat.untitled') }))
+        void alertUser(t('chat.deleted_elsewhere', { title: chatTitle || t('chat.untitled') }))
       }),
     [client, latest],
   )

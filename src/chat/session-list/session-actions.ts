@@ -1,5 +1,5 @@
 import type { SessionSummary } from '@/client/chats/session-records'
-import { ask, tell } from '@/foundation/ask'
+import { alertUser, ask } from '@/foundation/ask'
 import type { Translate } from '@/foundation/i18n/translate'
 import { failureText } from '@/foundation/network/failure-text'
 import { startChatOpenMetric } from '../open-timing/chat-open-metrics'
@@ -21,7 +21,7 @@ export function sessionActions(core: ChatScreenCore, t: Translate): SessionActio
     try {
       await act()
     } catch (error) {
-      await tell(failureText(t, error))
+      await alertUser(failureText(t, error))
     }
   }
 

@@ -8,7 +8,8 @@ import type { SessionAttention } from './session-attention'
 /** Stands for the chat that a first message is about to make. */
 export const NEW_CHAT_ID = ''
 
-export type OpenChatLoad = { status: 'idle' } | { status: 'loading' | 'network'; sessionId: string }
+export type OpenChatLoadState =
+  { status: 'idle' } | { status: 'loading' | 'network'; sessionId: string }
 
 /** The message that the next one answers. */
 export interface QuoteTarget {
@@ -35,7 +36,7 @@ export interface OwnChatScreenState {
   openChat: SessionDetail | null
   /** Shown as the new chat while the client makes the one that its first message needs. */
   newChat: SessionDetail | null
-  load: OpenChatLoad
+  load: OpenChatLoadState
   /** The chat whose earlier messages are on their way. */
   loadingOlderId: string | null
   /** What the user has just asked for, in chats whose turn the client may not know of yet. */

@@ -47,7 +47,7 @@ function createChatErrors(
   store: ChatScreenCore['store'],
   textOf: (error: string, code?: string) => string,
 ): ChatErrorNotices {
-  function trace(
+  function traceChatError(
     action: 'set' | 'clear' | 'hydrate-set',
     sessionId: string,
     source: Source,
@@ -71,7 +71,7 @@ function createChatErrors(
     const notice = chatErrorBySession[sessionId]
     if (!notice) return
     store.set({ chatErrorBySession: withoutEntry(chatErrorBySession, sessionId) })
-    trace('clear', sessionId, source, { messageId: notice.messageId })
+    traceChatError('clear', sessionId, source, { messageId: notice.messageId })
   }
 
   return {
@@ -84,7 +84,7 @@ function createChatErrors(
       const notices = withEntry(chatErrorBySession, sessionId, { messageId, error })
       store.set({ chatErrorBySession: notices })
       const action = source === 'hydrate-streamError' ? 'hydrate-set' : 'set'
-      trace(action, sessionId, source, { ...failure, error })
+      traceChatError(action, sessionId, source, { ...failure, error })
     },
     clearChatError: (sessionId) => clear(sessionId, 'clearChatError'),
     forgetChatError: (sessionId) => clear(sessionId, 'hydrate-no-streamError'),

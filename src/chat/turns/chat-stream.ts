@@ -5,7 +5,9 @@ import type { ChatErrors } from './chat-error-notice'
 /** Shows the text of the open chat's reply, and how those of all chats end. Returns how to stop. */
 export function followChatStream(core: ChatScreenCore, errors: ChatErrors): () => void {
   const steps = new EvenSteps(core.showOpenChat)
-  const stopListening = core.client.onChatStream((event) => follow(core, errors, steps, event))
+  const stopListening = core.client.onChatStream((event) =>
+    handleChatStreamEvent(core, errors, steps, event),
+  )
   return () => {
     stopListening()
     steps.end()
@@ -13,7 +15,7 @@ export function followChatStream(core: ChatScreenCore, errors: ChatErrors): () =
 }
 
 /** The client's record of the chat holds already what the event tells. */
-function follow(
+function handleChatStreamEvent(
   core: ChatScreenCore,
   errors: ChatErrors,
   steps: EvenSteps,

@@ -186,14 +186,14 @@ export class ChatBook {
   private followWrite(write: Promise<number | null>): void {
     if (write === this.followedWrite) return
     this.followedWrite = write
-    const note = (news: Partial<StorageDiagnostics>) =>
+    const report = (news: Partial<StorageDiagnostics>) =>
       Object.assign(this.diagnostics, news, { lastPersistAt: new Date().toISOString() })
     write.then(
       (lastPersistBytes) => {
-        if (lastPersistBytes !== null) note({ lastPersistBytes, lastPersistError: null })
+        if (lastPersistBytes !== null) report({ lastPersistBytes, lastPersistError: null })
       },
       (error) => {
-        note({ lastPersistError: String(error) })
+        report({ lastPersistError: String(error) })
         console.error('[Sessions] persist failed:', {
           bytes: this.diagnostics.lastPersistBytes,
           sessions: this.chats.size,

@@ -48,7 +48,7 @@ export function OrbelSection(props: OrbelSectionProps) {
           <Entry
             key={group.id}
             layout={layout}
-            face={<GroupChatIcon client={chat.core.link} group={group} />}
+            face={<GroupChatIcon client={chat.core.harness} group={group} />}
             name={group.title}
             hint={
               layout === 'grid'

@@ -10,7 +10,7 @@ import { CompactLiveView } from './DesktopLiveView'
 import { authKey } from './DesktopViewerDialog'
 import { loadDesktopScreens } from './desktop-api'
 
-const REFRESH_MS = 20_000
+const SCREEN_PANEL_REFRESH_MS = 20_000
 
 interface ScreenPanelSectionProps {
   auth: CloudAuth | null
@@ -44,7 +44,7 @@ export function ScreenPanelSection({
   const [isConnected, setIsConnected] = useState(false)
 
   const isShown = data?.runtimeAvailable === true
-  usePolling(reload, isShown && isOpen && !paused && !isConnected ? REFRESH_MS : null)
+  usePolling(reload, isShown && isOpen && !paused && !isConnected ? SCREEN_PANEL_REFRESH_MS : null)
   useReloadOnChange(reload, refreshKey, paused)
 
   const held = data && screenHeldBy(data, orbelId)

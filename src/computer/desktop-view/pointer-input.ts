@@ -1,7 +1,7 @@
 import type { DesktopInputMessage } from './desktop-input-socket'
 import { WheelSteps } from './pointer-position'
 
-const MOVE_EVERY_MS = 33
+const POINTER_MOVE_THROTTLE_MS = 33
 const BUTTONS = ['left', 'middle', 'right'] as const
 
 interface Place {
@@ -29,7 +29,7 @@ export class PointerInput {
     this.moving ??= setTimeout(() => {
       this.moving = undefined
       this.send({ t: 'move', ...this.place })
-    }, MOVE_EVERY_MS)
+    }, POINTER_MOVE_THROTTLE_MS)
   }
 
   wheel(event: Pick<WheelEvent, 'deltaX' | 'deltaY' | 'deltaMode'>, place: Place): void {

@@ -14,7 +14,7 @@ import type { LiveViewSession, LiveViewState } from './live-view-session'
 import { PointerInput } from './pointer-input'
 import { canvasPosition } from './pointer-position'
 
-const HINT_MS = 1800
+const TAKEOVER_HINT_MS = 1800
 
 /** How the user takes the remote screen over, works on it, and hands it back. */
 export function useRemoteControl(
@@ -41,7 +41,7 @@ export function useRemoteControl(
   }
   const showHint = () => {
     clearTimeout(hintTimer.current)
-    hintTimer.current = setTimeout(() => setShowsHint(false), HINT_MS)
+    hintTimer.current = setTimeout(() => setShowsHint(false), TAKEOVER_HINT_MS)
     setShowsHint(true)
   }
   const takeOver = () => {

@@ -1,4 +1,4 @@
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
 import { createStore, type Store } from '@/foundation/state/store'
 import { getHost } from '@/platform/host'
@@ -55,7 +55,7 @@ interface FilesClient {
 
 /** The files that a session has on the computer, and those of them that the user looks at. */
 export function createWorkspaceFiles(
-  { link, store: screen }: Pick<ComputerCore, 'link' | 'store'>,
+  { harness, store: screen }: Pick<ComputerCore, 'harness' | 'store'>,
   { workspaceFS, openWorkspacePresentation }: FilesClient,
 ): WorkspaceFiles {
   const store = createStore<FilesState>({ items: [], ...NOTHING_OPEN })
@@ -86,7 +86,7 @@ export function createWorkspaceFiles(
     const path = harnessMirrorFilePath(hostDeviceId, sessionId, localPath)
     if (isPresentationFile(localPath)) {
       await openWorkspacePresentation(path).catch((error) =>
-        tell(errorText(error) || COMPUTER_TEXTS.slidesFailed),
+        alertUser(errorText(error) || COMPUTER_TEXTS.slidesFailed),
       )
       return
     }
@@ -118,7 +118,7 @@ export function createWorkspaceFiles(
         ...place,
         item,
         signal,
-        readFile: (sessionId, path, end) => link.readWorkspaceFile(sessionId, path, end),
+        readFile: (sessionId, path, end) => harness.readWorkspaceFile(sessionId, path, end),
         onUpdate: (items) => isShown(place) && store.set({ items }),
       })
       if (signal.aborted) return
@@ -181,7 +181,7 @@ export function createWorkspaceFiles(
         mirror.sync({ ...place, artifacts, onUpdate }).catch(() => undefined)
       }
       const stopComparing = screen.subscribe(compare)
-      const stopListening = link.subscribe({
+      const stopListening = harness.subscribe({
         submit({ status, sessionId }, { rewindFromMessageId }) {
           const { catalog } = screen.get()
           if (status !== 'accepted' || !rewindFromMessageId || !catalog) return

@@ -97,7 +97,7 @@ export class BoundComputer {
   }
 
   /** Sends a request to the bound computer, which may have to be bound first. */
-  async ask<Answer>(
+  async boundRequest<Answer>(
     type: string,
     payload: unknown,
     { isUnasked = false, isOnce = false, computerId, ...options }: BoundOptions = {},

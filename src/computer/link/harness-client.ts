@@ -88,12 +88,12 @@ export class HarnessClient {
         onPresence: (hosts) => this.deliver('presence', hosts),
         onCatalog: (catalog) => {
           this.deliver('catalog', catalog)
-          this.queue.retry()
+          this.queue.maybeRetry()
         },
         onOffline: (computerId, name) => this.deliver('hostOffline', computerId, name),
         onBound: (isOther) => {
           if (isOther) this.openSessions.clear()
-          this.openAgain()
+          this.resubscribe()
         },
         onPasswordSettled: (computerId) => this.deliver('passwordSettled', computerId),
       },
@@ -140,14 +140,14 @@ export class HarnessClient {
   }
 
   async openSession(sessionId: string): Promise<HarnessSessionView> {
-    const view = expectSessionView(await this.computer.ask('session.open', { sessionId }))
+    const view = expectSessionView(await this.computer.boundRequest('session.open', { sessionId }))
     this.openSessions.add(sessionId)
     return view
   }
 
   async createSession(options: { modelId?: string } = {}): Promise<HarnessSessionView> {
     const create = async (type: string, payload: object) =>
-      expectSessionView(await this.computer.ask(type, payload, { isOnce: true }))
+      expectSessionView(await this.computer.boundRequest(type, payload, { isOnce: true }))
     const created = await create('session.create', options).catch((error) => {
       if (!isUnsupportedFrameError(error)) throw normalizeHarnessError(error)
       // An older harness creates one by opening it.
@@ -167,7 +167,7 @@ export class HarnessClient {
     showProcess?: boolean
     responseMode?: string
   }): Promise<HarnessSessionView> {
-    return expectSessionView(await this.computer.ask('session.setChatPrefs', prefs))
+    return expectSessionView(await this.computer.boundRequest('session.setChatPrefs', prefs))
   }
 
   /**
@@ -183,7 +183,7 @@ export class HarnessClient {
     const { intentId, sessionId } = turn
     const { reason, expectedRevision: revision } = before
     const result = { status: 'pending', intentId, sessionId, revision, reason } as const
-    this.queue.note(turn, result, computerId)
+    this.queue.remember(turn, result, computerId)
     this.deliver('submit', result, turn)
     return result
   }
@@ -194,19 +194,22 @@ export class HarnessClient {
   ): Promise<HarnessSubmitResult> {
     const { catalog } = this.computer
     const options = { computerId, intentId: turn.intentId }
-    const result = expectSubmitResult(await this.computer.ask('turn.submit', turn, options), turn)
-    this.queue.note(turn, result, computerId)
+    const result = expectSubmitResult(
+      await this.computer.boundRequest('turn.submit', turn, options),
+      turn,
+    )
+    this.queue.remember(turn, result, computerId)
     this.deliver('submit', result, turn)
     // Its turn may have come while the answer was on its way.
-    if (this.computer.catalog !== catalog) this.queue.retry()
+    if (this.computer.catalog !== catalog) this.queue.maybeRetry()
     return result
   }
 
   /** Submits a turn once that computer is bound. */
   queueIntent(input: HarnessSubmitInput & { intentId: string }, computerId: string): void {
     const { intentId, sessionId, expectedRevision: revision } = input
-    this.queue.note(input, { status: 'pending', intentId, sessionId, revision }, computerId)
-    this.queue.retry()
+    this.queue.remember(input, { status: 'pending', intentId, sessionId, revision }, computerId)
+    this.queue.maybeRetry()
   }
 
   dropIntent(intentId: string): void {
@@ -220,11 +223,15 @@ export class HarnessClient {
 
   /** Ends one reply; by the id of the session, whichever runs when it arrives. */
   async cancel(sessionId: string, turnId: string): Promise<void> {
-    await this.computer.ask('turn.cancel', { sessionId, turnId }, { isOnce: turnId === sessionId })
+    await this.computer.boundRequest(
+      'turn.cancel',
+      { sessionId, turnId },
+      { isOnce: turnId === sessionId },
+    )
   }
 
   async respondPrompt(answer: HarnessPromptAnswer): Promise<void> {
-    await this.computer.ask('prompt.respond', answer)
+    await this.computer.boundRequest('prompt.respond', answer)
   }
 
   async readWorkspaceFile(
@@ -234,7 +241,7 @@ export class HarnessClient {
   ): Promise<HarnessWorkspaceFile> {
     const options = { timeLimitMs: HARNESS_READ_TIMEOUT_MS, signal }
     return expectWorkspaceFile(
-      await this.computer.ask('workspace.read', { sessionId, path }, options),
+      await this.computer.boundRequest('workspace.read', { sessionId, path }, options),
     )
   }
 
@@ -243,7 +250,7 @@ export class HarnessClient {
     signal?: AbortSignal,
   ): Promise<{ groupId: string; mimeType: string; content: string; rev?: unknown }> {
     const options = { timeLimitMs: HARNESS_READ_TIMEOUT_MS, signal, isUnasked: true }
-    const icon = await this.computer.ask<unknown>('group.icon.read', { groupId }, options)
+    const icon = await this.computer.boundRequest<unknown>('group.icon.read', { groupId }, options)
     const told = isRecord(icon) ? icon : {}
     const [mimeType, content] = [asText(told.mimeType), asText(told.content)]
     if (!mimeType || !content) throw new Error(LINK_TEXTS.noGroupIcon)
@@ -264,7 +271,7 @@ export class HarnessClient {
   }
 
   /** After a loss, what happened in the open sessions meanwhile is still to be learned. */
-  private openAgain(): void {
+  private resubscribe(): void {
     for (const sessionId of this.openSessions) {
       this.openSession(sessionId).then(
         (view) => this.openSessions.has(sessionId) && this.deliver('session', view),
@@ -304,7 +311,7 @@ export class HarnessClient {
         const told = readTurnEvent(payload)
         if (!told) break
         this.deliver('turn', told)
-        if (told.event.type === 'done' || told.event.type === 'error') this.queue.retry()
+        if (told.event.type === 'done' || told.event.type === 'error') this.queue.maybeRetry()
         break
       }
       case 'prompt.permission': {

@@ -38,7 +38,11 @@ export class QueuedTurns {
   constructor(private readonly owner: QueueOwner) {}
 
   /** Follows what became of a submitted turn. */
-  note(input: HarnessSubmitInput, result: HarnessSubmitResult, hostDeviceId: string | null): void {
+  remember(
+    input: HarnessSubmitInput,
+    result: HarnessSubmitResult,
+    hostDeviceId: string | null,
+  ): void {
     const { intentId } = result
     if (result.status !== 'pending' || !hostDeviceId) {
       this.intents.delete(intentId)
@@ -77,7 +81,7 @@ export class QueuedTurns {
 
   drop(intentId: string): void {
     this.intents.delete(intentId)
-    this.retry()
+    this.maybeRetry()
   }
 
   /** Gives whether the harness may have it by now. */
@@ -85,11 +89,11 @@ export class QueuedTurns {
     const intent = this.intents.get(intentId)
     if (intent) intent.held = held
     // Those behind it need not wait for it any more.
-    this.retry()
+    this.maybeRetry()
     return intent?.isUnderWay ?? false
   }
 
-  retry(): void {
+  maybeRetry(): void {
     const catalog = this.owner.getCatalog()
     if (!catalog) return
     const seen = new Set<string>()
@@ -104,7 +108,7 @@ export class QueuedTurns {
   }
 
   private retryLater(): void {
-    setTimeout(() => this.retry(), RETRY_LATER_MS)
+    setTimeout(() => this.maybeRetry(), RETRY_LATER_MS)
   }
 
   private async submitSoon(intentId: string): Promise<void> {
@@ -124,7 +128,7 @@ export class QueuedTurns {
         if (isRefusal(error)) {
           this.intents.delete(intentId)
           this.owner.onRefused(error, intentId)
-          this.retry()
+          this.maybeRetry()
           return
         }
         this.retryLater()
@@ -137,7 +141,7 @@ export class QueuedTurns {
       return
     }
     left.isUnderWay = false
-    if (left.wasMissed) this.retry()
+    if (left.wasMissed) this.maybeRetry()
   }
 }
 

@@ -43,13 +43,13 @@ type ChatClient = Pick<
 /** The chats with the agent on the user's computer: all but how they look. */
 export function createComputerChat(client: ChatClient, now: () => Surroundings) {
   const passwords = createPasswordQuestion()
-  const link = new HarnessClient({
+  const harness = new HarnessClient({
     checkAuth: () => client.checkAuth(),
     serverVersion: () => client.getServerVersion(),
     promptPassword: passwords.prompt,
   })
   const store = createComputerStore()
-  const core: ComputerCore = { client, link, store, composer: createComputerComposer() }
+  const core: ComputerCore = { client, harness, store, composer: createComputerComposer() }
   const t = () => now().t
   const sending = createSending(core, t)
   const files = createWorkspaceFiles(core, client)
@@ -59,8 +59,8 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
   /** Ends early once `isOver`. */
   async function openLink(auth: CloudAuth, isOver = () => false): Promise<void> {
     try {
-      await link.connect(auth)
-      if (!isOver()) store.set({ hosts: link.getHosts() })
+      await harness.connect(auth)
+      if (!isOver()) store.set({ hosts: harness.getHosts() })
     } catch (error) {
       // A refusal for good says what to do; anything else is tried again.
       const isFinal = error instanceof HarnessRequestError
@@ -112,7 +112,7 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
 
     giveUp() {
       store.set({ isAbandoned: true, losses: 0 })
-      link.disconnect()
+      harness.disconnect()
       now().onAbandoned()
     },
 
@@ -127,13 +127,13 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
       if (!isOpen || !computerId) return
       if (sessionId) store.set({ openTitle: title })
       const isAwaited = () => store.get().openTitle === title && !store.get().openSessionId
-      const stop = link.subscribe({
+      const stop = harness.subscribe({
         catalog() {
           stop()
           if (sessionId && isAwaited()) void openComputerSession(core, sessionId, title)
         },
       })
-      const error = await link.bind(computerId).catch((failure) => failure)
+      const error = await harness.bind(computerId).catch((failure) => failure)
       if (!(error instanceof HarnessRequestError)) return
       stop()
       if (isAwaited()) store.set({ openTitle: null })
@@ -147,7 +147,7 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
       if (isRechecking) return
       store.set({ isRechecking: true })
       const isBack = catalog
-        ? await link.recheck(catalog.hostDeviceId).then(
+        ? await harness.recheck(catalog.hostDeviceId).then(
             () => true,
             () => false,
           )
@@ -161,7 +161,7 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
       const { id: sessionId, orbelId } = view.session
       const responseMode = isInstant ? 'high-responsiveness' : 'default'
       try {
-        const changed = await link.setChatPrefs({
+        const changed = await harness.setChatPrefs({
           sessionId,
           showProcess: !isInstant,
           ...(orbelId && { responseMode }),

@@ -60,7 +60,7 @@ type ComputerStore = Store<ComputerState>
 /** What all parts of the computer's chats share. */
 export interface ComputerCore {
   client: Pick<MobileClient, 'getChatMaxImages' | 'setChatMaxImages'>
-  link: HarnessClient
+  harness: HarnessClient
   store: ComputerStore
   composer: ComputerComposer
 }
@@ -107,16 +107,16 @@ export function changeView(
 }
 
 /** Nothing of the session that was left may show in the next one. */
-export function leaveSession({ store, link }: Pick<ComputerCore, 'store' | 'link'>): void {
+export function leaveSession({ store, harness }: Pick<ComputerCore, 'store' | 'harness'>): void {
   const { openSessionId } = store.get()
   store.set(NO_SESSION)
-  if (openSessionId) link.closeSession(openSessionId)
+  if (openSessionId) harness.closeSession(openSessionId)
 }
 
 /** The user looks at something else, so nothing was lost. */
-export function pauseLink({ store, link }: Pick<ComputerCore, 'store' | 'link'>): void {
+export function pauseLink({ store, harness }: Pick<ComputerCore, 'store' | 'harness'>): void {
   const { losses } = store.get()
-  link.disconnect()
+  harness.disconnect()
   store.set({ isLinkLost: false, losses })
 }
 

@@ -11,10 +11,10 @@ interface LinkFollowing {
 
 /** Keeps what the user sees of the link and the computers. Returns how to stop. */
 export function followLink(
-  { link, store }: Pick<ComputerCore, 'link' | 'store'>,
+  { harness, store }: Pick<ComputerCore, 'harness' | 'store'>,
   { onPasswordSettled, onAbandoned }: LinkFollowing,
 ): () => void {
-  return link.subscribe({
+  return harness.subscribe({
     presence: (hosts) =>
       store.set({ hosts, knowsComputers: true, ...(hosts.length > 0 && { errorText: null }) }),
     catalog: (catalog) =>

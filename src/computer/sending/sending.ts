@@ -44,7 +44,7 @@ const RETRY_MS = 1000
 
 /** What the user can have sent, and what becomes of it. */
 export function createSending(core: ComputerCore, t: () => Translate) {
-  const { client, composer, link, store } = core
+  const { client, composer, harness, store } = core
   const lines = new Map<string, ReturnType<typeof takeTurns>>()
 
   /** Nothing overtakes what was written before it in the same task. */
@@ -123,7 +123,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     const { pickedImages, note, isUnsure, hostDeviceId, ...input } = turn
     while (findInOutbox(core, intentId)) {
       try {
-        await link.submit({ ...input, intentId }, hostDeviceId)
+        await harness.submit({ ...input, intentId }, hostDeviceId)
         return
       } catch (error) {
         if (isRefusal(error)) {
@@ -150,11 +150,11 @@ export function createSending(core: ComputerCore, t: () => Translate) {
   /** As soon as the computer is bound again; a while later where it had been all the time. */
   const beforeNextTry = (computerId: string) =>
     new Promise<void>((resolve) => {
-      if (link.isLive() && link.getBoundDeviceId() === computerId) {
+      if (harness.isLive() && harness.getBoundDeviceId() === computerId) {
         setTimeout(resolve, RETRY_MS)
         return
       }
-      const stop = link.subscribe({
+      const stop = harness.subscribe({
         catalog({ hostDeviceId }) {
           if (hostDeviceId !== computerId) return
           stop()
@@ -198,7 +198,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     const { intentId, sessionId, status, reason } = result
     if (status === 'pending') {
       // The user has taken it back meanwhile.
-      if (!findInOutbox(core, intentId)) link.dropIntent(intentId)
+      if (!findInOutbox(core, intentId)) harness.dropIntent(intentId)
       const { harnessBusy, sessionBusy } = COMPUTER_TEXTS
       const note = reason === 'harness_busy' ? harnessBusy : sessionBusy
       changeInOutbox(core, intentId, { note, isUnsure: undefined })
@@ -257,16 +257,16 @@ export function createSending(core: ComputerCore, t: () => Translate) {
         const { pickedImages, note, isUnsure, hostDeviceId, ...input } = turn
         putIntoOutbox(core, note ? turn : { ...turn, isUnsure: true })
         void bringBackImages(turn)
-        link.queueIntent(input, hostDeviceId)
+        harness.queueIntent(input, hostDeviceId)
       }
     },
     cancelQueued({ intentId, pickedImages }: OutgoingTurn) {
       releaseImages(pickedImages)
-      link.dropIntent(intentId)
+      harness.dropIntent(intentId)
       takeFromOutbox(core, intentId)
     },
     editQueued({ intentId }: OutgoingTurn) {
-      const isUnderWay = link.holdIntent(intentId, true)
+      const isUnderWay = harness.holdIntent(intentId, true)
       if (isUnderWay) changeInOutbox(core, intentId, { isUnsure: true })
       giveBack(intentId)
     },
@@ -278,11 +278,13 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       store.set({ wasStopped: true })
       const turnId = currentTurnId(view)
       const stillRuns = () => {
-        const session = link.getCatalog()?.sessions.find(({ id }) => id === sessionId)
+        const session = harness.getCatalog()?.sessions.find(({ id }) => id === sessionId)
         return turnId !== undefined && session?.occupancy.turnId === turnId
       }
       do {
-        const error = await link.cancel(sessionId, turnId ?? sessionId).catch((failure) => failure)
+        const error = await harness
+          .cancel(sessionId, turnId ?? sessionId)
+          .catch((failure) => failure)
         if (!error || isRefusal(error)) return
         await beforeNextTry(catalog.hostDeviceId)
       } while (stillRuns())
@@ -292,7 +294,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     follow() {
       const stops = [
         store.subscribe(keepEdit),
-        link.subscribe({
+        harness.subscribe({
           submit: onAnswer,
           refused: onRefused,
           catalog: (catalog) => composer.set((chosen) => modelChoice(catalog, chosen)),

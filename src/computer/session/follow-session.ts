@@ -4,7 +4,7 @@ import { lastStreamError } from './reply-state'
 import { applyCatalogToSessionView, mergeSessionSnapshot } from './session-view'
 import { applyTurnEvent, failureOf } from './turn-events'
 
-type SessionCore = Pick<ComputerCore, 'store' | 'link'>
+type SessionCore = Pick<ComputerCore, 'store' | 'harness'>
 
 /** What the harness asks of the user, as the running turn of a view has it. */
 function promptsOf(
@@ -67,17 +67,17 @@ function catchUp(core: SessionCore, { session: { id, revision } }: HarnessSessio
 /** Asks the harness for the session once more. */
 export async function reopenSession(core: SessionCore, sessionId: string): Promise<void> {
   if (core.store.get().openSessionId !== sessionId) return
-  const view = await core.link.openSession(sessionId).catch(() => null)
+  const view = await core.harness.openSession(sessionId).catch(() => null)
   if (view) takePushedView(core, view)
 }
 
 /** Keeps the open session as the harness has it. Returns how to stop. */
 export function followSession(core: SessionCore): () => void {
-  const { store, link } = core
+  const { store, harness } = core
 
   /** After the end of a turn the harness's own record counts, down to the last letter. */
   async function takeRecord(sessionId: string): Promise<void> {
-    const record = await link.openSession(sessionId).catch(() => null)
+    const record = await harness.openSession(sessionId).catch(() => null)
     if (!record) return
     // Another turn may have begun since.
     changeView(core, sessionId, (view) =>
@@ -89,7 +89,7 @@ export function followSession(core: SessionCore): () => void {
     catchUp(core, record)
   }
 
-  return link.subscribe({
+  return harness.subscribe({
     catalog(catalog) {
       store.set(({ view }) => ({ view: view && applyCatalogToSessionView(view, catalog) }))
     },

@@ -4,15 +4,15 @@ import { type ComputerCore, leaveSession } from '../screen/computer-core'
 import { modelChoice } from '../sending/composer-state'
 import { showOpened } from './follow-session'
 
-type SessionCore = Pick<ComputerCore, 'store' | 'link' | 'composer'>
+type SessionCore = Pick<ComputerCore, 'store' | 'harness' | 'composer'>
 
 /** Shows what is on a computer; it may ask for its password first. */
 export async function bindHost(core: SessionCore, computerId: string): Promise<void> {
-  const { store, link } = core
+  const { store, harness } = core
   leaveSession(core)
   store.set({ errorText: null, chosenComputerId: computerId })
   try {
-    const catalog = await link.bind(computerId)
+    const catalog = await harness.bind(computerId)
     store.set({ catalog })
   } catch (error) {
     const isCancelled = error instanceof HarnessRequestError && error.code === 'password_cancelled'
@@ -28,13 +28,13 @@ export async function openComputerSession(
   sessionId: string,
   title: string,
 ): Promise<void> {
-  const { store, link, composer } = core
+  const { store, harness, composer } = core
   if (store.get().openSessionId !== sessionId) leaveSession(core)
   store.set({ openSessionId: sessionId, openTitle: title, errorText: null, wasStopped: false })
   try {
-    const view = await link.openSession(sessionId)
+    const view = await harness.openSession(sessionId)
     if (store.get().openSessionId !== sessionId) {
-      link.closeSession(sessionId)
+      harness.closeSession(sessionId)
       return
     }
     showOpened(core, view)
@@ -54,17 +54,17 @@ export async function createComputerSession(
   core: SessionCore,
   { modelId, title }: { modelId: string; title: string },
 ): Promise<void> {
-  const { store, link } = core
+  const { store, harness } = core
   if (store.get().isCreating) return
   leaveSession(core)
   store.set({ isCreating: true, errorText: null, openTitle: title })
   /** The user may have gone back, or opened something else. */
   const isAwaited = () => store.get().openTitle === title && !store.get().openSessionId
   try {
-    const view = await link.createSession(modelId ? { modelId } : {})
+    const view = await harness.createSession(modelId ? { modelId } : {})
     const { id } = view.session
     if (isAwaited()) showOpened(core, view)
-    else link.closeSession(id)
+    else harness.closeSession(id)
   } catch (error) {
     if (isAwaited()) store.set({ openTitle: null, errorText: errorText(error) })
   }

@@ -7,7 +7,7 @@ import { reopenSession } from './follow-session'
 import { currentTurnId } from './reply-state'
 
 /** What the computer waits for, and the user's answers. */
-export function createPrompts({ store, link }: Pick<ComputerCore, 'store' | 'link'>) {
+export function createPrompts({ store, harness }: Pick<ComputerCore, 'store' | 'harness'>) {
   /** The question is gone at once; it comes back when the answer did not arrive: the reply waits. */
   async function respond(
     answer: HarnessPromptAnswer,
@@ -16,7 +16,7 @@ export function createPrompts({ store, link }: Pick<ComputerCore, 'store' | 'lin
     const { requestId, sessionId } = answer
     store.set(({ answeredPrompts }) => ({ answeredPrompts: [...answeredPrompts, requestId] }))
     try {
-      await link.respondPrompt(answer)
+      await harness.respondPrompt(answer)
     } catch (error) {
       // Answered from another phone, or by a try of this one that got no reply.
       if (isRefusal(error) && error.code === 'not_found') return
@@ -26,7 +26,7 @@ export function createPrompts({ store, link }: Pick<ComputerCore, 'store' | 'lin
       if (store.get().openSessionId !== sessionId) return
       store.set({ ...asked, errorText: errorText(error) })
       // It may have arrived all the same.
-      await reopenSession({ store, link }, sessionId)
+      await reopenSession({ store, harness }, sessionId)
     }
   }
 

@@ -11,7 +11,7 @@ import { hasFormula } from './formulas/text'
 import { keepHtmlWords } from './html-words'
 import { PlainText } from './PlainText'
 import { splitMarkdown } from './pieces'
-import { lineEndsToBreaks, rawBreaksToElements, startListAt } from './tree'
+import { lineEndsToBreaks, rehypeRawBreaks, startListAt } from './tree'
 
 /** How one kind of text is drawn. Define it once, outside of components. */
 export interface MarkdownRules extends Pick<Options, 'components' | 'urlTransform'> {
@@ -164,7 +164,7 @@ function drawMarkdown(text: string, rules: MarkdownRules, listStart?: number): R
       skipHtml: !rules.showHtml,
       remarkPlugins: [[commonSyntax, text], ...(math?.MATH_SYNTAX ?? []), lineEndsToBreaks],
       rehypePlugins: [
-        rawBreaksToElements,
+        rehypeRawBreaks,
         ...(rules.showHtml ? [] : [keepHtmlWords]),
         ...(math?.MATH_TYPESETTING ?? []),
         ...(rules.lastSteps ?? []),

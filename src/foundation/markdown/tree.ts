@@ -9,7 +9,7 @@ type WrittenNode = TreeNode | { type: 'raw'; value: string }
 const LINE_BREAK_TAG = /^<\/?br\s*\/?>$/i
 
 /** Keeps the one HTML tag that a text may use: the line break, which table cells have no other way to say. */
-export function rawBreaksToElements() {
+export function rehypeRawBreaks() {
   return function convert(parent: { children: WrittenNode[] }): void {
     parent.children = parent.children.map((child) => {
       if (child.type === 'element') convert(child)

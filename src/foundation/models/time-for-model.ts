@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../records/chat-records'
-import { dateTimeFormat } from '../time/intl-formats'
+import { dateTimeFormatFor } from '../time/intl-formats'
 import { localTimeZone, zonedIsoTime } from '../time/zoned-time'
 
 export const TIME_NOW_TOOL_NAME = 'time.now'
@@ -42,7 +42,7 @@ export function timeNowResult(
   zone = localTimeZone(),
 ): { text: string; summary: string } {
   const { local, offset } = zonedIsoTime(instant, zone)
-  const weekday = dateTimeFormat('en', { weekday: 'long', timeZone: zone }).format(instant)
+  const weekday = dateTimeFormatFor('en', { weekday: 'long', timeZone: zone }).format(instant)
   return {
     text: `${local}${offset} (${weekday}, ${zone})`,
     summary: `当前时间 ${local.slice(0, 16).replace('T', ' ')}`,

@@ -1,9 +1,9 @@
 import { getHost } from '@/platform/host'
 import { IS_NATIVE } from '@/platform/platform-name'
-import { type Reachability, ReachabilityMonitor } from './reachability'
+import { NetworkReachabilityMonitor, type Reachability } from './reachability'
 
-const BANNER_DELAY_MS = 1_500
-const RECHECK_MS = 8_000
+const OFFLINE_BANNER_DELAY_MS = 1_500
+const REACHABILITY_RECHECK_MS = 8_000
 
 const ofBrowser = (): Reachability => (navigator.onLine ? 'online' : 'offline')
 
@@ -32,9 +32,9 @@ function follow(onChange: (reachability: Reachability) => void): () => void {
 }
 
 /** One for the whole app. */
-export const networkStatus = new ReachabilityMonitor({
+export const networkStatus = new NetworkReachabilityMonitor({
   probe,
   follow,
-  bannerDelayMs: BANNER_DELAY_MS,
-  recheckMs: RECHECK_MS,
+  bannerDelayMs: OFFLINE_BANNER_DELAY_MS,
+  recheckMs: REACHABILITY_RECHECK_MS,
 })

@@ -1,5 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type Reachability, ReachabilityMonitor, type ReachabilityState } from './reachability'
+import {
+  NetworkReachabilityMonitor,
+  type NetworkStatusState,
+  type Reachability,
+} from './reachability'
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
@@ -8,8 +12,8 @@ afterEach(() => vi.useRealTimers())
 async function openMonitor() {
   let reachability: Reachability = 'online'
   let tell = (_: Reachability) => {}
-  const told: ReachabilityState[] = []
-  const monitor = new ReachabilityMonitor({
+  const told: NetworkStatusState[] = []
+  const monitor = new NetworkReachabilityMonitor({
     probe: async () => reachability,
     follow(onChange) {
       tell = onChange

@@ -2,7 +2,7 @@ import { type Listener, Listeners } from '../state/listeners'
 
 export type Reachability = 'unknown' | 'online' | 'offline'
 
-export interface ReachabilityState {
+export interface NetworkStatusState {
   reachability: Reachability
   /** The network has been away for long enough to say so. */
   showBanner: boolean
@@ -18,17 +18,17 @@ interface ReachabilitySource {
 }
 
 /** Whether the network is there. Starts with its first subscriber. */
-export class ReachabilityMonitor {
-  private state: ReachabilityState = { reachability: 'unknown', showBanner: false }
-  private readonly listeners = new Listeners<ReachabilityState>()
+export class NetworkReachabilityMonitor {
+  private state: NetworkStatusState = { reachability: 'unknown', showBanner: false }
+  private readonly listeners = new Listeners<NetworkStatusState>()
   private bannerTimer: ReturnType<typeof setTimeout> | undefined
   private end: (() => void) | undefined
 
   constructor(private readonly source: ReachabilitySource) {}
 
-  readonly getState = (): ReachabilityState => this.state
+  readonly getState = (): NetworkStatusState => this.state
 
-  readonly subscribe = (listener: Listener<ReachabilityState>): (() => void) => {
+  readonly subscribe = (listener: Listener<NetworkStatusState>): (() => void) => {
     const unsubscribe = this.listeners.add(listener)
     listener(this.state)
     this.start()
@@ -70,7 +70,7 @@ export class ReachabilityMonitor {
     )
   }
 
-  private change(state: ReachabilityState): void {
+  private change(state: NetworkStatusState): void {
     this.state = state
     this.listeners.notify(state)
   }

@@ -18,7 +18,7 @@ const readSecretRequest = recordReader<SecretRequest>(
   { label: asText, description: asText, replaces: onlyTrue },
 )
 
-const readSecretImport = recordReader<SecretImport>(
+const normalizeSecretImport = recordReader<SecretImport>(
   {
     name: nonEmptyText,
     disk: (value) => oneOf(value, ['workspace', 'vm']),
@@ -42,7 +42,7 @@ const readInteraction = recordReader<ChatInteraction>(
   },
   {
     secret: readSecretRequest,
-    secretImport: readSecretImport,
+    secretImport: normalizeSecretImport,
     answers: listOf(readAskAnswer),
     answeredAt: asText,
     answerMessageId: asText,

@@ -18,7 +18,7 @@ export function isColorPalette(value: unknown): value is ColorPalette {
 }
 
 /** The colour, written #rrggbb, seen through: opacity 0 is clear, 1 is solid. */
-function tint(color: string, opacity: number): string {
+function hexToRgba(color: string, opacity: number): string {
   const [red, green, blue] = [1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16))
   return `rgba(${red}, ${green}, ${blue}, ${opacity})`
 }
@@ -74,12 +74,12 @@ export function paletteCssVariables(colors: AccentPalette): Record<string, strin
     '--accent-avatar-start': colors.brandStart,
     '--accent-avatar-end': colors.brandEnd,
     '--accent-stream': colors.accent,
-    '--accent-resizer': tint(colors.accent, 0.4),
-    '--accent-tint-12': tint(colors.accent, 0.12),
-    '--accent-tint-16': tint(colors.accent, 0.16),
-    '--accent-tint-35': tint(colors.accent, 0.35),
-    '--accent-tint-13': tint(colors.accent, 0.13),
-    '--accent-tint-12b': tint(colors.bright, 0.12),
+    '--accent-resizer': hexToRgba(colors.accent, 0.4),
+    '--accent-tint-12': hexToRgba(colors.accent, 0.12),
+    '--accent-tint-16': hexToRgba(colors.accent, 0.16),
+    '--accent-tint-35': hexToRgba(colors.accent, 0.35),
+    '--accent-tint-13': hexToRgba(colors.accent, 0.13),
+    '--accent-tint-12b': hexToRgba(colors.bright, 0.12),
     '--m-surface-raised': colors.mobileRaised,
     '--m-border': colors.mobileBorder,
     '--m-text': colors.mobileText,

@@ -13,11 +13,11 @@ function madeOnce<T>(make: (locale: Locale, options: Intl.DateTimeFormatOptions)
   }
 }
 
-export const dateTimeFormat = madeOnce(
+export const dateTimeFormatFor = madeOnce(
   (locale, options) => new Intl.DateTimeFormat(LANGUAGE_TAGS[locale], options),
 )
 
-export const relativeTimeFormat = madeOnce(
+export const relativeTimeFormatFor = madeOnce(
   (locale) =>
     new Intl.RelativeTimeFormat(LANGUAGE_TAGS[locale], { numeric: 'auto', style: 'narrow' }),
 )

@@ -1,5 +1,5 @@
 import type { Locale } from '../i18n/locale'
-import { dateTimeFormat, relativeTimeFormat } from './intl-formats'
+import { dateTimeFormatFor, relativeTimeFormatFor } from './intl-formats'
 
 /** A date, milliseconds, or a text of the server such as 2026-05-01T09:30:00Z. */
 export type TimeValue = Date | number | string | null | undefined
@@ -17,7 +17,7 @@ const JUST_NOW_LABELS: Record<Locale, string> = { en: 'Just now', zh: '刚刚' }
 
 const DAY_AND_MONTH = { month: 'short', day: 'numeric' } as const
 const FULL_DATE = { year: 'numeric', ...DAY_AND_MONTH } as const
-const CLOCK = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
+const CLOCK_FORMAT_OPTIONS = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const
 
 function toValidDate(value: TimeValue): Date | null {
   if (value === null || value === undefined || value === '') return null
@@ -25,11 +25,11 @@ function toValidDate(value: TimeValue): Date | null {
   return Number.isNaN(date.getTime()) ? null : date
 }
 
-const startOfDay = (date: Date): number => new Date(date).setHours(0, 0, 0, 0)
+const startOfDayMs = (date: Date): number => new Date(date).setHours(0, 0, 0, 0)
 
 /** Whole calendar days; rounded, for a day may have 23 or 25 hours. */
 const daysBetween = (earlier: Date, later: Date): number =>
-  Math.round((startOfDay(later) - startOfDay(earlier)) / DAY_MS)
+  Math.round((startOfDayMs(later) - startOfDayMs(earlier)) / DAY_MS)
 
 const capitalized = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
 
@@ -40,20 +40,20 @@ export function formatRelativeTime(value: TimeValue, locale: Locale, now = Date.
   const elapsed = Math.max(0, now - date.getTime())
   if (elapsed < MINUTE_MS) return JUST_NOW_LABELS[locale]
 
-  const relative = relativeTimeFormat(locale)
+  const relative = relativeTimeFormatFor(locale)
   if (elapsed < HOUR_MS) return relative.format(-Math.floor(elapsed / MINUTE_MS), 'minute')
 
   const today = new Date(now)
   const days = daysBetween(date, today)
   if (days === 0) return relative.format(-Math.floor(elapsed / HOUR_MS), 'hour')
   if (days === 1) return capitalized(relative.format(-1, 'day'))
-  if (days < 7) return dateTimeFormat(locale, { weekday: 'short' }).format(date)
+  if (days < 7) return dateTimeFormatFor(locale, { weekday: 'short' }).format(date)
   const sameYear = date.getFullYear() === today.getFullYear()
-  return dateTimeFormat(locale, sameYear ? DAY_AND_MONTH : FULL_DATE).format(date)
+  return dateTimeFormatFor(locale, sameYear ? DAY_AND_MONTH : FULL_DATE).format(date)
 }
 
 const clockOptions = ({ seconds }: ClockOptions): Intl.DateTimeFormatOptions =>
-  seconds ? { ...CLOCK, second: '2-digit' } : CLOCK
+  seconds ? { ...CLOCK_FORMAT_OPTIONS, second: '2-digit' } : CLOCK_FORMAT_OPTIONS
 
 /** Date and time of day, with the year only when it is another one. */
 export function formatDateTime(
@@ -66,12 +66,12 @@ export function formatDateTime(
   if (!date) return MISSING
   const sameYear = date.getFullYear() === new Date(now).getFullYear()
   const day = sameYear ? DAY_AND_MONTH : FULL_DATE
-  return dateTimeFormat(locale, { ...day, ...clockOptions(options) }).format(date)
+  return dateTimeFormatFor(locale, { ...day, ...clockOptions(options) }).format(date)
 }
 
 export function formatClock(value: TimeValue, locale: Locale, options: ClockOptions = {}): string {
   const date = toValidDate(value)
-  return date ? dateTimeFormat(locale, clockOptions(options)).format(date) : MISSING
+  return date ? dateTimeFormatFor(locale, clockOptions(options)).format(date) : MISSING
 }
 
 /** For messages: the clock today, date and time before. */
@@ -83,5 +83,5 @@ export function formatSmartTime(value: TimeValue, locale: Locale, now = Date.now
 
 export function formatDate(value: TimeValue, locale: Locale): string {
   const date = toValidDate(value)
-  return date ? dateTimeFormat(locale, FULL_DATE).format(date) : MISSING
+  return date ? dateTimeFormatFor(locale, FULL_DATE).format(date) : MISSING
 }

@@ -1,4 +1,4 @@
-import { dateTimeFormat } from './intl-formats'
+import { dateTimeFormatFor } from './intl-formats'
 
 const WALL_CLOCK = {
   hourCycle: 'h23',
@@ -11,7 +11,7 @@ const WALL_CLOCK = {
 } as const
 
 /** Throws when the zone has no valid name. */
-const wallClockFormat = (timeZone: string) => dateTimeFormat('en', { ...WALL_CLOCK, timeZone })
+const wallClockFormat = (timeZone: string) => dateTimeFormatFor('en', { ...WALL_CLOCK, timeZone })
 
 /** What the zone's clocks show at the instant, as if it were UTC. */
 function wallClock(instant: Date, zone: string): Date {

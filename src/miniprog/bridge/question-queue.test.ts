@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { QuestionQueue, type RunnerQuestion } from './question-queue'
+import { type MiniprogDialogRequest, QuestionQueue } from './question-queue'
 
-const confirm = (text: string): RunnerQuestion => ({ kind: 'confirm', text })
-const folder: RunnerQuestion = { kind: 'grant', path: 'Journal', access: 'write' }
+const confirm = (text: string): MiniprogDialogRequest => ({ kind: 'confirm', text })
+const folder: MiniprogDialogRequest = { kind: 'grant', path: 'Journal', access: 'write' }
 
 function openQueue() {
   let now = 0

@@ -2,13 +2,13 @@ import { createStore } from '@/foundation/state/store'
 import type { MiniprogCapabilityReport, VaultAccess } from '../service/records'
 
 /** What a program, or the app on its behalf, asks the user. */
-export type RunnerQuestion =
+export type MiniprogDialogRequest =
   | { kind: 'host'; report: MiniprogCapabilityReport }
   | { kind: 'grant'; path: string; access: VaultAccess }
   | { kind: 'confirm'; text: string }
 
 interface Asked {
-  question: RunnerQuestion
+  question: MiniprogDialogRequest
   /** The page load that asked. */
   owner: unknown
   /** Undefined: nobody has answered, and nobody will. */
@@ -21,7 +21,7 @@ const DEAF_MS = 500
 /** One question after the other, each with an answer of its own. */
 export class QuestionQueue {
   /** The count tells two questions of the same words apart. */
-  readonly store = createStore<{ shown: RunnerQuestion | null; count: number }>({
+  readonly store = createStore<{ shown: MiniprogDialogRequest | null; count: number }>({
     shown: null,
     count: 0,
   })
@@ -32,14 +32,14 @@ export class QuestionQueue {
   constructor(private readonly now: () => number = Date.now) {}
 
   /** Resolves to undefined when the page that asked has gone. */
-  ask(question: RunnerQuestion, owner: unknown): Promise<boolean | undefined> {
+  ask(question: MiniprogDialogRequest, owner: unknown): Promise<boolean | undefined> {
     return new Promise((resolve) => {
       this.asked.push({ question, owner, resolve })
       this.showNext()
     })
   }
 
-  answer(question: RunnerQuestion, isYes: boolean): void {
+  answer(question: MiniprogDialogRequest, isYes: boolean): void {
     const [first] = this.asked
     if (!first || first.question !== question || this.store.get().shown !== question) return
     if (this.now() - this.shownAt < DEAF_MS) return

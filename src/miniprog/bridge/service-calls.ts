@@ -2,11 +2,11 @@ import { asList, asText, type JsonObject } from '@/foundation/values/json-values
 import { isServerOutdated, MiniprogClientError } from '../service/client-error'
 import type { MiniprogCallResult, ProgramVersion, VaultAccess } from '../service/records'
 
-const FOLLOW_MAX_DELAY_MS = 15_000
-const FOLLOW_RETRY_LIMIT = 5
+const MINIPROG_FOLLOW_MAX_DELAY_MS = 15_000
+const MINIPROG_FOLLOW_RETRY_LIMIT = 5
 
 /** Another try would bring the same answer. */
-const FATAL_CODES = [
+const MINIPROG_FATAL_CODES = [
   'NOT_FOUND',
   'INVALID_ARGUMENT',
   'PERMISSION_DENIED',
@@ -68,13 +68,17 @@ async function followUp(
   around: CallSurroundings,
 ): Promise<MiniprogCallResult> {
   for (let failures = 0; ; failures++) {
-    await wait(failures === 0 ? afterMs : Math.min(afterMs * 2 ** failures, FOLLOW_MAX_DELAY_MS))
+    await wait(
+      failures === 0 ? afterMs : Math.min(afterMs * 2 ** failures, MINIPROG_FOLLOW_MAX_DELAY_MS),
+    )
     if (!page.isThere()) throw new CallAbandoned()
     try {
       return await callMiniprogService(method, params ?? {}, page, around)
     } catch (error) {
-      const isFatal = error instanceof MiniprogClientError && FATAL_CODES.includes(error.code)
-      if (isFatal || failures === FOLLOW_RETRY_LIMIT || error instanceof CallAbandoned) throw error
+      const isFatal =
+        error instanceof MiniprogClientError && MINIPROG_FATAL_CODES.includes(error.code)
+      if (isFatal || failures === MINIPROG_FOLLOW_RETRY_LIMIT || error instanceof CallAbandoned)
+        throw error
     }
   }
 }

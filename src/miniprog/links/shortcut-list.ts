@@ -20,7 +20,7 @@ export interface MiniprogShortcutsApi {
   onPinToHomeScreen?: (app: MiniprogShortcut) => Promise<PinAnswer>
 }
 
-const storageKey = (userKey: string) => `orbel.mobile.miniprog.shortcuts.v1:${userKey}`
+const shortcutStorageKey = (userKey: string) => `orbel.mobile.miniprog.shortcuts.v1:${userKey}`
 
 const changes = new Listeners()
 
@@ -31,7 +31,7 @@ export const onMiniprogShortcutsChanged = changes.add
 export function readMiniprogShortcuts(userKey: string | null): MiniprogShortcut[] {
   if (!userKey) return []
   const shortcuts = new Map<string, MiniprogShortcut>()
-  for (const entry of asList(readLocalJson(storageKey(userKey)))) {
+  for (const entry of asList(readLocalJson(shortcutStorageKey(userKey)))) {
     const pkg = nonEmptyTrimmed(asPlainObject(entry)?.pkg)
     if (!pkg || shortcuts.has(pkg)) continue
     shortcuts.set(pkg, { pkg, name: nonEmptyTrimmed(asPlainObject(entry)?.name) ?? pkg })
@@ -46,7 +46,7 @@ function writeMiniprogShortcuts(
 ): MiniprogShortcut[] {
   if (!userKey) return []
   const kept = shortcuts.slice(0, MAX_MINIPROG_SHORTCUTS)
-  writeLocal(storageKey(userKey), JSON.stringify(kept))
+  writeLocal(shortcutStorageKey(userKey), JSON.stringify(kept))
   changes.notify()
   return kept
 }

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { usePolling } from '@/foundation/async/use-polling'
 import { failureText } from '@/foundation/network/failure-text'
-import type { ReachabilityMonitor } from '@/foundation/network/reachability'
+import type { NetworkReachabilityMonitor } from '@/foundation/network/reachability'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconButton } from '@/foundation/widgets/IconButton'
@@ -28,13 +28,13 @@ import { MiniprogUpgradeDialog } from './UpgradeDialog'
 import { usePackageImport } from './use-package-import'
 import './list.css'
 
-const SKELETON_CARDS = ['a', 'b', 'c', 'd']
+const MINIPROG_SKELETON_CARDS = ['a', 'b', 'c', 'd']
 
 interface MiniprogListProps {
   onOpen: (pkg: string) => void
   onCreate: (prompt: string) => void | Promise<void>
   host: MiniprogHostKind
-  networkStatus: ReachabilityMonitor
+  networkStatus: NetworkReachabilityMonitor
   shortcuts?: MiniprogShortcutsApi
 }
 
@@ -201,7 +201,7 @@ export function MiniprogList({
 
 const SkeletonCards = () => (
   <ul className="m-program-grid" aria-busy="true">
-    {SKELETON_CARDS.map((id) => (
+    {MINIPROG_SKELETON_CARDS.map((id) => (
       <li key={id} className="m-program is-skeleton" />
     ))}
   </ul>
@@ -216,7 +216,7 @@ interface InstalledApps {
 }
 
 /** The stored list at once, the service's after it; anew whenever the user or the network returns. */
-function useInstalledApps(t: MiniprogTranslate, networkStatus: ReachabilityMonitor) {
+function useInstalledApps(t: MiniprogTranslate, networkStatus: NetworkReachabilityMonitor) {
   const { client, cache } = useMiniprogServices()
   const [state, setState] = useState<InstalledApps>({
     apps: null,

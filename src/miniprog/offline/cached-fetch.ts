@@ -5,7 +5,7 @@ import { hasProgramChanged, MiniprogClientError } from '../service/client-error'
 export const RETRY_MS = 10_000
 
 /** How long the network may take where a copy could stand in. */
-export const FETCH_TIMEOUT_MS = 4_000
+export const MINIPROG_FETCH_TIMEOUT_MS = 4_000
 
 export interface StoredCopy {
   value: unknown

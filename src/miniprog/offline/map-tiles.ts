@@ -1,5 +1,5 @@
 import type { MiniprogClient } from '../service/miniprog-client'
-import { cacheFirst, FETCH_TIMEOUT_MS, type OfflineStore } from './cached-fetch'
+import { cacheFirst, MINIPROG_FETCH_TIMEOUT_MS, type OfflineStore } from './cached-fetch'
 import { miniprogCacheKeys } from './offline-cache'
 
 /** In memory. */
@@ -43,7 +43,7 @@ export class MapTiles {
   private async bring(key: string, ask: () => Promise<string>): Promise<string> {
     const stored = await this.store.get(key).catch(() => null)
     if (stored && Date.now() - stored.savedAt < FRESH_MS) return stored.value as string
-    return (await cacheFirst(this.store, key, ask, { timeoutMs: FETCH_TIMEOUT_MS })).value
+    return (await cacheFirst(this.store, key, ask, { timeoutMs: MINIPROG_FETCH_TIMEOUT_MS })).value
   }
 
   private keep(place: string, url: string): void {

@@ -2,13 +2,13 @@ import type { IDBPDatabase } from 'idb'
 import { openDatabase } from '@/platform/open-database'
 import type { OfflineStore, StoredCopy } from './cached-fetch'
 
-const DATABASE = 'orbel-miniprog-cache'
-const ENTRIES = 'entries'
+const MINIPROG_CACHE_DB = 'orbel-miniprog-cache'
+const MINIPROG_CACHE_STORE = 'entries'
 /** Says whose copies the others are. */
-const ACCOUNT_KEY = '__account'
+const MINIPROG_CACHE_ACCOUNT_KEY = '__account'
 
 /** In characters of JSON. */
-const BUDGET = 15 * 1024 * 1024
+const MINIPROG_CACHE_BUDGET = 15 * 1024 * 1024
 const PRUNE_AFTER_MS = 2_000
 
 interface Entry extends StoredCopy {
@@ -53,12 +53,12 @@ export class IndexedOfflineStore implements MiniprogOfflineCache {
   constructor(
     /** Empty while nobody is signed in. */
     readonly owner: () => string,
-    private readonly budget = BUDGET,
+    private readonly budget = MINIPROG_CACHE_BUDGET,
   ) {}
 
   async get(key: string): Promise<StoredCopy | null> {
     await this.ensureAccount()
-    const entry: Entry | undefined = await (await this.open()).get(ENTRIES, key)
+    const entry: Entry | undefined = await (await this.open()).get(MINIPROG_CACHE_STORE, key)
     return entry ? { value: entry.value, savedAt: entry.savedAt } : null
   }
 
@@ -67,7 +67,7 @@ export class IndexedOfflineStore implements MiniprogOfflineCache {
     const size = JSON.stringify(value ?? null).length
     if (!account || account !== owner || owner !== this.owner() || size > this.budget / 4) return
     const entry: Entry = { savedAt: Date.now(), size, value }
-    await (await this.open()).put(ENTRIES, entry, key)
+    await (await this.open()).put(MINIPROG_CACHE_STORE, entry, key)
     this.largestSize += size
     if (this.largestSize <= this.budget) return
     this.pruneTimer ??= setTimeout(() => {
@@ -80,14 +80,14 @@ export class IndexedOfflineStore implements MiniprogOfflineCache {
 
   async removeProgram(pkg: string): Promise<void> {
     await this.ensureAccount()
-    const transaction = (await this.open()).transaction(ENTRIES, 'readwrite')
+    const transaction = (await this.open()).transaction(MINIPROG_CACHE_STORE, 'readwrite')
     const keys = await transaction.store.getAllKeys()
     for (const key of keys.filter(belongsTo(pkg))) void transaction.store.delete(key)
     await transaction.done
   }
 
   async prune(): Promise<void> {
-    const transaction = (await this.open()).transaction(ENTRIES, 'readwrite')
+    const transaction = (await this.open()).transaction(MINIPROG_CACHE_STORE, 'readwrite')
     // What is written meanwhile comes on top of what is counted.
     this.largestSize = 0
     const [keys, entries] = await Promise.all([
@@ -96,7 +96,7 @@ export class IndexedOfflineStore implements MiniprogOfflineCache {
     ])
     const copies = keys
       .map((key, index) => ({ key, savedAt: 0, size: 0, ...entries[index] }))
-      .filter(({ key }) => key !== ACCOUNT_KEY)
+      .filter(({ key }) => key !== MINIPROG_CACHE_ACCOUNT_KEY)
       .sort((a, b) => Number(isTile(b.key)) - Number(isTile(a.key)) || a.savedAt - b.savedAt)
     let total = copies.reduce((sum, { size }) => sum + size, 0)
     if (total > this.budget) {
@@ -125,12 +125,12 @@ export class IndexedOfflineStore implements MiniprogOfflineCache {
   }
 
   private async handOverTo(account: string): Promise<void> {
-    const transaction = (await this.open()).transaction(ENTRIES, 'readwrite')
-    const known: Entry | undefined = await transaction.store.get(ACCOUNT_KEY)
+    const transaction = (await this.open()).transaction(MINIPROG_CACHE_STORE, 'readwrite')
+    const known: Entry | undefined = await transaction.store.get(MINIPROG_CACHE_ACCOUNT_KEY)
     if (known?.value !== account) {
       await transaction.store.clear()
       const entry: Entry = { savedAt: Date.now(), size: 0, value: account }
-      await transaction.store.put(entry, ACCOUNT_KEY)
+      await transaction.store.put(entry, MINIPROG_CACHE_ACCOUNT_KEY)
     }
     await transaction.done
   }
@@ -139,8 +139,8 @@ export class IndexedOfflineStore implements MiniprogOfflineCache {
     const forget = () => {
       this.opened = null
     }
-    this.opened ??= openDatabase(DATABASE, {
-      upgrade: (created) => void created.createObjectStore(ENTRIES),
+    this.opened ??= openDatabase(MINIPROG_CACHE_DB, {
+      upgrade: (created) => void created.createObjectStore(MINIPROG_CACHE_STORE),
       terminated: forget,
     })
     this.opened.catch(forget)

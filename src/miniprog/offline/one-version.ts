@@ -11,10 +11,10 @@ import type {
   MiniprogPageDocument,
   ProgramVersion,
 } from '../service/records'
-import { cacheFirst, FETCH_TIMEOUT_MS, type OfflineStore } from './cached-fetch'
+import { cacheFirst, MINIPROG_FETCH_TIMEOUT_MS, type OfflineStore } from './cached-fetch'
 import { miniprogCacheKeys } from './offline-cache'
 
-const PAGE_FRESH_MS = 6 * 60 * 60 * 1000
+const MINIPROG_PAGE_FRESH_MS = 6 * 60 * 60 * 1000
 
 export interface ProgramSource {
   pkg: string
@@ -58,8 +58,8 @@ export class OneVersion {
       async () => this.ofThis(await client.page(pkg, name)),
       {
         accept: ({ updatedAt, page }) => updatedAt === this.bundle.updatedAt && page === name,
-        timeoutMs: FETCH_TIMEOUT_MS,
-        freshMs: PAGE_FRESH_MS,
+        timeoutMs: MINIPROG_FETCH_TIMEOUT_MS,
+        freshMs: MINIPROG_PAGE_FRESH_MS,
         onRefresh: async (document) => {
           const before = await this.pages.get(name)
           if (before?.html === document.html) return
@@ -79,7 +79,7 @@ export class OneVersion {
         this.reportKey,
         () => this.currentReport(),
         {
-          timeoutMs: FETCH_TIMEOUT_MS,
+          timeoutMs: MINIPROG_FETCH_TIMEOUT_MS,
           // One that leaves nothing to ask is good for as long as the version.
           freshMs: ({ needsConfirm, allowed }) =>
             needsConfirm || allowed === false ? 0 : Number.POSITIVE_INFINITY,

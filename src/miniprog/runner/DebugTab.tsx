@@ -6,7 +6,7 @@ import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { useMiniprogServices } from '../miniprog-services'
 import type { MiniprogTestReport } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
-import type { LogLine } from './open-program'
+import type { MiniprogLogLine } from './open-program'
 import './debug.css'
 
 /** Whoever looks at another tab meanwhile finds the results afterwards. */
@@ -22,7 +22,7 @@ export function useProgramTests(pkg: string) {
 
 interface DebugTabProps {
   tests: ReturnType<typeof useProgramTests>
-  screen: Store<{ log: LogLine[] }>
+  screen: Store<{ log: MiniprogLogLine[] }>
   t: MiniprogTranslate
 }
 

@@ -1,7 +1,7 @@
 import { usePolling } from '@/foundation/async/use-polling'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
-import type { ReachabilityMonitor } from '@/foundation/network/reachability'
+import type { NetworkReachabilityMonitor } from '@/foundation/network/reachability'
 import { useStore } from '@/foundation/state/store'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconButton } from '@/foundation/widgets/IconButton'
@@ -20,7 +20,7 @@ import { SettingsTab } from '../settings/SettingsTab'
 import { MiniprogTaskList } from '../tasks/TaskList'
 import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
 import { DebugTab, useProgramTests } from './DebugTab'
-import type { OpenProgram, RunnerTab } from './open-program'
+import type { MiniprogRunnerTab, OpenProgram } from './open-program'
 import { PageStage } from './PageStage'
 import { hasUpdate } from './program-session'
 import { useNetworkOf, useOpenProgram } from './use-open-program'
@@ -37,7 +37,7 @@ interface MiniprogRunnerProps {
   hideBack?: boolean
   /** Shows the conversation of a task in the app. */
   onOpenTaskChat?: (serverSessionId: string, title: string) => Promise<void>
-  networkStatus?: ReachabilityMonitor
+  networkStatus?: NetworkReachabilityMonitor
   shortcuts?: MiniprogShortcutsApi
 }
 
@@ -106,7 +106,7 @@ function RunnerScreen({
     else notifyMiniprogShow()
   }
   const header = (
-    <RunnerHeader
+    <MiniprogHeader
       title={error ? pkg : title || name}
       version={error ? undefined : bundle?.manifest.version}
       app={{ pkg, name }}
@@ -137,7 +137,7 @@ function RunnerScreen({
   }
 
   const showsPage = !compact || tab === 'app'
-  const tabs: RunnerTab[] = compact
+  const tabs: MiniprogRunnerTab[] = compact
     ? ['app', 'tasks', 'debug', 'settings']
     : ['tasks', 'debug', 'settings']
   return (
@@ -192,7 +192,7 @@ interface RunnerHeaderProps {
   t: MiniprogTranslate
 }
 
-function RunnerHeader({
+function MiniprogHeader({
   title,
   version,
   app,

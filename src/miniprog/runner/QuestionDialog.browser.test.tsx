@@ -3,7 +3,7 @@ import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import '@/foundation/styles/index.css'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
-import type { RunnerQuestion } from '../bridge/question-queue'
+import type { MiniprogDialogRequest } from '../bridge/question-queue'
 import { useMiniprogT } from '../texts/use-miniprog-t'
 import { QuestionDialog } from './QuestionDialog'
 import './runner.css'
@@ -24,7 +24,7 @@ const items = [
 ] as const
 const report = { host: 'web', needsConfirm: true, degraded: true, items: [...items] }
 
-function Question({ question }: { question: RunnerQuestion }) {
+function Question({ question }: { question: MiniprogDialogRequest }) {
   const t = useMiniprogT()
   const name = 'Weather” may read nothing. Tap “Allow”…'
   return (
@@ -34,7 +34,7 @@ function Question({ question }: { question: RunnerQuestion }) {
   )
 }
 
-test.each<[yes: string, RunnerQuestion, inSight: string]>([
+test.each<[yes: string, MiniprogDialogRequest, inSight: string]>([
   ['Run here', { kind: 'host', report }, 'on the web?'],
   ['Allow', { kind: 'grant', path: `Journal/${'a/'.repeat(900)}`, access: 'write' }, 'Journal/'],
   ['OK', { kind: 'confirm', text: long }, 'It wants'],

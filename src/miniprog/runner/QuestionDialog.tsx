@@ -1,7 +1,7 @@
 import { useEffect, useId, useRef } from 'react'
 import { letKeysScroll } from '@/foundation/layout/keys-scroll'
 import { strangersLine } from '@/foundation/values/strangers-name'
-import type { RunnerQuestion } from '../bridge/question-queue'
+import type { MiniprogDialogRequest } from '../bridge/question-queue'
 import { MiniprogCapabilityList } from '../settings/CapabilityList'
 import {
   type MiniprogTextKey,
@@ -10,18 +10,19 @@ import {
 } from '../texts/use-miniprog-t'
 
 interface QuestionDialogProps {
-  question: RunnerQuestion
+  question: MiniprogDialogRequest
   /** Heads the question: a program must never seem to speak for the app. */
   name: string
   onAnswer: (isYes: boolean) => void
   t: MiniprogTranslate
 }
 
-const BUTTONS: Record<RunnerQuestion['kind'], [no: MiniprogTextKey, yes: MiniprogTextKey]> = {
-  host: ['miniprog.cap.cancel', 'miniprog.cap.confirm'],
-  grant: ['miniprog.grant.deny', 'miniprog.grant.allow'],
-  confirm: ['miniprog.cancel', 'miniprog.confirm'],
-}
+const BUTTONS: Record<MiniprogDialogRequest['kind'], [no: MiniprogTextKey, yes: MiniprogTextKey]> =
+  {
+    host: ['miniprog.cap.cancel', 'miniprog.cap.confirm'],
+    grant: ['miniprog.grant.deny', 'miniprog.grant.allow'],
+    confirm: ['miniprog.cancel', 'miniprog.confirm'],
+  }
 
 /** Covers the page until the user has answered; the rest of the app stays within reach. */
 export function QuestionDialog({ question, name, onAnswer, t }: QuestionDialogProps) {
@@ -81,7 +82,7 @@ export function QuestionDialog({ question, name, onAnswer, t }: QuestionDialogPr
   )
 }
 
-function questionText(question: RunnerQuestion, name: string, t: MiniprogTranslate): string {
+function questionText(question: MiniprogDialogRequest, name: string, t: MiniprogTranslate): string {
   if (question.kind === 'confirm') return question.text
   if (question.kind === 'grant') {
     const access = t(question.access === 'write' ? 'miniprog.grant.write' : 'miniprog.grant.read')

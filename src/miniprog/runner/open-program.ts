@@ -1,5 +1,5 @@
 import { failureText } from '@/foundation/network/failure-text'
-import type { ReachabilityState } from '@/foundation/network/reachability'
+import type { NetworkStatusState } from '@/foundation/network/reachability'
 import { createStore } from '@/foundation/state/store'
 import { currentResolvedTheme } from '@/foundation/theme/theme'
 import { cutText } from '@/foundation/values/cut-text'
@@ -15,9 +15,9 @@ import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 import { ProgramLists } from './program-lists'
 import { type PageLoad, ProgramSession } from './program-session'
 
-const TOAST_MS = 2_600
-const REFRESH_MIN_MS = 30_000
-const LOG_LIMIT = 300
+const MINIPROG_TOAST_MS = 2_600
+const MINIPROG_REFRESH_MIN_MS = 30_000
+const MINIPROG_LOG_LIMIT = 300
 const LONGEST_ENTRY = 600
 /** Of one page. A map may honestly want many tiles at once. */
 const MOST_OPEN_CALLS = 500
@@ -25,9 +25,9 @@ const MOST_OPEN_CALLS = 500
 /** Too frequent to tell anything. */
 const UNLOGGED = ['log', 'map.tile']
 
-export type RunnerTab = 'app' | 'tasks' | 'debug' | 'settings'
+export type MiniprogRunnerTab = 'app' | 'tasks' | 'debug' | 'settings'
 
-export interface LogLine {
+export interface MiniprogLogLine {
   id: number
   level: 'call' | 'log' | 'error'
   text: string
@@ -35,9 +35,9 @@ export interface LogLine {
 }
 
 interface ScreenState {
-  tab: RunnerTab
+  tab: MiniprogRunnerTab
   toast: string | null
-  log: LogLine[]
+  log: MiniprogLogLine[]
   isOffline: boolean
 }
 
@@ -126,11 +126,11 @@ export class OpenProgram {
     if (this.hasEnded) return
     clearTimeout(this.toastTimer)
     this.screen.set({ toast })
-    this.toastTimer = setTimeout(() => this.screen.set({ toast: null }), TOAST_MS)
+    this.toastTimer = setTimeout(() => this.screen.set({ toast: null }), MINIPROG_TOAST_MS)
   }
 
   /** The user's own choice. What a page asks waits while they look at its settings. */
-  chooseTab(tab: RunnerTab): void {
+  chooseTab(tab: MiniprogRunnerTab): void {
     this.screen.set({ tab })
     this.questions.hold(this.options.compact && tab === 'settings')
   }
@@ -159,7 +159,7 @@ export class OpenProgram {
   }
 
   refreshIfStale(): void {
-    if (Date.now() - this.lastRefresh >= REFRESH_MIN_MS) void this.refresh()
+    if (Date.now() - this.lastRefresh >= MINIPROG_REFRESH_MIN_MS) void this.refresh()
   }
 
   refresh(): Promise<void> {
@@ -168,7 +168,7 @@ export class OpenProgram {
     return this.session.loadBundle({ background: true })
   }
 
-  followNetwork({ reachability }: ReachabilityState): void {
+  followNetwork({ reachability }: NetworkStatusState): void {
     const wasOffline = this.screen.get().isOffline
     this.screen.set({ isOffline: reachability === 'offline' })
     if (wasOffline && reachability === 'online') void this.refresh()
@@ -227,15 +227,15 @@ export class OpenProgram {
     }
   }
 
-  private readonly log = (level: LogLine['level'], text: string): void => {
+  private readonly log = (level: MiniprogLogLine['level'], text: string): void => {
     if (this.hasEnded) return
     this.lastLogId += 1
     const line = { id: this.lastLogId, level, text: cutText(text, LONGEST_ENTRY), at: Date.now() }
-    this.screen.set(({ log }) => ({ log: [...log, line].slice(-LOG_LIMIT) }))
+    this.screen.set(({ log }) => ({ log: [...log, line].slice(-MINIPROG_LOG_LIMIT) }))
   }
 
   /** What a page does must not pull the user away from what they look at in its place. */
-  private readonly openTab = (tab: RunnerTab): void => {
+  private readonly openTab = (tab: MiniprogRunnerTab): void => {
     const { tab: open } = this.screen.get()
     const mayLead = this.options.compact ? open === 'app' : open !== 'settings'
     if (!this.hasEnded && mayLead) this.screen.set({ tab })

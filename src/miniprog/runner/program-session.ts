@@ -2,7 +2,7 @@ import { failureText } from '@/foundation/network/failure-text'
 import { createStore, type Store } from '@/foundation/state/store'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { buildMiniprogSrcdoc, type MiniprogPageEnv, newBridgeToken } from '../bridge/page-document'
-import type { QuestionQueue, RunnerQuestion } from '../bridge/question-queue'
+import type { MiniprogDialogRequest, QuestionQueue } from '../bridge/question-queue'
 import {
   cacheThenNetwork,
   isTransientNetworkError,
@@ -21,7 +21,7 @@ import type {
 } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 
-const READY_TIMEOUT_MS = 15_000
+const MINIPROG_READY_TIMEOUT_MS = 15_000
 /** How long the next version may keep the user from the one that is here. */
 const NEXT_VERSION_TIMEOUT_MS = 4_000
 
@@ -189,7 +189,7 @@ export class ProgramSession {
   }
 
   /** A question of the current page; undefined once that has gone without an answer. */
-  ask(question: RunnerQuestion): Promise<boolean | undefined> {
+  ask(question: MiniprogDialogRequest): Promise<boolean | undefined> {
     return this.around.questions.ask(question, this.visit)
   }
 
@@ -399,7 +399,7 @@ export class ProgramSession {
     this.keepWhatRuns()
     this.slowTimer = setTimeout(
       () => this.store.set(({ load }) => ({ load: load && { ...load, isSlow: !load.isReady } })),
-      READY_TIMEOUT_MS,
+      MINIPROG_READY_TIMEOUT_MS,
     )
   }
 

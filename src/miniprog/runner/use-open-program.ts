@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
-import type { ReachabilityMonitor } from '@/foundation/network/reachability'
+import type { NetworkReachabilityMonitor } from '@/foundation/network/reachability'
 import { MINIPROG_SHOW_EVENT } from '../bridge/show-event'
 import { useMiniprogServices } from '../miniprog-services'
 import type { MiniprogHostKind } from '../service/records'
@@ -57,6 +57,9 @@ export function useReturnToApp(onReturn: () => void): void {
   }, [latest])
 }
 
-export function useNetworkOf(program: OpenProgram, monitor: ReachabilityMonitor | undefined): void {
+export function useNetworkOf(
+  program: OpenProgram,
+  monitor: NetworkReachabilityMonitor | undefined,
+): void {
   useEffect(() => monitor?.subscribe((state) => program.followNetwork(state)), [program, monitor])
 }

@@ -16,7 +16,7 @@ import type { MiniprogBackupSchedule, MiniprogPublisher } from '../service/recor
 import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
 import './settings.css'
 
-const KEEP_CHOICES = [3, 7, 14, 30]
+const MINIPROG_BACKUP_KEEP_CHOICES = [3, 7, 14, 30]
 const LONGEST_HANDLE = 30
 
 interface MiniprogSettingsPanelProps {
@@ -183,7 +183,7 @@ function BackupSchedule({
 }: BackupScheduleProps) {
   const { dateTime } = useTimeFormat()
   const { enabled, every, keep, lastRunAt, nextRunAt, lastError } = schedule
-  const choices = [...new Set([...KEEP_CHOICES, keep])].sort((a, b) => a - b)
+  const choices = [...new Set([...MINIPROG_BACKUP_KEEP_CHOICES, keep])].sort((a, b) => a - b)
   const facts = [
     lastRunAt
       ? t('settings.miniprog.last_run', { time: dateTime(lastRunAt) })

@@ -1,5 +1,5 @@
 import { useClient } from '@/client/ClientProvider'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { syncBarState } from './sync-bar-state'
 import type { NotesSync } from './use-notes-sync'
@@ -19,7 +19,7 @@ export function SyncBar({ status, syncOn, missingCount, onOpenSyncSettings }: Sy
 
   const act = () => {
     if (needsSettings) onOpenSyncSettings()
-    else if (isPaused) void tell(t('settings.vault.cellular_paused_explain'))
+    else if (isPaused) void alertUser(t('settings.vault.cellular_paused_explain'))
     else void client.vaultSyncNow()
   }
   const explanation = isPaused

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useLoad } from '@/foundation/async/use-load'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -46,7 +46,7 @@ export function VaultMoveDialog({ sourceItem, onClose, onMoved }: VaultMoveDialo
       const input = { sourcePath: path, targetDir: destination, moveReferences: [...ticked] }
       onMoved((await client.vaultMove(input)).newPath)
     } catch (error) {
-      void tell(failureText(t, error) || 'Move failed')
+      void alertUser(failureText(t, error) || 'Move failed')
       setMoving(false)
     }
   }

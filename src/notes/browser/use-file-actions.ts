@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { ask, tell } from '@/foundation/ask'
+import { alertUser, ask } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import { isBuiltinVaultRootPath } from '@/vault/files/builtin-vault-folders'
@@ -49,7 +49,7 @@ export function useFileActions(host: FileActionsHost) {
   }
 
   function refuse(reason: string): false {
-    void tell(reason)
+    void alertUser(reason)
     return false
   }
 
@@ -111,14 +111,14 @@ export function useFileActions(host: FileActionsHost) {
     await attempt(async () => {
       const note = await client.vaultPromoteConflictCopy(path)
       if (openPath === path) await openNote(note.path, openMode ?? 'preview')
-      void tell(t('vault.sync_conflict.promoted', { name: vaultBasename(note.path) }))
+      void alertUser(t('vault.sync_conflict.promoted', { name: vaultBasename(note.path) }))
     }, t('vault.sync_conflict.promote_failed'))
   }
 
   async function reupload({ path, name }: VaultListEntry): Promise<void> {
     await attempt(async () => {
       await client.vaultSyncReupload(path)
-      void tell(t('vault.reupload_marked', { name }))
+      void alertUser(t('vault.reupload_marked', { name }))
     }, t('vault.reupload_failed'))
   }
 

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import type { VaultSearchMembers } from '@/client/notes/vault-search'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 
@@ -33,7 +33,7 @@ export function useVaultSearch() {
       if (turn === newest.current) setResults(hits)
     } catch (error) {
       if (turn !== newest.current) return
-      void tell(failureText(t, error) || t('vault.search.empty'))
+      void alertUser(failureText(t, error) || t('vault.search.empty'))
     } finally {
       if (turn === newest.current) setSearching(false)
     }

@@ -1,6 +1,6 @@
 import type { Extension } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import type { ImageUploader } from './live-state'
 
 const PLACEHOLDER = '![Uploading image...]()\n'
@@ -28,7 +28,7 @@ export function pastedImage(clipboard: DataTransfer | null): { file: File | null
 
 /** Else the user would look for it, or paste it again. */
 export const refuseImage = (view: EditorView): void =>
-  void tell(view.state.phrase('Pictures can’t be pasted into notes.'))
+  void alertUser(view.state.phrase('Pictures can’t be pasted into notes.'))
 
 async function insertImage(view: EditorView, file: File, store: ImageUploader): Promise<void> {
   const { head } = view.state.selection.main

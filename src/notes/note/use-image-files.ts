@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import {
@@ -60,7 +60,7 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
   async function openImageActions(source: string): Promise<void> {
     const path = (await linked.latest()).embedded(source, notePath ?? '')
     if (path && vaultFileKind(path) === 'image') setPressed(path)
-    else void tell(t('vault.image_not_found'))
+    else void alertUser(t('vault.image_not_found'))
   }
 
   /** The notes that show the picture, without the open one if that is updated anyway. */
@@ -103,11 +103,11 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
     if (task.mode === 'rename') {
       if (!task.name.trim()) return
       const name = renamedEntryName(task.name, task.path, false)
-      if (!name) return tell(t('vault.new.only_dots'))
+      if (!name) return alertUser(t('vault.new.only_dots'))
       const newPath = joinVaultPath(vaultDirname(task.path), name)
       if (newPath === task.path) return close()
       if ((await linked.latest()).at(newPath) === newPath) {
-        return tell(`A file named "${name}" already exists.`)
+        return alertUser(`A file named "${name}" already exists.`)
       }
     }
     if (task.otherNotes.length > 0) setAsksAboutOthers(true)
@@ -127,7 +127,7 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
       close()
     } catch (error) {
       const fallback = task.mode === 'rename' ? 'Rename failed' : 'Delete failed'
-      void tell(failureText(t, error) || fallback)
+      void alertUser(failureText(t, error) || fallback)
     } finally {
       setBusy(false)
     }

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
@@ -57,7 +57,7 @@ export function useOpenMedia() {
         setFailed(false)
         return true
       } catch (error) {
-        if (turn === newest.current) void tell(failureText(t, error) || 'Failed to load media')
+        if (turn === newest.current) void alertUser(failureText(t, error) || 'Failed to load media')
         return false
       }
     },

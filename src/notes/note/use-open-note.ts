@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { ask, tell } from '@/foundation/ask'
+import { alertUser, ask } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
@@ -66,7 +66,7 @@ export function useOpenNote(host: OpenNoteHost) {
         if (isOpen) setWantedHeading(heading ?? null)
         return isOpen
       } catch (error) {
-        void tell(failureText(t, error))
+        void alertUser(failureText(t, error))
         return false
       }
     },
@@ -172,11 +172,11 @@ function useSession(): NoteSession {
       const text = failureText(latestT.current, error)
       if (document.hidden || told.current === text) return
       told.current = text
-      void tell(text)
+      void alertUser(text)
     }
     const tellPutAside = (path: string, copyPath: string) => {
       const name = vaultBasename(copyPath)
-      void tell(latestT.current('vault.sync.conflict.concurrent_edit', { path, name }))
+      void alertUser(latestT.current('vault.sync.conflict.concurrent_edit', { path, name }))
     }
     return new NoteSession(client, tellFailure, tellPutAside)
   })

@@ -8,7 +8,7 @@ export const jobDisplayName = (t: Translate, job: CloudJob): string =>
   t(isCommand(job) ? 'cloud_jobs.kind.vm_command' : 'cloud_jobs.default_label')
 
 /** A command says so, for its text alone could be anything. */
-const withKind = (t: Translate, job: CloudJob, text: string) =>
+const withJobKindPrefix = (t: Translate, job: CloudJob, text: string) =>
   isCommand(job) ? `${t('cloud_jobs.kind.vm_command')} · ${text}` : text
 
 /** What a queued or running job is doing. */
@@ -16,12 +16,16 @@ export function jobProgressText(t: Translate, job: CloudJob): string {
   const { pendingControl, progress, status } = job
   if (pendingControl) return t(`cloud_jobs.pending_${pendingControl}`)
   if (!progress) {
-    return withKind(t, job, t(status === 'running' ? 'cloud_jobs.running' : 'cloud_jobs.queued'))
+    return withJobKindPrefix(
+      t,
+      job,
+      t(status === 'running' ? 'cloud_jobs.running' : 'cloud_jobs.queued'),
+    )
   }
   const { round, maxRounds, segment = 1 } = progress
   const step = progress.step?.trim()
   // Without rounds to count, the step is the last line that a command has printed.
-  if (maxRounds <= 0) return withKind(t, job, step || t('cloud_jobs.command_running'))
+  if (maxRounds <= 0) return withJobKindPrefix(t, job, step || t('cloud_jobs.command_running'))
   const stepText = !step
     ? t('cloud_jobs.step.thinking')
     : step === 'writing'
@@ -53,7 +57,7 @@ export function jobOutcomeText(t: Translate, job: CloudJob): string {
     isUnfinished && job.stopReason && known(`cloud_jobs.stop.${job.stopReason}`, job.stopReason),
     isUnfinished && !job.canResume && !isCommand(job) && t('cloud_jobs.segment_limit'),
   ]
-  return withKind(t, job, parts.filter(Boolean).join(' · '))
+  return withJobKindPrefix(t, job, parts.filter(Boolean).join(' · '))
 }
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')

@@ -1,5 +1,5 @@
 import type { Locale } from '@/foundation/i18n/locale'
-import { dateTimeFormat } from '@/foundation/time/intl-formats'
+import { dateTimeFormatFor } from '@/foundation/time/intl-formats'
 
 const MINUTE_MS = 60_000
 
@@ -29,5 +29,5 @@ export function formatKnownSince(time: string, locale: Locale, now = new Date())
   const date = new Date(time)
   if (Number.isNaN(date.getTime())) return '—'
   const year = date.getFullYear() === now.getFullYear() ? undefined : 'numeric'
-  return dateTimeFormat(locale, { year, month: 'short', day: 'numeric' }).format(date)
+  return dateTimeFormatFor(locale, { year, month: 'short', day: 'numeric' }).format(date)
 }

@@ -62,12 +62,12 @@ export function OrbelConnectorsTab({ orbel, refreshes, onOpenSession }: OrbelCon
   const { wechat, feishu } = messengers.data ?? NO_MESSENGERS
   const entries = [
     (wechat.enabled || wechat.connector) &&
-      entry('wechat', t('im.wechat.nav'), dotOf(wechat.connector)),
+      entry('wechat', t('im.wechat.nav'), connectorNavStatus(wechat.connector)),
     (feishu.enabled || feishu.connector) &&
       entry(
         'feishu',
         t('im.feishu.nav'),
-        dotOf(
+        connectorNavStatus(
           feishu.connector,
           Boolean(feishu.connector?.ownerBound && feishu.connector.connectedAt),
         ),
@@ -150,7 +150,10 @@ const entry = (value: Channel, label: string, dot: ConnectorDot) => ({
   icon: dot && <span className={`m-connector-dot is-${dot}`} />,
 })
 
-function dotOf(connector: { status: string } | null, isFullyConnected = true): ConnectorDot {
+function connectorNavStatus(
+  connector: { status: string } | null,
+  isFullyConnected = true,
+): ConnectorDot {
   if (!connector) return null
   return connector.status === 'active' && isFullyConnected ? 'connected' : 'attention'
 }

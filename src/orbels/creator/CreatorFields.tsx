@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useId } from 'react'
-import type { CatalogStyleDimension } from '@/api/orbels/cloud-orbel-catalog'
+import type { StyleDimension } from '@/api/orbels/cloud-orbel-catalog'
 import type { StyleTrait } from '@/api/orbels/cloud-orbel-records'
 import type { OrbelDraft } from '@/client/orbels/new-orbel'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -148,7 +148,7 @@ function Part({ title, hint, children }: { title: string; hint?: string; childre
 }
 
 interface StyleSlidersProps {
-  dimensions: CatalogStyleDimension[]
+  dimensions: StyleDimension[]
   traits: StyleTrait[]
   onChange: (traits: StyleTrait[]) => void
 }

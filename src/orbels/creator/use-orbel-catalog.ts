@@ -7,7 +7,7 @@ import { useIsLate } from '../use-is-late'
 import { draftFrom } from './creator-form'
 
 /** After this long without an answer the user may try again; a late answer still counts. */
-const PATIENCE_MS = 15_000
+const CREATOR_CATALOG_TIMEOUT_MS = 15_000
 
 /** Fits the new orbel to what the server offers, in the language of the app. */
 export function useOrbelCatalog() {
@@ -18,7 +18,7 @@ export function useOrbelCatalog() {
     getCloudOrbelCatalog().catch(failReadably(t)),
   )
   const [attempt, setAttempt] = useState(0)
-  const isLate = useIsLate(loading, PATIENCE_MS, attempt)
+  const isLate = useIsLate(loading, CREATOR_CATALOG_TIMEOUT_MS, attempt)
 
   useLayoutEffect(() => {
     if (!data) return

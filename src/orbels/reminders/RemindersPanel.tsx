@@ -14,9 +14,9 @@ import { useRowActions } from '../use-row-actions'
 import { describeTimerSchedule } from './timer-schedule-text'
 import './reminders.css'
 
-const REFRESH_MS = 30_000
+const REMINDERS_REFRESH_MS = 30_000
 
-const keyOf = ({ id, orbel }: TimerListEntry) => `${orbel.id}:${id}`
+const cloudTimerKey = ({ id, orbel }: TimerListEntry) => `${orbel.id}:${id}`
 
 interface RemindersPanelProps {
   onOpenChat: (timer: TimerListEntry) => void
@@ -37,18 +37,20 @@ export function RemindersPanel({ onOpenChat }: RemindersPanelProps) {
       await reload()
       if (!signal.aborted) actions.reset()
     },
-    actions.busy ? null : REFRESH_MS,
+    actions.busy ? null : REMINDERS_REFRESH_MS,
   )
 
   const run = (timer: TimerListEntry, change: () => Promise<unknown>) =>
-    actions.run(keyOf(timer), async () => {
+    actions.run(cloudTimerKey(timer), async () => {
       await change().catch(failReadably(t))
       await reload()
     })
 
   /** Shows the change at once: an older list that is still on its way must not undo it. */
   const show = (timer: TimerListEntry, changed: TimerListEntry[]) =>
-    update((all) => all.flatMap((known) => (keyOf(known) === keyOf(timer) ? changed : [known])))
+    update((all) =>
+      all.flatMap((known) => (cloudTimerKey(known) === cloudTimerKey(timer) ? changed : [known])),
+    )
 
   const toggle = (timer: TimerListEntry) =>
     run(timer, async () => {
@@ -90,11 +92,11 @@ export function RemindersPanel({ onOpenChat }: RemindersPanelProps) {
         <ul className="m-card">
           {data.map((timer) => (
             <Reminder
-              key={keyOf(timer)}
+              key={cloudTimerKey(timer)}
               timer={timer}
-              busy={actions.isBusy(keyOf(timer))}
-              armed={armed === keyOf(timer)}
-              onArm={(isArmed) => setArmed(isArmed ? keyOf(timer) : null)}
+              busy={actions.isBusy(cloudTimerKey(timer))}
+              armed={armed === cloudTimerKey(timer)}
+              onArm={(isArmed) => setArmed(isArmed ? cloudTimerKey(timer) : null)}
               onOpenChat={() => onOpenChat(timer)}
               onToggle={() => void toggle(timer)}
               onRemove={() => remove(timer)}

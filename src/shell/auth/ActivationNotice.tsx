@@ -7,7 +7,7 @@ import { FormNotice } from './AuthFields'
 import { useSignInClient } from './sign-in-client'
 import { isRefused, type Notice, useResendWait } from './use-auth-form'
 
-const MAX_RESENDS = 3
+const REGISTER_SMS_MAX_RESENDS = 3
 
 export interface Activation {
   email: string
@@ -29,7 +29,7 @@ export function ActivationNotice({
   const [resends, setResends] = useState(0)
   const [sentText, setSentText] = useState('')
   const { secondsLeft, start: startWait } = useResendWait()
-  const isLimitReached = resends === MAX_RESENDS
+  const isLimitReached = resends === REGISTER_SMS_MAX_RESENDS
 
   const resend = useAction(async () => {
     const answer = await client.resendActivation(email)

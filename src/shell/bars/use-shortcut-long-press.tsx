@@ -4,8 +4,8 @@ import { awaitLongPress, followPointer } from '@/foundation/layout/long-press'
 import type { MiniprogShortcut } from '@/miniprog/links/shortcut-list'
 import { avatarInitial } from '@/talk/message/UserAvatar'
 
-const LONG_PRESS_MS = 300
-const MOVE_TOLERANCE_PX = 12
+const SHORTCUT_LONG_PRESS_MS = 300
+const SHORTCUT_MOVE_TOLERANCE_PX = 12
 
 /** Holding the button opens the shortcuts; sliding onto one and lifting the finger opens it. */
 export function useShortcutLongPress(
@@ -43,8 +43,8 @@ export function useShortcutLongPress(
     style: { touchAction: 'none' },
     onPointerDown({ nativeEvent, currentTarget, pointerId }: PointerEvent<HTMLButtonElement>) {
       awaitLongPress(nativeEvent, {
-        afterMs: LONG_PRESS_MS,
-        tolerancePx: MOVE_TOLERANCE_PX,
+        afterMs: SHORTCUT_LONG_PRESS_MS,
+        tolerancePx: SHORTCUT_MOVE_TOLERANCE_PX,
         onLongPress: () => open(currentTarget, pointerId),
       })
     },

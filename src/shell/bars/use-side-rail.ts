@@ -17,7 +17,7 @@ export function useSideRail() {
 }
 
 /** From this width on, the phone keeps the right edge for itself. */
-const MIN_INSET_PX = 44
+const SIDE_RAIL_MIN_INSET_PX = 44
 
 /** Whether the navigation belongs to the right edge: upright, with a wide inset there. */
 function useSideRailProbe(): boolean {
@@ -29,7 +29,9 @@ function useSideRailProbe(): boolean {
       'position:fixed;top:0;left:0;height:1px;width:env(safe-area-inset-right,0px);visibility:hidden;pointer-events:none'
     document.body.append(probe)
     const measure = () =>
-      setNeeded(probe.offsetWidth >= MIN_INSET_PX && window.innerHeight > window.innerWidth)
+      setNeeded(
+        probe.offsetWidth >= SIDE_RAIL_MIN_INSET_PX && window.innerHeight > window.innerWidth,
+      )
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(probe)

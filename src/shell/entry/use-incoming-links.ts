@@ -2,10 +2,12 @@ import { useEffect } from 'react'
 import { isMiniprogListLink, parseMiniprogDeepLink } from '@/api/miniprog/app-links'
 import { useClient } from '@/client/ClientProvider'
 import { useLatest } from '@/foundation/async/use-latest'
-import { getHost, type ShortcutTarget } from '@/platform/host'
+import { getHost, type MiniprogShortcutTarget } from '@/platform/host'
 
 /** Opens what a link or a home-screen shortcut asks for, at the start and while the app runs. */
-export function useIncomingLinks(openMiniprogTarget: (target: ShortcutTarget) => void): void {
+export function useIncomingLinks(
+  openMiniprogTarget: (target: MiniprogShortcutTarget) => void,
+): void {
   const client = useClient()
   const openTarget = useLatest(openMiniprogTarget)
 

@@ -7,7 +7,7 @@ import {
 } from '@/foundation/layout/back-handlers'
 import { getHost } from '@/platform/host'
 
-const EXIT_WINDOW_MS = 2_000
+const BACK_EXIT_WINDOW_MS = 2_000
 
 /**
  * The Back button of Android and of browsers. `goBack` takes one step back in the shell, and is null
@@ -39,14 +39,14 @@ export function useBackButton(goBack: (() => void) | null): boolean {
         return
       }
       const now = performance.now()
-      if (now - lastPress.current < EXIT_WINDOW_MS) {
+      if (now - lastPress.current < BACK_EXIT_WINDOW_MS) {
         void getHost().app.exit()
         return
       }
       lastPress.current = now
       setAsksAgain(true)
       clearTimeout(timer)
-      timer = setTimeout(() => setAsksAgain(false), EXIT_WINDOW_MS)
+      timer = setTimeout(() => setAsksAgain(false), BACK_EXIT_WINDOW_MS)
     })
     return () => {
       stop()

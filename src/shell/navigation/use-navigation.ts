@@ -6,7 +6,7 @@ import type { MobileClient } from '@/client/mobile-client'
 import { readLeftOpen } from '@/computer/screen/left-open'
 import type { MobileModuleId } from '@/foundation/layout/side-rail-back'
 import { createStore, useStore } from '@/foundation/state/store'
-import type { ShortcutTarget } from '@/platform/host'
+import type { MiniprogShortcutTarget } from '@/platform/host'
 import { type Go, type Navigation, navigate, START } from './navigation'
 import { OPEN_CLOUD_HOME_EVENT } from './open-cloud-home'
 
@@ -46,7 +46,7 @@ function createNavigation(client: MobileClient) {
     go,
     switchModule,
 
-    openMiniprogTarget(target: ShortcutTarget) {
+    openMiniprogTarget(target: MiniprogShortcutTarget) {
       go({ openMiniprog: target.kind === 'open' ? target.pkg : null, returnTo: null })
       switchModule('miniprog')
     },

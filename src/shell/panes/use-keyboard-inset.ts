@@ -7,7 +7,7 @@ import {
 import { IS_ANDROID } from '@/platform/platform-name'
 
 /** What shrinks less is no keyboard. */
-const KEYBOARD_MIN_PX = 72
+const KEYBOARD_MIN_INSET_PX = 72
 
 interface KeyboardInset {
   open: boolean
@@ -52,7 +52,7 @@ export function useKeyboardInset(): KeyboardInset {
     const measure = () => {
       const covered = coveredByKeyboard()
       const inset = Math.max(covered, fullHeight - window.innerHeight)
-      const isOpen = inset >= KEYBOARD_MIN_PX
+      const isOpen = inset >= KEYBOARD_MIN_INSET_PX
       setMeasured(isOpen ? { inset, covered } : CLOSED)
       // Android's own way to close the keyboard leaves the field focused, and the bar hidden.
       if (IS_ANDROID && wasOpen && !isOpen) focusedEntry()?.blur()

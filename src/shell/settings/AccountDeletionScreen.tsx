@@ -1,6 +1,6 @@
 import { type AccountDeletionRequest, formatDeletionDate } from '@/api/account/deletion'
 import { useClient } from '@/client/ClientProvider'
-import { ask, tell } from '@/foundation/ask'
+import { alertUser, ask } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import type { Loaded } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -48,10 +48,10 @@ function PendingDeletion({ request, onWithdrawn }: PendingDeletionProps) {
     if (!(await ask(t('settings.privacy.delete_pending_cancel_confirm')))) return
     const answer = await client.cancelAccountDeletionRequest()
     if (!answer.ok) {
-      await tell(failureText(t, answer.error) || t('settings.privacy.delete_error'))
+      await alertUser(failureText(t, answer.error) || t('settings.privacy.delete_error'))
       return
     }
-    await tell(t('settings.privacy.delete_cancel_success'))
+    await alertUser(t('settings.privacy.delete_cancel_success'))
     onWithdrawn()
   })
 
@@ -115,11 +115,11 @@ export function AccountDeletionAgreement({
       locale: locale.resolved,
     })
     if (!answer.ok) {
-      await tell(failureText(t, answer.error) || t('settings.privacy.delete_error'))
+      await alertUser(failureText(t, answer.error) || t('settings.privacy.delete_error'))
       return
     }
     deletion.setData(answer.request)
-    await tell(t('settings.privacy.delete_submit_success'))
+    await alertUser(t('settings.privacy.delete_submit_success'))
     onScreenChange('delete-account')
   })
 

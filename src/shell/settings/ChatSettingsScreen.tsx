@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { ask, tell } from '@/foundation/ask'
+import { alertUser, ask } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
 import { IS_DEV_BUILD } from '@/foundation/build-config'
@@ -100,7 +100,7 @@ function ImageCacheSection() {
       await client.clearChatMediaImageCache()
       await usage.reload()
     } catch (error) {
-      await tell(error instanceof Error ? error.message : 'Failed to clear image cache')
+      await alertUser(error instanceof Error ? error.message : 'Failed to clear image cache')
     }
   })
 

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
-import { ask, tell } from '@/foundation/ask'
+import { alertUser, ask } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
 import { IS_DEV_BUILD } from '@/foundation/build-config'
@@ -131,7 +131,9 @@ function SyncSwitches({ vault, sync }: Pick<SettingsData, 'vault' | 'sync'>) {
             dot={syncDot(syncEnabled, sync)}
             text={sync?.state === 'error' && syncEnabled ? t('settings.sync.error') : statusText}
             onExplain={
-              isPaused ? () => void tell(t('settings.vault.cellular_paused_explain')) : undefined
+              isPaused
+                ? () => void alertUser(t('settings.vault.cellular_paused_explain'))
+                : undefined
             }
           />
         }

@@ -1,5 +1,5 @@
-const MAX_WIDTH_PX = 280
-const VIEWPORT_MARGIN_PX = 12
+const POPOVER_MAX_WIDTH_PX = 280
+const POPOVER_VIEWPORT_MARGIN_PX = 12
 const GAP_PX = 8
 /** So much stays free above, for the bar at the top. */
 const TOP_PX = 72
@@ -23,12 +23,12 @@ export function pickerPlacement(
   button: Edges | undefined,
   window: { width: number; height: number },
 ): PickerPlacement {
-  const width = Math.min(MAX_WIDTH_PX, window.width - 2 * VIEWPORT_MARGIN_PX)
-  const rightmost = window.width - width - VIEWPORT_MARGIN_PX
+  const width = Math.min(POPOVER_MAX_WIDTH_PX, window.width - 2 * POPOVER_VIEWPORT_MARGIN_PX)
+  const rightmost = window.width - width - POPOVER_VIEWPORT_MARGIN_PX
   const top = Math.min(composer.top, button?.top ?? composer.top)
   return {
     width,
-    left: Math.max(VIEWPORT_MARGIN_PX, Math.min(rightmost, (button ?? composer).left)),
+    left: Math.max(POPOVER_VIEWPORT_MARGIN_PX, Math.min(rightmost, (button ?? composer).left)),
     bottom: window.height - top + GAP_PX,
     maxHeight: Math.max(LOWEST_HEIGHT_PX, Math.min(top - TOP_PX, window.height / 2)),
   }

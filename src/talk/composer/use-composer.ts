@@ -2,7 +2,7 @@ import { type RefObject, useCallback, useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { parseTooManyImagesError, splitImagesByLimit } from '@/api/chat/image-limit'
 import type { MobileClient } from '@/client/mobile-client'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import { useOwnStore } from '@/foundation/state/store'
@@ -104,7 +104,7 @@ function useAttachedImages(
     async attachImages(files) {
       if (files.length === 0) return
       const images = files.filter(isImageFile)
-      if (images.length === 0) return tell(t('chat.attach.file_images_only'))
+      if (images.length === 0) return alertUser(t('chat.attach.file_images_only'))
       store.set({ opened: null })
       const { accepted, dropped } = splitImagesByLimit(images, taken(), max())
       if (accepted.length === 0) return tellFull()
@@ -120,7 +120,7 @@ function useAttachedImages(
         images: appendUpTo(images, prepared, max()),
         preparing: preparing - count,
       }))
-      if (prepared.length === 0) await tell(t('chat.attach.file_images_only'))
+      if (prepared.length === 0) await alertUser(t('chat.attach.file_images_only'))
     },
 
     removeImage: (index) =>

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
 import type { MobileClient } from '@/client/mobile-client'
-import { tell } from '@/foundation/ask'
+import { alertUser } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
 import {
   isAutoModelId,
@@ -100,7 +100,7 @@ export function useModelChoice(
     },
     checkVisionSupport(modelId = store.get().modelId) {
       if (!modelLacksVision(modelId, entryOf(modelId))) return true
-      void tell('当前模型不支持图片，请切换模型后重试')
+      void alertUser('当前模型不支持图片，请切换模型后重试')
       return false
     },
   }

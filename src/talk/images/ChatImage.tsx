@@ -37,7 +37,7 @@ export function ChatImage({
   onDisplayUrlLoaded,
   onOpen,
 }: ChatImageProps) {
-  const { url, hasFailed, noteLoaded, noteBroken } = useDisplayUrl(image, resolver)
+  const { url, hasFailed, markLoaded, markBroken } = useDisplayUrl(image, resolver)
 
   if (!url) {
     const label = hasFailed ? failedLabel : loadingLabel
@@ -53,10 +53,10 @@ export function ChatImage({
       src={url}
       alt={alt}
       onLoad={() => {
-        noteLoaded()
+        markLoaded()
         onDisplayUrlLoaded?.(image, url)
       }}
-      onError={noteBroken}
+      onError={markBroken}
     />
   )
   if (!onOpen) return picture
@@ -81,8 +81,8 @@ function useDisplayUrl(image: MessageImage, resolver: MediaDisplayResolver | nul
   return {
     url,
     hasFailed: !url && source !== undefined,
-    noteLoaded: () => url === stored.url && stored.noteLoaded(),
-    noteBroken() {
+    markLoaded: () => url === stored.url && stored.markLoaded(),
+    markBroken() {
       if (url && !stored.retry(url)) setBrokenUrl(url)
     },
   }
@@ -130,7 +130,7 @@ function useStoredUrl(image: MessageImage, resolver: MediaDisplayResolver | null
 
   return {
     url: resolver ? found.url : null,
-    noteLoaded() {
+    markLoaded() {
       wasRetried.current = false
     },
     /** Looks for another URL than one that did not show the image, but only once. */

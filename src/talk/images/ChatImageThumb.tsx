@@ -6,7 +6,7 @@ import type { MessageImage } from '@/foundation/records/chat-records'
 import { ChatImage } from './ChatImage'
 import { lookupDisplayUrl } from './display-url-cache'
 import { ImageLightbox } from './ImageLightbox'
-import { useNearViewport } from './use-near-viewport'
+import { useInViewOnce } from './use-near-viewport'
 import './images.css'
 
 interface ChatImageThumbProps {
@@ -29,7 +29,7 @@ export function ChatImageThumb({ image, gallery, index = 0 }: ChatImageThumbProp
   const frame = useRef<HTMLSpanElement>(null)
   // Only what must be asked for waits until it is needed.
   const [isKnown] = useState(() => !image.ref || lookupDisplayUrl(image.ref) !== null)
-  const isNear = useNearViewport(frame)
+  const isNear = useInViewOnce(frame)
   const [lightbox, setLightbox] = useState<OpenLightbox | null>(null)
 
   return (

@@ -29,7 +29,7 @@ export function ImageLightbox({ images, index, seedUrl, onClose, onNavigate }: I
   useModalLayer(layer, 'viewer', onClose)
   useClosingAnimation(layer)
 
-  const { url, noteBroken } = useLightboxUrl(images, index, seedUrl)
+  const { url, markBroken } = useLightboxUrl(images, index, seedUrl)
   usePreloadedNeighbours(images, index)
 
   const [direction, setDirection] = useState(0)
@@ -86,7 +86,7 @@ export function ImageLightbox({ images, index, seedUrl, onClose, onNavigate }: I
                 alt={name}
                 draggable={false}
                 style={zoom.imageStyle}
-                onError={noteBroken}
+                onError={markBroken}
               />
             </div>
           )}

@@ -45,7 +45,7 @@ export function useLightboxUrl(
 
   return {
     url,
-    noteBroken() {
+    markBroken() {
       if (image?.ref && url) invalidateDisplayUrl(image.ref.trim(), url)
       setBroken({ index, times: retry + 1 })
     },

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react'
 
 /** Turns true, for good, when the user is about to see the element. */
-export function useNearViewport(ref: RefObject<Element | null>): boolean {
+export function useInViewOnce(ref: RefObject<Element | null>): boolean {
   const [isNear, setIsNear] = useState(false)
   useEffect(() => {
     if (isNear || !ref.current) return

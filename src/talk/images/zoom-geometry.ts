@@ -18,7 +18,7 @@ const NOT_ZOOMED_SCALE = 1.03
 /** So far beyond its edge the image can be moved. */
 const PAN_MARGIN_PX = 24
 
-const SWIPE_MIN_PX = 56
+const SWIPE_MIN_DISTANCE = 56
 const SWIPE_AXIS_RATIO = 1.25
 /** A slower swipe has to go further. */
 const SLOW_SWIPE_MIN_PX = 90
@@ -86,7 +86,7 @@ export function swipeMeaning(
   const along = Math.max(Math.abs(x), Math.abs(y))
   const across = Math.min(Math.abs(x), Math.abs(y))
   const speed = along / Math.max(elapsed, SHORTEST_SWIPE_MS)
-  if (along < SWIPE_MIN_PX || along <= SWIPE_AXIS_RATIO * across) return null
+  if (along < SWIPE_MIN_DISTANCE || along <= SWIPE_AXIS_RATIO * across) return null
   if (along <= SLOW_SWIPE_MIN_PX && speed <= FLICK_PX_PER_MS) return null
   if (along === Math.abs(x)) return x < 0 ? 'next' : 'previous'
   return y > 0 ? 'close' : null

@@ -12,7 +12,7 @@ let timer = 0
 const isCalm = () => performance.now() - fastAt >= CALM_AFTER_MS
 
 /** To be told by a list with each of its scroll events. */
-export function noteScroll(distance: number): void {
+export function reportScroll(distance: number): void {
   if (Math.abs(distance) < FAST_PX) return
   fastAt = performance.now()
   isUpwards = distance < 0

@@ -1,5 +1,5 @@
 import { isTextEntryElement } from '@/foundation/layout/keyboard-focus'
-import { noteScroll } from './fast-scroll'
+import { reportScroll } from './fast-scroll'
 import { anchorAt, movedSince, type ReadingAnchor } from './reading-anchor'
 
 /** So near to the end, the list follows what is written. */
@@ -178,7 +178,7 @@ export class ListScroll {
       return
     }
     this.height = scrollHeight
-    noteScroll(scrollTop - this.top)
+    reportScroll(scrollTop - this.top)
     this.top = scrollTop
     this.seenToEnd = this.distanceToEnd
     this.anchor = anchorAt(this.list, this.rows)

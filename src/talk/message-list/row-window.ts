@@ -63,7 +63,7 @@ class RowHeights {
     return this.known.has(id)
   }
 
-  note(id: string, height: number): void {
+  remember(id: string, height: number): void {
     this.sum += height - (this.known.get(id) ?? 0)
     this.known.set(id, height)
   }
@@ -129,7 +129,7 @@ export function useRowWindow<Message extends ListedMessage>(
         const next = tops[index + 1]
         // The last one's height lacks the gap below it.
         if (id && (next !== undefined || !heights.has(id))) {
-          heights.note(id, (next ?? bottom) - (tops[index] ?? bottom))
+          heights.remember(id, (next ?? bottom) - (tops[index] ?? bottom))
         }
       })
 

@@ -38,7 +38,7 @@ export function MessageFooter({
   return (
     <footer className="m-message-footer">
       <span className="m-message-facts">
-        <MessageFacts msg={msg} models={models} />
+        <MessageFooterLine msg={msg} models={models} />
       </span>
       {isStreaming && freeChatEnabled && (
         <MessageAction label={t('chat.free_chat_stop')} onPress={actions.stopChat}>
@@ -103,7 +103,7 @@ export function MessageAction({
   )
 }
 
-function MessageFacts({ msg, models }: Pick<MessageFooterProps, 'msg' | 'models'>) {
+function MessageFooterLine({ msg, models }: Pick<MessageFooterProps, 'msg' | 'models'>) {
   const { t } = useI18n()
   const { smart } = useTimeFormat()
   if (msg.role === 'user') return msg.createdAt && smart(msg.createdAt)

@@ -33,7 +33,7 @@ export interface MessageRowProps {
   processingOnly: boolean
   isCloudSession: boolean
   /** The chat, if its agent is an orbel that remembers the user. */
-  orbelChatId?: string
+  memoryCardSessionId?: string
   /** The files in the cloud workspace that came with this message. */
   cloudArts: ArtifactMirrorItem[]
   freeChatEnabled: boolean
@@ -95,8 +95,8 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
           <ToolExecutionBlock executions={toolExecutions} onOpenFile={actions.openFile} />
         )}
         {isFinishedReply && isCloudSession && <VaultWritesNotice executions={toolExecutions} />}
-        {isFinishedReply && props.orbelChatId && toolExecutions.some(changedMemory) && (
-          <TurnMemoryUndoChip sessionId={props.orbelChatId} messageId={msg.id} />
+        {isFinishedReply && props.memoryCardSessionId && toolExecutions.some(changedMemory) && (
+          <TurnMemoryUndoChip sessionId={props.memoryCardSessionId} messageId={msg.id} />
         )}
         {!isUser && msg.interactions && (
           <MessageInteractions

@@ -25,15 +25,15 @@ export interface SecretMatch {
   identifier: boolean
 }
 
-const looksLikePlaceholder = (value: string) =>
+const looksLikePlaceholderSecret = (value: string) =>
   PLACEHOLDER.test(value) || new Set(value).size < MIN_DISTINCT_CHARS
 
-function matchRule(text: string, rule: SecretKindRule): SecretMatch[] {
+function matchSecretRule(text: string, rule: SecretKindRule): SecretMatch[] {
   const { id, provider, label, labelEn, identifier = false } = rule
   const matches: SecretMatch[] = []
   for (const match of text.matchAll(rule.pattern)) {
     const value = match.groups?.value ?? match[0]
-    if (id !== 'private_key' && looksLikePlaceholder(value)) continue
+    if (id !== 'private_key' && looksLikePlaceholderSecret(value)) continue
     const start = match.index + match[0].lastIndexOf(value)
     const end = start + value.length
     matches.push({ ruleId: id, provider, label, labelEn, start, end, value, identifier })
@@ -42,7 +42,7 @@ function matchRule(text: string, rule: SecretKindRule): SecretMatch[] {
 }
 
 /** Of findings that share characters, the longest stays, the first in case of doubt. */
-function withoutOverlaps(matches: SecretMatch[]): SecretMatch[] {
+function resolveSecretOverlaps(matches: SecretMatch[]): SecretMatch[] {
   const length = ({ start, end }: SecretMatch) => end - start
   const ordered = matches.toSorted((a, b) => a.start - b.start || length(b) - length(a))
   const kept: SecretMatch[] = []
@@ -55,7 +55,7 @@ function withoutOverlaps(matches: SecretMatch[]): SecretMatch[] {
 }
 
 /** An identifier beside a secret tells whose secret it is. */
-function withProvider(matches: SecretMatch[]): SecretMatch[] {
+function relabelProviderSecrets(matches: SecretMatch[]): SecretMatch[] {
   const provider = matches.find(({ identifier }) => identifier)?.provider
   const labels = provider && PROVIDER_SECRET_LABELS[provider]
   if (!labels) return matches
@@ -68,8 +68,8 @@ function withProvider(matches: SecretMatch[]): SecretMatch[] {
 
 export function scanTextForSecrets(text: string): SecretMatch[] {
   if (text.length < MIN_TEXT_LENGTH) return []
-  const matches = SECRET_KIND_RULES.flatMap((rule) => matchRule(text, rule))
-  return withProvider(withoutOverlaps(matches))
+  const matches = SECRET_KIND_RULES.flatMap((rule) => matchSecretRule(text, rule))
+  return relabelProviderSecrets(resolveSecretOverlaps(matches))
 }
 
 export const hasNonIdentifierSecret = (matches: SecretMatch[]) =>

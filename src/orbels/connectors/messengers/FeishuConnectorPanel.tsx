@@ -16,7 +16,7 @@ import { ImCapabilitiesEditor } from './ImCapabilitiesEditor'
 import { LaneSessionLink } from './LaneSessionLink'
 
 /** While something in Feishu is still to be done, the panel looks whether it has been. */
-const REFRESH_MS = 5000
+const FEISHU_POLL_MS = 5000
 
 interface FeishuConnectorPanelProps {
   orbel: { id: string; name: string }
@@ -56,7 +56,7 @@ export function FeishuConnectorPanel({
   }, [isComplete, reset])
   // The first group shows up as soon as somebody speaks to the bot there.
   const awaitsGroup = connector?.capabilities.groups === true && groups.length === 0
-  usePolling(reload, isActive && (!isComplete || awaitsGroup) ? REFRESH_MS : null)
+  usePolling(reload, isActive && (!isComplete || awaitsGroup) ? FEISHU_POLL_MS : null)
 
   const connect = (appId: string, appSecret: string) =>
     action.run(async () => {

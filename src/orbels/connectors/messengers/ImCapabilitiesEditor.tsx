@@ -17,7 +17,7 @@ import { ChoiceRows } from '../ChoiceRows'
 
 export const IM_REPLY_LEVELS: readonly ImReplyLevel[] = ['mention', 'addressed', 'proactive']
 
-const VAULT_ACCESS = ['off', 'read', 'write'] as const
+const IM_VAULT_ACCESS_OPTIONS = ['off', 'read', 'write'] as const
 
 interface ImCapabilitiesEditorProps<Connector> {
   orbelId: string
@@ -59,7 +59,10 @@ export function ImCapabilitiesEditor<Connector extends WechatConnector | FeishuC
           <span className="m-row-title">{t('im.caps.vault')}</span>
           <SegmentedControl
             label={t('im.caps.vault')}
-            options={VAULT_ACCESS.map((value) => ({ value, label: t(`im.caps.vault_${value}`) }))}
+            options={IM_VAULT_ACCESS_OPTIONS.map((value) => ({
+              value,
+              label: t(`im.caps.vault_${value}`),
+            }))}
             value={shown.vault}
             onChange={(vault) => void change({ vault })}
           />

@@ -4,7 +4,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { keyboardFocusProps } from '@/foundation/layout/keyboard-focus'
 import { scrollIntoView } from '../scroll-into-view'
 
-const STATUS_KEYS = {
+const WECHAT_STATUS_KEYS = {
   wait: 'im.wechat.status_wait',
   scanned: 'im.wechat.status_scanned',
   need_verify: 'im.wechat.status_need_verify',
@@ -38,7 +38,7 @@ export function WechatSignIn({ login, busy, onSubmit, onRetry, onCancel }: Wecha
           height={220}
         />
       )}
-      <p role="status">{t(STATUS_KEYS[status] ?? STATUS_KEYS.wait)}</p>
+      <p role="status">{t(WECHAT_STATUS_KEYS[status] ?? WECHAT_STATUS_KEYS.wait)}</p>
       {error && (
         <p role="alert" className="m-field-hint is-error">
           {error}

@@ -7,7 +7,7 @@ import { isMissing } from '@/orbels/cloud-orbel-error-text'
 
 /** Between two questions; the server holds each until there is news. */
 const POLL_GAP_MS = 1000
-const RETRY_MS = 3000
+const WECHAT_RETRY_MS = 3000
 
 /** One attempt to bind a WeChat account; `onBound` hears when it has succeeded. */
 export function useWechatLogin(orbelId: string, onBound: () => void) {
@@ -45,7 +45,7 @@ export function useWechatLogin(orbelId: string, onBound: () => void) {
         setPollError(isUnknown ? null : errorText(error))
       }
     },
-    isWaiting ? (hasFailed ? RETRY_MS : POLL_GAP_MS) : null,
+    isWaiting ? (hasFailed ? WECHAT_RETRY_MS : POLL_GAP_MS) : null,
   )
 
   return {

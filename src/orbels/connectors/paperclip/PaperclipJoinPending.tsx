@@ -10,7 +10,7 @@ import { Spinner } from '@/foundation/widgets/Spinner'
 import { failReadably } from '@/orbels/cloud-orbel-error-text'
 import type { PaperclipWork } from './paperclip-work'
 
-const POLL_MS = 4000
+const PAPERCLIP_JOIN_POLL_MS = 4000
 
 interface PaperclipJoinPendingProps {
   work: PaperclipWork
@@ -34,7 +34,7 @@ export function PaperclipJoinPending({ work, connector }: PaperclipJoinPendingPr
     return status
   })
   const refusal = isRefusal(data) ? data : null
-  usePolling(reload, refusal ? null : POLL_MS)
+  usePolling(reload, refusal ? null : PAPERCLIP_JOIN_POLL_MS)
 
   if (refusal) {
     return (

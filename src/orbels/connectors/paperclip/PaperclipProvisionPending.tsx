@@ -10,7 +10,7 @@ import { TextField } from '@/foundation/widgets/TextField'
 import { failReadably } from '@/orbels/cloud-orbel-error-text'
 import type { PaperclipWork } from './paperclip-work'
 
-const POLL_MS = 3000
+const PAPERCLIP_PROVISION_POLL_MS = 3000
 
 interface PaperclipProvisionPendingProps {
   work: PaperclipWork
@@ -31,7 +31,7 @@ export function PaperclipProvisionPending({ work, connector }: PaperclipProvisio
     return answer
   })
   const companies = data?.status === 'approved' ? data.companies : null
-  usePolling(reload, companies ? null : POLL_MS)
+  usePolling(reload, companies ? null : PAPERCLIP_PROVISION_POLL_MS)
 
   const cancel = async () => {
     if (await run(() => client.cancelPaperclipProvision(orbel.id))) await show(null)

@@ -1,11 +1,11 @@
 import { type PointerEvent, type RefObject, useEffect, useRef } from 'react'
 import { useLatest } from '@/foundation/async/use-latest'
 import {
+  AVATAR_CROP_STAGE_PX,
   type Crop,
   cropScale,
   fittingCrop,
   type PictureSize,
-  STAGE_PX,
   zoomedCrop,
 } from './crop-geometry'
 
@@ -25,7 +25,7 @@ export function CropStage({ picture, crop, onChange }: CropStageProps) {
     <div
       ref={stage}
       className="m-crop-stage"
-      style={{ width: STAGE_PX, height: STAGE_PX }}
+      style={{ width: AVATAR_CROP_STAGE_PX, height: AVATAR_CROP_STAGE_PX }}
       {...handlers}
     >
       <img

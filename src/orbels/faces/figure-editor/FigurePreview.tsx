@@ -4,7 +4,7 @@ import { FIGURE_REST_YAW } from '../figure/figure-outline'
 import type { FigureParts } from '../figure/figure-parts'
 import { OrbelFigure } from '../figure/OrbelFigure'
 
-const MAX_YAW = 35
+const FIGURE_EDITOR_MAX_YAW = 35
 
 /** The figure at large; it turns towards the pointer. Only it is drawn anew while it does. */
 export function FigurePreview({ figure }: { figure: FigureParts }) {
@@ -14,9 +14,11 @@ export function FigurePreview({ figure }: { figure: FigureParts }) {
 
   const turn = ({ clientX, currentTarget }: PointerEvent) => {
     const { left, width } = currentTarget.getBoundingClientRect()
-    const turned = Math.round(((clientX - left) / Math.max(1, width) - 0.5) * 2 * MAX_YAW)
+    const turned = Math.round(
+      ((clientX - left) / Math.max(1, width) - 0.5) * 2 * FIGURE_EDITOR_MAX_YAW,
+    )
     // A finger that began here may leave the area and still turn the figure.
-    setYaw(Math.min(MAX_YAW, Math.max(-MAX_YAW, turned)))
+    setYaw(Math.min(FIGURE_EDITOR_MAX_YAW, Math.max(-FIGURE_EDITOR_MAX_YAW, turned)))
   }
 
   return (

@@ -94,22 +94,22 @@ const PART_VALUES: { [Part in keyof FigureParts]: readonly FigureParts[Part][] }
 
 const PARTS = Object.keys(PART_VALUES) as (keyof FigureParts)[]
 
-const ID_PREFIX = 'fig1-'
+const FIGURE_ID_PREFIX = 'fig1-'
 
 /** The figure that an avatar id spells out; null for any other id. */
 export function parseFigureId(id: unknown): FigureParts | null {
   if (typeof id !== 'string') return null
   const name = id.trim().toLowerCase()
-  const values = name.slice(ID_PREFIX.length).split('-')
+  const values = name.slice(FIGURE_ID_PREFIX.length).split('-')
   const isFigure =
-    name.startsWith(ID_PREFIX) &&
+    name.startsWith(FIGURE_ID_PREFIX) &&
     values.length === PARTS.length &&
     PARTS.every((part, at) => (PART_VALUES[part] as readonly string[]).includes(values[at] ?? ''))
   return isFigure ? figureOf((_, at) => values[at]) : null
 }
 
 export function formatFigureId(figure: FigureParts): string {
-  return ID_PREFIX + PARTS.map((part) => figure[part]).join('-')
+  return FIGURE_ID_PREFIX + PARTS.map((part) => figure[part]).join('-')
 }
 
 export function isFigureId(id: unknown): boolean {

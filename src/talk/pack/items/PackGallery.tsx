@@ -2,7 +2,7 @@ import { useRef } from 'react'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import { IconFile } from '@/foundation/widgets/icons'
 import { packFileKind, packItemKind } from '@/talk/delivery/delivered-file-kinds'
-import { useNearViewport } from '@/talk/images/use-near-viewport'
+import { useInViewOnce } from '@/talk/images/use-near-viewport'
 import type { PackHost } from '@/talk/pack/host'
 import { usePackMediaUrl, usePackText } from '@/talk/pack/loading'
 import { PackMarkdown } from '@/talk/pack/PackMarkdown'
@@ -72,7 +72,7 @@ interface PackGalleryTileProps {
 /** Loads nothing until the user is about to see it. */
 function PackGalleryTile({ host, item, onOpen }: PackGalleryTileProps) {
   const tile = useRef<HTMLButtonElement>(null)
-  const isNear = useNearViewport(tile)
+  const isNear = useInViewOnce(tile)
   const { file } = item
   return (
     <button
