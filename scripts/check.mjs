@@ -12,7 +12,7 @@ await installBrowser()
 
 /** What the app does with a server is tested beside the server. */
 const TESTED_ELSEWHERE = {
-  'server/journeys': ['platform', 'foundation', 'api', 'vault', 'engine', 'client', 'computer'],
+  'server/client-tests': ['platform', 'foundation', 'api', 'vault', 'engine', 'client', 'computer'],
   'server/sync': ['vault'],
 }
 

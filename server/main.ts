@@ -1,4 +1,4 @@
-import { BrokenStateError } from './core/state-folder'
+import { BrokenStateError } from './core/state/state-folder'
 import { warnWhenUnreachable } from './model/endpoint-model'
 import { startOrbelServer } from './orbel-server'
 import { readSettings, SettingsError } from './settings'

@@ -4,7 +4,7 @@ import type { DeviceRegistration } from '@/api/account/device-identity'
 import { Listeners } from '@/foundation/state/listeners'
 import { resolveTimezoneOffset } from '@/foundation/time/zoned-time'
 import { ApiError } from '../core/api-error'
-import type { StateFolder, StateRecord } from '../core/state-folder'
+import type { StateFolder, StateRecord } from '../core/state/state-folder'
 import { hashPassword, isPasswordOf } from './password-hash'
 
 const TOKEN_LIFETIME_MS = 90 * 24 * 60 * 60 * 1000

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Context } from 'hono'
 import { ApiError } from '../core/api-error'
-import { inUserLanguage } from '../core/language'
+import { inUserLanguage } from '../core/pages/language'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import type { Account } from './accounts'

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import { isRecord } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
-import { PendingWrites } from '../core/pending-writes'
+import { PendingWrites } from '../core/state/pending-writes'
 import { signInTo, startTestServer } from '../test-server'
 
 const server = await startTestServer()

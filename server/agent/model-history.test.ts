@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import type { MediaStore } from '../core/media-store'
+import type { MediaStore } from '../core/state/media-store'
 import { modelHistory } from './model-history'
 
 const said = (id: string, role: ChatMessage['role'], extra: Partial<ChatMessage> = {}) => ({

@@ -3,7 +3,7 @@ import { stripThinking } from '@/engine/reply/thinking-text'
 import { applyImageReplayStrategy } from '@/foundation/models/image-replay'
 import { type ModelMessage, toOpenAiMessages } from '@/foundation/models/model-messages'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import type { MediaStore } from '../core/media-store'
+import type { MediaStore } from '../core/state/media-store'
 
 /** Older messages beyond this are left out; it fits into the context of today's models. */
 const MAX_LETTERS = 120_000

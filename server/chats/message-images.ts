@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import { asList, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
-import type { MediaStore } from '../core/media-store'
+import type { MediaStore } from '../core/state/media-store'
 import { type Chat, chatRef } from './record'
 
 /** The app learns this number from the account's global settings. */

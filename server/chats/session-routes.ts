@@ -1,7 +1,7 @@
 import { applySessionChatPrefs } from '@/foundation/records/session-chat-prefs'
 import { asBoolean, nonEmptyTrimmed, wholeCount } from '@/foundation/values/json-values'
 import type { BackgroundTasks } from '../agent/background-tasks'
-import { listingPage } from '../core/listing-page'
+import { listingPage } from '../core/pages/listing-page'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import {

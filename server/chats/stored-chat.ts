@@ -1,5 +1,5 @@
-import type { Rows } from '../core/rows'
-import type { StateFolder } from '../core/state-folder'
+import type { Rows } from '../core/state/rows'
+import type { StateFolder } from '../core/state/state-folder'
 import type { Chat, StoredMessage } from './record'
 
 type ChatRow = Omit<Chat, 'messages'>

@@ -6,7 +6,7 @@ import {
   normalizeWorkspacePath,
   WORKSPACE_ROOT,
 } from '@/vault/workspace/workspace-paths'
-import type { MediaStore } from '../core/media-store'
+import type { MediaStore } from '../core/state/media-store'
 import { type Chat, chatRef } from './record'
 import type { ChatStore } from './store'
 

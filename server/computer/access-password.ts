@@ -2,7 +2,7 @@ import { createHmac, pbkdf2, randomUUID, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { base64UrlEncode, harnessProofMessage } from '@/computer/link/access-proof'
 import { asPlainObject, asText } from '@/foundation/values/json-values'
-import { HostRefusal } from './host-refusal'
+import { HostRefusal } from './host/host-refusal'
 
 const ITERATIONS = 600_000
 const CHALLENGE_LIFE_MS = 120_000

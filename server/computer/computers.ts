@@ -1,11 +1,11 @@
 import { Listeners } from '@/foundation/state/listeners'
 import type { Account } from '../account/accounts'
-import { ownKey } from '../core/own-key'
 import type { ServerCore } from '../core/server-core'
+import { ownKey } from '../core/state/own-key'
 import { AccessPassword } from './access-password'
-import type { HostRecord } from './host-record'
-import { HostTurns } from './host-turns'
-import { type HostNews, SimulatedHost } from './simulated-host'
+import type { HostRecord } from './host/host-record'
+import { HostTurns } from './host/host-turns'
+import { type HostNews, SimulatedHost } from './host/simulated-host'
 
 const folderOf = (account: Account) => `${account.id}/computers/`
 

@@ -5,8 +5,8 @@ import type { Account } from '../account/accounts'
 import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
 import type { Computers } from './computers'
-import { HostRefusal } from './host-refusal'
-import type { HostNews, SimulatedHost } from './simulated-host'
+import { HostRefusal } from './host/host-refusal'
+import type { HostNews, SimulatedHost } from './host/simulated-host'
 
 const PROTOCOL_VERSIONS = [2, 3]
 /** How many phones and pages may be connected to the computers of an account. */

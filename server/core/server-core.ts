@@ -8,9 +8,9 @@ import type { ChatStore } from '../chats/store'
 import type { Workspace } from '../chats/workspace'
 import type { LanguageModel } from '../model/completion'
 import type { Settings } from '../settings'
-import type { MediaStore } from './media-store'
 import type { SocketRoutes } from './socket-routes'
-import type { StateFolder } from './state-folder'
+import type { MediaStore } from './state/media-store'
+import type { StateFolder } from './state/state-folder'
 
 export type OpenRoutes = Hono<{ Bindings: HttpBindings }>
 

@@ -1,7 +1,7 @@
 import type { IncomingMessage, Server } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { type WebSocket, WebSocketServer } from 'ws'
-import { isForeignPage } from './foreign-pages'
+import { isForeignPage } from './access/foreign-pages'
 
 const MAX_FRAME_BYTES = 64 * 1024 * 1024
 

@@ -1,6 +1,6 @@
 import type { Account } from '../account/accounts'
 import { plantComputer } from '../computer/computers'
-import { officePc, studioMac } from '../computer/host-seed'
+import { officePc, studioMac } from '../computer/host/host-seed'
 import type { ServerCore } from '../core/server-core'
 import { installSamplePrograms, mendSamplePrograms } from '../miniprog/sample-programs'
 import { ShareStore } from '../shares/share-store'

@@ -3,7 +3,7 @@ import type { CreditAccountType, CreditGrantOffer } from '@/api/grants/credit-gr
 import type { LocalizedText } from '@/api/orbels/cloud-orbel-catalog'
 import type { Account } from '../account/accounts'
 import type { ServerCore } from '../core/server-core'
-import type { StateRecord } from '../core/state-folder'
+import type { StateRecord } from '../core/state/state-folder'
 
 const DAY_MS = 24 * 60 * 60 * 1000
 

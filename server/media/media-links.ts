@@ -1,8 +1,8 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
 import type { Context } from 'hono'
-import type { MediaFile } from '../core/media-store'
-import { ownKey } from '../core/own-key'
 import type { ServerCore } from '../core/server-core'
+import type { MediaFile } from '../core/state/media-store'
+import { ownKey } from '../core/state/own-key'
 
 const LIFETIME_MS = 60 * 60 * 1000
 

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Context } from 'hono'
 import type { AvatarState } from '@/api/media/avatar-state'
 import { ApiError } from '../core/api-error'
-import type { MediaStore } from '../core/media-store'
+import type { MediaStore } from '../core/state/media-store'
 
 const MAX_BYTES = 2 * 1024 * 1024
 const MIME_TYPES = ['image/jpeg', 'image/png', 'image/webp']

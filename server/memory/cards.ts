@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { MemoryCardEvent, MemoryCardItem } from '@/api/memory/memory-cards'
 import type { Account } from '../account/accounts'
 import { ApiError } from '../core/api-error'
-import type { StateFolder } from '../core/state-folder'
+import type { StateFolder } from '../core/state/state-folder'
 
 const MAX_LENGTH = 280
 

@@ -9,7 +9,7 @@ import type { Account } from '../account/accounts'
 import type { Chat } from '../chats/record'
 import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
-import type { StateRecord } from '../core/state-folder'
+import type { StateRecord } from '../core/state/state-folder'
 import { isAvatarId, MAX_ORBELS } from './catalog'
 import { orbelFolder } from './orbel-records'
 

@@ -1,5 +1,5 @@
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
-import { listingPage } from '../core/listing-page'
+import { listingPage } from '../core/pages/listing-page'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { CATALOG } from './catalog'

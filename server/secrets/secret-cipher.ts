@@ -1,6 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
-import { ownKey } from '../core/own-key'
-import type { StateFolder } from '../core/state-folder'
+import { ownKey } from '../core/state/own-key'
+import type { StateFolder } from '../core/state/state-folder'
 
 const CIPHER = 'aes-256-gcm'
 const IV_BYTES = 12

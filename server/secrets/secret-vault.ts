@@ -4,7 +4,7 @@ import type { ChatMessage } from '@/foundation/records/chat-records'
 import { asText, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
-import type { StateRecord } from '../core/state-folder'
+import type { StateRecord } from '../core/state/state-folder'
 import { SecretCipher } from './secret-cipher'
 
 const MAX_SECRETS = 100

@@ -6,7 +6,7 @@ import { keepImages } from '../chats/message-images'
 import type { Chat } from '../chats/record'
 import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
-import type { StateRecord } from '../core/state-folder'
+import type { StateRecord } from '../core/state/state-folder'
 
 /** A copy of a chat as it was when its owner shared it. */
 interface Share {

@@ -1,7 +1,7 @@
 import type { Context } from 'hono'
 import type { Account } from '../account/accounts'
+import { bearerToken } from '../core/access/bearer-token'
 import { ApiError } from '../core/api-error'
-import { bearerToken } from '../core/bearer-token'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { MediaLinks } from '../media/media-links'

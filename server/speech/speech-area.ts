@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { AsrQuota } from '@/api/speech-credentials'
 import type { Account } from '../account/accounts'
-import { inUserLanguage } from '../core/language'
+import { inUserLanguage } from '../core/pages/language'
 import type { ServerCore } from '../core/server-core'
 import { recognise, SPOKEN, SPOKEN_ZH } from './recogniser'
 

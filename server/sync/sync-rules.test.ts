@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { beforeEach, describe, expect, it } from 'vitest'
-import { canonicalPathFromConflictPath } from '@/vault/cycle/path-rules'
+import { canonicalPathFromConflictPath } from '@/vault/cycle/rules/path-rules'
 import type { SyncOp } from '@/vault/wire/messages'
 import { type AnySyncReply, readSyncReply } from '@/vault/wire/replies'
 import { MemoryRows } from './simulation/memory-rows'

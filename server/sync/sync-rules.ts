@@ -1,5 +1,5 @@
 import { asText, finiteNumber, type JsonObject } from '@/foundation/values/json-values'
-import { isSyncablePath, SYNC_CONFLICT_MARKER } from '@/vault/cycle/path-rules'
+import { isSyncablePath, SYNC_CONFLICT_MARKER } from '@/vault/cycle/rules/path-rules'
 import type { StorageUsage } from '@/vault/status/storage-usage'
 import type {
   BeginDownloadReply,

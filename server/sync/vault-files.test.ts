@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, it } from 'vitest'
-import { StateFolder } from '../core/state-folder'
+import { StateFolder } from '../core/state/state-folder'
 import { type VaultFiles, vaultFiles } from './vault-files'
 
 let folder: string

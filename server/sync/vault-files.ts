@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { ApiError } from '../core/api-error'
-import type { StateFolder } from '../core/state-folder'
+import type { StateFolder } from '../core/state/state-folder'
 import { MAX_NAME_BYTES } from './sync-rules'
 import type { VaultRecord } from './vault-record'
 import { openVaultStore } from './vault-store'

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { Rows } from '../core/rows'
+import type { Rows } from '../core/state/rows'
 
 /** The newest state of one path. A deleted one keeps the version that was deleted. */
 export interface VaultRow {

@@ -1,4 +1,4 @@
-import type { StateFolder } from '../core/state-folder'
+import type { StateFolder } from '../core/state/state-folder'
 import type { ContentStore } from './vault'
 import { type StoredContent, VaultRecord, type VaultRow } from './vault-record'
 

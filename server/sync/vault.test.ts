@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { StateFolder } from '../core/state-folder'
+import { StateFolder } from '../core/state/state-folder'
 import { Vault } from './vault'
 import { openVaultStore } from './vault-store'
 

@@ -11,11 +11,11 @@ import { loadCredentials } from '@/platform/credentials/credentials'
 import { getHost, setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import type { SyncPolicy } from '@/vault/status/facts'
-import { VaultSyncNotices } from './browser/VaultSyncNotices'
+import { VaultSyncNotices } from './browser/sync/VaultSyncNotices'
 import { MobileVault } from './MobileVault'
 // Loaded late by the app, which takes a busy machine longer than a test may.
 import './editor/VaultEditor'
-import './note/MobilePdfViewer'
+import './note/media/MobilePdfViewer'
 
 const told = vi.fn<(message: string) => void>()
 const asked = vi.fn<(question: string) => boolean>()

@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom'
 import { useClosingAnimation } from '@/foundation/dialogs/closing-animation'
 import { useModalLayer } from '@/foundation/dialogs/modal-layer'
 import { belongsToInputMethod } from '@/foundation/layout/input-method'
-import { useVisibleArea } from '@/foundation/widgets/visible-area'
+import { useVisibleArea } from '@/foundation/layout/visible-area'
 import { findNotes, type SwitcherNote } from './quick-switcher-list'
 import './quick-switcher.css'
 

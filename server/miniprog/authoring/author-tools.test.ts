@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import type { ToolContext } from '../../agent/agent-tool'
-import { StateFolder } from '../../core/state-folder'
+import { StateFolder } from '../../core/state/state-folder'
 import { ProgramStore } from '../program/program-store'
 import { authorTools } from './author-tools'
 

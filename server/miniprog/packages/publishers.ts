@@ -8,7 +8,7 @@ import {
 import type { MiniprogPublisher } from '@/miniprog/service/records'
 import type { Account } from '../../account/accounts'
 import { ApiError } from '../../core/api-error'
-import type { StateFolder } from '../../core/state-folder'
+import type { StateFolder } from '../../core/state/state-folder'
 import { SecretCipher } from '../../secrets/secret-cipher'
 
 const HANDLE = /^[a-z][a-z0-9-]{1,29}$/

@@ -5,7 +5,7 @@ import { asPlainObject, asText, nonEmptyTrimmed, oneOf } from '@/foundation/valu
 import { readVersion } from '@/miniprog/service/record-readers'
 import type { Account } from '../../account/accounts'
 import { ApiError } from '../../core/api-error'
-import { inUserLanguage } from '../../core/language'
+import { inUserLanguage } from '../../core/pages/language'
 import { readBody, requiredText } from '../../core/request-body'
 import type { ServerCore } from '../../core/server-core'
 import { modelName } from '../../model/model-list'

@@ -1,7 +1,7 @@
 import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
 import type { MiniprogJobRun, MiniprogTimer } from '@/miniprog/service/records'
 import { ApiError } from '../../core/api-error'
-import type { StateFolder } from '../../core/state-folder'
+import type { StateFolder } from '../../core/state/state-folder'
 import { type VaultFiles, vaultFiles } from '../../sync/vault-files'
 import {
   type FolderNeed,

@@ -1,4 +1,4 @@
-import type { Rows } from '../../core/rows'
+import type { Rows } from '../../core/state/rows'
 
 /** Rows for tests. A copy of them is a backup. */
 export class MemoryRows implements Rows {

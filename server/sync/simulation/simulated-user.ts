@@ -1,5 +1,5 @@
 import type { SeededRandom } from '@/foundation/values/seeded-random'
-import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/cycle/path-rules'
+import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/cycle/rules/path-rules'
 import {
   joinVaultPath,
   movedVaultPath,

@@ -1,5 +1,5 @@
 import { SeededRandom } from '@/foundation/values/seeded-random'
-import { isSyncConflictPath } from '@/vault/cycle/path-rules'
+import { isSyncConflictPath } from '@/vault/cycle/rules/path-rules'
 import { SimulatedDevice } from './simulated-device'
 import { FINE_WEATHER, SimulatedNetwork } from './simulated-network'
 import { type Habits, SimulatedUser } from './simulated-user'

@@ -1,4 +1,4 @@
-import { shouldAutoUploadPath } from '@/vault/cycle/path-rules'
+import { shouldAutoUploadPath } from '@/vault/cycle/rules/path-rules'
 import type { LinkRewriteResult } from '@/vault/files/note-links'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
 

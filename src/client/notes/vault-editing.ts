@@ -1,4 +1,4 @@
-import { SYNC_CONFLICT_MARKER } from '@/vault/cycle/path-rules'
+import { SYNC_CONFLICT_MARKER } from '@/vault/cycle/rules/path-rules'
 import type { UnsavedText } from '@/vault/files/unsaved-texts'
 import { rewriteLinks } from './note-texts'
 import type { Vault } from './vault'

@@ -1,4 +1,4 @@
-import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/cycle/path-rules'
+import { canonicalPathFromConflictPath, isSyncConflictPath } from '@/vault/cycle/rules/path-rules'
 import { rewriteWikilinksToRenamedNote } from '@/vault/files/note-links'
 import { normalizeVaultPath, vaultBasename, vaultDirname } from '@/vault/files/vault-paths'
 import { DEFAULT_VAULT_ID } from '@/vault/wire/messages'

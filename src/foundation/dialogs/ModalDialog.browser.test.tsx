@@ -4,8 +4,8 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import '../styles/index.css'
 import { pushBackHandler, runBackHandlers } from '../layout/back-handlers'
+import { useStrayTapGuard } from '../layout/use-stray-tap-guard'
 import { MenuButton } from '../widgets/MenuButton'
-import { useStrayTapGuard } from '../widgets/use-stray-tap-guard'
 import { ModalDialog } from './ModalDialog'
 
 function Screen({ busy = false }) {

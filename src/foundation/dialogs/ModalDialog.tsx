@@ -1,7 +1,7 @@
 import { type PointerEvent, type ReactNode, type RefObject, useEffect, useId, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { letKeysScroll } from '../layout/keys-scroll'
-import { useVisibleArea } from '../widgets/visible-area'
+import { useVisibleArea } from '../layout/visible-area'
 import { useClosingAnimation } from './closing-animation'
 import { type ModalLevel, useModalLayer } from './modal-layer'
 

@@ -15,9 +15,9 @@ import type { useNotesScreen } from '../use-notes-screen'
 import { FileList } from './FileList'
 import type { VaultListEntry } from './folder-entries'
 import { NewEntryRow } from './NewEntryRow'
-import { SyncBar } from './SyncBar'
-import { VaultSearchForm, VaultSearchResults } from './VaultSearch'
-import { VaultSyncNotices } from './VaultSyncNotices'
+import { VaultSearchForm, VaultSearchResults } from './search/VaultSearch'
+import { SyncBar } from './sync/SyncBar'
+import { VaultSyncNotices } from './sync/VaultSyncNotices'
 
 interface NotesBrowserProps {
   screen: ReturnType<typeof useNotesScreen>

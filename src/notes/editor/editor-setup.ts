@@ -14,7 +14,7 @@ import { GFM } from '@lezer/markdown'
 import { claimSidewaysSwipe } from '@/foundation/layout/sideways-swipe'
 import { currentResolvedTheme, onResolvedThemeChange } from '@/foundation/theme/theme'
 import type { WikilinkOpenHandler } from '@/vault/text/wikilinks'
-import { imagePaste } from '../live/image-paste'
+import { imagePaste } from '../live/images/image-paste'
 import { livePreviewExtensions } from '../live/live-preview'
 import {
   editorFocusField,

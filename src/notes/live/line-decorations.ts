@@ -3,8 +3,8 @@ import { Decoration, type DecorationSet, type WidgetType } from '@codemirror/vie
 import { formulasOf } from '@/foundation/markdown/formulas/text'
 import { matchesOutsideCode } from '@/foundation/markdown/outside-code'
 import { decoded } from '@/foundation/values/decoded'
-import { imagesOf } from './image-markdown'
-import { ImagePreviewWidget } from './image-widget'
+import { imagesOf } from './images/image-markdown'
+import { ImagePreviewWidget } from './images/image-widget'
 import {
   calloutCollapsed,
   imageResolverFacet,

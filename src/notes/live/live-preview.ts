@@ -7,8 +7,8 @@ import {
   type ViewUpdate,
 } from '@codemirror/view'
 import type { WikilinkOpenHandler } from '@/vault/text/wikilinks'
-import { imagePreviewInteractions } from './image-keys'
-import { ImagePreviewWidget } from './image-widget'
+import { imagePreviewInteractions } from './images/image-keys'
+import { ImagePreviewWidget } from './images/image-widget'
 import { buildLivePreviewDecorations } from './line-decorations'
 import {
   calloutCollapsed,

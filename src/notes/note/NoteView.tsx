@@ -7,8 +7,8 @@ import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import { vaultBasename } from '@/vault/files/vault-paths'
 import { MarkdownNotePreview } from '../preview/MarkdownNotePreview'
 import { DetailHeader } from './DetailHeader'
-import type { OpenNote } from './note-session'
 import type { OpenNoteView } from './use-open-note'
+import type { OpenNote } from './writing/note-session'
 import './note.css'
 
 export const loadEditor = () => import('../editor/VaultEditor')

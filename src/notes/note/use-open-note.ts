@@ -9,10 +9,10 @@ import { changedPaths } from '@/vault/files/file-changes'
 import { vaultBasename } from '@/vault/files/vault-paths'
 import { parseNoteTarget } from '@/vault/text/note-headings'
 import type { VaultEditorHandle } from '../editor/VaultEditor'
-import { MediaUrls } from './media-urls'
-import { type NoteMode, NoteSession, type OpenNote } from './note-session'
+import { useLinkedFiles } from './linked-files/use-linked-files'
+import { MediaUrls } from './media/media-urls'
 import { scrollToHeading } from './scroll-to-heading'
-import { useLinkedFiles } from './use-linked-files'
+import { type NoteMode, NoteSession, type OpenNote } from './writing/note-session'
 
 /** The page or the editor that shows the note has to be there first. */
 const HEADING_SCROLL_DELAY_MS = 80

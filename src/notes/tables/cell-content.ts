@@ -1,8 +1,8 @@
 import type { EditorView } from '@codemirror/view'
 import { decoded } from '@/foundation/values/decoded'
 import { parseWikilink } from '@/vault/text/wikilinks'
-import { imageWrapper, loadImage } from '../live/drawn-image'
 import { element, makeEditable } from '../live/elements'
+import { imageWrapper, loadImage } from '../live/images/drawn-image'
 
 /** Pictures, links and line breaks; everything else in a cell is text as it stands. */
 const PIECES = /!\[\[(.+?)\]\]|!\[(.*?)\]\((.+?)\)|\[\[(.+?)\]\]|\[(.*?)\]\((.+?)\)|<br\s*\/?>/gi

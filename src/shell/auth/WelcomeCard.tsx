@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useEffect, useRef } from 'react'
-import { useVisibleArea } from '@/foundation/widgets/visible-area'
+import { useVisibleArea } from '@/foundation/layout/visible-area'
 import './auth.css'
 
 /** The app's whole screen before anybody is signed in: its name, and what the user is asked. */

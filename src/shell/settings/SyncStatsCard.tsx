@@ -2,7 +2,7 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { formatClock } from '@/foundation/time/time-format'
 import { formatBytes } from '@/foundation/values/byte-sizes'
 import { Section } from '@/foundation/widgets/Section'
-import { SYNC_ACTIVE_INTERVAL_MS, SYNC_IDLE_INTERVAL_MS } from '@/vault/cycle/cursor-rules'
+import { SYNC_ACTIVE_INTERVAL_MS, SYNC_IDLE_INTERVAL_MS } from '@/vault/cycle/rules/cursor-rules'
 import type { SyncStats } from '@/vault/status/facts'
 
 const seconds = (ms: number) => Math.round(ms / 1000)

@@ -1,4 +1,4 @@
-import type { LocalFileState } from './content-rules'
+import type { LocalFileState } from './rules/content-rules'
 
 /**
  * For what the whole change feed was read before. The same question again would bring the same

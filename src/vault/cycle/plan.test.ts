@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import type { SyncFileState } from '../records/metadata-document'
 import type { RemoteChange } from '../wire/messages'
-import { EMPTY_CONTENT_SHA256, type LocalFileState } from './content-rules'
 import { planSyncCycle, type SyncKnowledge, type SyncStep } from './plan'
+import { EMPTY_CONTENT_SHA256, type LocalFileState } from './rules/content-rules'
 
 const local = (hash: string): LocalFileState => ({ hash, size: 3, mtimeMs: 1 })
 const empty: LocalFileState = { hash: EMPTY_CONTENT_SHA256, size: 0, mtimeMs: 1 }

@@ -6,7 +6,7 @@ import {
   isEmptyContentHash,
   type LocalFileState,
   shouldDownloadInsteadOfUploadingEmptyLocal,
-} from './content-rules'
+} from './rules/content-rules'
 import {
   type RemoteVersion,
   resolveMissingLocalDownload,
@@ -16,8 +16,8 @@ import {
   shouldEnqueueDiffUpload,
   shouldFetchRemoteFileLocally,
   shouldFollowRemoteTombstone,
-} from './file-rules'
-import { canonicalPathFromConflictPath, shouldAutoUploadPath } from './path-rules'
+} from './rules/file-rules'
+import { canonicalPathFromConflictPath, shouldAutoUploadPath } from './rules/path-rules'
 
 /** What a cycle knows before it decides anything. */
 export interface SyncKnowledge {

@@ -1,7 +1,7 @@
 import { currentDeviceId } from '@/api/account/device-identity'
 import { refusalText } from '../wire/errors'
 import { DEFAULT_VAULT_ID, type RemoteChange, type SyncStateReply } from '../wire/messages'
-import { resolveSyncCursorAfterPull, SYNC_STATE_PAGE_LIMIT } from './cursor-rules'
+import { resolveSyncCursorAfterPull, SYNC_STATE_PAGE_LIMIT } from './rules/cursor-rules'
 import type { SyncRun } from './run'
 
 const MAX_PAGES = 50

@@ -1,14 +1,14 @@
 import { isEarlierVersion } from '../records/metadata-document'
 import { type RemoteChange, DEFAULT_VAULT_ID as VAULT } from '../wire/messages'
-import type { LocalFileState } from './content-rules'
+import type { FullPullMemory } from './full-pull-memory'
+import { pullRemoteChanges, type RemotePull } from './pull'
+import type { LocalFileState } from './rules/content-rules'
 import {
   readChangeSyncSeq,
   shouldHealMissingMetadata,
   shouldPullLiveSnapshotForOrphanCheck,
-} from './cursor-rules'
-import type { FullPullMemory } from './full-pull-memory'
-import { isSyncablePath, shouldAutoUploadPath } from './path-rules'
-import { pullRemoteChanges, type RemotePull } from './pull'
+} from './rules/cursor-rules'
+import { isSyncablePath, shouldAutoUploadPath } from './rules/path-rules'
 import type { SyncRun } from './run'
 
 export interface RemoteKnowledge {

@@ -1,9 +1,9 @@
 import type { VaultEntry } from '../files/vault-file-system'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
-import { isAutoSyncableFileSize, type LocalFileState } from './content-rules'
-import { isSyncablePath } from './path-rules'
+import { isAutoSyncableFileSize, type LocalFileState } from './rules/content-rules'
+import { isSyncablePath } from './rules/path-rules'
 import type { SyncRun } from './run'
-import { removeLeftovers } from './transfer-files'
+import { removeLeftovers } from './transfer/transfer-files'
 
 export interface VaultScan {
   local: Map<string, LocalFileState>

@@ -7,13 +7,13 @@ import {
   SyncDeleteConflictError,
 } from '../wire/errors'
 import { DEFAULT_VAULT_ID, type RemoteChange } from '../wire/messages'
-import type { LocalFileState } from './content-rules'
-import { downloadVersion, probeRemoteBlob, type StagedFile } from './download'
-import { planConflictCanonicalRestore, type RemoteVersion } from './file-rules'
-import { deleteLocalFile, placeDownload, splitConflict } from './local-files'
 import type { StepOf } from './plan'
+import type { LocalFileState } from './rules/content-rules'
+import { planConflictCanonicalRestore, type RemoteVersion } from './rules/file-rules'
 import type { SyncRun } from './run'
-import { type SyncUploadResult, uploadWithCommitRetry } from './upload'
+import { downloadVersion, probeRemoteBlob, type StagedFile } from './transfer/download'
+import { deleteLocalFile, placeDownload, splitConflict } from './transfer/local-files'
+import { type SyncUploadResult, uploadWithCommitRetry } from './transfer/upload'
 
 /** Local file and server version are the same from now on. */
 export function recordSynced(

@@ -10,14 +10,14 @@ import {
   SyncProblemError,
 } from '../wire/errors'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
+import type { FullPullMemory } from './full-pull-memory'
+import { pairMoves, planSyncCycle, type StepOf, type SyncStep, stepsOfKind } from './plan'
+import { learnRemoteChanges, pathsWithoutMetadata, type RemoteKnowledge } from './remote-knowledge'
 import {
   countCachedLiveSyncFiles,
   shouldResetStaleMetadataForEmptyLocalVault,
-} from './cursor-rules'
-import type { FullPullMemory } from './full-pull-memory'
-import { prioritizeByPath } from './path-rules'
-import { pairMoves, planSyncCycle, type StepOf, type SyncStep, stepsOfKind } from './plan'
-import { learnRemoteChanges, pathsWithoutMetadata, type RemoteKnowledge } from './remote-knowledge'
+} from './rules/cursor-rules'
+import { prioritizeByPath } from './rules/path-rules'
 import type { SyncRun } from './run'
 import { hasNotes, scanVault, type VaultScan } from './scan'
 import {

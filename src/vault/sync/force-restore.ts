@@ -1,9 +1,9 @@
-import { downloadVersion } from '../cycle/download'
-import { placeDownload } from '../cycle/local-files'
-import { isSyncablePath } from '../cycle/path-rules'
 import { pullRemoteChanges } from '../cycle/pull'
+import { isSyncablePath } from '../cycle/rules/path-rules'
 import type { SyncRun } from '../cycle/run'
 import { countDownload, recordSynced } from '../cycle/steps'
+import { downloadVersion } from '../cycle/transfer/download'
+import { placeDownload } from '../cycle/transfer/local-files'
 import type { RemoteChange } from '../wire/messages'
 
 export interface ForceRestoreResult {

@@ -1,6 +1,9 @@
-import { EMPTY_CONTENT_SHA256 } from '../cycle/content-rules'
-import { planRenameDestinationState } from '../cycle/file-rules'
-import { isConflictPromoteToCanonical, isPathAffectedByVaultDelete } from '../cycle/path-rules'
+import { EMPTY_CONTENT_SHA256 } from '../cycle/rules/content-rules'
+import { planRenameDestinationState } from '../cycle/rules/file-rules'
+import {
+  isConflictPromoteToCanonical,
+  isPathAffectedByVaultDelete,
+} from '../cycle/rules/path-rules'
 import type { SyncMetadataStore } from '../records/metadata-store'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
 

@@ -1,7 +1,7 @@
 import type { AuthFailure } from '@/api/http/http-result'
 import { Listeners, type Unsubscribe } from '@/foundation/state/listeners'
 import type { VaultSyncSettings } from '../accounts/vault-account-records'
-import { DEFAULT_MAX_SYNC_FILE_SIZE_BYTES } from '../cycle/content-rules'
+import { DEFAULT_MAX_SYNC_FILE_SIZE_BYTES } from '../cycle/rules/content-rules'
 import { changeInVault, type FileChange } from '../files/file-changes'
 import { VaultFileSystem } from '../files/vault-file-system'
 import { normalizeVaultPath } from '../files/vault-paths'

@@ -1,5 +1,8 @@
 import type { Clock } from '../clock'
-import { PRIVATE_SYNC_RETRY_INTERVAL_MS, shouldSkipPrivateSyncRetry } from '../cycle/cursor-rules'
+import {
+  PRIVATE_SYNC_RETRY_INTERVAL_MS,
+  shouldSkipPrivateSyncRetry,
+} from '../cycle/rules/cursor-rules'
 import type { PrivateSyncFailure } from '../records/metadata-document'
 import type { SyncMetadataStore } from '../records/metadata-store'
 import { DEFAULT_VAULT_ID } from '../wire/messages'

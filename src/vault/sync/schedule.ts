@@ -1,5 +1,5 @@
 import type { CancelTimer, Clock } from '../clock'
-import { SYNC_ACTIVE_INTERVAL_MS, SYNC_IDLE_INTERVAL_MS } from '../cycle/cursor-rules'
+import { SYNC_ACTIVE_INTERVAL_MS, SYNC_IDLE_INTERVAL_MS } from '../cycle/rules/cursor-rules'
 
 const EDIT_DEBOUNCE_MS = 2_000
 const MANUAL_SPACING_MS = 1_000

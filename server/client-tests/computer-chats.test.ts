@@ -1,0 +1,626 @@
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import type { MobileClient } from '@/client/mobile-client'
+import { clearHarnessAccessKeys } from '@/computer/link/access-keys'
+import { makeTimeoutError } from '@/computer/link/harness-errors'
+import { isOffline } from '@/computer/screen/computer-core'
+import { whatIsOpen } from '@/computer/screen/left-open'
+import { keepOutbox } from '@/computer/sending/kept-outbox'
+import type { PickedImage } from '@/computer/sending/outbox'
+import { ApiError } from '../core/api-error'
+import { PendingWrites } from '../core/state/pending-writes'
+import type { OrbelServer } from '../orbel-server'
+import { shortenWaits, signIn, startTestClient } from '../test-client'
+import { DEMO_PASSWORD, startTestServer } from '../test-server'
+import { ComputerPhone } from './computer-test-phone'
+
+/** Deriving a key takes its time on purpose, and far longer on a busy machine. */
+const eventually = <Result>(check: () => Result) => vi.waitFor(check, 20_000)
+
+let server: OrbelServer
+let client: MobileClient
+let phone: ComputerPhone
+
+async function start(modelPace = 0) {
+  server = await startTestServer({ modelPace })
+  client = await startTestClient()
+  await signIn(client, server)
+  phone = new ComputerPhone(client)
+}
+
+/** What the user has written in a task, as the computer has it. */
+async function askedIn(sessionId: string): Promise<string[]> {
+  const { messages } = await phone.record(sessionId)
+  return messages.filter(({ role }) => role === 'user').map(({ content }) => content)
+}
+
+/** What phone and server send goes out as it comes back from here, or not at all. */
+function spoilLine(
+  pass: (frame: { type: string; id?: string }, socket: WebSocket) => object | null,
+): void {
+  const { send } = WebSocket.prototype
+  vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, text) {
+    const frame = pass(JSON.parse(String(text)), this)
+    if (frame) Reflect.apply(send, this, [JSON.stringify(frame)])
+  })
+}
+
+afterEach(async () => {
+  phone.end()
+  await server.stop()
+  clearHarnessAccessKeys()
+  vi.restoreAllMocks()
+})
+
+test('the agent asks for what it wants to do, and does what is allowed', async () => {
+  await start()
+  await phone.openTask('empty')
+  await phone.send('/play permission')
+  for (const operation of ['write', 'write', 'network', 'exec']) {
+    await phone.until(({ permission }) => permission?.request.operation === operation)
+    if (operation === 'exec') phone.chat.prompts.answerPermission('deny')
+    else
+      phone.chat.prompts.answerPermission('always-allow', operation === 'network' ? 'host' : 'file')
+  }
+  await phone.untilIdle()
+  expect(phone.lastReply?.toolExecutions?.map(({ status }) => status)).toEqual([
+    'success',
+    'success',
+    'success',
+    'error',
+  ])
+
+  // What was allowed for good is not asked again.
+  await phone.send('/play permission')
+  await phone.until(({ permission }) => permission)
+  expect(phone.state.permission?.request.operation).toBe('exec')
+})
+
+test('a reply can be stopped and written on, and a message written anew', async () => {
+  await start(1)
+  await phone.openTask('empty')
+  await phone.send('/play long 40')
+  await phone.until(() => phone.lastReply?.content.includes('river'))
+  await phone.chat.sending.stop()
+  await phone.untilIdle()
+  expect(phone.lastReply).toMatchObject({ turnOutcome: 'stopped' })
+  const stopped = phone.lastReply?.content ?? ''
+
+  const { id: continueAssistantMessageId } = phone.lastReply!
+  await phone.chat.sending.submitComputerTurn({ content: '', continueAssistantMessageId })
+  await phone.untilIdle()
+  expect(phone.lastReply).toMatchObject({ id: continueAssistantMessageId, turnOutcome: 'complete' })
+  expect(phone.lastReply?.content).toMatch(/you are there\.$/)
+  expect(phone.lastReply?.content.startsWith(stopped)).toBe(true)
+
+  const rewindFromMessageId = phone.state.view!.messages[0]!.id
+  await phone.chat.sending.submitComputerTurn({ content: 'Hello', rewindFromMessageId })
+  await phone.untilIdle()
+  expect(phone.state.view?.messages.map(({ content }) => content)).toEqual([
+    'Hello',
+    expect.stringContaining('scripted model'),
+  ])
+  expect((await phone.record('empty')).messages).toHaveLength(2)
+})
+
+test('messages written during a reply go out in their order, each once', async () => {
+  await start(1)
+  await phone.openTask('empty')
+  await phone.send('/play think')
+  await phone.send('First')
+  await phone.send('Second')
+  await phone.send('Third')
+  await phone.until(({ outbox }) => outbox.filter(({ note }) => note).length === 3)
+  const [first, second, third] = phone.state.outbox
+  phone.chat.sending.cancelQueued(third!)
+  phone.chat.sending.editQueued(first!)
+  expect(phone.chat.core.composer.get().draft).toBe('First')
+  phone.chat.core.composer.set({ draft: 'First, better' })
+  await phone.chat.sending.sendDraft()
+
+  // As they stand on the screen: what is written anew comes last.
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['/play think', second!.content, 'First, better'])
+})
+
+test('a message written just after a reply has ended stands behind those that waited for the end', async () => {
+  await start(1)
+  // As long as a queued message ever waits for its turn.
+  vi.spyOn(Math, 'random').mockReturnValue(0.99)
+  await phone.openTask('empty')
+  await phone.send('/play think')
+  await phone.send('First')
+  const ended = new Promise<void>((resolve) => {
+    const stop = phone.chat.core.harness.subscribe({
+      turn({ event }) {
+        if (event.type !== 'done') return
+        stop()
+        resolve()
+      },
+    })
+  })
+  await ended
+  await phone.send('Second')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['/play think', 'First', 'Second'])
+})
+
+test('a message that is back in the composer stays there while the reply goes on', async () => {
+  await start(1)
+  await phone.openTask('empty')
+  const { composer } = phone.chat.core
+  await phone.send('/play long 40')
+  await phone.until(() => phone.lastReply?.content.includes('river'))
+  await phone.send('And on Sunday?')
+  await phone.until(({ outbox }) => outbox.some(({ note }) => note))
+  phone.chat.sending.editQueued(phone.state.outbox[0]!)
+  await phone.chat.sending.stop()
+  await phone.untilIdle()
+
+  const { id: continueAssistantMessageId } = phone.lastReply!
+  await phone.chat.sending.submitComputerTurn({ content: '', continueAssistantMessageId })
+  await phone.untilIdle()
+  expect(phone.lastReply?.turnOutcome).toBe('complete')
+  expect(composer.get().draft).toBe('And on Sunday?')
+  await phone.chat.sending.sendDraft()
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['/play long 40', 'And on Sunday?'])
+})
+
+test('a spoken message takes the photos along and leaves what was typed', async () => {
+  await start()
+  await phone.openTask('empty')
+  const { composer } = phone.chat.core
+  const uploaded = await phone.upload()
+  const photo: PickedImage = {
+    localId: 'cat',
+    mimeType: 'image/png',
+    base64: '',
+    fileName: 'cat.png',
+    previewUrl: '',
+    status: 'ready',
+    progress: 100,
+    uploaded,
+  }
+  composer.set({ draft: 'Later: the dog', images: [photo] })
+  await phone.chat.sending.sendSpoken('Look at the cat')
+  await phone.untilIdle()
+  const [question] = (await phone.record('empty')).messages
+  expect(question).toMatchObject({ content: 'Look at the cat', images: [uploaded] })
+  expect(composer.get()).toMatchObject({ draft: 'Later: the dog', images: [] })
+
+  // What can't go out is not lost.
+  composer.set({ images: [{ ...photo, status: 'uploading' }] })
+  await phone.chat.sending.sendSpoken('and the bird')
+  await phone.atDesk({ do: 'offline' })
+  await phone.until(isOffline)
+  await phone.chat.sending.sendSpoken('and the fish')
+  expect(composer.get()).toMatchObject({
+    draft: 'Later: the dog and the bird and the fish',
+    images: [{ localId: 'cat' }],
+  })
+})
+
+test.each([
+  ['before the computer has answered', () => phone.until(({ outbox }) => outbox.length > 0)],
+  ['while it waits for its turn', () => phone.until(({ outbox }) => outbox[0]?.note)],
+])('a message that is taken back %s never goes out', async (_when, queued) => {
+  await start(1)
+  await phone.openTask('empty')
+  await phone.send('/play think')
+  await phone.atDesk({ do: 'delay', type: 'turn.submit', delayMs: 300 })
+  const answered = phone.send('Never mind')
+  await queued()
+  phone.chat.sending.cancelQueued(phone.state.outbox[0]!)
+  await answered
+  // It would go out first.
+  await phone.send('And then?')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['/play think', 'And then?'])
+})
+
+test('a task opens with the model that it was last written with', async () => {
+  await start()
+  const { composer } = phone.chat.core
+  await phone.openTask('empty')
+  composer.set({ modelId: 'studio-small', effort: '' })
+  await phone.send('Hello')
+  await phone.untilIdle()
+  composer.set({ modelId: 'studio-large' })
+  await phone.chat.open('empty', '')
+  expect(composer.get().modelId).toBe('studio-small')
+})
+
+test('a text that the computer holds back is not lost', async () => {
+  await start()
+  await phone.openTask('solar')
+  // The phone must not see it before it sends.
+  const submit = phone.send('Shorter, please')
+  await phone.atDesk({ do: 'write', sessionId: 'solar', text: 'I changed the report.' })
+  await submit
+  await phone.untilIdle()
+  await phone.atDesk({ do: 'write', sessionId: 'solar', text: 'Once more.' })
+  const { view } = phone.state
+  phone.chat.core.store.set({ view: { ...view!, revision: 3 } })
+  phone.chat.core.composer.set({ draft: 'And a chart' })
+  await phone.chat.sending.sendDraft()
+  await phone.until(({ errorText }) => errorText)
+  expect(phone.chat.core.composer.get().draft).toBe('And a chart')
+  await phone.chat.sending.sendDraft()
+  await phone.untilIdle()
+  expect(phone.chat.core.composer.get().draft).toBe('')
+})
+
+test('what the computer holds back is told where it was written, not in the task that is open', async () => {
+  await start()
+  await phone.openTask('solar')
+  await phone.atDesk({ do: 'write', sessionId: 'solar', text: 'I changed the report.' })
+  const { view } = phone.state
+  phone.chat.core.store.set({ view: { ...view!, revision: 3 } })
+  const submit = phone.send('Shorter, please')
+  await phone.chat.open('empty', '')
+  await submit
+  expect(phone.state).toMatchObject({
+    openSessionId: 'empty',
+    errorText: null,
+    outbox: [{ sessionId: 'solar', note: expect.any(String) }],
+  })
+})
+
+test('what happened while the user looked at something else is there on return', async () => {
+  await start()
+  await phone.openTask('empty')
+  await phone.send('/play ask')
+  phone.putAway()
+  await eventually(async () => {
+    const { messages } = await phone.record('empty')
+    expect(messages.at(-1)?.toolExecutions).toHaveLength(1)
+  })
+  phone.takeUp()
+  await phone.until(({ question }) => question)
+  phone.chat.prompts.answerQuestion([
+    { questionId: 'route', selectedOptionIds: ['river'] },
+    { questionId: 'extras', selectedOptionIds: ['swim'] },
+  ])
+  await phone.untilIdle()
+  expect(phone.lastReply?.content).toContain('A swim in the lake')
+
+  await phone.send('/play long 30')
+  phone.putAway()
+  const written = await eventually(async () => {
+    const { messages } = await phone.record('empty')
+    expect(messages.at(-1)?.turnOutcome).toBe('complete')
+    return messages
+  })
+  phone.takeUp()
+  await phone.untilIdle()
+  expect(phone.state.view?.messages).toEqual(written)
+})
+
+test('what waits for a computer outlives the page that it was written on', async () => {
+  await start(1)
+  await phone.openTask('empty')
+  const keep = () => keepOutbox(phone.chat.core, 'demo', phone.chat.sending.queueAgain)
+  const stop = keep()
+  await phone.send('/play think')
+  await phone.send('And then?')
+  const left = whatIsOpen(phone.chat.core, 'demo')
+  stop()
+  phone.end()
+
+  phone = new ComputerPhone(client)
+  onTestFinished(keep())
+  await phone.chat.resume(JSON.parse(JSON.stringify(left)))
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['/play think', 'And then?'])
+  expect(phone.state.view?.messages).toHaveLength(4)
+})
+
+test('a message of an earlier page that the computer refuses comes back with its images', async () => {
+  await start()
+  const image = { id: 'a', ref: 'orbel://private/v1/harness/gone', mimeType: 'image/png' }
+  const turn = { hostDeviceId: 'studio', sessionId: 'empty', expectedRevision: 1, pickedImages: [] }
+  await phone.chat.resume({
+    account: 'demo',
+    isOpen: true,
+    computerId: 'studio',
+    sessionId: 'empty',
+    outbox: [{ ...turn, intentId: 'i', content: 'Look at this', images: [image] }],
+  })
+  const { composer } = phone.chat.core
+  await eventually(() => expect(composer.get().draft).toBe('Look at this'))
+  expect(composer.get().images).toMatchObject([{ status: 'ready', uploaded: image }])
+})
+
+test('a second phone shows the question while the reply to it is written', async () => {
+  await start()
+  const other = new ComputerPhone(client, 'other')
+  try {
+    await phone.openTask('empty')
+    await other.openTask('empty')
+    await phone.send('/play ask')
+    await other.until(({ question }) => question)
+    expect(other.state.view?.messages.map(({ role }) => role)).toEqual(['user', 'assistant'])
+
+    // The slower of two answers is no failure.
+    await phone.until(({ question }) => question)
+    const respond = vi.spyOn(other.chat.core.harness, 'respondPrompt')
+    phone.chat.prompts.answerQuestion(null)
+    other.chat.prompts.answerQuestion(null)
+    await Promise.allSettled(respond.mock.results.map(({ value }) => value))
+    await other.untilIdle()
+    expect(other.state).toMatchObject({ errorText: null, question: null })
+  } finally {
+    other.end()
+  }
+})
+
+test('what is being written anew goes on in the composer when another phone takes the message back', async () => {
+  await start()
+  const other = new ComputerPhone(client, 'other')
+  try {
+    await phone.openTask('empty')
+    await phone.send('Hello')
+    await phone.untilIdle()
+    await other.openTask('empty')
+    const { id: messageId } = phone.state.view!.messages[0]!
+    phone.chat.core.store.set({ edit: { messageId, text: 'Hello, dear' } })
+    await other.chat.sending.submitComputerTurn({ content: 'Hi', rewindFromMessageId: messageId })
+    await phone.until(({ edit }) => !edit)
+    expect(phone.chat.core.composer.get().draft).toBe('Hello, dear')
+  } finally {
+    other.end()
+  }
+})
+
+test('a phone that was one too many gets in once another has left', async () => {
+  await start()
+  const second = new ComputerPhone(client, 'second')
+  await phone.until(({ hosts }) => hosts.length > 0)
+  await second.until(({ hosts }) => hosts.length > 0)
+  const third = new ComputerPhone(client, 'third')
+  try {
+    await third.until(({ errorText }) => errorText?.includes('最多 2 个'))
+    second.end()
+    // The relay may not know yet that the other one has gone.
+    await eventually(() => {
+      if (third.state.errorText) third.chat.connectAgain()
+      expect(third.state.hosts).not.toEqual([])
+    })
+  } finally {
+    third.end()
+  }
+})
+
+test('the help for a computer that is away goes when the computer is back', async () => {
+  await start()
+  await phone.openTask('empty')
+  await phone.atDesk({ do: 'offline' })
+  await phone.until(({ isComputerOffline }) => isComputerOffline)
+  await phone.send('Hello')
+  expect(phone.state.isOfflineSheetOpen).toBe(true)
+  await phone.atDesk({ do: 'online' })
+  await phone.until(({ isComputerOffline }) => !isComputerOffline)
+  expect(phone.state.isOfflineSheetOpen).toBe(false)
+})
+
+test('a file comes once, and again after it has changed', async () => {
+  await start()
+  await phone.openTask('solar')
+  const { files } = phone.chat
+  const reads = vi.spyOn(phone.chat.core.harness, 'readWorkspaceFile')
+  const item = () => files.store.get().items.find(({ path }) => path === 'report.md')
+  const open = async () => {
+    await eventually(() => expect(item()).toBeDefined())
+    files.store.set({ preview: null })
+    files.open(item()!)
+    await eventually(() => expect(files.store.get().preview).not.toBeNull())
+    return files.store.get().preview?.content
+  }
+  expect(await open()).toContain('467')
+  expect(await open()).toContain('467')
+  expect(reads).toHaveBeenCalledOnce()
+  await phone.atDesk({ do: 'file', sessionId: 'solar', path: 'report.md', text: '501 kWh' })
+  await eventually(() => expect(item()?.downloadState).toBe('pending'))
+  expect(await open()).toBe('501 kWh')
+})
+
+test('the password opens a computer without ever leaving the phone', async () => {
+  const frames: string[] = []
+  const send = WebSocket.prototype.send
+  vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, ...sent) {
+    frames.push(String(sent[0]))
+    Reflect.apply(send, this, sent)
+  })
+  await start()
+  await phone.until(({ hosts }) => hosts.length === 2)
+  const { passwords } = phone.chat
+  const asked = (kind?: string) =>
+    eventually(() => {
+      const { request, isVerifying } = passwords.store.get()
+      expect(isVerifying).toBe(false)
+      expect(request?.notice?.kind).toBe(kind)
+      expect(request?.hostName).toBe('Office PC')
+    })
+
+  const bound = phone.chat.bindHost('office')
+  await asked()
+  passwords.submit('wrong-password')
+  await asked('invalid')
+  passwords.submit(DEMO_PASSWORD)
+  await bound
+  expect(phone.state.catalog?.hostDeviceId).toBe('office')
+  expect(passwords.store.get().request).toBeNull()
+
+  // A short loss of the line needs no password.
+  await phone.cutLine()
+  await phone.until(({ linkStatus }) => linkStatus === 'online')
+  await eventually(() => expect(phone.chat.core.harness.getBoundDeviceId()).toBe('office'))
+  expect(passwords.store.get().request).toBeNull()
+
+  const { localStorage } = globalThis
+  const stored = Array.from({ length: localStorage.length }, (_, index) =>
+    localStorage.getItem(localStorage.key(index) ?? ''),
+  )
+  const left = [...frames, ...stored].join('\n')
+  expect(frames.join('\n')).toContain('"proof"')
+  for (const secret of ['wrong-password', DEMO_PASSWORD]) expect(left).not.toContain(secret)
+})
+
+test('a computer with an older program makes new tasks too', async () => {
+  await start()
+  await phone.until(({ hosts }) => hosts.length === 2)
+  const bound = phone.chat.bindHost('office')
+  await eventually(() => expect(phone.chat.passwords.store.get().request).not.toBeNull())
+  phone.chat.passwords.submit(DEMO_PASSWORD)
+  await bound
+  await phone.chat.create()
+  await phone.send('Hello')
+  await phone.untilIdle()
+  expect(phone.state.catalog?.sessions.some(({ title }) => title === 'Hello')).toBe(true)
+})
+
+/** Knows the password of the other computer, and is back on the first. */
+async function visitOffice(): Promise<void> {
+  await phone.until(({ hosts }) => hosts.length === 2)
+  const bound = phone.chat.bindHost('office')
+  await eventually(() => expect(phone.chat.passwords.store.get().request).not.toBeNull())
+  phone.chat.passwords.submit(DEMO_PASSWORD)
+  await bound
+}
+
+test('a computer whose password the user does not give leaves the one before as it was', async () => {
+  await start(0.3)
+  await phone.openTask('empty')
+  await phone.send('/play think')
+  const bound = phone.chat.bindHost('office')
+  await eventually(() => expect(phone.chat.passwords.store.get().request).not.toBeNull())
+  phone.chat.passwords.cancel()
+  await bound
+  await phone.chat.open('empty', '')
+  await phone.send('And then?')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['/play think', 'And then?'])
+
+  await phone.cutLine()
+  await eventually(() => expect(phone.chat.core.harness.getBoundDeviceId()).toBe('studio'))
+})
+
+test('a message reaches the computer that it was written for, though the user looks at another', async () => {
+  await start(0.3)
+  await visitOffice()
+  await phone.openTask('empty')
+  await phone.send('/play think')
+  await phone.atDesk({ do: 'delay', type: 'turn.submit', delayMs: 300 })
+  const waiting = phone.send('Queued')
+  vi.spyOn(phone.chat.core.harness, 'submit').mockRejectedValueOnce(makeTimeoutError())
+  const lost = phone.send('Lost on the way')
+  await phone.chat.bindHost('office')
+  await waiting
+  await eventually(() =>
+    expect(phone.state.outbox.every(({ note, isUnsure }) => note || isUnsure)).toBe(true),
+  )
+  await phone.openTask('empty')
+  await lost
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['/play think', 'Queued', 'Lost on the way'])
+})
+
+test('a message that got no answer is not overtaken by the next one', async () => {
+  await start()
+  await phone.openTask('empty')
+  vi.spyOn(phone.chat.core.harness, 'submit').mockRejectedValueOnce(makeTimeoutError())
+  const first = phone.send('First')
+  await Promise.all([first, phone.send('Second')])
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['First', 'Second'])
+})
+
+test('what was on its way when the line broke goes out again as soon as the line is back', async () => {
+  await start()
+  await phone.openTask('empty')
+  const lost = ['turn.submit', 'session.open']
+  spoilLine((frame) => {
+    if (!lost.includes(frame.type)) return frame
+    lost.splice(lost.indexOf(frame.type), 1)
+    return null
+  })
+  let hasGivenUp = false
+  phone.chat.core.store.subscribe(() => {
+    hasGivenUp ||= phone.state.outbox.some(({ isUnsure }) => isUnsure)
+  })
+  void phone.send('First')
+  void phone.send('Second')
+  const opened = phone.chat.core.harness.openSession('solar')
+  await eventually(() => expect(lost).toEqual([]))
+  await phone.cutLine()
+  expect((await opened).session.id).toBe('solar')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['First', 'Second'])
+  expect(hasGivenUp).toBe(false)
+})
+
+test('an answer that names only its message counts: the computer would do the same again and again', async () => {
+  await start()
+  await phone.openTask('empty')
+  spoilLine(({ id, ...frame }) => (frame.type === 'turn.submit.result' ? frame : { id, ...frame }))
+  await phone.send('Hello')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['Hello'])
+})
+
+test('a line that has died in silence is given up, and the message goes out by a new one', async () => {
+  await start()
+  await phone.openTask('empty')
+  shortenWaits(16_000, 300)
+  let dead: WebSocket | undefined
+  spoilLine((frame, socket) => {
+    if (frame.type === 'turn.submit') dead ??= socket
+    return socket === dead ? null : frame
+  })
+  await phone.send('Hello')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['Hello'])
+})
+
+test('a message counts as taken when it is on the disk of the server', async () => {
+  await start()
+  await phone.openTask('empty')
+  const writing = vi.spyOn(PendingWrites.prototype, 'writeNow').mockImplementation(() => {
+    throw new ApiError(503, 'The disk is full', 'NOT_SAVED')
+  })
+  void phone.send('Hello')
+  await phone.until(({ outbox }) => outbox.some(({ isUnsure }) => isUnsure))
+  writing.mockRestore()
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['Hello'])
+})
+
+test('a stop holds though the line is down, and ends no other reply', async () => {
+  await start(1)
+  await phone.openTask('empty')
+  await phone.send('/play long 60')
+  await phone.until(() => phone.lastReply?.content.includes('river'))
+  const { turnId } = phone.state.view!.activeTurn!
+  phone.putAway()
+  void phone.chat.sending.stop()
+  phone.takeUp()
+  await phone.untilIdle()
+  expect(phone.lastReply?.turnOutcome).toBe('stopped')
+
+  await phone.send('/play think')
+  await phone.chat.core.harness.cancel('empty', turnId)
+  await phone.untilIdle()
+  expect(phone.lastReply?.turnOutcome).toBe('complete')
+})
+
+test('a question stays, though an older view of its task comes after it', async () => {
+  await start(0.3)
+  await phone.openTask('empty')
+  const opened = vi.spyOn(phone.chat.core.harness, 'openSession')
+  await phone.atDesk({ do: 'delay', type: 'session.open', delayMs: 2500 })
+  await phone.send('/play ask')
+  await phone.until(({ question }) => question)
+  await Promise.all(opened.mock.results.map(({ value }) => value))
+  expect(phone.state.question).not.toBeNull()
+})

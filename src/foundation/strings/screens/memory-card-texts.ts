@@ -1,0 +1,108 @@
+import type { TextTable } from '../text-table'
+
+export const MEMORY_CARD_TEXTS = {
+  'memory_cards.intro': [
+    'What this Orbel has noted about you, and your agreements. Changes apply from its next turn. Cards you edit are locked, so the Orbel cannot change them.',
+    '这里是奥贝记下的关于你的事，以及你们的约定。改动从下一轮对话起生效；你编辑过的卡片会锁定，奥贝不能再改。',
+  ],
+  'memory_cards.signed_out': [
+    'Sign in to your Orbel account to use memory cards.',
+    '登录 Orbel 账号后即可使用记忆卡片。',
+  ],
+  'memory_cards.load_failed': ["Couldn't load the memory cards.", '记忆卡片加载失败。'],
+  'memory_cards.save_failed': ["Couldn't save the change.", '保存失败。'],
+  'memory_cards.peer_title': ['How your Orbel sees you', '奥贝眼中的你'],
+  'memory_cards.agreement_title': ['Agreements', '约定'],
+  'memory_cards.empty': ['Nothing noted yet.', '还没有记录。'],
+  'memory_cards.sharing_title': ['Sharing', '共享'],
+  'memory_cards.sharing_read': ['Read what your other Orbels shared', '读取其他奥贝共享的内容'],
+  'memory_cards.sharing_contribute': [
+    "Share this Orbel's cards with the others",
+    '把这个奥贝的卡片共享给其他奥贝',
+  ],
+  'memory_cards.sharing_hint': [
+    'Agreements always stay private. All Orbels see the cards in “About me”.',
+    '约定始终不共享；「关于我」里的卡片所有奥贝都能看到。',
+  ],
+  'memory_cards.edit': ['Edit', '编辑'],
+  'memory_cards.save': ['Save', '保存'],
+  'memory_cards.cancel': ['Cancel', '取消'],
+  'memory_cards.delete': ['Delete', '删除'],
+  'memory_cards.delete_confirm': ['Delete?', '再点一次删除'],
+  'memory_cards.history': ['History', '历史'],
+  'memory_cards.history_empty': ['No changes yet.', '没有修改记录。'],
+  'memory_cards.make_private': ['Make private', '设为私有'],
+  'memory_cards.make_shared': ['Share', '共享'],
+  'memory_cards.badge.private': ['Private', '私有'],
+  'memory_cards.badge.inferred': ['Inferred', '推测'],
+  'memory_cards.badge.locked': ['Edited by you', '你编辑过'],
+  'memory_cards.badge.sensitive': ['Sensitive', '敏感'],
+
+  'memory_cards.about_me.hint': [
+    'All your Orbels, cloud and local, see these cards. They come before anything the Orbels noted themselves.',
+    '所有奥贝（云端和本地）都能看到这些卡片，并优先于奥贝自己记下的内容。',
+  ],
+  'memory_cards.about_me.row_desc': ['Visible to all Orbels', '所有奥贝可见'],
+  'memory_cards.about_me.placeholder': ['e.g. Keep answers short', '例如：回答尽量简短'],
+  'memory_cards.about_me.add': ['Add', '添加'],
+  'memory_cards.about_me.key_none': ['Other', '其他'],
+  'memory_cards.key.name': ['What to call you', '怎么称呼你'],
+  'memory_cards.key.language': ['Language', '语言'],
+  'memory_cards.key.timezone': ['Time zone', '时区'],
+  'memory_cards.key.location': ['Location', '所在地'],
+  'memory_cards.key.occupation': ['Occupation', '职业'],
+  'memory_cards.key.birthday': ['Birthday', '生日'],
+
+  'memory_cards.suggestions.title': ['Worth a look', '值得看看'],
+  'memory_cards.suggestions.conflict': [
+    'Your Orbels noted different values for “{key}”:',
+    '关于「{key}」，几个奥贝的记录不一致：',
+  ],
+  'memory_cards.suggestions.duplicate': [
+    'Several Orbels noted the same thing:',
+    '几个奥贝记了同一件事：',
+  ],
+  'memory_cards.suggestions.stale': [
+    'Inferred, but not confirmed for 90 days:',
+    '这些是推测，已有 90 天没有得到印证：',
+  ],
+  'memory_cards.suggestions.full': [
+    '{name} already has {count} cards under “{block}” and will tidy them at its next dreaming.',
+    '{name} 的「{block}」已有 {count} 张卡片，会在下次做梦时整理。',
+  ],
+
+  'memory_cards.action.add': ['Added by Orbel', '奥贝添加'],
+  'memory_cards.action.update': ['Changed by Orbel', '奥贝修改'],
+  'memory_cards.action.retract': ['Retracted by Orbel', '奥贝撤回'],
+  'memory_cards.action.user_add': ['Added by you', '你添加'],
+  'memory_cards.action.user_edit': ['Edited by you', '你编辑'],
+  'memory_cards.action.user_delete': ['Deleted by you', '你删除'],
+  'memory_cards.action.undo': ['Undone', '已撤销'],
+  'memory_cards.action.tidy_update': ['Merged while tidying', '整理时合并'],
+  'memory_cards.action.tidy_retract': ['Retracted while tidying', '整理时撤回'],
+
+  'memory_cards.chip.title': ['Memory changed', '记忆有改动'],
+  'memory_cards.chip.view': ['View', '查看'],
+  'memory_cards.chip.hide': ['Hide', '收起'],
+  'memory_cards.chip.view_empty': ['No memory changes in this turn.', '这一轮没有记忆改动。'],
+  'memory_cards.chip.view_failed': ["Couldn't load the changes.", '改动加载失败。'],
+  'memory_cards.chip.not_undoable': ['changed again later', '之后又有修改'],
+  'memory_cards.chip.undo': ['Undo', '撤销'],
+  'memory_cards.chip.undo_confirm': [
+    'Undo what your Orbel remembered in this turn?',
+    '撤销奥贝在这一轮记下的内容？',
+  ],
+  'memory_cards.chip.undo_confirm_generic': [
+    '{count} changes will be undone.',
+    '将撤销 {count} 处改动。',
+    '{count} change will be undone.',
+  ],
+  'memory_cards.chip.undo_confirm_detail': [
+    '{count} changes will be undone, including “{sample}”.',
+    '将撤销 {count} 处改动，包括「{sample}」。',
+    '{count} change will be undone, including “{sample}”.',
+  ],
+  'memory_cards.chip.undone': ['Memory changes undone.', '已撤销记忆改动。'],
+  'memory_cards.chip.nothing': ['There was nothing to undo.', '没有可撤销的改动。'],
+  'memory_cards.chip.failed': ["Couldn't undo the changes.", '撤销失败。'],
+} satisfies TextTable
