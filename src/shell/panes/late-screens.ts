@@ -1,4 +1,5 @@
 import { lateScreen } from '../entry/late-screen'
+import { MiniprogSettings } from '../settings/settings-screens'
 
 /** What a start does without, though it is there before most first taps, and then also without a network. */
 export const ComputerChatScreen = lateScreen(() =>
@@ -13,7 +14,9 @@ const START_MS = 3000
 /** Returns how to call it off. */
 export function loadLateScreens(): () => void {
   const timer = setTimeout(() => {
-    for (const screen of [ComputerChatScreen, MiniprogPane]) void screen.load().catch(() => {})
+    for (const screen of [ComputerChatScreen, MiniprogPane, MiniprogSettings]) {
+      void screen.load().catch(() => {})
+    }
   }, START_MS)
   return () => clearTimeout(timer)
 }

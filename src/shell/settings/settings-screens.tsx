@@ -2,15 +2,22 @@ import type { ComponentType } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { EgressSettingsPanel } from '@/computer/egress/EgressSettingsPanel'
 import type { TextKey } from '@/foundation/strings'
-import { MiniprogSettingsPanel } from '@/miniprog/settings/MiniprogSettingsPanel'
 import { AboutMeSettings } from '@/orbels/memory-cards/AboutMeSettings'
 import type { StorageUsage } from '@/vault/status/storage-usage'
+import { lateScreen } from '../entry/late-screen'
 import { CloudSecretsPanel } from '../secrets/CloudSecretsPanel'
 import { AccountDeletionAgreement, AccountDeletionScreen } from './AccountDeletionScreen'
 import { ChatSettingsScreen, ChatSummary } from './ChatSettingsScreen'
 import { NotesSyncScreen, NotesSyncSummary } from './NotesSyncScreen'
 import { RemindersScreen } from './RemindersScreen'
 import type { SettingsData } from './use-settings-data'
+
+/** With all that it shares with the mini programs: the list of chats does without. */
+export const MiniprogSettings = lateScreen(() =>
+  import('@/miniprog/settings/MiniprogSettingsPanel').then(
+    (module) => module.MiniprogSettingsPanel,
+  ),
+)
 
 const SCREENS = {
   root: { title: 'settings.title', parent: null, Screen: null },
@@ -56,7 +63,7 @@ const SCREENS = {
   miniprog: {
     title: 'nav.miniprog',
     parent: 'root',
-    Screen: () => <MiniprogSettingsPanel variant="mobile" />,
+    Screen: () => <MiniprogSettings variant="mobile" />,
   },
   'delete-account': {
     title: 'settings.privacy.delete_account',
