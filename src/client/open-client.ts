@@ -43,7 +43,7 @@ import { ServerListing } from './cloud-chat/server-listing'
 import { TranscriptMemory } from './cloud-chat/transcript-memory'
 import { cloudSend } from './cloud-turn/cloud-send'
 import { failedSendMembers } from './cloud-turn/failed-sends'
-import { turnEvents } from './cloud-turn/turn-events'
+import { eventReceiver } from './cloud-turn/receive-events'
 import { TurnStops } from './cloud-turn/turn-stops'
 import { TurnStreams } from './cloud-turn/turn-streams'
 import { desktopNoteStubMembers, desktopStubMembers } from './desktop-stubs'
@@ -125,7 +125,7 @@ export function openClient(credentials: Credentials) {
 
   // The replies that the server writes.
   const artifacts = cloudArtifacts(owners)
-  const receive = turnEvents({ ...owners, questions, registry, takeFiles: artifacts.take })
+  const receive = eventReceiver({ ...owners, questions, registry, takeFiles: artifacts.take })
   const streams = new TurnStreams({ ...owners, sync, receive })
   const stops = new TurnStops({ ...owners, sync })
   const { finishWriting, endWork } = unfinishedWork({ ...owners, streams })

@@ -1,8 +1,8 @@
 import type { HarnessSessionView } from '../link/harness-records'
 import { type ComputerCore, type ComputerState, changeView } from '../screen/computer-core'
+import { applyTurnEvent, failureOf } from './apply-turn-event'
 import { lastStreamError } from './reply-state'
 import { applyCatalogToSessionView, mergeSessionSnapshot } from './session-view'
-import { applyTurnEvent, failureOf } from './turn-events'
 
 type SessionCore = Pick<ComputerCore, 'store' | 'harness'>
 

@@ -5,8 +5,8 @@ import type {
   HarnessSessionView,
   HarnessToolExecution,
 } from '../link/harness-records'
+import { applyTurnEvent } from './apply-turn-event'
 import { insertAcceptedTurn, mergeSessionSnapshot } from './session-view'
-import { applyTurnEvent } from './turn-events'
 
 const says = (id: string, content: string, fields: Partial<HarnessMessage> = {}) =>
   ({ id, role: id.startsWith('u') ? 'user' : 'assistant', content, ...fields }) as HarnessMessage

@@ -189,7 +189,7 @@ function useSession(): NoteSession {
     const putAway = () => session.putAway()
     document.addEventListener('visibilitychange', putAway)
     window.addEventListener('pagehide', putAway)
-    session.bringBackLastWords()
+    session.bringBackUnsavedKeys()
     return () => {
       stopWatching()
       document.removeEventListener('visibilitychange', putAway)

@@ -4,8 +4,8 @@ import { isSyncConflictPath } from '@/vault/cycle/rules/path-rules'
 import { builtinVaultFolderOf } from '@/vault/files/builtin-vault-folders'
 import type { FileChange } from '@/vault/files/file-changes'
 import { movedVaultPath } from '@/vault/files/vault-paths'
-import { LastWords } from './last-words'
 import { type NoteClient, NoteDraft } from './note-draft'
+import { UnsavedKeys } from './unsaved-keys'
 
 export type NoteMode = 'preview' | 'edit'
 
@@ -41,7 +41,7 @@ export class NoteSession {
   private copyPath: string | undefined
   /** The vault whose last words come back, or are back in their notes. */
   private completed: { vaultRoot: string; done: Promise<void> } | undefined
-  private readonly lastWords = new LastWords((vaultRoot) =>
+  private readonly unsavedKeys = new UnsavedKeys((vaultRoot) =>
     this.drafts().filter((draft) => !draft.isSaved && draft.vaultRoot === vaultRoot),
   )
   private readonly listeners = new Listeners()
@@ -62,7 +62,7 @@ export class NoteSession {
    */
   async open(path: string, mode: NoteMode = 'preview'): Promise<boolean> {
     const opening = ++this.openings
-    await this.bringBackLastWords()
+    await this.bringBackUnsavedKeys()
     await this.saveNow()
     const { content, isUtf8 } = await this.client.vaultRead(path)
     if (opening !== this.openings) return false
@@ -98,21 +98,21 @@ export class NoteSession {
 
   /** The app is put away, and may not come back. */
   putAway(): void {
-    this.lastWords.keepAtOnce(this.vaultRoot())
+    this.unsavedKeys.keepAtOnce(this.vaultRoot())
     void this.saveNow()
   }
 
   /** Writes what was typed when the app ended, and was not in its file yet. */
-  bringBackLastWords(): Promise<void> {
+  bringBackUnsavedKeys(): Promise<void> {
     const vaultRoot = this.vaultRoot()
     if (this.completed?.vaultRoot !== vaultRoot) {
-      this.completed = { vaultRoot, done: this.readLastWords(vaultRoot) }
+      this.completed = { vaultRoot, done: this.readUnsavedKeys(vaultRoot) }
     }
     return this.completed.done
   }
 
-  private async readLastWords(vaultRoot: string): Promise<void> {
-    const kept = await this.lastWords.read(vaultRoot)
+  private async readUnsavedKeys(vaultRoot: string): Promise<void> {
+    const kept = await this.unsavedKeys.read(vaultRoot)
     if (vaultRoot !== this.vaultRoot()) return
     for (const { path, base, text } of kept) {
       const draft = this.draftOf(path, base)
@@ -212,7 +212,7 @@ export class NoteSession {
 
   private onDraftChange(draft: NoteDraft): void {
     // Saved ones are kept no longer: they would come back over what is typed later.
-    if (draft.vaultRoot === this.vaultRoot()) this.lastWords.keep(draft.vaultRoot)
+    if (draft.vaultRoot === this.vaultRoot()) this.unsavedKeys.keep(draft.vaultRoot)
     if (draft !== this.draft) return
     const { note } = this
     if (note?.isSaved !== draft.isSaved || draft.isSaved) this.tell()

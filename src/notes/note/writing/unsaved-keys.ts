@@ -28,7 +28,7 @@ const SHORTEST_PAUSE_MS = 50
  * Keeps what was typed until it is in its note, for the next start: the app may be killed at any
  * moment, and the note is written only when the user pauses.
  */
-export class LastWords {
+export class UnsavedKeys {
   /** The vault whose words have changed since they were kept. */
   private outdated: string | null = null
   private isWriting = false

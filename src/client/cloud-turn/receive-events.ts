@@ -19,7 +19,7 @@ interface TurnEventParts {
 }
 
 /** Takes each event of a running turn over into the chat's record, then tells the screens. */
-export function turnEvents(parts: TurnEventParts) {
+export function eventReceiver(parts: TurnEventParts) {
   const { chats, details, turns, questions, registry, takeFiles } = parts
 
   function followQuestions({ id, activeCloudTurn }: ChatSession, event: EngineTurnEvent): void {
