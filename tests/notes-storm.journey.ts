@@ -41,15 +41,8 @@ test('no word is lost, whatever is done to the notes on two devices at once', as
   for (let step = 0; step < STEPS; step++) await storm.next()
   console.log(`Seed ${SEED}: ${storm.done.join(', ')}`)
 
-  await storm.settle()
-  for (const word of storm.words) {
-    await page.getByPlaceholder('Search notes').fill(word)
-    await page.keyboard.press('Enter')
-    await expect(
-      page.locator('.m-vault-hit mark', { hasText: word }).first(),
-      `"${word}" is in a note (seed ${SEED})`,
-    ).toBeVisible()
-  }
+  await button(page, 'Search notes').tap()
+  for (const word of storm.words) await storm.find(word)
   await button(page, 'Clear search').first().tap()
   await expect(rowNames(page).filter({ hasText: 'Gone' })).toHaveCount(0)
   const quiet = await tablet.vaultFS.readFile(`${FOLDER}/Quiet.md`)
@@ -210,20 +203,18 @@ class Storm {
     await backToList(page)
   }
 
-  /** Both devices have all there is, and the phone shows the search. */
-  async settle(): Promise<void> {
+  /** Looks again until the phone has it: each note comes by itself, conflict copies last. */
+  async find(word: string): Promise<void> {
     const { page, tablet } = this
-    const tokens = [...this.words].filter((word) => word.startsWith('tablet'))
-    await button(page, 'Search notes').tap()
-    const last = tokens.at(-1)
-    if (last) {
-      await expect(async () => {
-        tablet.syncNow()
-        await button(page, 'Refresh and sync').tap()
-        await page.getByPlaceholder('Search notes').fill(last)
-        await page.keyboard.press('Enter')
-        await expect(page.locator('mark', { hasText: last }).first()).toBeVisible({ timeout: 2000 })
-      }).toPass({ timeout: 60_000 })
-    }
+    await expect(async () => {
+      tablet.syncNow()
+      await button(page, 'Refresh and sync').tap()
+      await page.getByPlaceholder('Search notes').fill(word)
+      await page.keyboard.press('Enter')
+      await expect(
+        page.locator('.m-vault-hit mark', { hasText: word }).first(),
+        `"${word}" is in a note (seed ${SEED})`,
+      ).toBeVisible({ timeout: 2000 })
+    }).toPass({ timeout: 60_000 })
   }
 }
