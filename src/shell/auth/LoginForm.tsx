@@ -22,6 +22,7 @@ import {
   type Notice,
   noticeOf,
   PASSWORD_INPUT,
+  type TypedTexts,
   USERNAME_INPUT,
   useAuthForm,
   useChosenMethod,
@@ -114,19 +115,27 @@ export function LoginForm({ onSwitchToRegister, onForgotPassword, ...options }: 
 
 interface LoginOptions {
   methods: LoginMethods
+  typedTexts: TypedTexts
   initialError?: string
   ensureAgreement: () => Promise<boolean>
   onVersionBlocked: (refusal: SignInFailure) => void
 }
 
 /** Signs in with a code sent to the phone, or with a password. */
-function useLogin({ methods, initialError, ensureAgreement, onVersionBlocked }: LoginOptions) {
+function useLogin({
+  methods,
+  typedTexts,
+  initialError,
+  ensureAgreement,
+  onVersionBlocked,
+}: LoginOptions) {
   const { t } = useI18n()
   const client = useSignInClient()
   const [prefs] = useState(loadLoginPrefs)
   const resendWait = useResendWait()
   const { values, typed, change, field, busy, notice, setNotice, send } = useAuthForm(
     { phone: prefs.phone, code: '', username: prefs.username, password: '' },
+    typedTexts,
     ensureAgreement,
     initialError,
   )

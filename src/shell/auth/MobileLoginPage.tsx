@@ -14,15 +14,20 @@ import { LoginForm } from './LoginForm'
 import { saveLoginPrefs } from './login-prefs'
 import { RegisterForm } from './RegisterForm'
 import { useSignInClient } from './sign-in-client'
+import type { TypedTexts } from './use-auth-form'
 import { WelcomeCard } from './WelcomeCard'
 
-type Shown = { form: 'login'; error?: string } | { form: 'register'; phone: string }
+interface Shown {
+  form: 'login' | 'register'
+  error?: string
+}
 
 /** The whole screen while nobody is signed in; the shell leaves it as soon as somebody is. */
 export function MobileLoginPage() {
   const { t } = useI18n()
   const client = useSignInClient()
   const [shown, setShown] = useState<Shown>({ form: 'login' })
+  const [typed] = useState<Record<Shown['form'], TypedTexts>>({ login: {}, register: {} })
   const methods = useLoginMethods(shown.form)
   const [agreed, setAgreed] = useState(false)
   const [versionRefusal, setVersionRefusal] = useState<SignInFailure>()
@@ -38,6 +43,7 @@ export function MobileLoginPage() {
 
   async function signInNewAccount(username: string, password: string): Promise<void> {
     saveLoginPrefs({ username })
+    typed.login = {}
     try {
       const answer = await client.login(username, password)
       if (answer.error === undefined) return
@@ -56,7 +62,7 @@ export function MobileLoginPage() {
       {shown.form === 'register' ? (
         <RegisterForm
           methods={methods.methods}
-          initialPhone={shown.phone}
+          typedTexts={typed.register}
           ensureAgreement={ensureAgreement}
           onSwitchToLogin={showLogin}
           onPhoneRegistered={signInNewAccount}
@@ -64,10 +70,14 @@ export function MobileLoginPage() {
       ) : (
         <LoginForm
           methods={methods}
+          typedTexts={typed.login}
           initialError={shown.error}
           ensureAgreement={ensureAgreement}
           onVersionBlocked={setVersionRefusal}
-          onSwitchToRegister={(phone) => setShown({ form: 'register', phone })}
+          onSwitchToRegister={(phone) => {
+            if (phone) typed.register.phone = phone
+            setShown({ form: 'register' })
+          }}
           onForgotPassword={() =>
             client.openWebPreview(joinServerUrl(client.getServerUrl(), '/forgot-password'))
           }

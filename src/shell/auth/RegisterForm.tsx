@@ -14,6 +14,7 @@ import {
   NEW_PASSWORD_INPUT,
   type Notice,
   noticeOf,
+  type TypedTexts,
   USERNAME_INPUT,
   useAuthForm,
   useChosenMethod,
@@ -89,15 +90,24 @@ type Method = LoginMethods['methods'][number]
 
 interface RegistrationOptions {
   methods: Method[]
-  initialPhone: string
+  typedTexts: TypedTexts
   ensureAgreement: () => Promise<boolean>
   onPhoneRegistered: (username: string, password: string) => Promise<void>
+}
+
+const EMPTY_FORM = {
+  phone: '',
+  code: '',
+  username: '',
+  email: '',
+  password: '',
+  confirmation: '',
 }
 
 /** Creates an account for a phone number, or for an email address that a link activates. */
 function useRegistration({
   methods,
-  initialPhone,
+  typedTexts,
   ensureAgreement,
   onPhoneRegistered,
 }: RegistrationOptions) {
@@ -106,8 +116,9 @@ function useRegistration({
   const [emailIsRefused, setEmailIsRefused] = useState(false)
   const [activation, setActivation] = useState<Activation>()
   const resendWait = useResendWait()
-  const { values, typed, field, busy, notice, setNotice, send } = useAuthForm(
-    { phone: initialPhone, code: '', username: '', email: '', password: '', confirmation: '' },
+  const { values, typed, change, field, busy, notice, setNotice, send } = useAuthForm(
+    EMPTY_FORM,
+    typedTexts,
     ensureAgreement,
   )
   const offered: Method[] = emailIsRefused ? ['phone'] : methods
@@ -144,6 +155,7 @@ function useRegistration({
     if (isRefused(answer)) return noticeOf(answer)
     setNotice({ text: asText(answer.message) || t('auth.register.phone_success') })
     await onPhoneRegistered(values.username.trim(), values.password)
+    change(EMPTY_FORM)
   }
 
   async function registerWithEmail(): Promise<Notice | undefined> {
@@ -158,6 +170,7 @@ function useRegistration({
       email: asText(answer.email) || values.email.trim(),
       mailSent: answer.emailSent !== false,
     })
+    change(EMPTY_FORM)
   }
 
   async function register() {

@@ -23,21 +23,27 @@ export function isRefused(answer: JsonObject | Refusal): answer is Refusal {
 
 export const noticeOf = ({ error, code }: Refusal): Notice => ({ text: error, isError: true, code })
 
+/** What was typed into a form, by the names of its fields. It outlives a look at the other form. */
+export type TypedTexts = Partial<Record<string, string>>
+
 /** The texts typed into a form of the sign-in page, and the request that it makes of them. */
 export function useAuthForm<Name extends string>(
   initialValues: Record<Name, string>,
+  typedTexts: TypedTexts,
   ensureAgreement: () => Promise<boolean>,
   initialError?: string,
 ) {
-  const [values, setValues] = useState(initialValues)
+  const [values, setValues] = useState({ ...initialValues, ...typedTexts })
   const [typed, setTyped] = useState(false)
   const [busy, setBusy] = useState(false)
   const [notice, setNotice] = useState<Notice | undefined>(
     initialError ? { text: initialError, isError: true } : undefined,
   )
 
-  const change = (changes: Partial<Record<Name, string>>) =>
+  function change(changes: Partial<Record<Name, string>>): void {
+    Object.assign(typedTexts, changes)
     setValues((before) => ({ ...before, ...changes }))
+  }
 
   const field = (name: Name) => ({
     name,
