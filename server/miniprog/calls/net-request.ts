@@ -14,6 +14,11 @@ import { denied, invalid, type ProgramCall, plainText, textParam } from './progr
 const TIME_LIMIT_MS = 15_000
 const MAX_ANSWER_BYTES = 4 * 1024 * 1024
 const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
+/**
+ * They tell where a request ends. What a program sends beyond that would count as another request, to any
+ * site that shares the address.
+ */
+const FRAMING = ['connection', 'content-length', 'trailer', 'transfer-encoding']
 
 /** This computer and the networks around it: a declared name may lead there by its DNS entry. */
 const HOME = new BlockList()
@@ -106,12 +111,16 @@ async function askOutside(
   })
   if (HOME.check(target.address)) throw denied(`${url.hostname} lies in the home network`)
 
+  const own = Object.entries(headers).filter(([name]) => !FRAMING.includes(name.toLowerCase()))
+  // Node gives the length of a body only with the methods that usually have one.
+  const length = content === undefined ? {} : { 'content-length': Buffer.byteLength(content) }
+
   return new Promise((resolve, reject) => {
     const request = sendRequest(
       url,
       {
         method,
-        headers,
+        headers: { ...Object.fromEntries(own), ...length },
         signal: AbortSignal.timeout(TIME_LIMIT_MS),
         lookup: (_name, _options, found) => found(null, [target]),
       },
