@@ -110,16 +110,19 @@ const PIECES = [
   ],
 ]
 const LETTERS = 100_000
+/** Half a minute's work for a pattern that shares them out between three of its parts in each way. */
+const BLANKS = ' '.repeat(4000)
 /** Thousands of times what an honest text of that length takes, and far less than an hour's wait. */
 const LIMIT_MS = 3000
 
 test.each(Object.entries(READERS))('%s is soon done with whatever repeats itself', (_, read) => {
-  const slow = PIECES.filter((piece) => {
-    const text = piece.repeat(LETTERS / piece.length)
+  const repeated = PIECES.map((piece) => piece.repeat(LETTERS / piece.length))
+  const unended = PIECES.map((piece) => piece + BLANKS)
+  const slow = [...repeated, ...unended].filter((text) => {
     const before = process.cpuUsage()
     read(text)
     const { user } = process.cpuUsage(before)
     return user / 1000 > LIMIT_MS
   })
-  expect(slow).toEqual([])
+  expect(slow.map((text) => text.slice(0, 40))).toEqual([])
 })

@@ -22,11 +22,11 @@ interface LinkForm {
 
 /**
  * [label](target "title"), with "!" before it for an embed. The target may stand between angles, and
- * have brackets in pairs. Where no link is ever closed, the pattern must not look far for its end:
- * that would cost minutes.
+ * have brackets in pairs. Where no link is ever closed, the pattern must not look far for its end, nor
+ * share out blanks between its parts in each possible way: that would cost minutes.
  */
 export const MARKDOWN_LINK =
-  /(!?\[[^[\]]*\]\(\s*<?)((?:[^()\n]|\([^()\n]*\))+?)(>?(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\))/g
+  /(!?\[[^[\]]*\]\(\s*(?!\s)<?)((?:[^()\n]|\([^()\n]*\))+?)(?<!\s(?!>))(>?(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\))/g
 
 const MARKDOWN: LinkForm = { links: MARKDOWN_LINK, write: toLinkAddress }
 
