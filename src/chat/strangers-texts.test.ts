@@ -116,7 +116,8 @@ const BLANKS = ' '.repeat(4000)
 const LIMIT_MS = 3000
 
 test.each(Object.entries(READERS))('%s is soon done with whatever repeats itself', (_, read) => {
-  const repeated = PIECES.map((piece) => piece.repeat(LETTERS / piece.length))
+  // With the last letter, the engine can't skip a pattern that has such letters itself.
+  const repeated = PIECES.map((piece) => `${piece.repeat(LETTERS / piece.length)}字`)
   const unended = PIECES.map((piece) => piece + BLANKS)
   const slow = [...repeated, ...unended].filter((text) => {
     const before = process.cpuUsage()

@@ -9,8 +9,9 @@ export const toolRoundsNotice = (rounds: number) =>
   `*(⚠️ Maximum tool execution turns (${rounds}) reached. Reply "Continue" to proceed.)*`
 
 const NOTICE_START = /Output token limit reached|Maximum tool execution turns/
+/** Only the first of many line ends may begin one: to try each of them takes seconds. */
 const NOTICES = new RegExp(
-  `\\n*\\*\\(\\u26a0\\ufe0f? (?:${NOTICE_START.source})[\\s\\S]*?\\)\\*`,
+  `(?<!\\n)\\n*\\*\\(\\u26a0\\ufe0f? (?:${NOTICE_START.source})[\\s\\S]*?\\)\\*`,
   'g',
 )
 
