@@ -171,9 +171,14 @@ test('a failure ends the press with a word about it and keeps what was said; the
   vi.mocked(openMicrophone).mockRejectedValueOnce(new DOMException('Permission denied'))
   await speak()
   expect(hold.store.get().errorToast).toMatch(/microphone/i)
-  vi.mocked(openMicrophone).mockRejectedValueOnce(new DOMException('', 'NotFoundError'))
-  await speak()
-  expect(hold.store.get().errorToast).toMatch(/^Can't listen/)
+  for (const noDevice of [
+    new DOMException('', 'NotFoundError'),
+    new OverconstrainedError('', 'Invalid constraint'),
+  ]) {
+    vi.mocked(openMicrophone).mockRejectedValueOnce(noDevice)
+    await speak()
+    expect(hold.store.get().errorToast).toMatch(/^Can't listen/)
+  }
   await speak()
   expect(state()).toBe('listening')
 })

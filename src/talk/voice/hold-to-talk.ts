@@ -237,11 +237,13 @@ const markMicPermissionGranted = (): void => {
 
 const MAX_CHARS = 80
 
+/** Safari finds no microphone that would do where there is none at all. */
+const NO_DEVICE = ['NotFoundError', 'OverconstrainedError']
+
 /** Why nothing was understood, as far as that helps the user. */
 function voiceErrorText(error: unknown, t: Translate): string {
-  if (error instanceof DOMException && error.name === 'NotFoundError') {
-    return t('chat.voice.no_device')
-  }
+  const { name = '' } = Object(error) as Partial<Error>
+  if (NO_DEVICE.includes(name)) return t('chat.voice.no_device')
   const text = errorText(error).trim()
   if (/permission|notallowed|麦克风/i.test(text)) return t('chat.voice.permission_denied')
   const isTechnical = /websocket|credential|network|failed|asr|^error\b/i.test(text)
