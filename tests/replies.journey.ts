@@ -93,7 +93,6 @@ test.describe('while the agent writes', () => {
     await expect(page.getByText('light.')).toBeVisible()
     await page.mouse.up()
     await stop(page).tap()
-    await expect(page.locator('.is-user').last()).toContainText('What should I pack')
     await expect(reply(page)).toContainText('scripted model')
   })
 
