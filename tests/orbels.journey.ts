@@ -66,16 +66,26 @@ test('an orbel is made, given a photo for a face, and shows both at once', async
   await expect(page.getByRole('button', { name: 'Theo' }).first().locator('img')).toBeVisible()
 })
 
+/** So soon after another one, the first tap may count as a slip. */
+const openCreator = (page: Page) =>
+  expect(async () => {
+    if (await page.getByRole('dialog').isVisible()) return
+    await button(page, 'New cloud Orbel').tap({ timeout: 1000 })
+    await expect(page.getByRole('dialog')).toBeVisible({ timeout: 1000 })
+  }).toPass()
+
 test('an orbel on a bad line: its form is left and found again, it comes once, its chat when it can', async ({
   page,
   server,
 }) => {
   await signIn(page)
+  const name = page.getByLabel('Name')
   await button(page, 'New cloud Orbel').tap()
-  await page.getByLabel('Name').fill('Theo')
+  await name.fill('Theo')
   await page.goBack()
-  await button(page, 'New cloud Orbel').tap()
-  await expect(page.getByLabel('Name')).toHaveValue('Theo')
+  await expect(name).toHaveCount(0)
+  await openCreator(page)
+  await expect(name).toHaveValue('Theo')
   await button(page, 'Preview').tap()
 
   // It is made, but nobody hears of it.
@@ -93,11 +103,9 @@ test('an orbel on a bad line: its form is left and found again, it comes once, i
   await page.route('**/api/chat/sessions/*', (route) => route.abort())
   await button(page, 'Summon').tap()
   await button(page, 'Close').tap()
-  await expect(async () => {
-    // So soon after another one, the first tap may count as a slip.
-    await button(page, 'New cloud Orbel').tap({ timeout: 1000 })
-    await expect(button(page, 'Creating…')).toBeDisabled({ timeout: 1000 })
-  }).toPass()
+  await expect(page.getByRole('dialog')).toHaveCount(0)
+  await openCreator(page)
+  await expect(button(page, 'Creating…')).toBeDisabled()
   goOn()
 
   await expect(button(page, 'Retry')).toBeVisible()
