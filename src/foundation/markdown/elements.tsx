@@ -31,18 +31,10 @@ export function codeBlockOf(pre: TreeElement | undefined): {
   }
 }
 
-/** So many letters stand beside each other on any phone. The room around the cell of a table is worth three. */
-const NARROW_LETTERS = 24
-const ROOM_LETTERS = 3
-
-/** The arrow keys scroll only what can have the focus. */
-const scrolledByKeys = (isNarrow: boolean) => (isNarrow ? undefined : 0)
-
 export function CodeBlock({ node }: ElementProps<'pre'>) {
   const { className, code } = codeBlockOf(node)
-  const isNarrow = code.split('\n').every(({ length }) => length <= NARROW_LETTERS)
   return (
-    <pre className="m-code-block" tabIndex={scrolledByKeys(isNarrow)}>
+    <pre className="m-code-block">
       <code className={className || undefined}>{code}</code>
     </pre>
   )
@@ -110,25 +102,17 @@ function TaskBox({ node: _, ...own }: ElementProps<'input'>) {
   return <input {...own} aria-labelledby={useContext(TaskContext)} />
 }
 
+/** So many letters stand beside each other on any phone. The room around a cell is worth three. */
+const NARROW_LETTERS = 24
+const ROOM_LETTERS = 3
+
 /** Most tables are. One that can be scrolled keeps the browser busy whenever the page around it moves. */
-function isNarrowTable(table: TreeElement): boolean {
+function isNarrow(table: TreeElement): boolean {
   const rows = elementsIn(table).flatMap(elementsIn)
   return rows.every((row) => {
     const letters = elementsIn(row).map((cell) => ROOM_LETTERS + lettersIn(cell))
     return letters.reduce((sum, count) => sum + count, 0) <= NARROW_LETTERS
   })
-}
-
-function MarkdownTable({ node, ...own }: ElementProps<'table'>) {
-  const isNarrow = node !== undefined && isNarrowTable(node)
-  return (
-    <div
-      className={`m-markdown-table${isNarrow ? ' is-narrow' : ''}`}
-      tabIndex={scrolledByKeys(isNarrow)}
-    >
-      <table {...own} />
-    </div>
-  )
 }
 
 const elementsIn = ({ children }: TreeElement) =>
@@ -157,6 +141,10 @@ export const SHARED_ELEMENTS: Components = {
   input: TaskBox,
   blockquote: ({ node: _, ...own }) => <blockquote {...own} dir="auto" />,
   code: ({ node: _, ...own }) => <code {...own} className="m-inline-code" />,
-  table: MarkdownTable,
+  table: ({ node, ...own }) => (
+    <div className={`m-markdown-table${node && isNarrow(node) ? ' is-narrow' : ''}`}>
+      <table {...own} />
+    </div>
+  ),
   a: PlainLink,
 }
