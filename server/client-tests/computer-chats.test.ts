@@ -323,7 +323,7 @@ test('a message of an earlier page that the computer refuses comes back with its
   await phone.chat.resume({
     account: 'demo',
     isOpen: true,
-    computerId: 'studio',
+    hostId: 'studio',
     sessionId: 'empty',
     outbox: [{ ...turn, intentId: 'i', content: 'Look at this', images: [image] }],
   })

@@ -122,7 +122,7 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
     },
     open: (sessionId: string, title: string) => openComputerSession(core, sessionId, title),
     /** Goes on where the user was before the page was loaded again, as soon as there is a way. */
-    async resume({ isOpen, computerId, sessionId, title = '', outbox }: LeftOpen) {
+    async resume({ isOpen, hostId: computerId, sessionId, title = '', outbox }: LeftOpen) {
       sending.queueAgain(outbox)
       if (!isOpen || !computerId) return
       if (sessionId) store.set({ openTitle: title })

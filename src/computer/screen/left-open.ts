@@ -12,7 +12,8 @@ export interface LeftOpen {
   account: string
   /** The user did not leave it. */
   isOpen: boolean
-  computerId?: string
+  /** The computer; a page that an earlier release has left names it so, too. */
+  hostId?: string
   sessionId?: string
   title?: string
   /** What waits for a computer, as far as no file may have it. */
@@ -44,7 +45,7 @@ export function readLeftOpen(): LeftOpen | null {
     return {
       account: asText(told.account) ?? '',
       isOpen: told.isOpen === true,
-      computerId: asText(told.computerId),
+      hostId: asText(told.hostId),
       sessionId: asText(told.sessionId),
       title: asText(told.title),
       outbox: asList(told.outbox) as OutgoingTurn[],
@@ -59,7 +60,7 @@ export function whatIsOpen({ store }: Pick<ComputerCore, 'store'>, account: stri
   return {
     account,
     isOpen: true,
-    computerId: catalog?.hostDeviceId,
+    hostId: catalog?.hostDeviceId,
     sessionId: openSessionId ?? undefined,
     title: view?.session.title || (openTitle ?? undefined),
     outbox: keptFromFiles(outbox),
