@@ -109,7 +109,7 @@ export function SettingsRoot({
         </Section>
       )}
       <Section title={t('settings.about')}>
-        <Row title="Orbel Mobile" value={version} onClick={data.noteVersionTap} />
+        <Row title="Orbel Mobile" value={version} onClick={data.countVersionTap} />
       </Section>
 
       <SignOutButton />

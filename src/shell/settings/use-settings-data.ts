@@ -39,7 +39,7 @@ export function useSettingsData(active: boolean) {
     vault,
     sync,
     recoveryUnlocked: versionTaps >= TAPS_TO_UNLOCK,
-    noteVersionTap: () => setVersionTaps((taps) => taps + 1),
+    countVersionTap: () => setVersionTaps((taps) => taps + 1),
   }
 }
 
