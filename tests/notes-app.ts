@@ -8,16 +8,8 @@ import { button, expect, openModule, signIn } from './orbel-app'
 export const row = (page: Page, name: string) =>
   page.locator('.m-vault-file-item', { hasText: name })
 
-/**
- * What opens next may stand where the last tap was, and the app ignores the second half of a double
- * tap: whoever looks at the list first is slower than that.
- */
-export const lookAtList = (page: Page) => page.waitForTimeout(500)
-
-export async function openRow(page: Page, name: string): Promise<void> {
-  await lookAtList(page)
-  await row(page, name).getByRole('button', { name }).tap()
-}
+export const openRow = (page: Page, name: string) =>
+  row(page, name).getByRole('button', { name }).tap()
 
 /** From what is open back to the list. */
 export const backToList = (page: Page) =>
@@ -30,7 +22,6 @@ export const backToList = (page: Page) =>
 export async function act(page: Page, name: string, action: string): Promise<void> {
   await row(page, name).getByRole('button', { name: 'More' }).tap()
   await page.getByRole('dialog').getByRole('button', { name: action }).tap()
-  await lookAtList(page)
 }
 
 export async function makeNote(page: Page, name: string): Promise<void> {

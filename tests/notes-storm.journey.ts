@@ -2,14 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { SeededRandom } from '@/foundation/values/seeded-random'
 import type { SyncManager } from '@/vault/sync/manager'
 import type { OrbelServer } from '../server/orbel-server'
-import {
-  act,
-  backToList,
-  lookAtList,
-  makeNote,
-  openSyncedNotes,
-  startOtherDevice,
-} from './notes-app'
+import { act, backToList, makeNote, openSyncedNotes, startOtherDevice } from './notes-app'
 import { button, expect, openModule, test } from './orbel-app'
 
 /** `NOTES_SEED=7 npx playwright test notes-storm` goes another way; a failure names its seed. */
@@ -103,7 +96,6 @@ class Storm {
     act: (row: Locator) => Promise<void>,
   ): Promise<void> {
     const choice = this.random(100)
-    await lookAtList(this.page)
     await expect(async () => {
       const names = (await rowNames(this.page).allTextContents()).filter(fits)
       const name = names[choice % names.length] ?? ''

@@ -10,6 +10,20 @@ interface Fixtures {
   smsCode: (phone: string) => string | undefined
 }
 
+/**
+ * A fast machine taps again before a user has seen what the last tap did, and the app takes two such taps
+ * in one place for a double tap. So each tap of a finger counts as made a second later than it was.
+ */
+function tapUnhurried(): void {
+  let taps = 0
+  const delay = (event: MouseEvent) => {
+    if (!(event instanceof PointerEvent) || event.pointerType !== 'touch') return
+    taps += 1
+    Object.defineProperty(event, 'timeStamp', { value: event.timeStamp + taps * 1000 })
+  }
+  window.addEventListener('click', delay, { capture: true })
+}
+
 /** Each journey has the built app and a server of its own. */
 export const test = base.extend<Fixtures>({
   modelPace: [0, { option: true }],
@@ -19,6 +33,10 @@ export const test = base.extend<Fixtures>({
     await server.stop()
   },
   baseURL: async ({ server }, use) => use(server.url),
+  context: async ({ context }, use) => {
+    await context.addInitScript(tapUnhurried)
+    await use(context)
+  },
 
   // The server has no SMS: its codes appear on the console, which a journey shares with it.
   // biome-ignore lint/correctness/noEmptyPattern: Playwright reads the needed fixtures from here

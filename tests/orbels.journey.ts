@@ -66,14 +66,6 @@ test('an orbel is made, given a photo for a face, and shows both at once', async
   await expect(page.getByRole('button', { name: 'Theo' }).first().locator('img')).toBeVisible()
 })
 
-/** So soon after another one, the first tap may count as a slip. */
-const openCreator = (page: Page) =>
-  expect(async () => {
-    if (await page.getByRole('dialog').isVisible()) return
-    await button(page, 'New cloud Orbel').tap({ timeout: 1000 })
-    await expect(page.getByRole('dialog')).toBeVisible({ timeout: 1000 })
-  }).toPass()
-
 test('an orbel on a bad line: its form is left and found again, it comes once, its chat when it can', async ({
   page,
   server,
@@ -84,7 +76,7 @@ test('an orbel on a bad line: its form is left and found again, it comes once, i
   await name.fill('Theo')
   await page.goBack()
   await expect(name).toHaveCount(0)
-  await openCreator(page)
+  await button(page, 'New cloud Orbel').tap()
   await expect(name).toHaveValue('Theo')
   await button(page, 'Preview').tap()
 
@@ -104,7 +96,7 @@ test('an orbel on a bad line: its form is left and found again, it comes once, i
   await button(page, 'Summon').tap()
   await button(page, 'Close').tap()
   await expect(page.getByRole('dialog')).toHaveCount(0)
-  await openCreator(page)
+  await button(page, 'New cloud Orbel').tap()
   await expect(button(page, 'Creating…')).toBeDisabled()
   goOn()
 
@@ -228,11 +220,7 @@ test('a switch shows its new value until the answer, and returns when refused', 
 /** Connects an orbel to Paperclip; gives the page of those who have to approve that. */
 async function askPaperclip(page: Page): Promise<Page> {
   await openDetails(page, 'Ada')
-  // So soon after the button that stood in its place, the first tap may count as a slip.
-  await expect(async () => {
-    await tab(page, 'Connectors').tap()
-    await expect(choice(page, 'Paperclip')).toBeVisible({ timeout: 1000 })
-  }).toPass()
+  await tab(page, 'Connectors').tap()
   await choice(page, 'Paperclip').check()
   await page.getByLabel('Paperclip address').fill('https://paperclip.example.com')
   const opened = page.waitForEvent('popup')

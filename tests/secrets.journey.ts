@@ -100,12 +100,7 @@ test('after a day of use no secret lies in a log, in an address or in plain stor
   await expect(page.getByRole('main')).toContainText('All done.')
   await button(page, 'Chat details').tap()
   await button(page, 'Orbel details').tap()
-  // A tap so soon after the last one, and so near to it, is taken for its second half.
-  const connectors = page.getByRole('tab', { name: 'Connectors', exact: true })
-  await expect(async () => {
-    await connectors.tap()
-    await expect(connectors).toHaveAttribute('aria-selected', 'true', { timeout: 500 })
-  }).toPass()
+  await page.getByRole('tab', { name: 'Connectors', exact: true }).tap()
   await choice(page, 'Feishu').check()
   await page.getByLabel('App ID').fill('cli_a1b2')
   await page.getByLabel('App Secret').fill(TYPED.feishu)

@@ -61,8 +61,6 @@ test('a secret is kept without being shown, and a leak can be put aside', async 
   await expect(page.getByText('MAP_KEY', { exact: true })).toBeVisible()
   await expect(page.getByText('sesame')).toHaveCount(0)
 
-  // It may stand where "Save" was, and the app ignores the second half of a double tap.
-  await page.waitForTimeout(500)
   await button(page, 'Ignore').tap()
   await expect(button(page, 'Reopen')).toBeVisible()
 })

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { packageOf, smallProgram } from '../../server/miniprog/test-programs'
 import { DEMO_PASSWORD } from '../../server/test-server'
-import { act, backToList, openSyncedNotes, row } from '../notes-app'
+import { act, backToList, openRow, openSyncedNotes, row } from '../notes-app'
 import { answerProgram, button, expect, openModule, signIn, write } from '../orbel-app'
 
 /** Called wherever a screen is whole. */
@@ -32,13 +32,9 @@ async function chooseFile(page: Page, opener: Locator, file: typeof PHOTO): Prom
   await (await chooser).setFiles(file)
 }
 
-/** On a fast machine, a tap so soon after another one and near to it counts for half of a double tap. */
 async function openEntry(page: Page, name: string, content: Locator): Promise<void> {
-  await expect(async () => {
-    if (await content.isVisible()) return
-    await row(page, name).getByRole('button', { name }).tap({ timeout: 3000 })
-    await expect(content).toBeVisible({ timeout: 3000 })
-  }).toPass()
+  await openRow(page, name)
+  await expect(content).toBeVisible()
 }
 
 /** Ways through the app that together pass all its screens. */
