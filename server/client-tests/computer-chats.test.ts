@@ -583,6 +583,31 @@ test('a line that has died in silence is given up, and the message goes out by a
   expect(await askedIn('empty')).toEqual(['Hello'])
 })
 
+test('once the network is back, no try from before it has to fail and wait first', async () => {
+  await start()
+  await phone.openTask('empty')
+  const { harness } = phone.chat.core
+  const { WebSocket: Socket } = globalThis
+  const hopeless: HopelessSocket[] = []
+  class HopelessSocket {
+    static OPEN = Socket.OPEN
+    onclose = () => {}
+    constructor() {
+      hopeless.push(this)
+    }
+  }
+  vi.stubGlobal('WebSocket', HopelessSocket)
+  await phone.cutLine()
+  const early = expect(harness.connectNow()).rejects.toThrow()
+  await eventually(() => expect(hopeless).toHaveLength(1))
+  vi.stubGlobal('WebSocket', Socket)
+  const connected = harness.connectNow()
+  hopeless[0]?.onclose()
+  await early
+  await connected
+  expect(harness.isLive()).toBe(true)
+})
+
 test('a message counts as taken when it is on the disk of the server', async () => {
   await start()
   await phone.openTask('empty')

@@ -51,7 +51,7 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
   // Not only after the pause between two tries, which grows up to a minute.
   useRetryOnline(
     useStore(chat.core.store, (state) => state.isLinkLost),
-    () => chat.core.harness.connect(auth).catch(() => undefined),
+    () => chat.core.harness.connectNow().catch(() => undefined),
   )
   const user = useAccount((account) => account.user)
   useReturn(chat, accountLabel, accountIdOfUser(user))

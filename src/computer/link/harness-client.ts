@@ -123,6 +123,11 @@ export class HarnessClient {
     return this.link.connect(auth)
   }
 
+  /** The network is back. */
+  connectNow(): Promise<void> {
+    return this.link.connectNow()
+  }
+
   /** Until the next `connect`. What the user had open is opened again then. */
   disconnect(): void {
     this.computer.rest()

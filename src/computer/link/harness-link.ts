@@ -105,6 +105,12 @@ export class HarnessLink {
     await this.connecting
   }
 
+  /** Connects without the pause before the next try. One under way may only just be failing. */
+  async connectNow(): Promise<void> {
+    await this.connecting?.catch(() => undefined)
+    if (this.auth) await this.connect(this.auth)
+  }
+
   /** Ends the link until the next `connect`: what is still under way must not bring it back. */
   disconnect(): void {
     this.auth = null
