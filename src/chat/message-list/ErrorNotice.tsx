@@ -1,4 +1,5 @@
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { scrolledByKeys } from '@/foundation/layout/keys-scroll'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose, IconWarning } from '@/foundation/widgets/icons'
 import { isTechnicalErrorText } from './technical-error-text'
@@ -23,8 +24,7 @@ export function ErrorNotice({ error, onDismiss, onContinue }: ErrorNoticeProps) 
         {isTechnical && (
           <details>
             <summary>{t('mobile.chat.error_details')}</summary>
-            {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it */}
-            <pre tabIndex={0}>{error}</pre>
+            <pre ref={scrolledByKeys}>{error}</pre>
           </details>
         )}
         <p className="m-chat-error-hint">{t('chat.error.retry_hint')}</p>

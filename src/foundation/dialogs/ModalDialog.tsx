@@ -1,6 +1,6 @@
-import { type PointerEvent, type ReactNode, type RefObject, useEffect, useId, useRef } from 'react'
+import { type PointerEvent, type ReactNode, type RefObject, useId, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { letKeysScroll } from '../layout/keys-scroll'
+import { scrolledByKeys } from '../layout/keys-scroll'
 import { useVisibleArea } from '../layout/visible-area'
 import { useClosingAnimation } from './closing-animation'
 import { type ModalLevel, useModalLayer } from './modal-layer'
@@ -44,7 +44,6 @@ export function ModalDialog({
 }: ModalDialogProps) {
   const backdrop = useRef<HTMLDivElement>(null)
   const dialog = useRef<HTMLDivElement>(null)
-  const body = useRef<HTMLDivElement>(null)
   const titleId = useId()
 
   const askToClose = () => {
@@ -53,9 +52,6 @@ export function ModalDialog({
   useModalLayer(backdrop, level, askToClose)
   useVisibleArea(backdrop)
   useClosingAnimation(backdrop)
-  useEffect(() => {
-    if (body.current) return letKeysScroll([body.current])
-  }, [])
   const dragHandlers = useSheetDrag(dialog, askToClose)
   const draggable = kind === 'sheet' && onClose !== undefined && title !== undefined
 
@@ -92,7 +88,7 @@ export function ModalDialog({
           </div>
         )}
         {children && (
-          <div ref={body} className="m-dialog-body">
+          <div ref={scrolledByKeys} className="m-dialog-body">
             {children}
           </div>
         )}

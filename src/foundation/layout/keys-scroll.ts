@@ -16,6 +16,9 @@ export function letKeysScroll(boxes: Iterable<Element>): () => void {
   return () => sizes.disconnect()
 }
 
+/** The same for a single box, as its `ref`. */
+export const scrolledByKeys = (box: Element | null) => (box ? letKeysScroll([box]) : undefined)
+
 function isCut(box: Element): boolean {
   const { overflowY } = getComputedStyle(box)
   const isTooHigh = overflowY !== 'hidden' && box.scrollHeight > box.clientHeight

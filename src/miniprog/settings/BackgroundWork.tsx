@@ -1,4 +1,5 @@
 import { ask } from '@/foundation/ask'
+import { scrolledByKeys } from '@/foundation/layout/keys-scroll'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { strangersName } from '@/foundation/values/strangers-name'
 import { Row } from '@/foundation/widgets/Row'
@@ -89,8 +90,7 @@ export function JobRunList({ runs, t }: { runs: MiniprogJobRun[]; t: MiniprogTra
             (text, index) =>
               text && (
                 // biome-ignore lint/suspicious/noArrayIndexKey: the result, then what was logged
-                // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
-                <pre key={index} tabIndex={0}>
+                <pre key={index} ref={scrolledByKeys}>
                   {text}
                 </pre>
               ),

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { expect, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { ThinkingBox } from './ThinkingBox'
@@ -34,4 +34,19 @@ test.each([
   await render(<Box thinking={'x'.repeat(length)} />)
   await page.getByText('Thought process').click()
   expect(document.querySelector('pre')?.textContent).toBe(shown)
+})
+
+test('keys scroll thoughts that are longer than their box, and stop at no short ones', async () => {
+  const text = () => document.querySelector('pre')
+  const { rerender } = await render(<Box thinking="Short" />)
+  await page.getByText('Thought process').click()
+  await expect.element(page.getByText('Short')).toBeVisible()
+  await userEvent.keyboard('{Tab}')
+  expect(text()).not.toHaveFocus()
+
+  await rerender(<Box thinking={'Long.\n'.repeat(200)} />)
+  await expect.poll(() => text()?.tabIndex).toBe(0)
+  text()?.focus()
+  await userEvent.keyboard('{End}')
+  await expect.poll(() => text()?.scrollTop).toBeGreaterThan(0)
 })

@@ -1,5 +1,6 @@
-import { useLayoutEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { scrolledByKeys } from '@/foundation/layout/keys-scroll'
 import { IconBulb, IconChevronDown } from '@/foundation/widgets/icons'
 import './thinking-box.css'
 
@@ -25,12 +26,6 @@ export function ThinkingBox({ thinking, partial, isStreaming }: ThinkingBoxProps
   }
 
   const text = [thinking, partial].filter(Boolean).join('\n\n')
-  const block = useRef<HTMLPreElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest thought stays in sight
-  useLayoutEffect(() => {
-    if (isActive && block.current) block.current.scrollTop = block.current.scrollHeight
-  }, [text, isActive, isExpanded])
-
   if (isActive && !isExpanded) {
     return (
       <button
@@ -63,12 +58,21 @@ export function ThinkingBox({ thinking, partial, isStreaming }: ThinkingBoxProps
         {t(isActive ? 'chat.thinking.active' : 'chat.thinking.done')}
         <IconChevronDown size={14} />
       </button>
-      {isExpanded && (
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
-        <pre ref={block} className="m-thinking-text" tabIndex={0}>
-          {shown}
-        </pre>
-      )}
+      {isExpanded && <ThinkingText text={shown} isGrowing={isActive} />}
     </div>
+  )
+}
+
+function ThinkingText({ text, isGrowing }: { text: string; isGrowing: boolean }) {
+  const block = useRef<HTMLPreElement>(null)
+  useEffect(() => scrolledByKeys(block.current), [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the newest thought stays in sight
+  useLayoutEffect(() => {
+    if (isGrowing && block.current) block.current.scrollTop = block.current.scrollHeight
+  }, [text, isGrowing])
+  return (
+    <pre ref={block} className="m-thinking-text">
+      {text}
+    </pre>
   )
 }

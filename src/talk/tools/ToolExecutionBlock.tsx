@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
+import { scrolledByKeys } from '@/foundation/layout/keys-scroll'
 import type { ToolExecution, ToolPathChange } from '@/foundation/records/chat-records'
 import {
   IconBook,
@@ -11,10 +12,10 @@ import {
   IconWrench,
 } from '@/foundation/widgets/icons'
 import { Spinner } from '@/foundation/widgets/Spinner'
+import { isVaultChange } from '../files/written-files'
 import { ToolImageGallery } from '../images/ChatImageThumb'
 import { type DiffRow, diffLines } from './line-diff'
 import './tools.css'
-import { isVaultChange } from '../files/written-files'
 
 interface ToolExecutionBlockProps {
   executions: ToolExecution[]
@@ -158,8 +159,7 @@ function LineDiffView({ before, after }: LineDiffViewProps) {
         <span className="m-diff-added">+{count('add')}</span>{' '}
         <span className="m-diff-deleted">−{count('del')}</span>
       </figcaption>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it */}
-      <pre className="m-diff-lines" tabIndex={0}>
+      <pre ref={scrolledByKeys} className="m-diff-lines">
         {runsOf(rows).map(({ type, start, lines }) => (
           <span key={start} className={`m-diff-run is-${type}`}>
             {lines.map((text) => `${SIGNS[type]} ${text || ' '}\n`)}
