@@ -1,6 +1,6 @@
 import { errorText } from '@/foundation/async/error-text'
 import type { Translate } from '@/foundation/i18n/translate'
-import { inWords } from '@/foundation/network/failure-text'
+import { inWords, ReadableError } from '@/foundation/network/failure-text'
 import { isNetworkErrorText, isTransientStatus } from '@/foundation/network/network-errors'
 import type { TextKey } from '@/foundation/strings'
 
@@ -34,7 +34,7 @@ export function cloudOrbelErrorText(
 export const failReadably =
   (t: Translate, fallback?: TextKey) =>
   (error: unknown): never => {
-    throw new Error(cloudOrbelErrorText(error, t, fallback))
+    throw new ReadableError(cloudOrbelErrorText(error, t, fallback))
   }
 
 /** Whether the server does not know what it was asked about. */

@@ -7,6 +7,7 @@ import { usePolling } from '@/foundation/async/use-polling'
 import { useSavedChanges } from '@/foundation/async/use-saved-changes'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { Translate } from '@/foundation/i18n/translate'
+import { ReadableError } from '@/foundation/network/failure-text'
 import { Banner } from '@/foundation/widgets/Banner'
 import { Choice } from '@/foundation/widgets/Choice'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
@@ -26,7 +27,7 @@ export function EgressSettingsPanel() {
   async function overviewOf(answer: ReturnType<typeof client.getBrowserEgress>, task?: 'save') {
     const told = await answer
     if (told.ok) return told.overview
-    throw new Error(egressLoadErrorText(told.error, t, task))
+    throw new ReadableError(egressLoadErrorText(told.error, t, task))
   }
 
   const { data, error, reload, setData } = useLoad('egress', () =>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { translate } from '../i18n/translate'
 import type { TextKey } from '../strings'
-import { failureText } from './failure-text'
+import { failureText, ReadableError } from './failure-text'
 
 const t = (key: TextKey) => translate('en', key)
 
@@ -10,7 +10,7 @@ test.each<[string, string]>([
   ['HTTP 503', t('chat.network_error.body')],
   ['HTTP 429', t('network.refused.429')],
   ['This name is taken', 'This name is taken'],
-])('"%s" reads "%s", however often it is put into words', (reason, text) => {
+])('"%s" reads "%s", also where it was put into words earlier', (reason, text) => {
   expect(failureText(t, reason)).toBe(text)
-  expect(failureText(t, failureText(t, reason))).toBe(text)
+  expect(failureText(t, new ReadableError(failureText(t, reason)))).toBe(text)
 })

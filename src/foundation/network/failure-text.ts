@@ -5,13 +5,15 @@ import { isNetworkErrorText } from './network-errors'
 /** Stands where the server, or what stands before it, refused without a word of its own. */
 const WORDLESS = /^HTTP (\d{3})$/
 
+/** Its text is for the user already, and may speak of the network without being the network's error. */
+export class ReadableError extends Error {}
+
 /** What the server said, or in plain words why it said nothing. */
 export function failureText(t: Translate, error: unknown): string {
   const text = errorText(error)
+  if (error instanceof ReadableError) return text
   const words = inWords(t, text)
-  // What has been put into words before may speak of the network too.
-  const isRaw = words === text && text !== t('chat.network_error.body')
-  return isRaw && isNetworkErrorText(text) ? t('network.offline_banner') : words
+  return words === text && isNetworkErrorText(text) ? t('network.offline_banner') : words
 }
 
 /** A bare status is no text for a user; all else stays as it is. */

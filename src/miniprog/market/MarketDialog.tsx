@@ -142,7 +142,7 @@ export function MiniprogMarketDialog({ pkg, host, onClose, onOpen }: MiniprogMar
         </>
       }
     >
-      {failure && <Banner tone="danger">{failureText(t, failure)}</Banner>}
+      {failure && <Banner tone="danger">{failure}</Banner>}
       <SegmentedControl
         label={detail?.name ?? pkg}
         options={(['intro', 'trial', 'perms'] as const).map((value) => ({

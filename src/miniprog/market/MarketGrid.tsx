@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { failureText } from '@/foundation/network/failure-text'
 import { Banner } from '@/foundation/widgets/Banner'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { useMiniprogServices } from '../miniprog-services'
@@ -35,7 +34,7 @@ export function MiniprogMarketGrid({ host, onOpen }: MiniprogMarketGridProps) {
             </button>
           }
         >
-          {failureText(t, error)}
+          {error}
         </Banner>
       )}
       {items?.length === 0 && <Placeholder>{t('miniprog.market.empty')}</Placeholder>}

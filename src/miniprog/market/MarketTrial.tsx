@@ -3,7 +3,6 @@ import { ask } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { failureText } from '@/foundation/network/failure-text'
 import { currentResolvedTheme } from '@/foundation/theme/theme'
 import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
 import { Banner } from '@/foundation/widgets/Banner'
@@ -77,7 +76,7 @@ export function MiniprogMarketTrial({ pkg, version, name, host, t }: MiniprogMar
           <IconRefresh size={18} />
         </IconButton>
       </div>
-      {error && <Banner tone="danger">{failureText(t, error)}</Banner>}
+      {error && <Banner tone="danger">{error}</Banner>}
       {!document && !error && <Placeholder>{t('miniprog.loading')}</Placeholder>}
       {document && (
         <TrialFrame

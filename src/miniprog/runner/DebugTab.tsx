@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useAction } from '@/foundation/async/use-action'
-import { failureText } from '@/foundation/network/failure-text'
 import { type Store, useStore } from '@/foundation/state/store'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { useMiniprogServices } from '../miniprog-services'
@@ -36,7 +35,7 @@ export function DebugTab({ tests, screen, t }: DebugTabProps) {
       <button type="button" className="m-button" disabled={busy} onClick={() => void run()}>
         {t(busy ? 'miniprog.debug.running' : 'miniprog.debug.run_tests')}
       </button>
-      {error && <p className="m-debug-error">{failureText(t, error)}</p>}
+      {error && <p className="m-debug-error">{error}</p>}
       {report && <TestReport report={report} t={t} />}
       {log.length === 0 ? (
         <p className="m-runner-empty">{t('miniprog.debug.logs_empty')}</p>

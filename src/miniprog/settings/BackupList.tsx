@@ -48,7 +48,7 @@ export function MiniprogBackupList({ pkg, onRestored, onToast, t }: MiniprogBack
 
   return (
     <Section title={t('miniprog.settings.backups')} note={t('miniprog.settings.backups_hint')}>
-      {error && <Row title={failureText(t, error)} />}
+      {error && <Row title={error} />}
       {!error && backups.length === 0 && (
         <Row title={data ? t('miniprog.settings.backups_empty') : '…'} />
       )}

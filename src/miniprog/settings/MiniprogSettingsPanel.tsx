@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { ask } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
-import { failureText } from '@/foundation/network/failure-text'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { Banner } from '@/foundation/widgets/Banner'
 import { Choice } from '@/foundation/widgets/Choice'
@@ -79,7 +78,7 @@ export function MiniprogSettingsPanel({ variant = 'desktop' }: MiniprogSettingsP
   return (
     <>
       {variant === 'desktop' && <h1>{t('settings.miniprog')}</h1>}
-      {error && <Banner tone="danger">{failureText(t, error)}</Banner>}
+      {error && <Banner tone="danger">{error}</Banner>}
       {notice && <Banner tone="success">{notice}</Banner>}
       {!data && !error && <Placeholder>{t('miniprog.loading')}</Placeholder>}
 

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { useAction } from '@/foundation/async/use-action'
-import { failureText } from '@/foundation/network/failure-text'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { IconChatBubble, IconCheck, IconExternalLink } from '@/foundation/widgets/icons'
 import { useMiniprogServices } from '../miniprog-services'
@@ -131,7 +130,7 @@ function MiniprogTaskCard({ run, onUpdate, onOpenChat, inApp, t }: TaskCardProps
 
       {action.error && (
         <p className="m-task-error" role="alert">
-          {failureText(t, action.error)}
+          {action.error}
         </p>
       )}
       <div className="m-task-actions">

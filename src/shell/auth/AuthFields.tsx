@@ -1,6 +1,4 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { failureText } from '@/foundation/network/failure-text'
 import type { Notice } from './use-auth-form'
 
 interface AuthFieldsProps {
@@ -72,7 +70,6 @@ const showInFull = (text: HTMLElement | null) => text?.scrollIntoView({ block: '
 
 /** Keeps its place while there is nothing to say, so that the fields below don't move. */
 export function FormNotice({ notice, action }: FormNoticeProps) {
-  const { t } = useI18n()
   return (
     <div className="m-login-notice">
       {notice && (
@@ -81,7 +78,7 @@ export function FormNotice({ notice, action }: FormNoticeProps) {
           role={notice.isError ? 'alert' : 'status'}
           className={`m-field-hint ${notice.isError ? 'is-error' : ''}`}
         >
-          {notice.isError ? failureText(t, notice.text) : notice.text} {action}
+          {notice.text} {action}
         </p>
       )}
     </div>

@@ -20,7 +20,6 @@ import { useSignInClient } from './sign-in-client'
 import {
   isRefused,
   type Notice,
-  noticeOf,
   PASSWORD_INPUT,
   type TypedTexts,
   USERNAME_INPUT,
@@ -133,7 +132,7 @@ function useLogin({
   const client = useSignInClient()
   const [prefs] = useState(loadLoginPrefs)
   const resendWait = useResendWait()
-  const { values, typed, change, field, busy, notice, setNotice, send } = useAuthForm(
+  const { values, typed, change, field, busy, notice, noticeOf, setNotice, send } = useAuthForm(
     { phone: prefs.phone, code: '', username: prefs.username, password: '' },
     typedTexts,
     ensureAgreement,

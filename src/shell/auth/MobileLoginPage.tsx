@@ -4,9 +4,9 @@ import { isClientVersionBlocked } from '@/api/account/update-policy'
 import { joinServerUrl } from '@/api/http/server-url'
 import type { SignInFailure } from '@/client/account/sign-in'
 import { ask } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useBackHandler } from '@/foundation/layout/back-handlers'
+import { failureText } from '@/foundation/network/failure-text'
 import { LegalLinks } from '../gates/LegalLinks'
 import { VersionBlockedDialog } from '../gates/VersionPolicyDialogs'
 import { EnvironmentBanner } from './EnvironmentBanner'
@@ -49,9 +49,9 @@ export function MobileLoginPage() {
       if (answer.error === undefined) return
       const isBlocked = isClientVersionBlocked(answer)
       if (isBlocked) setVersionRefusal(answer)
-      setShown({ form: 'login', error: isBlocked ? undefined : answer.error })
+      setShown({ form: 'login', error: isBlocked ? undefined : failureText(t, answer.error) })
     } catch (reason) {
-      setShown({ form: 'login', error: errorText(reason) })
+      setShown({ form: 'login', error: failureText(t, reason) })
     }
   }
 

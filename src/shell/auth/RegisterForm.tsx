@@ -13,7 +13,6 @@ import {
   isRefused,
   NEW_PASSWORD_INPUT,
   type Notice,
-  noticeOf,
   type TypedTexts,
   USERNAME_INPUT,
   useAuthForm,
@@ -116,7 +115,7 @@ function useRegistration({
   const [emailIsRefused, setEmailIsRefused] = useState(false)
   const [activation, setActivation] = useState<Activation>()
   const resendWait = useResendWait()
-  const { values, typed, change, field, busy, notice, setNotice, send } = useAuthForm(
+  const { values, typed, change, field, busy, notice, noticeOf, setNotice, send } = useAuthForm(
     EMPTY_FORM,
     typedTexts,
     ensureAgreement,

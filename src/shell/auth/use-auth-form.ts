@@ -1,5 +1,5 @@
 import { type ChangeEvent, useEffect, useRef, useState } from 'react'
-import { errorText } from '@/foundation/async/error-text'
+import { useReason } from '@/foundation/async/use-reason'
 import type { JsonObject } from '@/foundation/values/json-values'
 
 /** What a form has to say to the user. */
@@ -21,8 +21,6 @@ export function isRefused(answer: JsonObject | Refusal): answer is Refusal {
   return Boolean(answer.error)
 }
 
-export const noticeOf = ({ error, code }: Refusal): Notice => ({ text: error, isError: true, code })
-
 /** What was typed into a form, by the names of its fields. It outlives a look at the other form. */
 export type TypedTexts = Partial<Record<string, string>>
 
@@ -39,6 +37,13 @@ export function useAuthForm<Name extends string>(
   const [notice, setNotice] = useState<Notice | undefined>(
     initialError ? { text: initialError, isError: true } : undefined,
   )
+
+  const reasonOf = useReason()
+  const noticeOf = ({ error, code }: Refusal): Notice => ({
+    text: reasonOf(error),
+    isError: true,
+    code,
+  })
 
   function change(changes: Partial<Record<Name, string>>): void {
     Object.assign(typedTexts, changes)
@@ -67,13 +72,13 @@ export function useAuthForm<Name extends string>(
     try {
       setNotice(await request())
     } catch (reason) {
-      setNotice({ text: errorText(reason), isError: true })
+      setNotice({ text: reasonOf(reason), isError: true })
     } finally {
       setBusy(false)
     }
   }
 
-  return { values, typed, change, field, busy, notice, setNotice, send }
+  return { values, typed, change, field, busy, notice, noticeOf, setNotice, send }
 }
 
 /** Which of the offered ways the user has chosen, and how to choose another. */

@@ -3,6 +3,7 @@ import type { SecretsOperation } from '@/api/secrets/cloud-secrets'
 import { useClient } from '@/client/ClientProvider'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { ReadableError } from '@/foundation/network/failure-text'
 import { savedSecretText, secretFailureText } from './cloud-secret-texts'
 
 export type CloudSecrets = ReturnType<typeof useCloudSecrets>
@@ -20,7 +21,7 @@ export function useCloudSecrets() {
     const result = await client.cloudSecrets({ op: 'overview' })
     if (result.ok) return result.overview
     if (result.code === 'NOT_SIGNED_IN' || result.status === 401) return null
-    throw new Error(secretFailureText(i18n, result))
+    throw new ReadableError(secretFailureText(i18n, result))
   })
   const { reload } = loaded
   useEffect(() => client.onAuthStateChanged(() => void reload()), [client, reload])

@@ -4,6 +4,7 @@ import { useClient } from '@/client/ClientProvider'
 import { useAction } from '@/foundation/async/use-action'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { ReadableError } from '@/foundation/network/failure-text'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconImage } from '@/foundation/widgets/icons'
 import { failReadably } from '@/orbels/cloud-orbel-error-text'
@@ -45,7 +46,7 @@ function PictureDialog({ target, onClose }: PictureDialogProps) {
     }
     if (target.kind === 'user') {
       const result = await client.uploadAvatar(file)
-      if ('error' in result) throw new Error(t(avatarErrorMessageKey(result.code)))
+      if ('error' in result) throw new ReadableError(t(avatarErrorMessageKey(result.code)))
     } else {
       await client
         .uploadCloudOrbelAvatar({ orbelId: target.orbelId, ...file })

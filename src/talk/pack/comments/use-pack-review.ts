@@ -2,7 +2,6 @@ import { useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { failureText } from '@/foundation/network/failure-text'
 import { createStore, type Store, useStore } from '@/foundation/state/store'
 import { PACK_COMMENTS_FILE, type ReviewPackRef } from '@/talk/pack/files'
 import type { PackHost } from '@/talk/pack/host'
@@ -84,10 +83,7 @@ export function usePackReview({ host, dir, title, file, reviewJob, onClose }: Pa
     handOn: () => void sending.run('reader'),
     isBusy: sending.busy,
     isEmpty,
-    notice:
-      sending.error === null
-        ? notice
-        : t('pack.comment_failed', { error: failureText(t, sending.error) }),
+    notice: sending.error === null ? notice : t('pack.comment_failed', { error: sending.error }),
   }
 }
 
