@@ -1,12 +1,9 @@
 import { memo, type ReactNode, useEffect, useState } from 'react'
 import { replyBodyText } from '@/engine/reply/thinking-text'
-import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { MessageImage } from '@/foundation/records/chat-records'
-import { useTimeFormat } from '@/foundation/time/use-time-format'
-import { IconPencil } from '@/foundation/widgets/icons'
 import { AvatarMarkById } from '@/orbels/faces/avatar/OrbelAvatarMark'
 import { MessageBody } from '@/talk/message/MessageBody'
-import { CopyAction, MessageAction } from '@/talk/message/MessageFooter'
+import { MessageFooter } from '@/talk/message/MessageFooter'
 import '@/talk/message/message.css'
 import { ToolExecutionBlock } from '@/talk/tools/ToolExecutionBlock'
 import { COMPUTER_TEXTS } from '../computer-texts'
@@ -39,7 +36,6 @@ interface ComputerMessageProps {
 /** One message of a session on the computer. Its properties keep their identity while another is written. */
 export const ComputerMessage = memo(function ComputerMessage(props: ComputerMessageProps) {
   const { message, artifacts, isStreaming, speaker, onEdit, onStop } = props
-  const { t } = useI18n()
   const { role, content, toolExecutions = [] } = message
   const isUser = role === 'user'
   const images = useSentImages(message.images)
@@ -68,25 +64,14 @@ export const ComputerMessage = memo(function ComputerMessage(props: ComputerMess
         />
         {props.showProcess && <ToolExecutionBlock executions={toolExecutions} showsErrors />}
         {artifacts && <ArtifactFold items={artifacts} onOpen={props.onOpenArtifact} />}
-        <footer className="m-message-footer">
-          <span className="m-message-facts">
-            <Facts {...props} />
-          </span>
-          {isStreaming && (
-            <MessageAction label={COMPUTER_TEXTS.stop} onPress={onStop}>
-              <span className="m-stop-mark" />
-            </MessageAction>
-          )}
-          <CopyAction text={isCode || !body ? content : body} />
-          {isUser && onEdit && (
-            <MessageAction
-              label={t('chat.message.edit_regenerate')}
-              onPress={() => onEdit(message)}
-            >
-              <IconPencil />
-            </MessageAction>
-          )}
-        </footer>
+        <MessageFooter
+          origin={originOf(props)}
+          time={message.finishTime ?? message.createdAt}
+          text={isCode || !body ? content : body}
+          stopLabel={COMPUTER_TEXTS.stop}
+          onStop={isStreaming ? onStop : undefined}
+          onEdit={isUser && onEdit ? () => onEdit(message) : undefined}
+        />
       </div>
     </article>
   )
@@ -102,26 +87,16 @@ const Speaker = ({ speaker }: { speaker?: HarnessOrbel }) => (
   </span>
 )
 
-/** Who wrote it, by what model, for how much and when. */
-function Facts({ message, models, speaker, showSpeakerName }: ComputerMessageProps) {
-  const { smart } = useTimeFormat()
-  const { role, modelId, consumedCredits, finishTime, createdAt } = message
+/** Who wrote it, by what model and for how much. */
+function originOf({ message, models, speaker, showSpeakerName }: ComputerMessageProps) {
+  const { role, modelId, consumedCredits } = message
   const isReply = role === 'assistant'
   const model = modelId && (models.find(isModel(modelId))?.name ?? modelId.replace(/^online:/, ''))
-  const origin = [
+  return [
     isReply && showSpeakerName && speaker?.name,
     isReply && model,
     consumedCredits !== undefined && `credits ${consumedCredits.toFixed(2)}`,
   ]
-    .filter(Boolean)
-    .join(' · ')
-  const time = smart(finishTime ?? createdAt)
-  return (
-    <>
-      {origin && <span className="m-message-origin">{origin}</span>}
-      {origin ? ` · ${time}` : time}
-    </>
-  )
 }
 
 type SentImages = NonNullable<HarnessMessage['images']>

@@ -13,6 +13,54 @@ import { QuoteIcon } from './QuoteIcon'
 import { ReactionPicker } from './Reactions'
 
 interface MessageFooterProps {
+  /** Who or what wrote it and for how much, as far as that is known. */
+  origin: (string | false | undefined)[]
+  time: string | number | undefined
+  /** What is copied. */
+  text: string
+  stopLabel: string
+  /** Given while it is being written. */
+  onStop?: () => void
+  /** Given where it can be written anew. */
+  onEdit?: () => void
+  /** More that can be done with it. */
+  children?: ReactNode
+}
+
+/** When a message was written, by what and for how much, and what can be done with it. */
+export function MessageFooter({
+  origin,
+  time,
+  text,
+  stopLabel,
+  onStop,
+  onEdit,
+  children,
+}: MessageFooterProps) {
+  const { t } = useI18n()
+  if (!useCalmList()) return <footer className="m-message-footer" />
+  return (
+    <footer className="m-message-footer">
+      <span className="m-message-facts">
+        <MessageFooterLine origin={origin.filter(Boolean).join(' · ')} time={time} />
+      </span>
+      {onStop && (
+        <MessageAction label={stopLabel} onPress={onStop}>
+          <span className="m-stop-mark" />
+        </MessageAction>
+      )}
+      <CopyAction text={text} />
+      {children}
+      {onEdit && (
+        <MessageAction label={t('chat.message.edit_regenerate')} onPress={onEdit}>
+          <IconPencil />
+        </MessageAction>
+      )}
+    </footer>
+  )
+}
+
+interface ChatMessageFooterProps {
   msg: ChatMessage
   isStreaming: boolean
   freeChatEnabled: boolean
@@ -22,8 +70,8 @@ interface MessageFooterProps {
   actions: MessageActions
 }
 
-/** When a message was written, by what and for how much, and what can be done with it. */
-export function MessageFooter({
+/** That of a chat with an orbel or a local agent. */
+export function ChatMessageFooter({
   msg,
   isStreaming,
   freeChatEnabled,
@@ -31,21 +79,18 @@ export function MessageFooter({
   canReact,
   models,
   actions,
-}: MessageFooterProps) {
+}: ChatMessageFooterProps) {
   const { t } = useI18n()
   const isUser = msg.role === 'user'
-  if (!useCalmList()) return <footer className="m-message-footer" />
   return (
-    <footer className="m-message-footer">
-      <span className="m-message-facts">
-        <MessageFooterLine msg={msg} models={models} />
-      </span>
-      {isStreaming && freeChatEnabled && (
-        <MessageAction label={t('chat.free_chat_stop')} onPress={actions.stopChat}>
-          <span className="m-stop-mark" />
-        </MessageAction>
-      )}
-      <CopyAction text={msg.content} />
+    <MessageFooter
+      origin={isUser ? [] : [modelName(msg, models), creditsText(msg, t)]}
+      time={isUser ? msg.createdAt : (msg.finishTime ?? msg.createdAt)}
+      text={msg.content}
+      stopLabel={t('chat.free_chat_stop')}
+      onStop={isStreaming && freeChatEnabled ? actions.stopChat : undefined}
+      onEdit={isUser && canEdit ? () => actions.startEdit(msg) : undefined}
+    >
       {canReact && !isStreaming && (
         <>
           <MessageAction label={t('chat.quote.action')} onPress={() => actions.quote(msg)}>
@@ -58,20 +103,12 @@ export function MessageFooter({
           />
         </>
       )}
-      {isUser && canEdit && (
-        <MessageAction
-          label={t('chat.message.edit_regenerate')}
-          onPress={() => actions.startEdit(msg)}
-        >
-          <IconPencil />
-        </MessageAction>
-      )}
-    </footer>
+    </MessageFooter>
   )
 }
 
 /** Says with a sign that the text is copied. */
-export function CopyAction({ text }: { text: string }) {
+function CopyAction({ text }: { text: string }) {
   const { t } = useI18n()
   const { isCopied, copy } = useCopying(text)
   return (
@@ -81,7 +118,7 @@ export function CopyAction({ text }: { text: string }) {
   )
 }
 
-export function MessageAction({
+function MessageAction({
   label,
   onPress,
   children,
@@ -103,16 +140,16 @@ export function MessageAction({
   )
 }
 
-function MessageFooterLine({ msg, models }: Pick<MessageFooterProps, 'msg' | 'models'>) {
-  const { t } = useI18n()
+function MessageFooterLine({
+  origin,
+  time,
+}: { origin: string } & Pick<MessageFooterProps, 'time'>) {
   const { smart } = useTimeFormat()
-  if (msg.role === 'user') return msg.createdAt && smart(msg.createdAt)
-  const origin = [modelName(msg, models), creditsText(msg, t)].filter(Boolean).join(' · ')
-  const time = smart(msg.finishTime ?? msg.createdAt)
+  const shownTime = smart(time)
   return (
     <>
       {origin && <span className="m-message-origin">{origin}</span>}
-      {origin && time ? ` · ${time}` : time}
+      {origin && shownTime ? ` · ${shownTime}` : shownTime}
     </>
   )
 }

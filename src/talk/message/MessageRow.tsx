@@ -16,7 +16,7 @@ import { TurnFiles } from '../files/TurnFiles'
 import { ToolExecutionBlock } from '../tools/ToolExecutionBlock'
 import { CloudVaultNotice, changedVaultPaths } from './CloudVaultNotice'
 import { MessageBody } from './MessageBody'
-import { MessageFooter } from './MessageFooter'
+import { ChatMessageFooter } from './MessageFooter'
 import { QuoteIcon } from './QuoteIcon'
 import { ReactionChips } from './Reactions'
 
@@ -132,7 +132,7 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
             onDelete={() => actions.deleteFailed(msg)}
           />
         )}
-        <MessageFooter
+        <ChatMessageFooter
           msg={msg}
           isStreaming={isStreamingMsg}
           freeChatEnabled={props.freeChatEnabled}
