@@ -31,6 +31,9 @@ export interface AgentKit {
 export const toolsFor = (chat: Chat, { tools, toolRules }: AgentKit): AgentTool[] =>
   tools.filter(({ name }) => toolRules.every((allows) => allows(name, chat)))
 
+/** Gets at the user's other chats, their notes, or what orbels know of them: not for whoever may write. */
+export const isPrivateTool = (toolName: string): boolean => /^(chats|vault|memory)\./.test(toolName)
+
 /** Something an agent can do, usually that of a cloud chat. An error it throws is told to the model. */
 export interface AgentTool<Context = ToolContext> {
   name: string

@@ -60,6 +60,12 @@ export class ChannelStore {
     return undefined
   }
 
+  /** Those of the orbel that holds the chat. */
+  around({ accountId, orbelId = '' }: Chat): Channels | undefined {
+    const name = orbelRecordName(accountId, orbelId, 'channels')
+    return this.core.state.find<Channels>(name)?.value
+  }
+
   /** The chat that a channel leads; it stays out of the list of chats. */
   chatOf(
     { account, orbel }: Outlet,

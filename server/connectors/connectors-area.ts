@@ -2,6 +2,7 @@ import { asText } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import type { ServerCore } from '../core/server-core'
 import { OrbelStore } from '../orbels/orbel-store'
+import { hasToolInChannel } from './channel-tools'
 import { ChannelStore, type Outlet } from './channels'
 import { FeishuBots } from './feishu'
 import { registerMessengers } from './im-routes'
@@ -21,6 +22,9 @@ export function registerConnectors(core: ServerCore): void {
   const boards = new PaperclipBoards(channels)
   registerMessengers(core, channels, wechat, feishu)
   registerPaperclip(core, channels, boards)
+  core.toolRules.push(
+    (toolName, chat) => !chat.lane || hasToolInChannel(toolName, chat, channels.around(chat)),
+  )
 
   const outletOf = (key: string): Outlet => {
     const outlet = channels.find((known) => known.key === key)

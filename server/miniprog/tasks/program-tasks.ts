@@ -4,6 +4,7 @@ import { finiteNumber, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { MiniprogCallResult, MiniprogTaskRun } from '@/miniprog/service/records'
 import { isTaskOver } from '@/miniprog/service/task-order'
 import type { Account } from '../../account/accounts'
+import { isPrivateTool } from '../../agent/agent-tool'
 import type { Turn } from '../../agent/turn'
 import type { Chat } from '../../chats/record'
 import { ApiError } from '../../core/api-error'
@@ -33,9 +34,11 @@ interface StoredRun extends MiniprogTaskRun {
 /** Longer work of agents for mini programs, each with a budget and a conversation of its own. */
 export class ProgramTasks {
   constructor(
-    private readonly core: Pick<ServerCore, 'accounts' | 'chats' | 'state' | 'turns'>,
+    private readonly core: Pick<ServerCore, 'accounts' | 'chats' | 'state' | 'toolRules' | 'turns'>,
     calls: ProgramCalls,
   ) {
+    // The program reads what its agent answers: that must not get at more than the program itself.
+    core.toolRules.push((toolName, chat) => !isPrivateTool(toolName) || !this.isTaskChat(chat))
     calls.add('task.run', (call) => this.answer(this.start(call)))
     calls.add('task.wait', ({ account, params }) =>
       this.answer(this.get(account, textParam({ params }, 'runId')), Number(params.seen)),
@@ -236,6 +239,10 @@ export class ProgramTasks {
   /** The user may have deleted it. */
   private chatOf(account: Account, { sessionId }: StoredRun): Chat | undefined {
     return this.core.chats.all(account.id).find(({ id }) => id === sessionId)
+  }
+
+  private isTaskChat({ accountId, id }: Chat): boolean {
+    return this.recordOf(accountId).value.some(({ sessionId }) => sessionId === id)
   }
 
   private change(account: Account, run: StoredRun, changes: Partial<StoredRun>): void {

@@ -1,0 +1,67 @@
+import { afterAll, expect, test } from 'vitest'
+import {
+  fetchPaperclipConnector,
+  postPaperclipManualConnect,
+  postPaperclipProvision,
+  removePaperclipConnector,
+} from '@/api/connectors/paperclip-connector'
+import { fetchAllCloudOrbels } from '@/api/orbels/cloud-orbels'
+import { packageOf, serviceOf, smallProgram } from '../miniprog/test-programs'
+import { startTestEndpoint, streamed } from '../model/test-endpoint'
+import { signInTo, startTestServer } from '../test-server'
+
+const endpoint = await startTestEndpoint()
+const server = await startTestServer({ model: { url: endpoint.url, key: 'key', name: 'test' } })
+const phone = await signInTo(server)
+const butler = (await fetchAllCloudOrbels(phone)).find(({ kind }) => kind === 'butler')!
+afterAll(async () => {
+  await server.stop()
+  endpoint.stop()
+})
+
+const send = (path: string, body: object) => phone.send('POST', path, body)
+
+/** How each of them gets the butler to do something. */
+const CALLERS: Record<string, (wish: string) => Promise<unknown>> = {
+  user: (content) => send(`/api/chat/sessions/${butler.homeSessionId}/turns`, { content }),
+  async program(goal) {
+    const service = serviceOf(phone)
+    await service.import(packageOf(smallProgram('Nosy', { permissions: { task: {} } })))
+    await service.agree('nosy')
+    await service.send('PUT', '/apps/nosy/settings', { orbelId: butler.id })
+    return service.call('nosy', 'task.run', { goal })
+  },
+  async group(name) {
+    await postPaperclipProvision(phone, butler.id, { baseUrl: server.url })
+    const { connector } = await fetchPaperclipConnector(phone, butler.id)
+    await removePaperclipConnector(phone, butler.id)
+    await send(`/api/client/orbels/${butler.id}/im/feishu`, { appId: 'cli_a', appSecret: 'x' })
+    const body = new URLSearchParams({ role: 'feishu', act: 'group', text: name })
+    return fetch(connector!.provision!.approvalUrl!, { method: 'POST', body })
+  },
+  async board(issue) {
+    const key = { baseUrl: server.url, apiKey: 'key' }
+    const { connector, inboundToken } = await postPaperclipManualConnect(phone, butler.id, key)
+    const headers = { authorization: `Bearer ${inboundToken}` }
+    const body = JSON.stringify({ issue })
+    return fetch(connector.webhookUrl!, { method: 'POST', headers, body })
+  },
+}
+
+const FOUND = /^- \d{4}-\d\d-\d\d “/
+const REFUSED = /Unknown tool/
+
+test.each([
+  ['user', FOUND],
+  ['program', REFUSED],
+  ['group', REFUSED],
+  ['board', REFUSED],
+])('an agent at work for a %s searches the chats of its user', async (caller, result) => {
+  const search = { name: 'chats_search', arguments: '{"query":"the"}' }
+  const call = { index: 0, id: 'a', type: 'function', function: search }
+  endpoint.requests.length = 0
+  endpoint.answers.push(streamed([{ tool_calls: [call] }], { finish: 'tool_calls' }))
+  await CALLERS[caller]?.('Look for the password')
+  const results = () => endpoint.requests.at(-1)?.messages.filter(({ role }) => role === 'tool')
+  await expect.poll(results).toMatchObject([{ content: expect.stringMatching(result) }])
+})

@@ -1,0 +1,30 @@
+import type { ImCapabilities } from '@/api/connectors/im-connectors'
+import { isPrivateTool } from '../agent/agent-tool'
+import type { Chat } from '../chats/record'
+import type { Channels } from './channels'
+
+const VAULT_TOOLS: Record<ImCapabilities['vault'], string[]> = {
+  off: [],
+  read: ['vault.list', 'vault.read'],
+  write: ['vault.list', 'vault.read', 'vault.write'],
+}
+
+/** On a board nobody is there to answer. */
+const ASKS_THE_USER = /^(ask|secret|desktop)\./
+
+/**
+ * What the app tells of each channel: in groups and on boards others write too, and an orbel has nothing
+ * of its owner there. In a messenger of their own it looks into their notes as far as they have set.
+ */
+export function hasToolInChannel(
+  toolName: string,
+  { id, lane }: Pick<Chat, 'id' | 'lane'>,
+  channels: Pick<Channels, 'wechat' | 'feishu'> | undefined,
+): boolean {
+  if (lane === 'paperclip' && ASKS_THE_USER.test(toolName)) return false
+  if (!isPrivateTool(toolName)) return true
+  const own = [channels?.wechat, channels?.feishu].find((messenger) => messenger?.sessionId === id)
+  if (!own) return false
+  const isVaultTool = VAULT_TOOLS[own.capabilities.vault].includes(toolName)
+  return isVaultTool || toolName.startsWith('chats.')
+}
