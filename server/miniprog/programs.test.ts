@@ -1,4 +1,6 @@
+import { readFileSync } from 'node:fs'
 import { afterAll, expect, test } from 'vitest'
+import { appMethods } from '@/miniprog/bridge/bridge-methods'
 import { signInTo, startTestServer } from '../test-server'
 import { packageOf, serviceOf, smallProgram } from './test-programs'
 
@@ -38,6 +40,21 @@ test('data stays in the folder of its program', async () => {
     status: 404,
     data: { code: 'UNKNOWN_METHOD' },
   })
+})
+
+test('what the guide for authors names is done by the service or by the app', async () => {
+  const guide = readFileSync(new URL('./authoring/authors-guide.md', import.meta.url), 'utf8')
+  const rows = guide.match(/(?<=^\| )`.*?(?= \|)/gm) ?? []
+  const named = rows.flatMap((row) => row.replaceAll('`', '').trim().split(', '))
+  const ofService: string[] = []
+  for (const method of named) {
+    const { data } = await service.call('units', method)
+    if (data.code !== 'UNKNOWN_METHOD') ofService.push(method)
+  }
+  expect(ofService).toContain('data.read')
+  expect(named.filter((method) => !ofService.includes(method)).sort()).toEqual(
+    [...appMethods.keys()].sort(),
+  )
 })
 
 test('a program that gives values of the wrong kind hears what is wrong with them', async () => {

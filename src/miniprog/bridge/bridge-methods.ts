@@ -4,7 +4,7 @@ import { withoutReversing } from '@/foundation/values/reversing-letters'
 import { strangersLine, strangersName } from '@/foundation/values/strangers-name'
 
 /** What a page can do to the screen around it. */
-interface PageSurroundings {
+export interface PageSurroundings {
   toast: (text: string) => void
   /** Undefined when the page has gone meanwhile. */
   confirm: (text: string) => Promise<boolean | undefined>
@@ -23,14 +23,15 @@ const LONGEST_TOAST = 100
 
 const text = (value: unknown) => (value === undefined || value === null ? '' : String(value))
 
-export const toastOf = (params: JsonObject) => strangersLine(text(params.text), LONGEST_TOAST)
-export const questionOf = (params: JsonObject) =>
+const toastOf = (params: JsonObject) => strangersLine(text(params.text), LONGEST_TOAST)
+const questionOf = (params: JsonObject) =>
   cutText(withoutReversing(text(params.text)), LONGEST_QUESTION)
 /** Written out here, so that what no page could be given fails the call, not the next page. */
-export const queryOf = ({ query = null }: JsonObject): JsonObject =>
+const queryOf = ({ query = null }: JsonObject): JsonObject =>
   asPlainObject(JSON.parse(JSON.stringify(query))) ?? {}
 
-const METHODS = new Map<string, BridgeMethod>([
+/** What the app does itself for a page; everything else is for the service. */
+export const appMethods = new Map<string, BridgeMethod>([
   ['ui.toast', (params, { toast }) => toast(toastOf(params))],
   ['ui.confirm', (params, { confirm }) => confirm(questionOf(params))],
   ['ui.navigate', (params, { navigate }) => navigate(text(params.page), queryOf(params))],
@@ -39,6 +40,3 @@ const METHODS = new Map<string, BridgeMethod>([
   ['map.tile', ({ z, x, y }, { mapTile }) => mapTile(Number(z), Number(x), Number(y))],
   ['secrets.open', (_, { openSettings }) => openSettings()],
 ])
-
-/** What the app does itself for a page; everything else is for the service. */
-export const appMethod = (name: string): BridgeMethod | undefined => METHODS.get(name)

@@ -4,14 +4,14 @@ import { useLatest } from '@/foundation/async/use-latest'
 import { useLoad } from '@/foundation/async/use-load'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { currentResolvedTheme } from '@/foundation/theme/theme'
-import { asPlainObject, asText, type JsonObject } from '@/foundation/values/json-values'
+import { asPlainObject, type JsonObject } from '@/foundation/values/json-values'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconRefresh } from '@/foundation/widgets/icons'
 import { Placeholder } from '@/foundation/widgets/Placeholder'
 import { Toast } from '@/foundation/widgets/Toast'
 import { readPageMessage } from '../bridge/bridge-messages'
-import { queryOf, questionOf, toastOf } from '../bridge/bridge-methods'
+import { appMethods, type PageSurroundings } from '../bridge/bridge-methods'
 import { buildMiniprogSrcdoc, miniprogLocale, newBridgeToken } from '../bridge/page-document'
 import { useMiniprogServices } from '../miniprog-services'
 import { useUserTimeZone } from '../runner/use-user-time-zone'
@@ -53,19 +53,26 @@ export function MiniprogMarketTrial({ pkg, version, name, host, t }: MiniprogMar
     setVisit((before) => ({ ...before, token: newBridgeToken() }))
   }
 
-  /** What a tried page may ask for; undefined for everything else. */
-  const methods: Record<string, (params: JsonObject) => unknown> = {
-    'trial.load': () => MiniprogTrialStore.load(pkg, version),
-    'trial.save': ({ files }) => {
-      MiniprogTrialStore.save(pkg, version, asPlainObject(files) ?? {})
-    },
-    'ui.toast': (params) => setToast(toastOf(params)),
-    'ui.confirm': (params) => ask(questionOf(params)),
-    'ui.navigate': (params) =>
-      setVisit({ token: newBridgeToken(), page: asText(params.page), query: queryOf(params) }),
-    'ui.setTitle': () => null,
-    log: () => null,
-    'map.tile': ({ z, x, y }) => mapTiles.fetch(Number(z), Number(x), Number(y)),
+  const refuse = () => {
+    throw new MiniprogClientError(t('miniprog.market.trial_only'), { code: 'TRIAL_ONLY' })
+  }
+  const surroundings: PageSurroundings = {
+    toast: setToast,
+    confirm: ask,
+    navigate: (page, query) => setVisit({ token: newBridgeToken(), page, query }),
+    setTitle: () => {},
+    log: () => {},
+    openSettings: refuse,
+    mapTile: (...tile) => mapTiles.fetch(...tile),
+  }
+
+  async function run(method: string, params: JsonObject): Promise<unknown> {
+    if (method === 'trial.load') return MiniprogTrialStore.load(pkg, version)
+    if (method === 'trial.save') {
+      MiniprogTrialStore.save(pkg, version, asPlainObject(params.files) ?? {})
+      return
+    }
+    return (appMethods.get(method) ?? refuse)(params, surroundings)
   }
 
   return (
@@ -84,11 +91,7 @@ export function MiniprogMarketTrial({ pkg, version, name, host, t }: MiniprogMar
           {...{ pkg, version, name, host, document }}
           token={visit.token}
           query={visit.query}
-          run={async (method, params) => {
-            if (Object.hasOwn(methods, method)) return methods[method]?.(params)
-            const text = t('miniprog.market.trial_only')
-            throw new MiniprogClientError(text, { code: 'TRIAL_ONLY' })
-          }}
+          run={run}
         />
       )}
       {toast && <Toast>{toast}</Toast>}

@@ -4,7 +4,7 @@ import { createStore } from '@/foundation/state/store'
 import { currentResolvedTheme } from '@/foundation/theme/theme'
 import { cutText } from '@/foundation/values/cut-text'
 import { type AppMessage, readPageMessage } from '../bridge/bridge-messages'
-import { appMethod } from '../bridge/bridge-methods'
+import { appMethods } from '../bridge/bridge-methods'
 import type { MiniprogPageEnv } from '../bridge/page-document'
 import { QuestionQueue } from '../bridge/question-queue'
 import { CallAbandoned, forwardBridgeCall } from '../bridge/service-calls'
@@ -203,7 +203,7 @@ export class OpenProgram {
     openCalls.count += 1
     if (!UNLOGGED.includes(method)) this.log('call', method)
     try {
-      const own = appMethod(method)
+      const own = appMethods.get(method)
       const page = {
         version,
         isThere,
