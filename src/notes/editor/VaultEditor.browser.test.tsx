@@ -50,6 +50,16 @@ test.each([
   expect(editor.scrollToHeading('goals')).toBe(true)
 })
 
+test('the notes that a link may name are offered above it where the editor ends below', async () => {
+  const { text, container } = await openEditor('\n'.repeat(11))
+  await text.click()
+  await userEvent.keyboard('{Control>}{End}{/Control}[[[[')
+  const offered = () => container.querySelector('.cm-tooltip')?.getBoundingClientRect().bottom
+  await expect.poll(offered).toBeGreaterThan(0)
+  const editor = container.querySelector('.cm-scroller')?.getBoundingClientRect()
+  expect(offered()).toBeLessThanOrEqual(editor?.bottom ?? 0)
+})
+
 test('a text from elsewhere keeps the place, is not told as typed, and undo leaves it', async () => {
   const lines = Array.from({ length: 300 }, (_, n) => `line ${n}`).join('\n')
   const { text, onChange, typed, editor, container } = await openEditor(lines)

@@ -130,6 +130,8 @@ const editorStyle = EditorView.theme({
     alignItems: 'center',
     minHeight: 'var(--m-touch)',
     padding: '0 var(--m-space-md)',
+    // The names are cut where they end, and lower lines cut the feet of their letters too.
+    lineHeight: 1.5,
   },
   '.cm-tooltip-autocomplete ul li[aria-selected]': {
     background: 'var(--m-chosen)',

@@ -7,18 +7,29 @@ import {
 } from '@codemirror/autocomplete'
 import { language } from '@codemirror/language'
 import type { Extension } from '@codemirror/state'
-import type { EditorView } from '@codemirror/view'
+import { type EditorView, tooltips } from '@codemirror/view'
 import { toWikilinkTarget } from '@/vault/files/note-links'
 import { vaultBasename } from '@/vault/files/vault-paths'
 import { listHeadings } from '@/vault/text/note-headings'
 
 /** Offers notes after "[[", and the headings of this one after "[[#". */
 export function wikilinkCompletion(notePaths: () => readonly string[]): Extension {
-  return autocompletion({
-    override: [(context) => completeWikilink(context, notePaths())],
-    icons: false,
-    tooltipClass: () => 'cm-wikilink-completion',
-  })
+  return [
+    autocompletion({
+      override: [(context) => completeWikilink(context, notePaths())],
+      icons: false,
+      tooltipClass: () => 'cm-wikilink-completion',
+    }),
+    tooltips({ tooltipSpace }),
+  ]
+}
+
+const GAP_PX = 8
+
+/** On iPhones the window goes on below the keyboard; the editor ends above it. */
+function tooltipSpace({ scrollDOM }: EditorView) {
+  const { top, left, right, bottom } = scrollDOM.getBoundingClientRect()
+  return { top, left: left + GAP_PX, right: right - GAP_PX, bottom }
 }
 
 function completeWikilink(
