@@ -145,7 +145,7 @@ function MessageFooterLine({
   time,
 }: { origin: string } & Pick<MessageFooterProps, 'time'>) {
   const { smart } = useTimeFormat()
-  const shownTime = smart(time)
+  const shownTime = time ? smart(time) : ''
   return (
     <>
       {origin && <span className="m-message-origin">{origin}</span>}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isEndlessFormula } from '@/foundation/markdown/formulas/length'
+import { isEndlessFormula } from './length'
 
 const doubled = (times: number) =>
   Array.from(

@@ -1,4 +1,4 @@
-type MathSteps = typeof import('@/foundation/markdown/formulas/steps')
+type MathSteps = typeof import('./steps')
 
 /** The typesetter of formulas is large, so it is loaded with the first formula. */
 let steps: MathSteps | null = null
@@ -8,7 +8,7 @@ export const loadedMath = () => steps
 /** Resolves also when it can't be loaded: then formulas are shown as written. */
 export async function loadMath(): Promise<void> {
   try {
-    steps ??= await import('@/foundation/markdown/formulas/steps')
+    steps ??= await import('./steps')
   } catch (error) {
     console.warn('[Chat] formulas cannot be typeset:', error)
   }

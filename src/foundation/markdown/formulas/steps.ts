@@ -2,8 +2,8 @@ import 'katex/dist/katex.min.css'
 import type { Options } from 'react-markdown'
 import rehypeKatex from 'rehype-katex'
 import remarkMath from 'remark-math'
-import { isEndlessFormula } from '@/foundation/markdown/formulas/length'
-import type { TreeElement } from '@/foundation/markdown/tree'
+import type { TreeElement } from '../tree'
+import { isEndlessFormula } from './length'
 
 type Steps = NonNullable<Options['remarkPlugins']>
 

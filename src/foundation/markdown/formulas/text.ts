@@ -1,4 +1,4 @@
-import { matchesOutsideCode, replaceOutsideCode } from '@/foundation/markdown/outside-code'
+import { matchesOutsideCode, replaceOutsideCode } from '../outside-code'
 
 const DISPLAY_FORMULA = String.raw`\$\$((?:(?!\$\$)[\s\S])+)\$\$`
 
