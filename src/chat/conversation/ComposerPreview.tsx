@@ -58,7 +58,7 @@ export const PickedImages = memo(function PickedImages({ composer }: { composer:
       ))}
       {Array.from({ length: preparing }, (_, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike
-        <li key={`preparing-${index}`} className="is-preparing">
+        <li key={`preparing-${index}`}>
           <Spinner />
         </li>
       ))}

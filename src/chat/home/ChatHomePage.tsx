@@ -97,7 +97,7 @@ function CatalogSkeleton() {
 
 /** Stands for chats that a new device still has to hear of. */
 const TaskListSkeleton = () => (
-  <div className="m-task-skeleton" aria-hidden="true">
+  <div aria-hidden="true">
     {['a', 'b', 'c', 'd', 'e'].map((key) => (
       <div key={key} className="m-session-row">
         <span className="m-skeleton-face" />

@@ -36,7 +36,7 @@ export function ChatStack({ screen, children }: { screen: ChatScreen; children: 
 function NoConversation({ onNewChat }: { onNewChat: () => void }) {
   const { t } = useI18n()
   return (
-    <div className="m-chat-layer m-chat-none">
+    <div className="m-chat-layer">
       <Placeholder
         icon={<IconChatBubble size={24} />}
         title={t('chat.empty_greeting')}

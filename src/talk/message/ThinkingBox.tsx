@@ -50,7 +50,7 @@ export function ThinkingBox({ thinking, partial, isStreaming }: ThinkingBoxProps
     <div className="m-thinking m-beside-face">
       <button
         type="button"
-        className="m-quiet-toggle m-thinking-header"
+        className="m-quiet-toggle"
         aria-expanded={isExpanded}
         onClick={() => setIsExpanded(!isExpanded)}
       >

@@ -41,12 +41,7 @@ export function VaultSearchForm({ search }: { search: VaultSearch }) {
             <IconClose />
           </IconButton>
         )}
-        <IconButton
-          type="submit"
-          className="m-vault-search-go"
-          label={t('vault.search')}
-          disabled={searching || !query.trim()}
-        >
+        <IconButton type="submit" label={t('vault.search')} disabled={searching || !query.trim()}>
           <IconSearch />
         </IconButton>
       </form>

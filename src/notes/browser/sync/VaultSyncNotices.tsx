@@ -77,7 +77,7 @@ interface ConflictNoticeProps {
 function ConflictNotice({ conflicts, onOpen, onDismiss }: ConflictNoticeProps) {
   const { t } = useI18n()
   return (
-    <div className="m-vault-sync-notice is-conflict" role="status">
+    <div className="m-vault-sync-notice" role="status">
       <ul>
         {conflicts.map(({ path, conflictPath, reason }) => (
           <li key={conflictPath}>
