@@ -1,4 +1,4 @@
-import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useI18n } from '../i18n/I18nProvider'
 import { Placeholder } from './Placeholder'
 
 /** In place of what neither the server nor the device could give. */

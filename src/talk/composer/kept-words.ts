@@ -3,9 +3,9 @@ import { readLocal, removeLocal } from '@/foundation/state/local-store'
 import type { Store } from '@/foundation/state/store'
 import { asText, parseJson } from '@/foundation/values/json-values'
 import { listOf, nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
-import { scanTextForSecrets } from '@/talk/paste-guard/secret-scan'
 import { profileRoot } from '@/vault/accounts/account-storage-layout'
 import { KeptText } from '@/vault/files/kept-text'
+import { scanTextForSecrets } from '../paste-guard/secret-scan'
 import { appendLine } from './composer-state'
 
 /** Each letter by itself would keep a slow phone busy. */

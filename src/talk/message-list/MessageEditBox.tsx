@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { keyboardFocusProps } from '@/foundation/layout/keyboard-focus'
 import { IconWarning } from '@/foundation/widgets/icons'
-import { autoGrowTextarea } from '@/talk/composer/writing-field'
+import { autoGrowTextarea } from '../composer/writing-field'
 
 const { onFocus, onBlur } = keyboardFocusProps<HTMLTextAreaElement>()
 

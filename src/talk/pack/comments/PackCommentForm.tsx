@@ -4,8 +4,8 @@ import { belongsToInputMethod } from '@/foundation/layout/input-method'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
-import type { ReviewPackRef } from '@/talk/pack/files'
-import type { PackHost } from '@/talk/pack/host'
+import type { ReviewPackRef } from '../files'
+import type { PackHost } from '../host'
 import { usePackReview } from './use-pack-review'
 
 interface PackCommentFormProps {

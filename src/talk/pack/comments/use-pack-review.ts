@@ -3,8 +3,8 @@ import { flushSync } from 'react-dom'
 import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { createStore, type Store, useStore } from '@/foundation/state/store'
-import { PACK_COMMENTS_FILE, type ReviewPackRef } from '@/talk/pack/files'
-import type { PackHost } from '@/talk/pack/host'
+import { PACK_COMMENTS_FILE, type ReviewPackRef } from '../files'
+import type { PackHost } from '../host'
 
 interface PackReviewOptions {
   host: PackHost

@@ -1,12 +1,12 @@
 import { useMemo } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
-import { metaNumber, metaText } from '@/talk/pack/files'
-import type { PackHost } from '@/talk/pack/host'
-import { usePackText } from '@/talk/pack/loading'
-import { PackMarkdown } from '@/talk/pack/PackMarkdown'
-import type { PackItem } from '@/talk/pack/tree'
 import { parseFrontMatter } from '@/vault/text/front-matter'
+import { metaNumber, metaText } from '../files'
+import type { PackHost } from '../host'
+import { usePackText } from '../loading'
+import { PackMarkdown } from '../PackMarkdown'
+import type { PackItem } from '../tree'
 
 /** The note beside a file: its header describes the file, its text stands below it. */
 function useCaption(host: PackHost, file: TurnArtifact | undefined) {

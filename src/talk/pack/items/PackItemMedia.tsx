@@ -7,10 +7,10 @@ import { IconFile } from '@/foundation/widgets/icons'
 import { wrapArtifactDocument } from '@/talk/artifact/artifact-document'
 import { packFileKind, packItemKind } from '@/talk/delivery/delivered-file-kinds'
 import { ImageLightbox } from '@/talk/images/ImageLightbox'
-import type { PackHost } from '@/talk/pack/host'
-import { usePackMediaUrl, usePackText } from '@/talk/pack/loading'
-import { PackMarkdown } from '@/talk/pack/PackMarkdown'
 import { parseFrontMatter } from '@/vault/text/front-matter'
+import type { PackHost } from '../host'
+import { usePackMediaUrl, usePackText } from '../loading'
+import { PackMarkdown } from '../PackMarkdown'
 
 interface PackMediaProps {
   host: PackHost

@@ -2,8 +2,8 @@ import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconChatBubble, IconClose, IconList } from '@/foundation/widgets/icons'
 import { SegmentedControl } from '@/foundation/widgets/SegmentedControl'
-import { isArtboardPack, PACK_VIEW_MODES } from '@/talk/pack/files'
-import type { Pack } from '@/talk/pack/use-pack'
+import { isArtboardPack, PACK_VIEW_MODES } from '../files'
+import type { Pack } from '../use-pack'
 import type { PackPlace } from './use-pack-place'
 
 interface PackHeaderProps {

@@ -1,8 +1,8 @@
 import type { CSSProperties } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
-import type { PackGroup } from '@/talk/pack/tree'
-import type { Pack } from '@/talk/pack/use-pack'
+import type { PackGroup } from '../tree'
+import type { Pack } from '../use-pack'
 import type { PackPlace } from './use-pack-place'
 
 /** Leads to every file of a pack. Where there is no room beside them, it lies above them. */

@@ -4,8 +4,8 @@ import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import '@/foundation/styles/index.css'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
-import type { PackHost } from '@/talk/pack/host'
-import { withPackCsp } from '@/talk/pack/items/PackItemMedia'
+import type { PackHost } from '../host'
+import { withPackCsp } from '../items/PackItemMedia'
 import { PackViewer } from './PackViewer'
 
 const PICTURE = `data:image/svg+xml,${encodeURIComponent(

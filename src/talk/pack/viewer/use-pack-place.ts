@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
-import { currentPackIndex, defaultPackMode, type PackMode, stepPackIndex } from '@/talk/pack/files'
-import type { PackFlatItem } from '@/talk/pack/tree'
-import type { Pack } from '@/talk/pack/use-pack'
+import { currentPackIndex, defaultPackMode, type PackMode, stepPackIndex } from '../files'
+import type { PackFlatItem } from '../tree'
+import type { Pack } from '../use-pack'
 
 /** What of a pack is on screen, and the ways to the rest. */
 export interface PackPlace {
