@@ -1,4 +1,4 @@
-import type { Locator, Page } from '@playwright/test'
+import type { Locator, Page, Route } from '@playwright/test'
 import { packageOf, serviceOf, smallProgram } from '../server/miniprog/test-programs'
 import { signInTo } from '../server/test-server'
 import { answerProgram, button, expect, openModule, signIn, test } from './orbel-app'
@@ -96,14 +96,18 @@ test('habits are ticked, and the week goes into the notes once the user allows i
 
   // A failure takes back what failed, and nothing that was done after it.
   const ticks = habits.getByRole('button', { pressed: true })
-  server.faults.add({
-    path: '/api/client/miniapp/apps/habits/call',
-    status: 503,
-    delayMs: 1000,
-    times: 1,
+  let refuse = () => {}
+  const refusal = new Promise<void>((resolve) => {
+    refuse = resolve
   })
+  const refuseLate = async (route: Route) => {
+    await refusal
+    await route.fulfill({ status: 503, json: { error: 'busy' } })
+  }
+  await page.route('**/apps/habits/call', refuseLate, { times: 1 })
   await habits.getByLabel('Walk').tap()
   await habits.getByLabel('Read').tap()
+  refuse()
   await expect(page.getByText(/^Not saved/)).toBeVisible()
   await expect(ticks).toHaveAccessibleName('Walk')
 

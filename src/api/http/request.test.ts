@@ -217,9 +217,9 @@ describe('waiting in a browser', () => {
   it('lets the body take longer than the limit', async () => {
     answer = (_, response) => {
       response.writeHead(200).write('{"slow":')
-      setTimeout(() => response.end('true}'), 250)
+      setTimeout(() => response.end('true}'), 1100)
     }
-    expect(await request({ url, timeLimitMs: 150 })).toEqual(success({ slow: true }))
+    expect(await request({ url, timeLimitMs: 1000 })).toEqual(success({ slow: true }))
   })
 
   it('ends a request that is aborted amid its answer', async () => {

@@ -179,16 +179,17 @@ test('a long press on the switch for quick replies explains it instead', async (
   const hint = 'Quick replies'
   await render(<Composer onInstantToggle={onInstantToggle} instantHint={hint} />)
   const toggle = button('Instant').element() as HTMLElement
-  const press = async (ms: number) => {
-    toggle.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
-    await new Promise((resolve) => setTimeout(resolve, ms))
+  const press = () => toggle.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))
+  const letGo = () => {
     toggle.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }))
     toggle.click()
   }
-  await press(500)
+  press()
   await expect.element(page.getByRole('status')).toHaveTextContent(hint)
+  letGo()
   expect(onInstantToggle).not.toHaveBeenCalled()
-  await press(0)
+  press()
+  letGo()
   expect(onInstantToggle).toHaveBeenCalledOnce()
 })
 
