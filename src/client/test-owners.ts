@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
-import { TEST_AUTH } from '@/api/http/answered-fetch'
+import { TEST_AUTH } from '@/api/http/fetch.stub'
 import type { ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { loadCredentials } from '@/platform/credentials/credentials'

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { answerFetch, TEST_AUTH as auth } from '../http/answered-fetch'
+import { answerFetch, TEST_AUTH as auth } from '../http/fetch.stub'
 import { CloudChatApiError } from './cloud-chat-records'
 import * as sessions from './cloud-sessions'
 import * as turns from './cloud-turns'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { answerFetch, TEST_AUTH } from '../http/answered-fetch'
+import { answerFetch, TEST_AUTH } from '../http/fetch.stub'
 import {
   fetchMemoryCardItems,
   fetchMemoryEvents,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, test, vi } from 'vitest'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
-import { answerFetch, TEST_AUTH } from '../http/answered-fetch'
+import { answerFetch, TEST_AUTH } from '../http/fetch.stub'
 import { MiniprogHostApi } from './host-api'
 import { miniprogImportQuery } from './requests'
 

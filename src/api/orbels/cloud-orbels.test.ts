@@ -1,5 +1,5 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { answerFetch, TEST_AUTH } from '../http/answered-fetch'
+import { answerFetch, TEST_AUTH } from '../http/fetch.stub'
 import { fetchCloudButler, postEnsureCloudButler } from './cloud-butler'
 import { postCloudOrbelNap } from './cloud-orbel-mind'
 import {

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { answerFetch, TEST_AUTH } from '../http/answered-fetch'
+import { answerFetch, TEST_AUTH } from '../http/fetch.stub'
 import { importShareMessages } from './share-import'
 import { canForkShare, fetchShare, isShareUnderReviewError, postShareFork } from './shares'
 

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest'
-import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
+import { answerFetch, TEST_AUTH } from '@/api/http/fetch.stub'
 import { shareForkMembers } from './share-forks'
 
 const LINK = 'orbel://share/token-123/fork'

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { answerFetch } from '@/api/http/answered-fetch'
+import { answerFetch } from '@/api/http/fetch.stub'
 import { newChatSession } from '../chats/new-session'
 import { openTestOwners } from '../test-owners'
 import { CloudDeletions } from './cloud-deletions'

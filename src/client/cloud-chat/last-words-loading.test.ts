@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { answerFetch } from '@/api/http/answered-fetch'
+import { answerFetch } from '@/api/http/fetch.stub'
 import type { ChatSession } from '@/foundation/records/chat-records'
 import { knownLastWords } from '../chats/last-words'
 import { newChatSession } from '../chats/new-session'

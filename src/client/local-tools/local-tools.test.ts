@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { answerFetch } from '@/api/http/answered-fetch'
+import { answerFetch } from '@/api/http/fetch.stub'
 import { PermissionStore } from '@/engine/permission-store'
 import type { ModelToolCall } from '@/engine/turn/tool-call-chunks'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { answerFetch } from '@/api/http/answered-fetch'
+import { answerFetch } from '@/api/http/fetch.stub'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { prepareReplay } from './replay-preparation'
 import { openTestAgent, type TestAgent } from './test-agent'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answerFetch } from '@/api/http/answered-fetch'
+import { answerFetch } from '@/api/http/fetch.stub'
 import { newChatSession } from '../chats/new-session'
 import { openTestOwners } from '../test-owners'
 import { LlmSessions } from './llm-session'

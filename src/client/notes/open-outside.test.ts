@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { answerFetch } from '@/api/http/answered-fetch'
+import { answerFetch } from '@/api/http/fetch.stub'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { loadCredentials } from '@/platform/credentials/credentials'
 import { getHost, setHost } from '@/platform/host'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
+import { answerFetch, TEST_AUTH } from '@/api/http/fetch.stub'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import { createStore } from '@/foundation/state/store'
 import { newChatSession } from '../chats/new-session'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { answerFetch } from '@/api/http/answered-fetch'
+import { answerFetch } from '@/api/http/fetch.stub'
 import type { CloudOrbelRecord } from '@/api/orbels/cloud-orbel-records'
 import { SIGNED_OUT } from '../account/auth-records'
 import { openTestOwners } from '../test-owners'

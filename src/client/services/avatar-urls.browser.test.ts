@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
+import { answerFetch, TEST_AUTH } from '@/api/http/fetch.stub'
 import { createEmptyAvatarState } from '@/api/media/avatar-state'
 import { clearMediaImageCache } from '@/api/media/media-image-cache'
 import { setHost } from '@/platform/host'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { answerFetch, TEST_AUTH } from '@/api/http/answered-fetch'
+import { answerFetch, TEST_AUTH } from '@/api/http/fetch.stub'
 import { browserEgressMembers } from './browser-egress'
 
 afterEach(() => vi.unstubAllGlobals())
