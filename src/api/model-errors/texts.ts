@@ -1,4 +1,4 @@
-/** What the user reads of a failure whose reason is known. The error tests know these texts too. */
+/** What the user reads of a failure whose reason is known; by these texts it is recognised again. */
 
 export const CREDIT_LIMIT_MESSAGE = 'Your monthly credit limit has been exceeded.'
 

@@ -7,8 +7,8 @@ import {
 import { Listeners, type Unsubscribe } from '@/foundation/state/listeners'
 import { readLocalJson, writeLocal } from '@/foundation/state/local-store'
 import { DEFAULT_COLOR_PALETTE, isColorPalette } from '@/foundation/theme/palette'
+import type { ColorPalette } from '@/foundation/theme/palette-tables'
 import {
-  type ColorPalette,
   isThemePreference,
   systemPrefersDark,
   type ThemePreference,

@@ -3,8 +3,6 @@ import { writeLocal } from '../state/local-store'
 import { paletteCssVariables } from './palette'
 import { type ColorPalette, DARK_ACCENT_PALETTES, LIGHT_ACCENT_PALETTES } from './palette-tables'
 
-export type { ColorPalette }
-
 export type ThemePreference = 'auto' | 'light' | 'dark'
 export type ResolvedTheme = 'light' | 'dark'
 

@@ -1,13 +1,8 @@
 import { useEffect, useState } from 'react'
 import { getClient } from '../client-access'
 import { DEFAULT_COLOR_PALETTE } from './palette'
-import {
-  applyTheme,
-  type ColorPalette,
-  currentResolvedTheme,
-  type ThemePreference,
-  type ThemeState,
-} from './theme'
+import type { ColorPalette } from './palette-tables'
+import { applyTheme, currentResolvedTheme, type ThemePreference, type ThemeState } from './theme'
 
 function clientIfReady() {
   try {
