@@ -1,7 +1,8 @@
 import { useState } from 'react'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { PALETTE_SWATCHES } from '@/foundation/theme/palette'
-import type { ColorPalette, ThemePreference } from '@/foundation/theme/theme'
+import type { ColorPalette } from '@/foundation/theme/palette-tables'
+import type { ThemePreference } from '@/foundation/theme/theme'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import {
