@@ -89,3 +89,29 @@ test('a connection that Paperclip has approved is shown as soon as it can be loa
   await expect.element(page.getByRole('button', { name: 'Remove' })).toBeVisible()
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
+
+test('a WeChat account is bound although the answer to its digits got lost, and no error stays', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const feishu = { enabled: false, connector: null, groups: [] }
+  const wechat = { enabled: true, connector: null as object | null }
+  await openTab({
+    imConnectors: {
+      get: async () => ({ wechat: { ...wechat }, feishu }),
+      startWechat: async () => ({ id: '1', status: 'need_verify' }),
+      submitWechatCode: async () => {
+        wechat.connector = connector
+        throw new Error('No line')
+      },
+      pollWechat: async () => ({ id: '1', status: 'confirmed' }),
+    },
+    getPaperclipConnector: async () => ({ connector: null, events: [] }),
+  })
+  await page.getByRole('button', { name: 'Connect WeChat' }).click()
+  await page.getByRole('textbox').fill('1234')
+  await page.getByRole('button', { name: 'Submit' }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('No line')
+  const passSecond = () => vi.advanceTimersByTimeAsync(1000)
+  await expect.poll(() => passSecond().then(() => page.getByRole('alert').query())).toBeNull()
+  await expect.element(page.getByText('Connected', { exact: true })).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Submit' })).not.toBeInTheDocument()
+})

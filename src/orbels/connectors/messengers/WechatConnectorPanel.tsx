@@ -37,7 +37,6 @@ export function WechatConnectorPanel({
 }: WechatConnectorPanelProps) {
   const { t } = useI18n()
   const client = useClient()
-  const sign = useWechatLogin(orbel.id, () => void reload())
   const refresh = () => void reload()
   const action = useAction((act: () => Promise<unknown>) =>
     act().catch((error) => {
@@ -45,6 +44,14 @@ export function WechatConnectorPanel({
       return failReadably(t, 'im.wechat.err_generic')(error)
     }),
   )
+  const sign = useWechatLogin(orbel.id, () => {
+    action.reset()
+    refresh()
+  })
+  const cancel = () => {
+    action.reset()
+    sign.cancel()
+  }
 
   const unbind = async () => {
     if (!(await ask(t('im.wechat.unbind_confirm')))) return
@@ -83,7 +90,7 @@ export function WechatConnectorPanel({
           busy={action.busy}
           onSubmit={(digits) => void action.run(() => sign.submitDigits(digits))}
           onRetry={() => void action.run(sign.start)}
-          onCancel={sign.cancel}
+          onCancel={cancel}
         />
       )}
       {connector && (

@@ -26,8 +26,11 @@ export function useWechatLogin(orbelId: string, onBound: () => void) {
     onBound()
   }
 
+  // Digits may have been taken although no answer came.
   const isWaiting =
-    login !== null && login.status !== 'need_verify' && !isTerminalWechatLoginStatus(login.status)
+    login !== null &&
+    !isTerminalWechatLoginStatus(login.status) &&
+    (login.status !== 'need_verify' || hasFailed)
   usePolling(
     async (signal) => {
       if (!login) return
@@ -60,7 +63,13 @@ export function useWechatLogin(orbelId: string, onBound: () => void) {
       setLogin(begun)
     },
     async submitDigits(digits: string): Promise<void> {
-      if (login) take(await imConnectors.submitWechatCode(orbelId, login.id, digits))
+      if (!login) return
+      try {
+        take(await imConnectors.submitWechatCode(orbelId, login.id, digits))
+      } catch (error) {
+        setHasFailed(true)
+        throw error
+      }
     },
     cancel() {
       attempts.current++
