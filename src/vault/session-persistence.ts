@@ -1,5 +1,11 @@
 import { readLocal, removeLocal } from '@/foundation/state/local-store'
-import { asList, asText, isRecord, type JsonObject } from '@/foundation/values/json-values'
+import {
+  asList,
+  asText,
+  isRecord,
+  type JsonObject,
+  parseJson,
+} from '@/foundation/values/json-values'
 import type { DataFiles } from '@/platform/files/files'
 import { getHost } from '@/platform/host'
 import { legacySessionsKey, sessionsFilePath } from './accounts/account-storage-layout'
@@ -200,12 +206,8 @@ export class SessionPersistence {
 
 /** Null for a text that is no list. */
 function parseSessions(text: string | null): unknown[] | null {
-  try {
-    const sessions: unknown = JSON.parse(text ?? '')
-    return Array.isArray(sessions) ? sessions : null
-  } catch {
-    return null
-  }
+  const sessions = parseJson(text ?? '')
+  return Array.isArray(sessions) ? sessions : null
 }
 
 /**

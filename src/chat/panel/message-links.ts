@@ -1,7 +1,7 @@
 import { stripProtocolMarkers, stripThinking } from '@/engine/reply/thinking-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { hostNameOf } from '@/foundation/values/host-name'
-import { asPlainObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
+import { asPlainObject, nonEmptyTrimmed, parseJson } from '@/foundation/values/json-values'
 
 interface MessageLink {
   label: string
@@ -60,14 +60,10 @@ function parseSearchResultLinks(result: string | undefined): MessageLink[] {
 }
 
 function searchResults(result: string): unknown[] {
-  try {
-    const answer: unknown = JSON.parse(result)
-    const fields = asPlainObject(answer)
-    const pages = asPlainObject(fields?.webPages)?.value
-    return [answer, fields?.results, pages].find(Array.isArray) ?? []
-  } catch {
-    return []
-  }
+  const answer = parseJson(result)
+  const fields = asPlainObject(answer)
+  const pages = asPlainObject(fields?.webPages)?.value
+  return [answer, fields?.results, pages].find(Array.isArray) ?? []
 }
 
 function resultLink(result: unknown): MessageLink[] {

@@ -1,4 +1,4 @@
-import { isRecord, type JsonObject } from '@/foundation/values/json-values'
+import { asPlainObject, asText, type JsonObject, parseJson } from '@/foundation/values/json-values'
 import { CodeTrail } from '../reply/code-places'
 import {
   isThinkingBlockOpen,
@@ -50,15 +50,9 @@ const OPENING = new RegExp(
 
 /** The id in `{"artifactId": "…"}`, which only charts may extend by their type. */
 function parseArtifactMarkerBody(body: string): string | undefined {
-  try {
-    const value: unknown = JSON.parse(body)
-    if (!isRecord(value)) return undefined
-    const { artifactId, type = 'chart', ...others } = value
-    const isReference = type === 'chart' && Object.keys(others).length === 0
-    return isReference && typeof artifactId === 'string' ? artifactId : undefined
-  } catch {
-    return undefined
-  }
+  const { artifactId, type = 'chart', ...others } = asPlainObject(parseJson(body)) ?? {}
+  const isReference = type === 'chart' && Object.keys(others).length === 0
+  return isReference ? asText(artifactId) : undefined
 }
 
 /**

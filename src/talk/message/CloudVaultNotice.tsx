@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ToolExecution } from '@/foundation/records/chat-records'
-import { asPlainObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
+import { asPlainObject, nonEmptyTrimmed, parseJson } from '@/foundation/values/json-values'
 import type { SyncStatus } from '@/vault/status/facts'
 
 const NAMED_PATHS = 3
@@ -57,13 +57,8 @@ const CHANGING_TOOLS = ['vault.write', 'vault.edit', 'vault.delete', 'vault.rena
 /** Older chats name the tools of the notes by another word. */
 const currentName = (toolName: string) => toolName.replace(/^kb\./, 'vault.')
 
-function argumentsOf({ arguments: text }: ToolExecution): Record<string, unknown> {
-  try {
-    return asPlainObject(JSON.parse(text ?? '')) ?? {}
-  } catch {
-    return {}
-  }
-}
+const argumentsOf = ({ arguments: text = '' }: ToolExecution) =>
+  asPlainObject(parseJson(text)) ?? {}
 
 function changedPath(tool: ToolExecution): string | undefined {
   const name = currentName(tool.toolName)

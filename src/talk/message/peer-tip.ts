@@ -1,4 +1,4 @@
-import { asPlainObject, asText, oneOf } from '@/foundation/values/json-values'
+import { asPlainObject, asText, oneOf, parseJson } from '@/foundation/values/json-values'
 
 /** An exchange between two orbels, as the content of a message tells it. */
 interface PeerTip {
@@ -23,17 +23,8 @@ export const isPeerMessageOrigin = (origin?: string) =>
 export const isPeerOrigin = (origin?: string) =>
   isPeerTipOrigin(origin) || isPeerMessageOrigin(origin)
 
-function parseRecord(content: string): Record<string, unknown> | undefined {
-  if (!content.trimStart().startsWith('{')) return undefined
-  try {
-    return asPlainObject(JSON.parse(content))
-  } catch {
-    return undefined
-  }
-}
-
 export function parsePeerTip(content: string): PeerTip | null {
-  const record = parseRecord(content)
+  const record = asPlainObject(parseJson(content))
   const direction = oneOf(record?.direction, ['from', 'to'])
   if (record?.v !== 1 || !direction || !record.orbelId || !record.name) return null
   const { homeSessionId } = record

@@ -1,4 +1,4 @@
-import { finiteNumber, isRecord } from '@/foundation/values/json-values'
+import { asPlainObject, finiteNumber, isRecord, parseJson } from '@/foundation/values/json-values'
 import { DEFAULT_VAULT_ID } from '../wire/messages'
 
 /** The state in which a path was last synced. */
@@ -121,11 +121,4 @@ function defaultVaultOf(text: string | null): Partial<VaultSyncMetadata> | undef
   return isRecord(vault) ? vault : {}
 }
 
-function parseObject(text: string | null): Record<string, unknown> | undefined {
-  try {
-    const value: unknown = JSON.parse(text ?? '')
-    return isRecord(value) ? value : undefined
-  } catch {
-    return undefined
-  }
-}
+const parseObject = (text: string | null) => asPlainObject(parseJson(text ?? ''))
