@@ -10,7 +10,7 @@ import { useStore } from '@/foundation/state/store'
 import { formatBytes } from '@/foundation/values/byte-sizes'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
-import { ImageReplaySettings, imageReplayStrategyLabel } from '@/talk/images/ImageReplaySettings'
+import { ImageReplaySettings, imageReplayStrategyLabel } from './ImageReplaySettings'
 
 export function ChatSummary() {
   const { t } = useI18n()

@@ -7,8 +7,6 @@ import {
 } from '@/foundation/records/client-settings'
 import { Row } from '@/foundation/widgets/Row'
 import { Section } from '@/foundation/widgets/Section'
-import { clampNumber } from './zoom-geometry'
-import './images.css'
 
 const IMAGE_REPLAY_STRATEGIES = [
   'resend-all',
@@ -26,7 +24,7 @@ export const imageReplayStrategyLabel = (strategy: ImageReplayStrategy, t: Trans
   t(IMAGE_REPLAY_LABEL_KEYS[strategy])
 
 const clampImageReplayWindow = (turns: number): number =>
-  Number.isFinite(turns) ? clampNumber(Math.round(turns), 1, 10) : 2
+  Number.isFinite(turns) ? Math.min(10, Math.max(1, Math.round(turns))) : 2
 
 interface ImageReplaySettingsProps {
   settings: ChatSettings
