@@ -1,5 +1,4 @@
-import type { HarnessFrame } from '@/api/harness-frames'
-import { makeHarnessFrame } from '@/api/harness-frames'
+import { type HarnessFrame, makeHarnessFrame } from '@/api/harness-frames'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { asText, isRecord } from '@/foundation/values/json-values'
 import { listOf } from '@/foundation/values/record-reader'
@@ -296,6 +295,9 @@ export class HarnessClient {
         break
       case 'host_access_changed':
         this.computer.receiveAccessChange(payload)
+        break
+      case 'host.bind.result':
+        this.computer.receiveLateBinding(payload)
         break
       case 'catalog.snapshot': {
         const catalog = readCatalog(payload.catalog ?? payload)

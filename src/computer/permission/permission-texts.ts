@@ -1,5 +1,4 @@
-import type { Translate } from '@/foundation/i18n/translate'
-import { isTextKey } from '@/foundation/i18n/translate'
+import { isTextKey, type Translate } from '@/foundation/i18n/translate'
 import type { TextKey } from '@/foundation/strings'
 import { withoutReversing } from '@/foundation/values/reversing-letters'
 import { type AskedPermission, isVaultRequest } from './permission-request'

@@ -1,6 +1,5 @@
 import { requestNatively } from '@/api/http/native-http'
-import type { Host, NativeHttp } from '@/platform/host'
-import { getHost } from '@/platform/host'
+import { getHost, type Host, type NativeHttp } from '@/platform/host'
 import { type Clock, systemClock } from '../clock'
 import type { TransferHost } from '../files/url-transfer'
 import { type FrameCrypto, toBytes } from './frame-codec'
