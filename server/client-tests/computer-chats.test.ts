@@ -7,6 +7,8 @@ import { isOffline } from '@/computer/screen/computer-core'
 import { whatIsOpen } from '@/computer/screen/left-open'
 import { keepOutbox } from '@/computer/sending/kept-outbox'
 import type { PickedImage } from '@/computer/sending/outbox'
+import { isRecord } from '@/foundation/values/json-values'
+import { AccessPassword } from '../computer/access-password'
 import { ApiError } from '../core/api-error'
 import { PendingWrites } from '../core/state/pending-writes'
 import type { OrbelServer } from '../orbel-server'
@@ -36,7 +38,10 @@ async function askedIn(sessionId: string): Promise<string[]> {
 
 /** What phone and server send goes out as it comes back from here, or not at all. */
 function spoilLine(
-  pass: (frame: { type: string; id?: string }, socket: WebSocket) => object | null,
+  pass: (
+    frame: { type: string; id?: string; payload?: unknown },
+    socket: WebSocket,
+  ) => object | null,
 ): void {
   const { send } = WebSocket.prototype
   vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, text) {
@@ -505,6 +510,63 @@ test('a computer whose password the user does not give leaves the one before as 
   await phone.cutLine()
   await eventually(() => expect(phone.chat.core.harness.getBoundDeviceId()).toBe('studio'))
 })
+
+test.each([
+  ['before the password goes out', async () => phone.cutLine()],
+  [
+    'before the computer has answered',
+    async () => {
+      let isCut = false
+      spoilLine((frame, socket) => {
+        if (isCut || !isRecord(frame.payload) || !frame.payload.proof) return frame
+        isCut = true
+        socket.terminate()
+        return null
+      })
+    },
+  ],
+])('the right password opens a computer though the line breaks %s', async (_when, cut) => {
+  await start()
+  await phone.openTask('empty')
+  const bound = phone.chat.bindHost('office')
+  await eventually(() => expect(phone.chat.passwords.store.get().request).not.toBeNull())
+  await cut()
+  phone.chat.passwords.submit(DEMO_PASSWORD)
+  await bound
+  expect(phone.state).toMatchObject({ errorText: null, catalog: { hostDeviceId: 'office' } })
+})
+
+test.each([
+  ['the user has gone back', () => phone.chat.bindHost('studio')],
+  ['the user was told that it does not answer', (told: Promise<void>) => told],
+])(
+  'a computer that opens only after %s gets nothing that is meant for the other one',
+  async (_when, goOn) => {
+    await start()
+    await visitOffice()
+    await phone.openTask('empty')
+    shortenWaits(22_000, 3000)
+    const { check } = AccessPassword.prototype
+    let decide: (() => void) | undefined
+    vi.spyOn(AccessPassword.prototype, 'check').mockImplementation(async function (
+      this: AccessPassword,
+      ...given
+    ) {
+      if (given[0]) await new Promise<void>((resolve) => (decide = resolve))
+      return Reflect.apply(check, this, given)
+    })
+    const late = phone.chat.bindHost('office')
+    await eventually(() => expect(decide).toBeDefined())
+    await goOn(late)
+    await eventually(() => expect(phone.chat.core.harness.getBoundDeviceId()).toBe('studio'))
+    decide?.()
+    await late
+    await eventually(async () => {
+      await phone.chat.open('empty', '')
+      expect(phone.state.view?.session.id).toBe('empty')
+    })
+  },
+)
 
 test('a message reaches the computer that it was written for, though the user looks at another', async () => {
   await start(0.3)

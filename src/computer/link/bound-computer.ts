@@ -165,6 +165,13 @@ export class BoundComputer {
     this.rebindPreferred()
   }
 
+  /** Nobody waits for it any more, but the relay has gone over to that computer. */
+  receiveLateBinding({ deviceId }: JsonObject): void {
+    if (!asText(deviceId) || deviceId === this.boundDeviceId) return
+    this.boundDeviceId = null
+    this.rebindPreferred()
+  }
+
   private async connectAgain(): Promise<void> {
     const { auth, isLive } = this.link
     if (!auth) throw new Error(LINK_TEXTS.connectFirst)
@@ -237,7 +244,7 @@ export class BoundComputer {
         ask: (payload) => {
           checkIsWanted()
           this.patchesWhileBinding = []
-          const options = { timeLimitMs: HOST_BIND_TIMEOUT_MS, isBoundToSocket: true }
+          const options = { timeLimitMs: HOST_BIND_TIMEOUT_MS, isForRelay: true }
           return this.link.request('host.bind', payload, options)
         },
         askPassword: (notice) => {
@@ -249,6 +256,7 @@ export class BoundComputer {
           })
         },
       })
+      if (this.preferredHostId !== computerId) this.receiveLateBinding({ deviceId: computerId })
       checkIsWanted()
       return this.takeBinding(answer.payload, computerId)
     } finally {

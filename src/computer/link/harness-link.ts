@@ -16,6 +16,7 @@ import {
   isTimeout,
   LINK_TEXTS,
   makeHarnessAbortError,
+  normalizeHarnessError,
   refusalOf,
 } from './harness-errors'
 import type { LinkStatus } from './harness-records'
@@ -130,13 +131,14 @@ export class HarnessLink {
     this.connecting = null
     attempt?.fail(makeHarnessAbortError())
     attempt?.socket?.close()
-    this.pending.loseSocket()
+    this.pending.loseSocket(this.isClosed)
     this.events.onSocketLost()
   }
 
   async request(type: string, payload: unknown, options?: RequestOptions): Promise<HarnessFrame> {
     const { attempt } = this
     const heard = attempt?.heard
+    if (this.isClosed) throw normalizeHarnessError(new Error('host_offline'))
     try {
       return await this.pending.add((id) => this.send(makeHarnessFrame(type, payload, id)), options)
     } catch (error) {
@@ -243,6 +245,7 @@ export class HarnessLink {
     )
     this.events.onStatus('online')
     attempt.ready()
+    this.pending.repeatLost()
   }
 
   private receiveBeforeReady(attempt: Attempt, { type, payload }: HarnessFrame): void {
@@ -290,7 +293,7 @@ export class HarnessLink {
   private afterClose(attempt: Attempt): void {
     const { isReady, isFirstFrameAuth, hasOpened, refusal, auth } = attempt
     this.attempt = null
-    this.pending.loseSocket()
+    this.pending.loseSocket(this.isClosed)
     this.events.onSocketLost()
     this.events.onStatus('offline')
     const isDenied = refusal === REMOTE_ACCESS_DENIED

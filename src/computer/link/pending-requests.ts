@@ -13,18 +13,18 @@ const HARNESS_REQUEST_TIMEOUT_MS = 16_000
 export interface RequestOptions {
   timeLimitMs?: number
   signal?: AbortSignal
-  /** The answer can't come any more once the socket is gone. */
-  isBoundToSocket?: boolean
+  /** The relay itself needs it, and forgets it with the socket: each new one has to bring it anew. */
+  isForRelay?: boolean
   /** The computer that may get it twice, for then it does nothing more. */
   repeatFor?: string | null
   /** Of the message that it brings. */
   intentId?: string
 }
 
-interface Waiting extends Pick<RequestOptions, 'isBoundToSocket' | 'repeatFor' | 'intentId'> {
+interface Waiting extends Pick<RequestOptions, 'isForRelay' | 'repeatFor' | 'intentId'> {
   settle: (outcome: HarnessFrame | Error) => void
   send: () => void
-  /** The socket that it went out by is gone, perhaps before it had arrived. */
+  /** There was no socket for it, or that is gone, perhaps before it had arrived. */
   isLost: boolean
 }
 
@@ -52,7 +52,9 @@ export class PendingRequests {
         try {
           send(id)
         } catch (error) {
-          settle(error as Error)
+          const request = this.waiting.get(id)
+          if (request?.isForRelay) request.isLost = true
+          else settle(error as Error)
         }
       }
       signal?.addEventListener('abort', abort)
@@ -76,18 +78,19 @@ export class PendingRequests {
     )
   }
 
-  /** Some of the answers can't come any more. */
-  loseSocket(): void {
+  /** `isFinal`: no other one will follow by itself. */
+  loseSocket(isFinal: boolean): void {
     for (const request of [...this.waiting.values()]) {
       request.isLost = true
-      if (request.isBoundToSocket) request.settle(new Error('host_offline'))
+      if (isFinal && request.isForRelay) request.settle(new Error('host_offline'))
     }
   }
 
-  /** What may not have arrived at this computer goes out once more. */
-  repeatLost(computerId: string): void {
+  /** What may not have arrived goes out once more: at this computer, or at the relay itself. */
+  repeatLost(computerId?: string): void {
     for (const request of [...this.waiting.values()]) {
-      if (!request.isLost || request.repeatFor !== computerId) continue
+      const isMeant = computerId ? request.repeatFor === computerId : request.isForRelay
+      if (!request.isLost || !isMeant) continue
       request.isLost = false
       request.send()
     }
