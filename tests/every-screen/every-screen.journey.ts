@@ -24,6 +24,22 @@ async function setTheme(page: Page, theme: 'light' | 'dark'): Promise<void> {
   await expect(page.locator('html')).toHaveAttribute('data-theme', theme)
 }
 
+/**
+ * The app learns of its new width with the next frame, and takes it for a phone that was turned: it
+ * closes the keyboard. A fast machine has begun to write by then, and its next key is lost.
+ */
+async function resize(page: Page, phone: typeof SMALL_PHONE): Promise<void> {
+  await page.setViewportSize(phone)
+  await page.evaluate(
+    (width) =>
+      new Promise<void>((resolve) => {
+        const check = () => (innerWidth === width ? resolve() : requestAnimationFrame(check))
+        requestAnimationFrame(check)
+      }),
+    phone.width,
+  )
+}
+
 for (const [name, walk] of Object.entries(WALKS)) {
   test(`all can be read and reached, in large text, in light and in dark: ${name}`, async ({
     page,
@@ -38,7 +54,7 @@ for (const [name, walk] of Object.entries(WALKS)) {
     const look: Look = async (screen) => {
       for (const phone of [SMALL_PHONE, USUAL_PHONE]) {
         const title = `${screen}, large, ${phone.width} px`
-        await page.setViewportSize(phone)
+        await resize(page, phone)
         await keepPicture(title)
         await expectSoon.poll(() => page.evaluate(layoutFaults), title).toEqual([])
       }
@@ -55,7 +71,7 @@ for (const [name, walk] of Object.entries(WALKS)) {
           .toEqual([])
       }
       await setTextSize(LARGE_TEXT_PX)
-      await page.setViewportSize(SMALL_PHONE)
+      await resize(page, SMALL_PHONE)
     }
     await setTextSize(LARGE_TEXT_PX)
     await walk(page, look)
