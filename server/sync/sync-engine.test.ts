@@ -292,6 +292,28 @@ describe('a server that starts again with an older state', () => {
     expect(await notesOf(phone)).toEqual(onServer())
   })
 
+  it('makes none either after a deletion of a text that it had taken unheard', async () => {
+    const phone = await world.startDevice('phone', { notes: { 'a.md': 'A', 'b.md': 'B' } })
+    await world.time.run(1.5 * MINUTE)
+    const startWithNote = world.network.backUp()
+    const { vault } = world.network
+    const { answer } = vault
+    vault.answer = (request) => {
+      const reply = answer(request)
+      if (request.op !== 'commit') return reply
+      vault.answer = answer
+      throw new Error('Lost on its way')
+    }
+    await act(phone.sync.vaultFS.writeFileText('a.md', 'A, newer').then(() => phone.sync.syncNow()))
+    expect(onServer()).toEqual({ 'a.md': 'A, newer', 'b.md': 'B' })
+    await act(phone.sync.vaultFS.deleteFile('a.md').then(() => phone.sync.syncNow()))
+    expect(onServer()).toEqual({ 'b.md': 'B' })
+    startWithNote()
+    await act(phone.sync.vaultFS.writeFileText('a.md', 'A again'), 3 * MINUTE)
+    expect(onServer()).toEqual({ 'a.md': 'A again', 'b.md': 'B' })
+    expect(await notesOf(phone)).toEqual(onServer())
+  })
+
   it('does not replace a text that it has forgotten, when it did so during an upload', async () => {
     const startWithNothing = world.network.backUp()
     const phone = await world.startDevice('phone', { notes: { 'a.md': 'from the phone' } })

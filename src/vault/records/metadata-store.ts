@@ -131,9 +131,11 @@ export class SyncMetadataStore {
   ): void {
     const { files } = this.vault(vaultId)
     const known = files[path] ?? newEntry()
+    const isReplaced = versionId && known.versionId && versionId !== known.versionId
     files[path] = {
       ...known,
       versionId: versionId ?? known.versionId,
+      earlierVersions: earlierVersionsOf(known, isReplaced ? [known.versionId] : []),
       deleted: true,
       pendingRemoteDelete: pendingRemoteDelete || undefined,
     }
