@@ -271,6 +271,23 @@ test('links lead to notes, headings and files; one that fits several lets the us
   await expect.element(page.getByText('Mountains')).toBeVisible()
 })
 
+test('who goes on from the page to the editor and back stays at the same place', async () => {
+  const days = Array.from({ length: 200 }, (_, n) => `## Day ${n}\n\nIt **rained** again.\n`)
+  await openNotes({ 'Diary.md': `[[#Day 90]]\n\n${days.join('\n')}\nThe end` })
+  await row('Diary').click()
+  await button('Day 90').click()
+  const day = page.getByText('Day 90', { exact: true }).last()
+  await expect.element(day).toBeInViewport()
+  await button('Edit').click()
+  await expect.element(page.getByRole('textbox')).toBeVisible()
+  await expect.element(day).toBeInViewport()
+  await page.getByRole('textbox').click()
+  await userEvent.keyboard('{Control>}{End}{/Control}')
+  await button('Preview').click()
+  await expect.element(button('Edit')).toBeVisible()
+  await expect.element(page.getByText('The end')).toBeInViewport()
+})
+
 test('a heading that a link has missed does not take the cursor away once it is written', async () => {
   const { texts } = await openNotes({ 'Start.md': '[plan](Plan.md#Later)', 'Plan.md': 'Now' })
   await row('Start').click()

@@ -5,6 +5,7 @@ import { useLatest } from '@/foundation/async/use-latest'
 import { findHeadingOffset } from '@/vault/text/note-headings'
 import { disturbsCell, isComposingInCell } from '../tables/table-events'
 import { createEditor, type EditorHost, type EditorMode, showMode } from './editor-setup'
+import { findPlace, type ReadingPlace } from './reading-place'
 import { replaceEditorText } from './replace-text'
 
 export interface VaultEditorHandle {
@@ -16,6 +17,8 @@ export interface VaultEditorHandle {
   replaceDocument(text: string): boolean
   /** False when the note has no such heading. */
   scrollToHeading(heading: string): boolean
+  place(): ReadingPlace | null
+  showPlace(place: ReadingPlace): void
 }
 
 interface VaultEditorProps extends EditorHost {
@@ -82,6 +85,8 @@ export function VaultEditor({
       return true
     },
     scrollToHeading: (heading) => editor.current !== null && showHeading(editor.current, heading),
+    place: () => editor.current && placeIn(editor.current),
+    showPlace: (place) => editor.current && showPlace(editor.current, place),
   }))
 
   return <div ref={container} className="vault-editor-container" style={{ height: '100%' }} />
@@ -101,4 +106,23 @@ function showHeading(view: EditorView, heading: string): boolean {
   })
   view.focus()
   return true
+}
+
+function placeIn(view: EditorView): ReadingPlace {
+  const { top, height } = view.scrollDOM.getBoundingClientRect()
+  const blocks = view.viewportLineBlocks.map((block) => ({
+    text: view.state.doc.lineAt(block.from).text,
+    top: view.documentTop + block.top - top,
+  }))
+  const lines = blocks.filter((line) => line.top >= 0 && line.top < height)
+  return { lines, share: view.scrollDOM.scrollTop / view.scrollDOM.scrollHeight }
+}
+
+function showPlace(view: EditorView, place: ReadingPlace): void {
+  const { doc } = view.state
+  const found = findPlace(place, [...doc.iterLines()])
+  if (!found) return
+  const { from } = doc.line(found.index + 1)
+  const yMargin = found.line.top
+  view.dispatch({ effects: EditorView.scrollIntoView(from, { y: 'start', yMargin }) })
 }

@@ -22,7 +22,7 @@ export async function scrollToHeading(page: HTMLElement, wanted: string): Promis
   while (!findPart() && page.isConnected && page.querySelector('.is-growing')) await nextFrame()
   const part = findPart()
   if (!part) return false
-  await holdAtTop(page, part, () => findDrawn(part))
+  await holdInSight(page, part, () => findDrawn(part), { glides: true })
   return true
 }
 
@@ -41,22 +41,23 @@ const GLIDE_MS = 500
 const SETTLED_FRAMES = 10
 
 /**
- * Parts of the note get their real height only when they are near: what was at the top a moment ago
- * is pushed away again. The user's own finger ends it.
+ * Brings a line to the top, or so many pixels below it, and keeps it there: parts of the note get
+ * their real height only when they are near, and push it away again. The user's own finger ends it.
  */
-async function holdAtTop(
+export async function holdInSight(
   page: HTMLElement,
   part: Element,
-  findHeading: () => Element | undefined,
+  findLine: () => Element | undefined,
+  { top = 0, glides = false },
 ): Promise<void> {
-  const target = () => findHeading() ?? part
+  const target = () => findLine() ?? part
   const distance = () => target().getBoundingClientRect().top - page.getBoundingClientRect().top
   const owner = new AbortController()
   const letGo = () => owner.abort()
   for (const event of ['pointerdown', 'wheel', 'keydown']) {
     page.addEventListener(event, letGo, { signal: owner.signal, passive: true })
   }
-  if (Math.abs(distance()) < GLIDE_SCREENS * page.clientHeight) {
+  if (glides && Math.abs(distance()) < GLIDE_SCREENS * page.clientHeight) {
     target().scrollIntoView({ behavior: 'smooth', block: 'start' })
     await new Promise((resolve) => setTimeout(resolve, GLIDE_MS))
   }
@@ -65,8 +66,9 @@ async function holdAtTop(
   while (!owner.signal.aborted && settled < SETTLED_FRAMES && performance.now() < end) {
     const before = distance()
     target().scrollIntoView({ block: 'start' })
+    page.scrollTop -= top
     await nextFrame()
-    const isThere = findHeading() !== undefined && Math.abs(distance() - before) < 1
+    const isThere = findLine() !== undefined && Math.abs(distance() - before) < 1
     settled = isThere ? settled + 1 : 0
   }
   letGo()

@@ -1,4 +1,12 @@
-import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
+import {
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { alertUser, ask } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
@@ -8,9 +16,11 @@ import { builtinVaultFolderOf } from '@/vault/files/builtin-vault-folders'
 import { changedPaths } from '@/vault/files/file-changes'
 import { vaultBasename } from '@/vault/files/vault-paths'
 import { parseNoteTarget } from '@/vault/text/note-headings'
+import type { ReadingPlace } from '../editor/reading-place'
 import type { VaultEditorHandle } from '../editor/VaultEditor'
 import { useLinkedFiles } from './linked-files/use-linked-files'
 import { MediaUrls } from './media/media-urls'
+import { placeOnPage, showPlaceOnPage } from './page-place'
 import { scrollToHeading } from './scroll-to-heading'
 import { type NoteMode, NoteSession, type OpenNote } from './writing/note-session'
 
@@ -34,15 +44,26 @@ export function useOpenNote(host: OpenNoteHost) {
   const note = useSyncExternalStore(session.subscribe, session.get)
   const linked = useLinkedFiles(note !== null)
 
+  /** Where the reader was, until the page or the editor that takes over is there. */
+  const lastPlace = useRef<ReadingPlace>(null)
+
   const editor = useRef<VaultEditorHandle>(null)
   const attachEditor = useCallback(
     (handle: VaultEditorHandle | null) => {
       editor.current = handle
       session.editor = handle
+      const place = handle && takeOut(lastPlace)
+      if (place) handle.showPlace(place)
     },
     [session],
   )
   const page = useRef<HTMLDivElement>(null)
+  const mode = note?.mode
+  useLayoutEffect(() => {
+    const place = mode === 'preview' && takeOut(lastPlace)
+    if (place && page.current) void showPlaceOnPage(page.current, place)
+  }, [mode])
+
   const [editorMode, setEditorMode] = useState<'live' | 'source'>('live')
   /** The opening in which the user has agreed to edit the data of an app. */
   const [confirmedOpening, setConfirmedOpening] = useState(0)
@@ -61,6 +82,7 @@ export function useOpenNote(host: OpenNoteHost) {
         setWantedHeading((await showHeading(heading)) ? null : heading)
         return true
       }
+      lastPlace.current = null
       try {
         const isOpen = await session.open(path, mode)
         if (isOpen) setWantedHeading(heading ?? null)
@@ -83,8 +105,13 @@ export function useOpenNote(host: OpenNoteHost) {
   }
 
   async function switchMode(): Promise<void> {
-    if (note?.mode === 'edit') session.setMode('preview')
-    else if (await mayEdit()) session.setMode('edit')
+    if (note?.mode === 'edit') {
+      lastPlace.current = editor.current?.place() ?? null
+      session.setMode('preview')
+    } else if (await mayEdit()) {
+      lastPlace.current = page.current && placeOnPage(page.current)
+      session.setMode('edit')
+    }
   }
 
   const notePath = note?.path ?? ''
@@ -136,6 +163,12 @@ export function useOpenNote(host: OpenNoteHost) {
 }
 
 export type OpenNoteView = ReturnType<typeof useOpenNote>
+
+function takeOut<Content>(holder: { current: Content | null }): Content | null {
+  const { current } = holder
+  holder.current = null
+  return current
+}
 
 /** For a heading that a link names: the page may not show it yet, or the text may get it later. */
 function useWantedHeading(
