@@ -156,6 +156,27 @@ test('a reply that ran when the server ended counts as stopped, and the next one
   await expect.poll(async () => (await messages())[3]).toMatchObject(answer)
 })
 
+test('a reply that had said nothing when the server ended begins again, but only once', async () => {
+  const restart = async (modelPace: number) => {
+    await server.stop()
+    server = await startTestServer({ stateFolder, modelPace })
+    device = { ...device, webUrl: server.url }
+  }
+  const messages = async (chatId: string) => (await getCloudSession(device, chatId)).messages
+  const untilTheFirstWord = 10_000
+  await restart(untilTheFirstWord)
+  const { chatId: perhapsAtFault } = await say(device, 'Hello')
+  await restart(untilTheFirstWord)
+  await expect.poll(() => messages(perhapsAtFault)).toHaveLength(3)
+  const { chatId } = await say(device, 'Hello')
+  await restart(0)
+  const brokenOff = [{ content: 'Hello' }, { turnOutcome: 'interrupted' }]
+  await expect
+    .poll(() => messages(chatId))
+    .toMatchObject([...brokenOff, { turnOutcome: 'complete' }])
+  expect(await messages(perhapsAtFault)).toMatchObject([...brokenOff, { turnOutcome: 'stopped' }])
+})
+
 test('a background task posts its result; one with files to look through waits for the user', async () => {
   const { chatId } = await converse(device, '/play job pack')
   const job = async () => (await getCloudSession(device, chatId)).agentActivity?.recentJobs?.[0]
