@@ -8,15 +8,18 @@ import { setClient } from '@/foundation/client-access'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { MiniprogPage } from '../MiniprogPage'
 
-/** Tells in a toast what became of a call that needs an account. */
+/** Tells in a toast what it got of the map, and what became of a call that needs an account. */
 const TRIAL = `<script>
+  let tile
   const send = (id, method, params) => parent.postMessage({ __orbel: %T%, type: 'call', id, method, params }, '*')
   addEventListener('message', ({ data }) => {
-    if (data.id === 1) send(2, 'ui.toast', { text: data.error.code + ': ' + data.error.message })
+    if (data.id === 1) tile = data.value
+    if (data.id === 1) send(2, 'task.run', {})
+    if (data.id === 2) send(4, 'ui.toast', { text: tile + ' ' + data.error.code + ': ' + data.error.message })
   })
   // No page could open with it.
   send(3, 'ui.navigate', { query: { id: 1n } })
-  send(1, 'task.run', {})
+  send(1, 'map.tile', { z: 0, x: 0, y: 0 })
 </script>`
 
 const ITEM = {
@@ -51,6 +54,7 @@ beforeEach(() => {
   const auth = { user: { id: 'ann' }, timezone: null }
   const client = {
     miniprogRequest,
+    miniprogMapTile: async () => ({ ok: true, data: 'the-world' }),
     getAuthStateSync: () => auth,
     onAuthStateChanged: () => () => {},
     onLocaleChanged: () => () => {},
@@ -73,7 +77,9 @@ test('a program of the market can be read about and tried, without the account',
   await expect.element(dialog.getByRole('button', { name: 'Update to v2.0.0' })).toBeVisible()
   await expect.element(dialog.getByRole('button', { name: 'Install' })).not.toBeInTheDocument()
   await dialog.getByRole('radio', { name: 'Try it' }).click()
-  await expect.element(screen.getByText('TRIAL_ONLY: Available after you install')).toBeVisible()
+  await expect
+    .element(screen.getByText('the-world TRIAL_ONLY: Available after you install'))
+    .toBeVisible()
 })
 
 test('a market that could not be loaded can be tried again', async () => {
