@@ -6,7 +6,7 @@ import { element, makeEditable } from '../live/elements'
 import { focusCell, keepingCaret } from './cell-caret'
 import { fillTableCell, tableCellFromDom } from './cell-content'
 import { setCell, type TableEdit } from './table-edits'
-import { editMarkdownTable, parseMarkdownTable } from './table-text'
+import { columnSides, editMarkdownTable, parseMarkdownTable } from './table-text'
 
 /**
  * A table as the page shows it, and its way back into the text of the note. Each key in a cell
@@ -48,6 +48,7 @@ export const placeOf = ({ dataset: { row, col } }: HTMLElement) => ({
 export function renderTable(table: HTMLElement, source: string, view: EditorView): void {
   sources.set(table, source)
   const matrix = parseMarkdownTable(source)
+  const sides = columnSides(source)
   const body = table.querySelector('tbody') ?? addGrid(table, view)
   while (body.rows.length > matrix.length) body.deleteRow(-1)
   for (const [row, cells] of matrix.entries()) {
@@ -55,6 +56,7 @@ export function renderTable(table: HTMLElement, source: string, view: EditorView
     while (line.cells.length > cells.length) line.deleteCell(-1)
     for (const [column, text] of cells.entries()) {
       const cell = line.cells[column] ?? addCell(line, row, column)
+      cell.style.textAlign = sides[column] ?? ''
       if (shownIn(cell) === text) continue
       cellTexts.set(cell, text)
       keepingCaret(cell, () => fillTableCell(cell, text, view))

@@ -68,6 +68,15 @@ test('each key in a cell is in the note at once, and one undo takes them all bac
   expect([inUse(), cell('r1c0').textContent]).toEqual(['r1c0', '1'])
 })
 
+test('columns stand on the side to which the note sets them', async () => {
+  await openNote('| a | b | c | d |\n| :-- | :-: | --: | --- |\n| 1 | 2 | 3 | 4 |')
+  const sides = () => [0, 1, 2, 3].map((n) => getComputedStyle(cell(`r1c${n}`)).textAlign)
+  expect(sides()).toEqual(['left', 'center', 'right', 'start'])
+  const rule = text().indexOf(':--')
+  view.dispatch({ changes: { from: rule, to: rule + 3, insert: '--:' } })
+  expect(sides()[0]).toBe('right')
+})
+
 test('the keyboard leads through the cells, adds rows, and out on both sides', async () => {
   await openNote(`x\n${TABLE}`)
   await putCursor(1)

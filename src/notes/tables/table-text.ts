@@ -8,6 +8,15 @@ export function parseMarkdownTable(text: string): CellMatrix {
   return readTable(text).rows.map((row) => row.cells.map(readCell))
 }
 
+/** To which side each column is set; nothing where the note leaves it open. */
+export function columnSides(text: string): string[] {
+  const marks = readTable(text).rule?.cells.map((cell) => cell.trim()) ?? []
+  return marks.map((mark) => {
+    if (!mark.endsWith(':')) return mark.startsWith(':') ? 'left' : ''
+    return mark.startsWith(':') ? 'center' : 'right'
+  })
+}
+
 interface Row {
   line: string
   /** As they are written, with the blanks around them. */
