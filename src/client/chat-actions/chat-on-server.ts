@@ -30,7 +30,8 @@ export function chatsOnServer(account: Account, chats: ChatBook) {
     { knownIds }: LostAnswer,
   ): Promise<ChatOnServer | undefined> {
     const { sessions } = await listCloudSessions(auth)
-    const made = sessions.find(
+    // The newest come first, and one of them may be another that is being made right now.
+    const made = sessions.findLast(
       (chat) => chat.title === title && !chat.lastMessageId && !knownIds.has(chat.id),
     )
     const detail = made && (await getCloudSession(auth, made.id, { limit: 1 }))
@@ -40,13 +41,13 @@ export function chatsOnServer(account: Account, chats: ChatBook) {
   return {
     async create(auth: CloudAuth, title: string): Promise<ChatOnServer> {
       const { epoch } = account
-      if (lost?.epoch !== epoch) lost = null
-      const attempt = lost ?? { epoch, knownIds: collectSessionIds(chats.all()) }
-      const made = lost && (await findLost(auth, title, lost).catch(() => undefined))
+      const before = lost?.epoch === epoch ? lost : null
+      // Who asks for a chat meanwhile must not get the same one.
+      lost = null
+      const attempt = before ?? { epoch, knownIds: collectSessionIds(chats.all()) }
+      const made = before && (await findLost(auth, title, before).catch(() => undefined))
       try {
-        const chat = made ?? (await createCloudSession(auth, title))
-        lost = null
-        return chat
+        return made ?? (await createCloudSession(auth, title))
       } catch (error) {
         if (isConnectionFailure(error)) lost = attempt
         throw error
