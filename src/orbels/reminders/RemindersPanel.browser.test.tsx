@@ -17,16 +17,17 @@ const timer = {
 test('why a reminder could not be changed can be read, until the list is loaded again', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const client = {
-    listCloudTimers: async () => [timer],
+    listCloudTimers: async () => Array.from('0123456789', (id) => ({ ...timer, id })),
     setCloudTimerEnabled: () => Promise.reject(new Error('Out of ink')),
   }
   await renderWithClient(client, <RemindersPanel onOpenChat={() => {}} />)
-  const pause = page.getByRole('button', { name: 'Pause' })
+  const pause = page.getByRole('button', { name: 'Pause' }).last()
   await expect.element(pause).toBeVisible()
   await vi.advanceTimersByTimeAsync(29_000)
   await pause.click()
   const failure = page.getByRole('alert')
   await expect.element(failure).toHaveTextContent('Out of ink')
+  await expect.element(failure).toBeInViewport({ ratio: 1 })
   await vi.advanceTimersByTimeAsync(29_000)
   await expect.element(failure).toBeVisible()
   await vi.advanceTimersByTimeAsync(1000)

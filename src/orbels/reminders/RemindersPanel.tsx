@@ -73,16 +73,23 @@ export function RemindersPanel({ onOpenChat }: RemindersPanelProps) {
   return (
     <>
       {detail && (
-        <Banner
-          tone="danger"
-          action={
-            <button type="button" className="m-button is-small" disabled={loading} onClick={retry}>
-              {t('reminders.retry')}
-            </button>
-          }
-        >
-          {t('reminders.error', { detail })}
-        </Banner>
+        <div className="m-reminders-problem">
+          <Banner
+            tone="danger"
+            action={
+              <button
+                type="button"
+                className="m-button is-small"
+                disabled={loading}
+                onClick={retry}
+              >
+                {t('reminders.retry')}
+              </button>
+            }
+          >
+            {t('reminders.error', { detail })}
+          </Banner>
+        </div>
       )}
       {status === 'unknown' && <Placeholder>{t('reminders.loading')}</Placeholder>}
       {data?.length === 0 && (
