@@ -4,6 +4,7 @@ import { useClient } from '@/client/ClientProvider'
 import { useAction } from '@/foundation/async/use-action'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { ReadableError } from '@/foundation/network/failure-text'
 import { Banner } from '@/foundation/widgets/Banner'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose } from '@/foundation/widgets/icons'
@@ -37,7 +38,7 @@ export function OrbelAvatarEditDialog({ orbel, onClose, onSaved }: OrbelAvatarEd
       const text = isRefusedAvatarId(error)
         ? t('orbels.avatar_edit.cloud_figure_unsupported')
         : cloudOrbelErrorText(error, t, 'orbels.avatar_edit.failed')
-      throw new Error(text)
+      throw new ReadableError(text)
     }
     await onSaved()
     onClose()
