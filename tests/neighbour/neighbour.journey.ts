@@ -3,7 +3,9 @@ import { readFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
+import { buildMiniprogSrcdoc } from '@/miniprog/bridge/page-document'
 import { chromiumPath, QUIET_CHROMIUM_FLAGS } from '../../scripts/chromium.mjs'
+import { pageDocument } from '../../server/miniprog/page/page-document'
 import { packageOf, serviceOf } from '../../server/miniprog/test-programs'
 import type { OrbelServer } from '../../server/orbel-server'
 import { signInTo } from '../../server/test-server'
@@ -98,6 +100,50 @@ test('nor does it call another browser', async ({ page, server }) => {
   await expect.poll(() => friend.calls).toBeGreaterThan(0)
   expect(stranger.calls).toBe(0)
   for (const { close } of [stranger, friend]) close()
+})
+
+test('nor does it flood the app: its next call comes after an answer', async ({ page }) => {
+  const flood = `<script>
+    for (let id = 0; id < 2000; id++) {
+      parent.postMessage({ type: 'call', id, method: 'ui.setTitle', params: {} }, '*')
+      parent.postMessage({ type: 'error', message: 'x' }, '*')
+      parent.postMessage({ type: 'noise' }, '*')
+    }
+    parent.postMessage({ type: 'ready' }, '*')
+  </script>`
+  const source = buildMiniprogSrcdoc({ page: 'main', ...pageDocument(flood) }, 'token', {
+    host: 'web',
+    pkg: 'flood',
+    version: '1',
+    page: 'main',
+    query: {},
+    tzOffsetMinutes: 0,
+    theme: 'light',
+    locale: 'en',
+  })
+  const [atOnce, afterAnswer] = await page.evaluate(async (srcdoc) => {
+    const frame = Object.assign(document.createElement('iframe'), { srcdoc })
+    frame.setAttribute('sandbox', 'allow-scripts')
+    const heard: Record<string, number> = { call: 0, error: 0, noise: 0 }
+    const hearUntil = (type: string) =>
+      new Promise<typeof heard>((resolve) => {
+        addEventListener('message', function hear({ data }) {
+          heard[data.type] = (heard[data.type] ?? 0) + 1
+          if (data.type !== type) return
+          removeEventListener('message', hear)
+          resolve({ ...heard })
+        })
+      })
+    const ready = hearUntil('ready')
+    document.body.append(frame)
+    const before = await ready
+    const next = hearUntil('call')
+    frame.contentWindow?.postMessage({ __orbel: 'token', type: 'result', id: 0, value: null }, '*')
+    return [before, await next]
+  }, source)
+  expect(atOnce).toMatchObject({ call: 200, noise: 0 })
+  expect(atOnce.error).toBeLessThan(2000)
+  expect(afterAnswer.call).toBe(201)
 })
 
 test('nor does it get what the user types, or more of their time than they give', async ({

@@ -13,18 +13,52 @@
   frame.srcdoc = page
   document.body.append(frame)
 
-  addEventListener('message', ({ source, data }) => {
-    const toPage = (message) => frame.contentWindow.postMessage(message, '*')
-    if (
-      source === frame.contentWindow &&
-      data &&
-      !window.answerTrial?.call(app, token, data, toPage)
-    ) {
-      app.postMessage({ ...data, __orbel: token }, '*')
+  const toPage = (message) => frame.contentWindow.postMessage(message, '*')
+  const send = (message) => app.postMessage({ ...message, __orbel: token }, '*')
+
+  // Whatever a page does, the app must go on: it takes some hundred calls at a time. The others, such as
+  // those of a large map, wait here.
+  const OPEN_CALLS = 200
+  const unsent = []
+  let openCount = 0
+
+  function sendCalls() {
+    while (openCount < OPEN_CALLS && unsent.length > 0) {
+      send(unsent.shift())
+      openCount += 1
     }
-    if (source !== app || data?.__orbel !== token) return
-    const { __orbel, ...message } = data
-    if (!window.answerTrial?.receive(message)) toPage(message)
+  }
+
+  function call(message) {
+    unsent.push(message)
+    sendCalls()
+  }
+
+  // Errors have no answer to wait for. Nobody reads that many.
+  const ERRORS_PER_SECOND = 100
+  let errorCount = 0
+  setInterval(() => {
+    errorCount = 0
+  }, 1000)
+
+  function hearPage(message) {
+    if (!message || window.answerTrial?.call(app, token, message, toPage)) return
+    if (message.type === 'call') call(message)
+    if (message.type === 'ready') send(message)
+    if (message.type === 'error' && ++errorCount <= ERRORS_PER_SECOND) send(message)
+  }
+
+  function hearApp({ __orbel, ...message }) {
+    if (__orbel !== token || window.answerTrial?.receive(message)) return
+    toPage(message)
+    if (message.type !== 'result') return
+    openCount -= 1
+    sendCalls()
+  }
+
+  addEventListener('message', ({ source, data }) => {
+    if (source === frame.contentWindow) hearPage(data)
+    if (source === app) hearApp(data ?? {})
   })
   addEventListener('focus', () => frame.focus())
 
@@ -35,7 +69,7 @@
     const isEnglish = env.locale === 'en'
     const text = isEnglish ? 'Mini programs open no web pages: ' : '小程序不能打开网页：'
     const params = { text: text + blockedURI }
-    app.postMessage({ __orbel: token, type: 'call', id: 0, method: 'ui.toast', params }, '*')
+    call({ type: 'call', id: 0, method: 'ui.toast', params })
     if (navigator.userActivation?.isActive) frame.srcdoc = page
   })
 })()

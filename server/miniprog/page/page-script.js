@@ -22,30 +22,18 @@
 
   const env = JSON.parse(window.name)
   const app = window.parent
-  /** The app takes some hundred calls at a time; the others, such as those of a large map, wait here. */
-  const OPEN_CALLS = 200
-  const unsent = []
-  let openCount = 0
   const waiting = new Map()
   const showListeners = new Set()
   let lastId = 0
 
   const send = (message) => app.postMessage(message, '*')
 
-  function sendCalls() {
-    while (openCount < OPEN_CALLS && unsent.length > 0) {
-      send(unsent.shift())
-      openCount += 1
-    }
-  }
-
   /** Gives what the method answers; a failure is an Error with a `code`. */
   function call(method, params = {}, onEvent) {
     return new Promise((resolve, reject) => {
       const id = ++lastId
       waiting.set(id, { resolve, reject, onEvent })
-      unsent.push({ type: 'call', id, method, params })
-      sendCalls()
+      send({ type: 'call', id, method, params })
     })
   }
 
@@ -57,8 +45,6 @@
     if (data.type === 'event') asked.onEvent?.(data.event)
     if (data.type !== 'result') return
     waiting.delete(data.id)
-    openCount -= 1
-    sendCalls()
     if (data.error) asked.reject(Object.assign(new Error(data.error.message), data.error))
     else asked.resolve(data.value)
   })

@@ -97,10 +97,12 @@ function PageFrame({ load, program, title, isShutOff, hasFieldsAtHand }: PageFra
     frame.current?.contentWindow?.postMessage({ __orbel: token, ...message }, '*')
 
   useEffect(() => {
-    const receive = ({ source, data }: MessageEvent) => {
+    const receive = (event: MessageEvent) => {
       const page = frame.current?.contentWindow
-      if (!page || source !== page) return
-      program.receive(data, (message) => page.postMessage({ __orbel: token, ...message }, '*'))
+      if (!page || event.source !== page) return
+      program.receive(event.data, (message) =>
+        page.postMessage({ __orbel: token, ...message }, '*'),
+      )
     }
     window.addEventListener('message', receive)
     return () => window.removeEventListener('message', receive)

@@ -209,8 +209,11 @@ export class ProgramSession {
   }
 
   markReady(): void {
+    const { load } = this.store.get()
+    // A page may say it without end, and the screen is drawn anew each time.
+    if (!load || load.isReady) return
     clearTimeout(this.slowTimer)
-    this.store.set(({ load }) => ({ load: load && { ...load, isReady: true, isSlow: false } }))
+    this.store.set({ load: { ...load, isReady: true, isSlow: false } })
   }
 
   end(): void {
