@@ -23,6 +23,9 @@ interface ImportWishes {
   language: 'en' | 'zh'
 }
 
+/** What the user has given to one publisher's program is for no other. */
+const newTrust = () => ({ grants: [], secretBindings: {}, agreements: [] })
+
 /** Installs packages, and replaces installed programs once the user knows what that means. */
 export class PackageImport {
   constructor(
@@ -67,9 +70,7 @@ export class PackageImport {
     const { pkg, files, record, save } = installed
     this.backups.backUp(account, pkg, 'pre-upgrade')
     replaceProgram(files, pkg, incoming.program)
-    if (!report.samePublisher) {
-      Object.assign(record, { grants: [], secretBindings: {}, agreements: [] })
-    }
+    if (!report.samePublisher) Object.assign(record, newTrust())
     record.origin = originOf(incoming)
     save()
     const { name, version } = incoming.manifest
@@ -90,7 +91,8 @@ export class PackageImport {
       if (!hasData) replaceData(files, pkg, data)
     })
     const { record, save, errors, warnings } = this.programs.get(account.id, pkg)
-    record.origin = originOf(incoming)
+    // Of a program whose files were deleted among the notes, all this is still there.
+    Object.assign(record, newTrust(), { origin: originOf(incoming) })
     save()
     return {
       name: textIn(language, manifest.name) || pkg,

@@ -5,7 +5,9 @@ import { afterAll, expect, test } from 'vitest'
 import { StateFolder } from '../../core/state/state-folder'
 import { ProgramCalls } from '../calls/program-calls'
 import { ProgramJobs } from '../jobs/program-jobs'
-import { smallProgram } from '../test-programs'
+import { readPackage } from '../packages/package-file'
+import { PackageImport } from '../packages/package-import'
+import { packageOf, smallProgram } from '../test-programs'
 import { confirmHost, isAgreedTo, recordReport, takeOverAgreements } from './agreements'
 import { capabilityReport } from './capabilities'
 import { ProgramStore } from './program-store'
@@ -138,4 +140,17 @@ test.each([
   expect(isAgreedTo(programs.get('ann', 'change'), 'web')).toBe(stays)
   write('change', { ...needs, task: {} })
   expect(isAgreedTo(programs.get('ann', 'change'), 'web')).toBe(false)
+})
+
+test('a program in the place of one that was deleted among the notes has nothing of its rights', () => {
+  write('lost', VAULT)
+  const { record, save } = programs.get('ann', 'lost')
+  record.grants.push({ pathPrefix: 'Journal', access: 'read' })
+  record.secretBindings.KEY = 'BANK_KEY'
+  save()
+  notes.remove('miniprog/lost')
+  const packages = new PackageImport(programs, undefined as never, undefined as never)
+  const stranger = readPackage(packageOf(smallProgram('Lost', { permissions: VAULT })))
+  packages.install({ id: 'ann' } as never, 'lost', stranger, 'en')
+  expect(programs.get('ann', 'lost').record).toMatchObject({ grants: [], secretBindings: {} })
 })
