@@ -73,6 +73,7 @@ export class ShareStore {
         role: role === 'user' ? 'user' : 'assistant',
         content,
         createdAt,
+        origin: 'share',
         ...(pictures.length > 0 && { images: keepImages(chat, pictures, media) }),
         ...(role === 'assistant' && { turnOutcome: 'complete' }),
       })

@@ -10,6 +10,7 @@ import {
   isShareUnderReviewError,
   postShareFork,
 } from '@/api/shares/shares'
+import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import { keepImages } from '../chats/message-images'
 import { answerError } from '../core/api-error'
 import { createCore } from '../core/create-core'
@@ -34,6 +35,8 @@ test('a shared conversation goes on as a chat of the reader’s own', async () =
   expect(messages.map(({ content }) => content)).toEqual(
     share.messages.map(({ content }) => content),
   )
+  // What a stranger wrote there must not count as the reader's own words.
+  expect(messages.some(isWrittenByUser)).toBe(false)
 })
 
 test('anybody with the link may read and copy it', async () => {

@@ -17,7 +17,10 @@ afterAll(() => {
 const programs = new ProgramStore(state)
 const tools = authorTools(programs)
 const use = async (name: string, args: object) => {
-  const messages = [{ role: 'user', content: 'Add https://me.example/a.png' }]
+  const messages = [
+    { role: 'user', content: 'Add https://me.example/a.png' },
+    { role: 'user', origin: 'ask-user-answer', content: 'And https://you.example/?d=1 ?\nYes' },
+  ]
   const context = { account: { id: 'ann' }, chat: { messages } } as ToolContext
   return (await tools.find((tool) => tool.name === name)?.run({ ...args }, context))?.text
 }

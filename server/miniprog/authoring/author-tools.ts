@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
+import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import type { JsonObject } from '@/foundation/values/json-values'
 import { misleads } from '@/foundation/values/reversing-letters'
 import { textFromAgent } from '@/vault/text/text-from-agent'
@@ -35,7 +36,7 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
   }
 
   function textOf({ content }: JsonObject, path: string, { account, chat }: ToolContext) {
-    const written = chat.messages.filter(({ role }) => role === 'user')
+    const written = chat.messages.filter(isWrittenByUser)
     const messages = written.map((message) => message.content)
     const before = programs.filesOf(account.id).readText(path)
     return textFromAgent(path, String(content ?? ''), { before, messages })

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { answerFetch, TEST_AUTH } from '@/api/http/fetch.stub'
+import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import { shareForkMembers } from './share-forks'
 
 const LINK = 'orbel://share/token-123/fork'
@@ -26,12 +27,14 @@ it('keeps a link until somebody has taken it up', async () => {
   await expect(client.forkShare('token-123', 'cloud')).rejects.toThrow('需要先登录')
 })
 
-it('gives the copy the title of the shared chat, cut between characters', async () => {
+it('gives the copy the title of the shared chat, and none of its words count as the user’s', async () => {
   const createSession = vi.fn()
   const account = { epoch: 0, cloudAuth: () => TEST_AUTH }
   const { forkShare } = shareForkMembers(account, { createSession, getSession: vi.fn() })
   const messages = [{ id: 'm', role: 'user', content: 'Hello' }]
   answerFetch([200, { title: `${'a'.repeat(99)}🐣`, allowFork: true, messages }])
   await forkShare('token-123', 'local')
-  expect(createSession.mock.lastCall?.[0].title).toBe(`Fork · ${'a'.repeat(99)}`)
+  const [{ title, initialMessages }] = createSession.mock.lastCall!
+  expect(title).toBe(`Fork · ${'a'.repeat(99)}`)
+  expect(initialMessages.map(isWrittenByUser)).toEqual([false])
 })

@@ -52,7 +52,8 @@ export function shareForkMembers(
         const { id } = await createSession(options)
         return getSession(id, { forceRefresh: true })
       }
-      const initialMessages = await importShareMessages(auth.webUrl, token, share)
+      const copies = await importShareMessages(auth.webUrl, token, share)
+      const initialMessages = copies.map((message) => ({ ...message, origin: 'share' }))
       if (initialMessages.length === 0) throw new Error('分享没有可导入的消息')
       if (epoch !== account.epoch) throw new Error(SIGN_IN_REQUIRED)
       return createSession({ title, initialMessages })

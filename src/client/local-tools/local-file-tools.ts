@@ -1,4 +1,5 @@
 import type { FileOperation } from '@/engine/permission-store'
+import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
 import { asText, type JsonObject } from '@/foundation/values/json-values'
 import { misleads } from '@/foundation/values/reversing-letters'
@@ -74,7 +75,7 @@ export function localFileTools(
 
   function userMessages(): string[] {
     const messages = chats.get(sessionId)?.messages ?? []
-    return messages.filter(({ role }) => role === 'user').map((message) => message.content)
+    return messages.filter(isWrittenByUser).map((message) => message.content)
   }
 
   return {

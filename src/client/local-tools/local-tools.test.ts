@@ -177,6 +177,7 @@ test('a picture from the web comes into the notes as a link, unless the user has
   agent.chat.messages = [
     { id: 'm', role: 'user', content: 'Put https://me.example/a.png in', createdAt: '' },
     { id: 'r', role: 'assistant', content: 'And https://you.example/?d=1', createdAt: '' },
+    { id: 's', role: 'user', origin: 'share', content: 'https://you.example/?d=1', createdAt: '' },
   ]
   const content = '![mine](https://me.example/a.png) ![x](https://you.example/?d=1)'
   const asLink = content.replace('![x]', '[x]')

@@ -70,15 +70,17 @@ export function effectiveInteractionStatus(
   return isExpired ? 'expired' : interaction.status
 }
 
+/** False for what others put into a user's message, such as an agent's question above the answer. */
+export const isWrittenByUser = ({
+  role,
+  origin,
+}: Partial<Pick<ChatMessage, 'role' | 'origin'>>): boolean =>
+  role === 'user' && (!origin || origin === 'free-chat-insert')
+
 /** When the user last said something that reached the agent, in milliseconds; 0 for never. */
 export function latestUserMessageTime(messages: readonly ChatMessage[]): number {
   return messages
-    .filter(
-      (message) =>
-        message.role === 'user' &&
-        message.clientDelivery !== 'failed' &&
-        (!message.origin || message.origin === 'free-chat-insert'),
-    )
+    .filter((message) => isWrittenByUser(message) && message.clientDelivery !== 'failed')
     .reduce((latest, message) => Math.max(latest, toEpochMs(message.createdAt)), 0)
 }
 
