@@ -62,4 +62,9 @@ test('without the server the home shows what it knew', async ({ page }) => {
   await page.reload()
   await expect(page.getByRole('button', { name: /^Ada/ })).toBeVisible()
   await expect(titles(page)).toHaveCount(4)
+  await titles(page).first().tap()
+  await button(page, 'Chat details').tap()
+  // Whether it has any is not known.
+  await expect(page.getByRole('complementary')).toContainText('Files—')
+  await expect(page.getByText('No workspace files')).toHaveCount(0)
 })

@@ -15,7 +15,8 @@ import { useAwaitsUser } from '../turns/pending-question'
 interface ChatOverviewProps {
   screen: ChatScreen
   chat: SessionDetail
-  fileCount: number
+  /** Absent while it isn't known. */
+  fileCount?: number
 }
 
 /** Whose chat it is and how that orbel is doing. */

@@ -3,7 +3,6 @@ import { useAccountAuth } from '@/client/ClientProvider'
 import type { SessionDetail } from '@/client/chats/session-records'
 import { ScreenPanelSection } from '@/computer/desktop-view/ScreenPanelSection'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
 import { useStore } from '@/foundation/state/store'
 import { hostNameOf } from '@/foundation/values/host-name'
 import { FoldingSection } from '@/foundation/widgets/FoldingSection'
@@ -29,7 +28,6 @@ export interface PanelOpeners {
   onOpenDesktop: (screenId: string | null) => void
 }
 
-const NO_FILES: ArtifactMirrorItem[] = []
 const NO_MESSAGES: SessionDetail['messages'] = []
 
 interface PanelContentProps extends PanelOpeners {
@@ -41,10 +39,8 @@ export function PanelContent({ screen, files, ...desktop }: PanelContentProps) {
   const messages = chat?.messages ?? NO_MESSAGES
   const links = useMemo(() => groupMessageLinks(messages), [messages])
   const writtenFiles = useMemo(() => collectWrittenFiles(messages), [messages])
-  const cloudFiles = useStore(
-    screen.core.store,
-    (state) => shownChat(state)?.workspaceArtifacts ?? NO_FILES,
-  )
+  /** Absent until the server has listed them. */
+  const cloudFiles = useStore(screen.core.store, (state) => shownChat(state)?.workspaceArtifacts)
   const openFile = (path: string, isVault: boolean) => void files.openArtifact(path, isVault)
 
   return (
@@ -53,19 +49,21 @@ export function PanelContent({ screen, files, ...desktop }: PanelContentProps) {
         <ChatOverview
           screen={screen}
           chat={chat}
-          fileCount={chat.cloudChat ? cloudFiles.length : writtenFiles.length}
+          fileCount={chat.cloudChat ? cloudFiles?.length : writtenFiles.length}
         />
       )}
       {chat?.cloudChat ? (
         <>
           <ChatDesktop key={`screen ${chat.id}`} screen={screen} chat={chat} {...desktop} />
           <ChatJobs screen={screen} chatId={chat.id} />
-          <CloudFiles
-            key={chat.id}
-            screen={screen}
-            files={cloudFiles}
-            onOpen={(file) => void files.openWorkspaceItem(file)}
-          />
+          {cloudFiles && (
+            <CloudFiles
+              key={chat.id}
+              screen={screen}
+              files={cloudFiles}
+              onOpen={(file) => void files.openWorkspaceItem(file)}
+            />
+          )}
         </>
       ) : (
         <WrittenFilesSection files={writtenFiles} onOpen={openFile} />

@@ -30,7 +30,8 @@ interface SessionOverviewProps {
   details?: string[]
   /** When the user met the orbel; without it, the age of the chat counts. */
   knownSince?: string
-  artifactCount: number
+  /** Absent while it isn't known. */
+  artifactCount?: number
   onOpenDetails?: () => void
 }
 
@@ -78,7 +79,7 @@ export function SessionOverview({
           {Math.max(messageCount, messages.length)}
         </Figure>
         <Credits session={session} />
-        <Figure label={t('panel.overview.artifacts')}>{artifactCount}</Figure>
+        <Figure label={t('panel.overview.artifacts')}>{artifactCount ?? '—'}</Figure>
       </dl>
     </section>
   )
