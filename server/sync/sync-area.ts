@@ -51,7 +51,6 @@ export function registerSync(core: ServerCore): void {
   const tickets = new TransferTickets()
   const faults = new SyncFaults()
   const codecs = new Codecs()
-  const origin = randomUUID()
   if (settings.faults) {
     open.post('/api/faults/sync', async (c) => {
       faults.add(await c.req.json<SyncFault>())
@@ -62,7 +61,6 @@ export function registerSync(core: ServerCore): void {
   function vaultOf(accountId: string, serverUrl = ''): Vault {
     const { record, contents } = openVaultStore(state, accountId)
     const world = {
-      origin,
       now: Date.now,
       newId: randomUUID,
       totalBytes: TOTAL_BYTES,

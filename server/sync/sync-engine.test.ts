@@ -314,6 +314,28 @@ describe('a server that starts again with an older state', () => {
     expect(await notesOf(phone)).toEqual(onServer())
   })
 
+  it.each([
+    ['keeps a text that it has forgotten', { forgets: true }, ['from the phone', 'newer']],
+    ['replaces one that it still had', { forgets: false }, ['newer']],
+  ])('%s, when another device has gone on since', async (_, { forgets }, texts) => {
+    const startWithNothing = world.network.backUp()
+    const phone = await world.startDevice('phone', { notes: { 'a.md': 'from the phone' } })
+    await world.time.run(1.5 * MINUTE)
+    phone.kill()
+    const startWithAll = world.network.backUp()
+    if (forgets) startWithNothing()
+    else startWithAll()
+    const tablet = await world.startDevice('tablet')
+    await world.time.run(1.5 * MINUTE)
+    for (const text of ['new', 'newer']) {
+      await act(tablet.sync.vaultFS.writeFileText('a.md', text), 1.5 * MINUTE)
+    }
+    phone.start()
+    await world.time.run(3 * MINUTE)
+    expect(Object.values(onServer()).sort()).toEqual(texts)
+    expect(await notesOf(phone)).toEqual(onServer())
+  })
+
   it('does not replace a text that it has forgotten, when it did so during an upload', async () => {
     const startWithNothing = world.network.backUp()
     const phone = await world.startDevice('phone', { notes: { 'a.md': 'from the phone' } })

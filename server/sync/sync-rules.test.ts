@@ -28,7 +28,7 @@ beforeEach(() => {
     maxFileBytes: 50,
     transferOf: (versionId: string) => ({ url: `http://server/${versionId}` }),
   }
-  vault = new Vault(new VaultRecord(new MemoryRows(), 'vault', () => now), store, world)
+  vault = new Vault(new VaultRecord(new MemoryRows(), 'vault', 'run', () => now), store, world)
 })
 
 const ask = (op: SyncOp, fields: object): AnySyncReply =>

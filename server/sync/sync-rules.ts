@@ -1,4 +1,4 @@
-import { asText, finiteNumber, type JsonObject } from '@/foundation/values/json-values'
+import { asText, finiteNumber, isRecord, type JsonObject } from '@/foundation/values/json-values'
 import { isSyncablePath, SYNC_CONFLICT_MARKER } from '@/vault/cycle/rules/path-rules'
 import type { StorageUsage } from '@/vault/status/storage-usage'
 import type {
@@ -21,8 +21,6 @@ const UPLOAD_LIFETIME_MS = 60 * 60 * 1000
 
 /** What the rules need from around them. */
 export interface SyncWorld {
-  /** Names this run of the server: its next one may have been given an older state. */
-  origin?: string
   now(): number
   /** A text that never comes twice, without dots. */
   newId(): string
@@ -48,9 +46,10 @@ export function answerSyncRequest(
   request: JsonObject,
   world: SyncWorld,
 ): SyncReply {
+  vault.recordRun()
   const rule = RULES[request.op as SyncOp]
   const reply = rule?.(vault, request, world) ?? refuse(400, `Unknown request: ${request.op}`)
-  return { ...reply, origin: world.origin }
+  return { ...reply, origin: vault.run }
 }
 
 export function storageOf(vault: VaultRecord, world: SyncWorld): StorageUsage {
@@ -80,10 +79,17 @@ function readChanges(vault: VaultRecord, request: JsonObject, world: SyncWorld):
     status: 200,
     changes,
     syncSeq: vault.totals.seq,
+    isSetBack: lacksAnyOf(vault, request.heard),
     storage: storageOf(vault, world),
     // Ends whatever was forbidden before.
     syncPolicy: { level: 'ok' },
   }
+}
+
+/** By run of the server, the last change that a device has heard of. */
+function lacksAnyOf(vault: VaultRecord, heard: unknown): boolean | undefined {
+  if (!isRecord(heard)) return undefined
+  return Object.entries(heard).some(([run, seq]) => vault.lacks(run, finiteNumber(seq) ?? 0))
 }
 
 function beginUpload(vault: VaultRecord, request: JsonObject, world: SyncWorld): BeginUploadReply {

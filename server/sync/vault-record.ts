@@ -60,11 +60,15 @@ export class VaultRecord {
   /** By the number of their last change, which is how devices ask for them. */
   private readonly feed: Shelf<VaultRow>
   private readonly numbers: Shelf<number>
+  /** By run of the server: the number of the last change that it had. */
+  private readonly runs: Shelf<number>
   private readonly totalsName: string
 
   constructor(
     private readonly rows: Rows,
     folder: string,
+    /** Names the run of the server. */
+    public run: string,
     private readonly now: () => number = Date.now,
   ) {
     const shelf = <Row>(name: string) => new Shelf<Row>(rows, `${folder}/${name}/`)
@@ -74,6 +78,7 @@ export class VaultRecord {
     this.passing = shelf('passing')
     this.feed = shelf('feed')
     this.numbers = shelf('numbers')
+    this.runs = shelf('runs')
     this.totalsName = `${folder}/totals`
   }
 
@@ -105,6 +110,16 @@ export class VaultRecord {
     })
   }
 
+  /** To be called before a device hears of any number in this run. */
+  recordRun(): void {
+    if (this.runs.get(this.run) === undefined) this.runs.put(this.run, this.totals.seq)
+  }
+
+  /** Whether that run had counted further: this state is from before its end. */
+  lacks(run: string, seq: number): boolean {
+    return seq > (this.runs.get(run) ?? -1)
+  }
+
   /** Returns the number of the change. */
   changeRow(row: Omit<VaultRow, 'syncSeq'>): number {
     const syncSeq = this.totals.seq + 1
@@ -122,6 +137,7 @@ export class VaultRecord {
     }
     this.feed.put(inOrder(row.syncSeq), row)
     this.numbers.put(row.path, row.syncSeq)
+    this.runs.put(this.run, row.syncSeq)
     this.rows.put(this.totalsName, {
       seq: row.syncSeq,
       fileCount: fileCount + countOf(row) - countOf(old),

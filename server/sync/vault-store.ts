@@ -7,7 +7,7 @@ export function openVaultStore(
   state: StateFolder,
   accountId: string,
 ): { record: VaultRecord; contents: ContentStore } {
-  const record = new VaultRecord(state.rows, `${accountId}/notes`)
+  const record = new VaultRecord(state.rows, `${accountId}/notes`, state.run)
   adoptEarlierRecord(state, accountId, record)
   const fileOf = (versionId: string) => `${accountId}/vault-contents/${versionId}`
   return {

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import {
   existsSync,
   mkdirSync,
@@ -29,6 +30,8 @@ export interface StateRecord<T> {
  * start and written whole; what grows, such as notes and messages, is in `rows`; the rest is files.
  */
 export class StateFolder {
+  /** Names this run of the server: its next one may be given an older state. */
+  readonly run = randomUUID()
   readonly rows: RowsOnDisk
   readonly writes = new PendingWrites()
   private readonly records = new Map<string, StateRecord<unknown> & Writer>()

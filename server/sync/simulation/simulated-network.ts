@@ -46,7 +46,7 @@ export class SimulatedNetwork {
     private readonly time: VirtualTime,
     private readonly random: SeededRandom,
   ) {
-    this.record = new VaultRecord(this.rows, 'vault', time.now)
+    this.record = new VaultRecord(this.rows, 'vault', 'first run', time.now)
     this.codec = new SyncFrameCodec(TOKEN, {
       keyLabel: 'orbel-sync-key',
       compression: 'zlib',
@@ -58,7 +58,6 @@ export class SimulatedNetwork {
       remove: (versionId: string) => void this.contents.delete(versionId),
     }
     const world = {
-      origin: 'first run',
       now: time.now,
       newId: () => `v${++this.ids}`,
       totalBytes: 1024 ** 3,
@@ -100,7 +99,7 @@ export class SimulatedNetwork {
     return () => {
       this.rows.restore(rows)
       this.contents = new Map(contents)
-      this.world.origin = `run ${++this.ids}`
+      this.record.run = `run ${++this.ids}`
     }
   }
 

@@ -18,7 +18,11 @@ export interface RemotePull {
 }
 
 /** Reads the server's change feed from `since` on, page by page. */
-export async function pullRemoteChanges(run: SyncRun, since: number): Promise<RemotePull> {
+export async function pullRemoteChanges(
+  run: SyncRun,
+  since: number,
+  heard?: Readonly<Record<string, number>>,
+): Promise<RemotePull> {
   const { activity } = run.board
   const changes: RemoteChange[] = []
   let cursor = since
@@ -28,7 +32,7 @@ export async function pullRemoteChanges(run: SyncRun, since: number): Promise<Re
   activity.report({ phase: 'pulling', index: 0, total: 0 }, true)
 
   for (let page = 1; truncated && page <= MAX_PAGES; page += 1) {
-    reply = await requestPage(run, cursor)
+    reply = await requestPage(run, cursor, heard)
     remoteFileCount = reply.storage?.fileCount ?? remoteFileCount
     for (const change of reply.changes) changes.push(change)
     const next = resolveSyncCursorAfterPull({
@@ -47,9 +51,14 @@ export async function pullRemoteChanges(run: SyncRun, since: number): Promise<Re
   return { changes, cursor, truncated, remoteFileCount, lastReply: reply }
 }
 
-async function requestPage({ ask, channel }: SyncRun, since: number): Promise<SyncStateReply> {
+async function requestPage(
+  { ask, channel }: SyncRun,
+  since: number,
+  heard: Readonly<Record<string, number>> | undefined,
+): Promise<SyncStateReply> {
   const request = {
     since,
+    heard,
     limit: SYNC_STATE_PAGE_LIMIT,
     vaultId: DEFAULT_VAULT_ID,
     deviceId: currentDeviceId(),

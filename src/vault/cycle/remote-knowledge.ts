@@ -37,14 +37,15 @@ export async function learnRemoteChanges(
   const knownOrigin = run.metadata.getOrigin(VAULT)
   if (isSetBack || (knownOrigin && knownOrigin !== origin)) {
     console.warn(`[sync] the server began anew; reading its whole feed (since=${since})`)
-    const whole = await pullRemoteChanges(run, 0)
+    const whole = await pullRemoteChanges(run, 0, run.metadata.getHeard(VAULT))
     const changes = newestByPath(whole.changes)
     return {
       changes,
       cursor: whole.cursor,
       origin,
       isWholeFeed: !whole.truncated,
-      isServerSetBack: isSetBack || lacksKnownVersions(run, changes, since),
+      isServerSetBack:
+        isSetBack || whole.lastReply?.isSetBack === true || lacksKnownVersions(run, changes, since),
     }
   }
   const whole = since > 0 ? await pullWholeFeedIfNeeded(run, local, latest, memory) : latest

@@ -63,6 +63,8 @@ export interface VaultSyncMetadata {
   files: Record<string, SyncFileState>
   /** The run of the server that this is about. */
   origin?: string
+  /** By run of the server: the number of the last change that it told of. */
+  heard?: Record<string, number>
   /** The server has been given an older state than it had, and not all is settled since. */
   isServerSetBack?: boolean
   /** The account took these notes over: another one may have synced them. */

@@ -214,6 +214,16 @@ export class SyncMetadataStore {
     return this.vault(vaultId).origin
   }
 
+  getHeard(vaultId: string): Readonly<Record<string, number>> | undefined {
+    return this.vault(vaultId).heard
+  }
+
+  /** Saved with whatever came with it. */
+  recordHeard(vaultId: string, origin: string, syncSeq: number): void {
+    const vault = this.vault(vaultId)
+    vault.heard = { ...vault.heard, [origin]: Math.max(vault.heard?.[origin] ?? 0, syncSeq) }
+  }
+
   /** Until all that this run of the server had is carried out, the first one that was met counts. */
   recordFirstOrigin(vaultId: string, origin: string | undefined): void {
     const vault = this.vault(vaultId)
@@ -246,6 +256,9 @@ export class SyncMetadataStore {
       vault.syncSeq !== syncSeq || vault.origin !== origin || vault.isServerSetBack === true
     if (!isNews) return
     Object.assign(vault, { syncSeq, origin, isServerSetBack: undefined })
+    // What earlier runs had told is settled with the rest.
+    const heard = origin && vault.heard?.[origin]
+    vault.heard = heard ? { [origin]: heard } : undefined
     this.save()
   }
 

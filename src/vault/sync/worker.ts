@@ -21,6 +21,7 @@ import {
 import type { SyncHost } from '../wire/host'
 import { httpChannel } from '../wire/http-transfer'
 import { fetchBy } from '../wire/line/sync-line'
+import { DEFAULT_VAULT_ID } from '../wire/messages'
 import { socketChannel } from '../wire/socket-transfer'
 import type { CellularGuard } from './cellular-guard'
 import { type ForceRestoreResult, restoreEmptyFiles } from './force-restore'
@@ -191,6 +192,9 @@ export class SyncWorker {
         const reply = await connection.syncPost(op, fields, signal, bringUpTo)
         origin ??= reply.origin
         if (reply.origin && reply.origin !== origin) throw new ServerStartedAgainError()
+        if (reply.origin && reply.syncSeq !== undefined) {
+          this.tools.metadata.recordHeard(DEFAULT_VAULT_ID, reply.origin, reply.syncSeq)
+        }
         return reply
       },
       stagingFor: (size) =>
