@@ -12,6 +12,8 @@ import type { VirtualTime } from './virtual-time'
 
 export const VAULT_ROOT = 'users/u1/vault'
 
+const TAKES_ROOM = ['write', 'append', 'copy']
+
 const UNFINISHED = /\.sync-(upload-)?tmp$/
 
 interface Life {
@@ -37,6 +39,7 @@ export interface DeviceTraits {
 export class SimulatedDevice {
   readonly disk: DataFiles
   connectionType: ConnectionType = 'wifi'
+  isDiskFull = false
   /** Sees every change of the disk just before it happens; what it throws happens instead. */
   beforeChange: (operation: string, ...paths: string[]) => Promise<void> = async () => undefined
   private readonly time: VirtualTime
@@ -137,6 +140,10 @@ export class SimulatedDevice {
     }
   }
 
+  private assertRoom(): void {
+    if (this.isDiskFull) throw new Error('No space left on device')
+  }
+
   /** Every call of the disk takes its time, so that anything can happen before it or after it. */
   private openFiles(life: Life): DataFiles {
     const { disk } = this
@@ -157,6 +164,7 @@ export class SimulatedDevice {
         step(async () => {
           const texts = args.filter((arg) => typeof arg === 'string')
           for (const path of operation === 'write' ? texts.slice(0, 1) : texts) assertNameFits(path)
+          if (TAKES_ROOM.includes(operation)) this.assertRoom()
           await this.beforeChange(operation, ...texts)
           await work(...args)
         })
@@ -170,7 +178,13 @@ export class SimulatedDevice {
       readChunks: (path, size, onChunk) => step(() => disk.readChunks(path, size, onChunk)),
       write: change('write', disk.write),
       // Only a browser's database can do that in one step.
-      writeOver: this.traits.isPhone ? undefined : (...args) => step(() => writeOver(...args)),
+      writeOver: this.traits.isPhone
+        ? undefined
+        : (...args) =>
+            step(async () => {
+              this.assertRoom()
+              return writeOver(...args)
+            }),
       append: change('append', disk.append),
       removeFile: change('removeFile', disk.removeFile),
       removeFolder: change('removeFolder', disk.removeFolder),

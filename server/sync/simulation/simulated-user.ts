@@ -107,8 +107,7 @@ export class SimulatedUser {
     const release = this.openEditor(note.path)
     await this.pause()
     this.replacing.set(note.path, note.text)
-    await sync.vaultFS.writeFileText(note.path, text)
-    release()
+    await sync.vaultFS.writeFileText(note.path, text).finally(release)
     sync.triggerSync()
   }
 

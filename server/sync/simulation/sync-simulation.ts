@@ -19,8 +19,8 @@ export interface Damage {
 
 /**
  * Lets up to three devices of one account work on the same few notes while connections fail, apps
- * are killed, an agent writes notes on the server, and the server starts again, perhaps with an older
- * state, then gives them time to come to an agreement. The seed decides everything.
+ * are killed, disks are full, an agent writes notes on the server, and the server starts again,
+ * perhaps with an older state, then gives them time to come to an agreement. The seed decides everything.
  */
 export async function simulateSync(seed: number): Promise<Damage> {
   const random = new SeededRandom(seed)
@@ -65,16 +65,21 @@ export async function simulateSync(seed: number): Promise<Damage> {
   }
   const isRestored = random.chance(0.3)
   const agent = new SeededRandom(-seed)
+  const hasFullDisks = agent.chance(0.3)
   const isDelivering = !isRestored && agent.chance(0.5)
   while (users.some((user) => !user.isDone)) {
     const restore = network.backUp()
     if (isDelivering) network.deliver(ledger.newWord())
+    for (const device of devices) device.isDiskFull = hasFullDisks && agent.chance(0.2)
     await time.run(paceMs * (1 + random.below(20)))
     if (isRestored && random.chance(0.2)) restore()
   }
 
   network.weather = FINE_WEATHER
-  for (const device of devices) device.sync.setPriorityPath(null)
+  for (const device of devices) {
+    device.isDiskFull = false
+    device.sync.setPriorityPath(null)
+  }
   await time.run(20 * MINUTE)
   const damage = await findDamage(devices, network, ledger, habits)
   for (const device of devices) device.kill()
