@@ -1,4 +1,4 @@
-import { afterAll, afterEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { postOwnAvatar } from '@/api/media/own-avatar'
 import { converse } from '../chats/test-device'
 import { TransferTickets } from '../sync/transfer-tickets'
@@ -118,12 +118,16 @@ test.each<[string, lifetimeMs: number, Key]>([
     'a code by SMS',
     5 * MINUTE,
     async () => {
+      // One that has sent no code yet: the next one has to wait a minute, also for another try.
+      const other = await startTestServer()
+      onTestFinished(other.stop)
+      const { send } = await signInTo(other)
       const phone = '13800138000'
       const log = vi.spyOn(console, 'log').mockReturnValue()
-      await stranger.send('POST', '/api/auth/sms/send', { phone, purpose: 'login' })
+      await send('POST', '/api/auth/sms/send', { phone, purpose: 'login' })
       const code = /\d{6}$/.exec(String(log.mock.lastCall))?.[0]
       const body = { phone, code, deviceId: 'new' }
-      return async () => (await stranger.send('POST', '/api/client/login/sms', body)).status === 200
+      return async () => (await send('POST', '/api/client/login/sms', body)).status === 200
     },
   ],
   [

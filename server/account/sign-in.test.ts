@@ -1,15 +1,22 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { isRecord } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import { PendingWrites } from '../core/state/pending-writes'
+import type { OrbelServer } from '../orbel-server'
 import { signInTo, startTestServer } from '../test-server'
 
-const server = await startTestServer()
-afterEach(() => vi.restoreAllMocks())
-afterAll(() => server.stop())
+/** One for each try of a test: accounts and numbers that it makes known are taken from then on. */
+let server: OrbelServer
+beforeEach(async () => {
+  server = await startTestServer()
+})
+afterEach(async () => {
+  vi.restoreAllMocks()
+  await server.stop()
+})
 
 async function post(path: string, body: object, headers = {}) {
   const response = await fetch(server.url + path, {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { stubLocalStorage } from '@/foundation/state/local-store.stub'
 import { type PermissionScope, PermissionStore } from './permission-store'
 
@@ -70,6 +70,7 @@ test('the rules of a profile outlive the app, and a denial counts more than a gr
 test('a request waits for its own answer, whatever a listener does', async () => {
   const store = new PermissionStore()
   const logged = vi.spyOn(console, 'error').mockReturnValue()
+  onTestFinished(() => logged.mockRestore())
   store.onRequest(() => {
     throw new Error('Broken screen')
   })

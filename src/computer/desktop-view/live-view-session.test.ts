@@ -9,6 +9,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers()
   vi.unstubAllGlobals()
+  vi.clearAllMocks()
 })
 
 function watch({ isCompact = true } = {}) {
@@ -62,6 +63,7 @@ it('opens a view anew that the server has forgotten, and none that it has ended'
   await vi.advanceTimersByTimeAsync(20_000)
   expect(session.store.get()).toMatchObject({ phase: 'error', detail: 'Watched for too long' })
   expect(api.open).toHaveBeenCalledTimes(2)
+  expect(api.heartbeat).toHaveBeenCalledTimes(3)
   stop()
 })
 

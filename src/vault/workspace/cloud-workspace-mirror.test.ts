@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { CloudAuth } from '@/api/http/client-headers'
+import { forgetAllMediaUrls } from '@/api/media/media-url-cache'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
 import type { DataFiles } from '@/platform/files/files'
 import { createMemoryFiles } from '@/platform/files/files.memory'
@@ -60,6 +61,7 @@ async function answer(input: RequestInfo | URL): Promise<Response> {
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
   vi.stubGlobal('fetch', answer)
+  forgetAllMediaUrls()
   listing = { enabled: true, artifacts: [], snapshots: [] }
   contents = new Map()
   requests = []
