@@ -95,11 +95,11 @@ async function make(kind: 'note' | 'folder', name: string): Promise<void> {
 }
 
 test('makes notes and folders, and never writes over what is there', async () => {
-  const { texts } = await openNotes({ 'Plan.md': 'years of work' })
-  await make('note', 'plan.MD')
+  const { texts } = await openNotes({ 'Network plan.md': 'years of work' })
+  await make('note', 'network plan.MD')
   await expect
     .poll(() => told.mock.calls.flat())
-    .toEqual(['A file named "plan.md" already exists.'])
+    .toEqual(['A file named "network plan.md" already exists.'])
   await make('note', 'Inbox')
   await expect.poll(() => told.mock.calls.length).toBe(2)
   expect(told.mock.calls[1]?.[0]).toContain('"Inbox" is a built-in folder name')
@@ -113,7 +113,7 @@ test('makes notes and folders, and never writes over what is there', async () =>
   await make('folder', 'miniprog')
   await expect.poll(() => told.mock.calls.length).toBe(4)
   await expect.poll(texts).toEqual({
-    'Plan.md': 'years of work',
+    'Network plan.md': 'years of work',
     'secret plan.md': '# secret plan\n\n| a | b |\n| - | - |\n| 1 | 2 |',
   })
 
@@ -124,9 +124,9 @@ test('makes notes and folders, and never writes over what is there', async () =>
   const confirm = { key: 'Enter', keyCode: 229, bubbles: true, cancelable: true }
   document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', confirm))
   await userEvent.keyboard('{Control>}a{/Control}pla')
-  await page.getByRole('option', { name: /^Plan/ }).click()
+  await page.getByRole('option', { name: /^Network plan/ }).click()
   await expect.element(page.getByText('years of work')).toBeVisible()
-  expect(Object.keys(await texts())).toEqual(['Plan.md', 'secret plan.md'])
+  expect(Object.keys(await texts())).toEqual(['Network plan.md', 'secret plan.md'])
 })
 
 test('marks what the sync leaves out, and shows each file in its own way', async () => {

@@ -9,9 +9,9 @@ import {
 } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { alertUser, ask } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { failureText } from '@/foundation/network/failure-text'
 import { builtinVaultFolderOf } from '@/vault/files/builtin-vault-folders'
 import { changedPaths } from '@/vault/files/file-changes'
 import { vaultBasename } from '@/vault/files/vault-paths'
@@ -88,11 +88,11 @@ export function useOpenNote(host: OpenNoteHost) {
         if (isOpen) setWantedHeading(heading ?? null)
         return isOpen
       } catch (error) {
-        void alertUser(failureText(t, error))
+        void alertUser(errorText(error))
         return false
       }
     },
-    [session, showHeading, setWantedHeading, t],
+    [session, showHeading, setWantedHeading],
   )
 
   async function mayEdit(): Promise<boolean> {
@@ -202,7 +202,7 @@ function useSession(): NoteSession {
   const told = useRef('')
   const [session] = useState(() => {
     const tellFailure = (error: unknown) => {
-      const text = failureText(latestT.current, error)
+      const text = errorText(error)
       if (document.hidden || told.current === text) return
       told.current = text
       void alertUser(text)

@@ -1,10 +1,10 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { alertUser } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
 import { useLoad } from '@/foundation/async/use-load'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { failureText } from '@/foundation/network/failure-text'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconCheck, IconClose, IconFolder, IconHome, IconWarning } from '@/foundation/widgets/icons'
 import { isWithinVaultPath, vaultDirname } from '@/vault/files/vault-paths'
@@ -46,7 +46,7 @@ export function VaultMoveDialog({ sourceItem, onClose, onMoved }: VaultMoveDialo
       const input = { sourcePath: path, targetDir: destination, moveReferences: [...ticked] }
       onMoved((await client.vaultMove(input)).newPath)
     } catch (error) {
-      void alertUser(failureText(t, error) || 'Move failed')
+      void alertUser(errorText(error) || 'Move failed')
       setMoving(false)
     }
   }

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { alertUser, ask } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { failureText } from '@/foundation/network/failure-text'
 import type { NoteMode } from '@/notes/note/writing/note-session'
 import { isBuiltinVaultRootPath } from '@/vault/files/builtin-vault-folders'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
@@ -44,7 +44,7 @@ export function useFileActions(host: FileActionsHost) {
       await action()
       return true
     } catch (error) {
-      return refuse(failureText(t, error) || failure)
+      return refuse(errorText(error) || failure)
     }
   }
 

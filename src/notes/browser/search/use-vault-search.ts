@@ -2,8 +2,8 @@ import { useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import type { VaultSearchMembers } from '@/client/notes/vault-search'
 import { alertUser } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { failureText } from '@/foundation/network/failure-text'
 
 export type VaultSearchHit = Awaited<ReturnType<VaultSearchMembers['vaultSearch']>>[number]
 
@@ -33,7 +33,7 @@ export function useVaultSearch() {
       if (turn === newest.current) setResults(hits)
     } catch (error) {
       if (turn !== newest.current) return
-      void alertUser(failureText(t, error) || t('vault.search.empty'))
+      void alertUser(errorText(error) || t('vault.search.empty'))
     } finally {
       if (turn === newest.current) setSearching(false)
     }

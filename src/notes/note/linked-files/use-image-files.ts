@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { alertUser } from '@/foundation/ask'
+import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { failureText } from '@/foundation/network/failure-text'
 import {
   extractImageEmbeds,
   removeImageEmbeds,
@@ -127,7 +127,7 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
       close()
     } catch (error) {
       const fallback = task.mode === 'rename' ? 'Rename failed' : 'Delete failed'
-      void alertUser(failureText(t, error) || fallback)
+      void alertUser(errorText(error) || fallback)
     } finally {
       setBusy(false)
     }

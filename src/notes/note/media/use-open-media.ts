@@ -1,8 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { alertUser } from '@/foundation/ask'
-import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { failureText } from '@/foundation/network/failure-text'
+import { errorText } from '@/foundation/async/error-text'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import { movedVaultPath, vaultBasename } from '@/vault/files/vault-paths'
 import { revokeMediaUrl } from './media-urls'
@@ -20,7 +19,6 @@ type MediaFile = Pick<VaultOpenMedia, 'path' | 'name' | 'size'>
 /** The file in the media viewer. */
 export function useOpenMedia() {
   const client = useClient()
-  const { t } = useI18n()
   const [media, setMedia] = useState<VaultOpenMedia | null>(null)
   const [failed, setFailed] = useState(false)
   const newest = useRef(0)
@@ -57,11 +55,11 @@ export function useOpenMedia() {
         setFailed(false)
         return true
       } catch (error) {
-        if (turn === newest.current) void alertUser(failureText(t, error) || 'Failed to load media')
+        if (turn === newest.current) void alertUser(errorText(error) || 'Failed to load media')
         return false
       }
     },
-    [client, t],
+    [client],
   )
 
   const closeMedia = useCallback(() => {
