@@ -78,7 +78,25 @@ export function MiniprogSettingsPanel({ variant = 'desktop' }: MiniprogSettingsP
   return (
     <>
       {variant === 'desktop' && <h1>{t('settings.miniprog')}</h1>}
-      {error && <Banner tone="danger">{error}</Banner>}
+      {error && (
+        <Banner
+          tone="danger"
+          action={
+            loaded.status === 'failed' && (
+              <button
+                type="button"
+                className="m-button is-small"
+                disabled={loaded.loading}
+                onClick={() => void reload()}
+              >
+                {t('miniprog.retry')}
+              </button>
+            )
+          }
+        >
+          {error}
+        </Banner>
+      )}
       {notice && <Banner tone="success">{notice}</Banner>}
       {!data && !error && <Placeholder>{t('miniprog.loading')}</Placeholder>}
 

@@ -7,12 +7,13 @@ import type { MobileClient } from '@/client/mobile-client'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { CloudSecretsPanel } from './CloudSecretsPanel'
 
-/** The panel of an account with these secrets. */
-async function show(...names: string[]) {
+/** The panel of an account with these secrets, whose server may be down at first. */
+async function show(names: string[], failures = 0) {
   let secrets = names.map((name) => ({ id: name, name }))
   const client = {
     onAuthStateChanged: () => () => {},
     async cloudSecrets(operation: SecretsOperation) {
+      if (failures-- > 0) return { ok: false, status: 503, error: 'Busy' }
       if (operation.op === 'delete') secrets = secrets.filter(({ id }) => id !== operation.id)
       const pasteWarning = { count: 0, muted: false }
       const overview = { vaultAvailable: true, secrets, leaks: [], pasteWarning }
@@ -32,7 +33,7 @@ const buttonOf = (secret: string, name: string) =>
   page.getByRole('group', { name: secret }).getByRole('button', { name })
 
 test('a value that is being typed outlasts what happens to other secrets', async () => {
-  await show('MAIL_KEY', 'MAP_KEY', 'OLD_KEY')
+  await show(['MAIL_KEY', 'MAP_KEY', 'OLD_KEY'])
   await buttonOf('MAIL_KEY', 'Edit').click()
   const value = page.getByLabelText('New value (optional)')
   await value.fill('typed by hand')
@@ -43,4 +44,13 @@ test('a value that is being typed outlasts what happens to other secrets', async
   await expect.element(value).toHaveValue('typed by hand')
   await buttonOf('MAP_KEY', 'Edit').click()
   await expect.element(value.first()).toHaveValue('typed by hand')
+})
+
+test('secrets that could not be loaded are asked for again', async () => {
+  await show(['MAIL_KEY'], 2)
+  const retry = page.getByRole('alert').getByRole('button', { name: 'Retry' })
+  await retry.click()
+  await retry.click()
+  await expect.element(buttonOf('MAIL_KEY', 'Edit')).toBeVisible()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })

@@ -15,7 +15,7 @@ import './secrets.css'
 export function CloudSecretsPanel({ onOpenUrl }: { onOpenUrl: (url: string) => void }) {
   const { t } = useI18n()
   const secrets = useCloudSecrets()
-  const { data: overview, status, error, notice, busy, change } = secrets
+  const { data: overview, status, error, loading, reload, notice, busy, change } = secrets
 
   if (status === 'unknown') {
     return <Placeholder>{t('settings.cloud_secrets.loading')}</Placeholder>
@@ -36,7 +36,25 @@ export function CloudSecretsPanel({ onOpenUrl }: { onOpenUrl: (url: string) => v
     <>
       <p className="m-secrets-lede">{t('settings.cloud_secrets.lede')}</p>
       <div className="m-secrets-outcome">
-        {error && <Banner tone="danger">{error}</Banner>}
+        {error && (
+          <Banner
+            tone="danger"
+            action={
+              status === 'failed' && (
+                <button
+                  type="button"
+                  className="m-button is-small"
+                  disabled={loading}
+                  onClick={() => void reload()}
+                >
+                  {t('settings.cloud_secrets.retry')}
+                </button>
+              )
+            }
+          >
+            {error}
+          </Banner>
+        )}
         {notice && <Banner tone="success">{notice}</Banner>}
       </div>
       {overview && !vaultAvailable && (

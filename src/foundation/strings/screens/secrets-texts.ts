@@ -19,6 +19,7 @@ export const SECRETS_TEXTS = {
     '这个客户端无法管理云端密钥。',
   ],
   'settings.cloud_secrets.loading': ['Loading…', '加载中…'],
+  'settings.cloud_secrets.retry': ['Retry', '重试'],
   'settings.cloud_secrets.unavailable': [
     'Secure storage is not configured on this server.',
     '服务器尚未配置安全存储。',
