@@ -132,7 +132,7 @@ export const livePreviewBaseTheme = EditorView.theme({
     overflow: 'auto hidden',
     borderRadius: 'var(--m-radius-sm)',
     background: 'var(--m-surface-layer)',
-    boxShadow: 'var(--m-shadow-layer)',
+    boxShadow: 'var(--m-shadow-small)',
     fontFamily: 'var(--m-font-mono)',
     fontSize: 'var(--m-size-small)',
     whiteSpace: 'pre',
