@@ -1,11 +1,16 @@
 import { once } from 'node:events'
-import { afterAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { makeHarnessFrame, parseHarnessFrame } from '@/api/harness-frames'
+import type { OrbelServer } from '../orbel-server'
 import { signInTo, startTestServer } from '../test-server'
 
-const server = await startTestServer()
-afterAll(() => server.stop())
+let server: OrbelServer
+// Each try of a test begins with a new server: what the last one has left there would fail it.
+beforeEach(async () => {
+  server = await startTestServer()
+  return server.stop
+})
 
 /** One phone, on which each account has a link to its computers, and what it hears of them. */
 async function connect(username: string) {

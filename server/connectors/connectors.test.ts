@@ -1,4 +1,4 @@
-import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createImConnectorsFacade } from '@/api/connectors/im-connectors'
 import { fetchOrbelLanes } from '@/api/connectors/orbel-lanes'
 import {
@@ -15,13 +15,24 @@ import {
   removePaperclipConnector,
 } from '@/api/connectors/paperclip-connector'
 import { fetchAllCloudOrbels } from '@/api/orbels/cloud-orbels'
-import { signInTo, startTestServer } from '../test-server'
+import type { OrbelServer } from '../orbel-server'
+import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 
-const server = await startTestServer()
-const phone = await signInTo(server)
-const { id } = (await fetchAllCloudOrbels(phone)).find(({ name }) => name === 'Ada')!
+let server: OrbelServer
+let phone: SignedInDevice
+/** Of the orbel. */
+let id: string
+/** Of the other side. */
+let page: string
 const messengers = createImConnectorsFacade(() => phone)
-afterAll(() => server.stop())
+// Each try of a test begins with a new server: what the last one has left there would fail it.
+beforeEach(async () => {
+  server = await startTestServer()
+  phone = await signInTo(server)
+  id = (await fetchAllCloudOrbels(phone)).find(({ name }) => name === 'Ada')!.id
+  page = await otherSide()
+  return server.stop
+})
 
 /** The page of the other side; its address is what the connections lead to. */
 async function otherSide(): Promise<string> {
@@ -30,7 +41,6 @@ async function otherSide(): Promise<string> {
   await removePaperclipConnector(phone, id)
   return connector!.provision!.approvalUrl!
 }
-const page = await otherSide()
 
 async function play(role: string, act: string, text = ''): Promise<string> {
   const answer = await fetch(page, {

@@ -1,13 +1,20 @@
 import { readFileSync } from 'node:fs'
-import { afterAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { appMethods } from '@/miniprog/bridge/bridge-methods'
-import { signInTo, startTestServer } from '../test-server'
+import type { OrbelServer } from '../orbel-server'
+import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 import { packageOf, serviceOf, smallProgram } from './test-programs'
 
-const server = await startTestServer()
-const phone = await signInTo(server)
-const service = serviceOf(phone)
-afterAll(() => server.stop())
+let server: OrbelServer
+let phone: SignedInDevice
+let service: ReturnType<typeof serviceOf>
+// Each try of a test begins with a new server: what the last one has left there would fail it.
+beforeEach(async () => {
+  server = await startTestServer()
+  phone = await signInTo(server)
+  service = serviceOf(phone)
+  return server.stop
+})
 
 const JOURNAL = { path: 'Journal', access: 'write', reason: 'For the week' }
 

@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { deleteCloudSession, getCloudSession } from '@/api/chat/cloud-sessions'
 import { submitCloudTurn } from '@/api/chat/cloud-turns'
 import { fetchButlerSettings, patchButlerSettings } from '@/api/orbels/butler-settings'
@@ -20,11 +20,17 @@ import {
   removeCloudOrbel,
 } from '@/api/orbels/cloud-orbels'
 import { followTurn } from '../chats/test-device'
-import { signInTo, startTestServer } from '../test-server'
+import type { OrbelServer } from '../orbel-server'
+import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 
-const server = await startTestServer()
-const phone = await signInTo(server)
-afterAll(() => server.stop())
+let server: OrbelServer
+let phone: SignedInDevice
+// Each try of a test begins with a new server: what the last one has left there would fail it.
+beforeEach(async () => {
+  server = await startTestServer()
+  phone = await signInTo(server)
+  return server.stop
+})
 
 const namesOf = (orbels: { name: string }[]) => orbels.map(({ name }) => name)
 

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { getCloudSession } from '@/api/chat/cloud-sessions'
 import {
   getPasteWarningState,
@@ -12,11 +12,17 @@ import { postSecretImport, submitSecretRequest } from '@/api/secrets/secret-answ
 import type { CloudSecret } from '@/api/secrets/secret-records'
 import { normalizeChatInteractions } from '@/foundation/records/chat-interactions'
 import { converse } from '../chats/test-device'
+import type { OrbelServer } from '../orbel-server'
 import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 
-const server = await startTestServer()
-const phone = await signInTo(server)
-afterAll(() => server.stop())
+let server: OrbelServer
+let phone: SignedInDevice
+// Each try of a test begins with a new server: what the last one has left there would fail it.
+beforeEach(async () => {
+  server = await startTestServer()
+  phone = await signInTo(server)
+  return server.stop
+})
 
 async function overview(device = phone) {
   const result = await runSecretsOperation(device, { op: 'overview' })
