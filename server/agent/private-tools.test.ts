@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import {
   fetchPaperclipConnector,
   postPaperclipManualConnect,
@@ -42,6 +42,7 @@ const CALLERS: Record<string, (wish: string) => Promise<unknown>> = {
   async board(issue) {
     const key = { baseUrl: server.url, apiKey: 'key' }
     const { connector, inboundToken } = await postPaperclipManualConnect(phone, butler.id, key)
+    onTestFinished(() => removePaperclipConnector(phone, butler.id))
     const headers = { authorization: `Bearer ${inboundToken}` }
     const body = JSON.stringify({ issue })
     return fetch(connector.webhookUrl!, { method: 'POST', headers, body })
@@ -60,7 +61,7 @@ test.each([
   const search = { name: 'chats_search', arguments: '{"query":"the"}' }
   const call = { index: 0, id: 'a', type: 'function', function: search }
   endpoint.requests.length = 0
-  endpoint.answers.push(streamed([{ tool_calls: [call] }], { finish: 'tool_calls' }))
+  endpoint.answers.splice(0, 1, streamed([{ tool_calls: [call] }], { finish: 'tool_calls' }))
   await CALLERS[caller]?.('Look for the password')
   const results = () => endpoint.requests.at(-1)?.messages.filter(({ role }) => role === 'tool')
   await expect.poll(results).toMatchObject([{ content: expect.stringMatching(result) }])
