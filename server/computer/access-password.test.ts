@@ -7,10 +7,11 @@ import {
 import { AccessPassword } from './access-password'
 
 const MINUTE = 60_000
-const password = new AccessPassword('studio', 'sesame', Buffer.alloc(32))
+let password: AccessPassword
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'] })
+  password = new AccessPassword('studio', 'sesame', Buffer.alloc(32))
 })
 afterEach(() => vi.useRealTimers())
 

@@ -1,13 +1,17 @@
 import { generateKeyPairSync, sign } from 'node:crypto'
 import { strToU8, unzipSync, zipSync } from 'fflate'
-import { afterAll, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { signInTo, startTestServer } from '../../test-server'
 import { packageOf, serviceOf, smallProgram } from '../test-programs'
 import { readPackage, writePackage } from './package-file'
 
-const server = await startTestServer()
-const service = serviceOf(await signInTo(server))
-afterAll(() => server.stop())
+let service: ReturnType<typeof serviceOf>
+// Each try of a test begins with a new server: what the last one has left there would fail it.
+beforeEach(async () => {
+  const server = await startTestServer()
+  service = serviceOf(await signInTo(server))
+  return server.stop
+})
 
 const notes = (version: string, more = {}) =>
   packageOf(smallProgram('Notes Lite', { version, ...more }))

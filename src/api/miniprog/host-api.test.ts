@@ -9,7 +9,10 @@ const onAuthFailure = vi.fn()
 const api = new MiniprogHostApi(() => TEST_AUTH, onAuthFailure)
 
 beforeEach(() => setHost(createMemoryHost()))
-afterEach(() => vi.unstubAllGlobals())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  onAuthFailure.mockClear()
+})
 
 it.each([
   ['PATCH', '/api/client/miniapp/apps'],
