@@ -224,6 +224,48 @@ test.each([
   expect(await askedIn('empty')).toEqual(['/play think', 'And then?'])
 })
 
+test('a message that is taken back while the line is down does not go out when it is back', async () => {
+  await start()
+  await phone.openTask('empty')
+  let lost = 0
+  let isTakenBack = false
+  spoilLine((frame) => {
+    if (isTakenBack || frame.type !== 'turn.submit') return frame
+    lost += 1
+    return null
+  })
+  const sent = phone.send('Never mind')
+  await eventually(() => expect(lost).toBe(1))
+  await phone.cutLine()
+  phone.chat.sending.cancelQueued(phone.state.outbox[0]!)
+  isTakenBack = true
+  await sent
+  await phone.send('And then?')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['And then?'])
+})
+
+test('a message that was taken back too late does not go out again with what is added to it', async () => {
+  await start()
+  await phone.openTask('empty')
+  const { composer } = phone.chat.core
+  let answer: (() => void) | undefined
+  spoilLine((frame, socket) => {
+    if (answer || frame.type !== 'turn.submit.result') return frame
+    answer = () => socket.send(JSON.stringify(frame))
+    return null
+  })
+  void phone.send('Hello')
+  await eventually(() => expect(answer).toBeDefined())
+  phone.chat.sending.editQueued(phone.state.outbox[0]!)
+  composer.set({ draft: 'Hello\nand good night' })
+  answer?.()
+  await eventually(() => expect(composer.get().draft).toBe('and good night'))
+  await phone.chat.sending.sendDraft()
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['Hello', 'and good night'])
+})
+
 test('a task opens with the model that it was last written with', async () => {
   await start()
   const { composer } = phone.chat.core
@@ -654,8 +696,10 @@ test('once the network is back, no try from before it has to fail and wait first
   class HopelessSocket {
     static OPEN = Socket.OPEN
     onclose = () => {}
-    constructor() {
-      hopeless.push(this)
+    close = () => {}
+    constructor(url: string) {
+      // The clients of earlier tests look for the news of their servers.
+      if (url.includes('/harness/')) hopeless.push(this)
     }
   }
   vi.stubGlobal('WebSocket', HopelessSocket)

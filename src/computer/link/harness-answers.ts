@@ -242,7 +242,7 @@ export function expectSessionView(told: unknown): HarnessSessionView {
   return view
 }
 
-const readSubmitResult = recordReader<HarnessSubmitResult>(
+export const readSubmitResult = recordReader<HarnessSubmitResult>(
   {
     status: (value) => oneOf(value, ['accepted', 'inserted', 'pending', 'conflict']),
     sessionId: nonEmptyText,

@@ -11,6 +11,7 @@ import {
   readComputer,
   readPermission,
   readSessionView,
+  readSubmitResult,
   readTurnEvent,
 } from './harness-answers'
 import {
@@ -57,6 +58,8 @@ interface HarnessEvents {
   turn: [HarnessTurnEvent]
   permission: [HarnessPermissionPrompt]
   submit: [HarnessSubmitResult, HarnessSubmitInput]
+  /** A turn whose answer nobody waited for any more. */
+  takenLate: [HarnessSubmitResult]
   /** A turn that had been queued. */
   refused: [HarnessRequestError, intentId: string]
 }
@@ -218,11 +221,14 @@ export class HarnessClient {
 
   dropIntent(intentId: string): void {
     this.queue.drop(intentId)
+    this.link.giveUp(intentId)
   }
 
   /** Gives whether the harness may have it by now. */
   holdIntent(intentId: string, held: boolean): boolean {
-    return this.queue.hold(intentId, held)
+    const isUnderWay = this.queue.hold(intentId, held)
+    if (held) this.link.giveUp(intentId)
+    return isUnderWay
   }
 
   /** Ends one reply; by the id of the session, whichever runs when it arrives. */
@@ -325,6 +331,12 @@ export class HarnessClient {
         const request = readPermission(payload.request)
         const [sessionId = '', turnId = ''] = [asText(payload.sessionId), asText(payload.turnId)]
         if (request) this.deliver('permission', { sessionId, turnId, request })
+        break
+      }
+      default: {
+        const late = readSubmitResult(payload)
+        const isTaken = late?.status === 'accepted' || late?.status === 'inserted'
+        if (isTaken) this.deliver('takenLate', late)
       }
     }
   }

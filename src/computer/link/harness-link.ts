@@ -159,6 +159,11 @@ export class HarnessLink {
     this.pending.repeatLost(computerId)
   }
 
+  /** The user has taken this message back. */
+  giveUp(intentId: string): void {
+    this.pending.giveUp(intentId)
+  }
+
   send(frame: HarnessFrame): void {
     if (!this.isLive) throw new Error('host_offline')
     this.attempt?.socket?.send(JSON.stringify(frame))

@@ -78,6 +78,13 @@ export class PendingRequests {
     )
   }
 
+  /** Nobody wants the message to go out any more, nor to go out again. */
+  giveUp(intentId: string): void {
+    for (const request of [...this.waiting.values()]) {
+      if (request.intentId === intentId) request.settle(makeTimeoutError())
+    }
+  }
+
   /** `isFinal`: no other one will follow by itself. */
   loseSocket(isFinal: boolean): void {
     for (const request of [...this.waiting.values()]) {

@@ -297,6 +297,10 @@ export function createSending(core: ComputerCore, t: () => Translate) {
         harness.subscribe({
           submit: onAnswer,
           refused: onRefused,
+          takenLate({ intentId, sessionId }) {
+            forgetReturned(composer, intentId)
+            void reopenSession(core, sessionId)
+          },
           catalog: (catalog) => composer.set((chosen) => modelChoice(catalog, chosen)),
         }),
       ]
