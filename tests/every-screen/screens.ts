@@ -103,6 +103,10 @@ export const WALKS: Record<string, Walk> = {
     await look('models')
     await page.keyboard.press('Escape')
     await button(page, 'Send').tap()
+    // Until the server has it, the message may be drawn anew under the finger.
+    await expect(
+      page.getByRole('article').filter({ hasText: 'Your picture arrived' }),
+    ).toBeVisible()
     await button(page, 'sea.jpg').tap()
     await expect(page.getByRole('dialog').getByRole('img')).toBeVisible()
     await look('a picture over a chat')
