@@ -272,20 +272,22 @@ test('links lead to notes, headings and files; one that fits several lets the us
 })
 
 test('who goes on from the page to the editor and back stays at the same place', async () => {
-  const days = Array.from({ length: 200 }, (_, n) => `## Day ${n}\n\nIt **rained** again.\n`)
+  const days = Array.from({ length: 200 }, (_, n) => `## Day ${n}\n\nIt **rained** on day ${n}.\n`)
   await openNotes({ 'Diary.md': `[[#Day 90]]\n\n${days.join('\n')}\nThe end` })
   await row('Diary').click()
   await button('Day 90').click()
-  const day = page.getByText('Day 90', { exact: true }).last()
+  const day = page.getByText('It rained on day 90.')
   await expect.element(day).toBeInViewport()
   await button('Edit').click()
   await expect.element(page.getByRole('textbox')).toBeVisible()
   await expect.element(day).toBeInViewport()
   await page.getByRole('textbox').click()
   await userEvent.keyboard('{Control>}{End}{/Control}')
+  const end = page.getByText('The end')
+  await expect.element(end).toBeInViewport()
   await button('Preview').click()
   await expect.element(button('Edit')).toBeVisible()
-  await expect.element(page.getByText('The end')).toBeInViewport()
+  await expect.element(end).toBeInViewport()
 })
 
 test('a heading that a link has missed does not take the cursor away once it is written', async () => {
