@@ -111,7 +111,10 @@ test('of two records of one chat the richer one stays, with the focus', async ()
   client.chats.add({ ...record, id: 'copy', messages: [reply] })
   client.setFocusedCloudSessionId(id)
   await client.registry.ensureFresh(true)
-  expect(titles().filter((title) => title === 'Twice')).toHaveLength(1)
+  const { serverSessionId } = record
+  expect(
+    client.chats.all().filter((chat) => chat.serverSessionId === serverSessionId),
+  ).toHaveLength(1)
   expect(client.memory.focusedId).toBe('copy')
   client.setFocusedCloudSessionId(null)
 })
