@@ -1,14 +1,16 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { OrbelServer } from '../orbel-server'
 import { signIn, startTestClient, type TestClient } from '../test-client'
 import { startTestServer } from '../test-server'
 
-const server = await startTestServer()
+let server: OrbelServer
 let client: TestClient
 
-beforeAll(async () => {
+beforeEach(async () => {
+  server = await startTestServer()
   client = await startTestClient()
 })
-afterAll(async () => {
+afterEach(async () => {
   await client.logout()
   await server.stop()
 })
@@ -35,6 +37,7 @@ test('an orbel comes and goes with its home chat, and nobody signed out has any'
 })
 
 test('the butler is there for everybody, with its home chat', async () => {
+  await signIn(client, server)
   const { butler, session } = await client.ensureCloudButler()
   expect(session).toMatchObject({ orbelId: butler.orbel.id, title: butler.orbel.name })
   expect((await client.getCloudButler())?.homeSessionId).toBe(butler.homeSessionId)
@@ -44,6 +47,7 @@ test('the butler is there for everybody, with its home chat', async () => {
 })
 
 test('a secret saved once is listed with the account', async () => {
+  await signIn(client, server)
   const input = { name: 'MAP_KEY', value: 'a-long-secret-value' }
   expect(await client.cloudSecrets({ op: 'create', input })).toMatchObject({ ok: true })
   expect(await client.cloudSecrets({ op: 'overview' })).toMatchObject({
