@@ -315,16 +315,18 @@ describe('a server that starts again with an older state', () => {
   })
 
   it.each([
-    ['keeps a text that it has forgotten', { forgets: true }, ['from the phone', 'newer']],
-    ['replaces one that it still had', { forgets: false }, ['newer']],
+    ['keeps a text that it has forgotten', { forgets: 'a.md' }, ['from the phone', 'newer']],
+    ['replaces one that it still had', { forgets: 'b.md' }, ['newer']],
+    ['replaces one when it has forgotten nothing', { forgets: '' }, ['newer']],
   ])('%s, when another device has gone on since', async (_, { forgets }, texts) => {
-    const startWithNothing = world.network.backUp()
-    const phone = await world.startDevice('phone', { notes: { 'a.md': 'from the phone' } })
-    await world.time.run(1.5 * MINUTE)
+    const phone = await world.startDevice('phone')
+    let startAgain = world.network.backUp()
+    for (const path of ['a.md', 'b.md', '']) {
+      if (path === forgets) startAgain = world.network.backUp()
+      if (path) await act(phone.sync.vaultFS.writeFileText(path, 'from the phone'), 1.5 * MINUTE)
+    }
     phone.kill()
-    const startWithAll = world.network.backUp()
-    if (forgets) startWithNothing()
-    else startWithAll()
+    startAgain()
     const tablet = await world.startDevice('tablet')
     await world.time.run(1.5 * MINUTE)
     for (const text of ['new', 'newer']) {
@@ -332,7 +334,9 @@ describe('a server that starts again with an older state', () => {
     }
     phone.start()
     await world.time.run(3 * MINUTE)
-    expect(Object.values(onServer()).sort()).toEqual(texts)
+    const { 'b.md': other, ...notes } = onServer()
+    expect(other).toBe('from the phone')
+    expect(Object.values(notes).sort()).toEqual(texts)
     expect(await notesOf(phone)).toEqual(onServer())
   })
 

@@ -79,17 +79,19 @@ function readChanges(vault: VaultRecord, request: JsonObject, world: SyncWorld):
     status: 200,
     changes,
     syncSeq: vault.totals.seq,
-    isSetBack: lacksAnyOf(vault, request.heard),
+    keptSeq: findKeptSeq(vault, request.heard),
     storage: storageOf(vault, world),
     // Ends whatever was forbidden before.
     syncPolicy: { level: 'ok' },
   }
 }
 
-/** By run of the server, the last change that a device has heard of. */
-function lacksAnyOf(vault: VaultRecord, heard: unknown): boolean | undefined {
-  if (!isRecord(heard)) return undefined
-  return Object.entries(heard).some(([run, seq]) => vault.lacks(run, finiteNumber(seq) ?? 0))
+/** `heard` holds, by run of the server, the number of the last change that a device knows of. */
+function findKeptSeq(vault: VaultRecord, heard: unknown): number | undefined {
+  const kept = Object.entries(isRecord(heard) ? heard : {})
+    .map(([run, seq]) => ({ seq: finiteNumber(seq) ?? 0, last: vault.lastChangeOf(run) }))
+    .filter(({ seq, last }) => last < seq)
+  return kept.length > 0 ? Math.min(...kept.map(({ last }) => last)) : undefined
 }
 
 function beginUpload(vault: VaultRecord, request: JsonObject, world: SyncWorld): BeginUploadReply {

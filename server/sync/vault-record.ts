@@ -115,9 +115,9 @@ export class VaultRecord {
     if (this.runs.get(this.run) === undefined) this.runs.put(this.run, this.totals.seq)
   }
 
-  /** Whether that run had counted further: this state is from before its end. */
-  lacks(run: string, seq: number): boolean {
-    return seq > (this.runs.get(run) ?? -1)
+  /** Lower than what the run has told devices, when this state is from before its end. */
+  lastChangeOf(run: string): number {
+    return this.runs.get(run) ?? 0
   }
 
   /** Returns the number of the change. */

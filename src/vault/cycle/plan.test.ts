@@ -41,6 +41,7 @@ function plan({ path = 'a.md', here, cached, change, ...known }: Known): SyncSte
     folders: new Set(),
     isWholeFeed: false,
     isServerSetBack: false,
+    keptSeq: 0,
     isOwnVersion: () => false,
     hasSyncedBefore: true,
     isPrivate: false,

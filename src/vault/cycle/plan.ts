@@ -33,6 +33,8 @@ export interface SyncKnowledge {
   isWholeFeed: boolean
   /** The server lacks part of what it once had: what it holds may be older than what is here. */
   isServerSetBack: boolean
+  /** It has forgotten only what came after this change. */
+  keptSeq: number
   /** Whether a version was sent from here, although its upload was never confirmed. */
   isOwnVersion(path: string, versionId: string | undefined): boolean
   hasSyncedBefore: boolean
@@ -284,10 +286,10 @@ function isOutdated(
 
 /** The server has another text or a deletion, but may never have heard of ours. */
 function isForgotten(
-  { versionId }: SyncFileState,
+  { versionId, syncSeq = Number.POSITIVE_INFINITY }: SyncFileState,
   change: RemoteChange,
-  { isServerSetBack }: SyncKnowledge,
+  { isServerSetBack, keptSeq }: SyncKnowledge,
 ): boolean {
   if (!versionId || change.versionId === versionId) return false
-  return change.deleted === true || isServerSetBack
+  return change.deleted === true || (isServerSetBack && syncSeq > keptSeq)
 }

@@ -20,6 +20,8 @@ export interface RemoteKnowledge {
   isWholeFeed: boolean
   /** The server lacks part of what it once had. */
   isServerSetBack: boolean
+  /** It has forgotten only what came after this change. */
+  keptSeq: number
 }
 
 type LocalFiles = ReadonlyMap<string, LocalFileState>
@@ -39,13 +41,15 @@ export async function learnRemoteChanges(
     console.warn(`[sync] the server began anew; reading its whole feed (since=${since})`)
     const whole = await pullRemoteChanges(run, 0, run.metadata.getHeard(VAULT))
     const changes = newestByPath(whole.changes)
+    const { keptSeq } = whole.lastReply ?? {}
     return {
       changes,
       cursor: whole.cursor,
       origin,
       isWholeFeed: !whole.truncated,
       isServerSetBack:
-        isSetBack || whole.lastReply?.isSetBack === true || lacksKnownVersions(run, changes, since),
+        isSetBack || keptSeq !== undefined || lacksKnownVersions(run, changes, since),
+      keptSeq: keptSeq ?? 0,
     }
   }
   const whole = since > 0 ? await pullWholeFeedIfNeeded(run, local, latest, memory) : latest
@@ -57,6 +61,7 @@ export async function learnRemoteChanges(
     origin,
     isWholeFeed: whole?.truncated === false,
     isServerSetBack: false,
+    keptSeq: 0,
   }
 }
 

@@ -33,8 +33,8 @@ export interface SyncReply {
 export interface SyncStateReply extends SyncReply {
   changes: RemoteChange[]
   syncSeq?: number
-  /** Whether the server lacks a change of which it has told this device. */
-  isSetBack?: boolean
+  /** The server has forgotten changes of which it had told this device: those after this one. */
+  keptSeq?: number
 }
 
 /** Where the bytes of a file go to or come from, and what the transfer has to bring along. */

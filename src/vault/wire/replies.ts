@@ -29,7 +29,7 @@ export function readSyncReply(value: unknown): AnySyncReply {
     changes: asList(reply.changes).flatMap(readChange),
     syncSeq: finiteNumber(reply.syncSeq),
     origin: asText(reply.origin),
-    isSetBack: asBoolean(reply.isSetBack),
+    keptSeq: finiteNumber(reply.keptSeq),
     uploadUrl: asText(reply.uploadUrl),
     downloadUrl: asText(reply.downloadUrl),
     versionId: asText(reply.versionId),
