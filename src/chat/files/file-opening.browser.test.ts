@@ -1,9 +1,11 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { MobileClient } from '@/client/mobile-client'
 import type { ArtifactMirrorItem } from '@/foundation/records/chat-records'
 import { createStore } from '@/foundation/state/store'
 import { chatOf, testScreen } from '../state/test-core'
 import { createFileOpening, NOTHING_OPEN } from './file-opening'
+
+afterEach(() => vi.restoreAllMocks())
 
 const files: Record<string, string> = {
   'a.txt': 'Hello',

@@ -17,7 +17,10 @@ import { ConversationMessages } from './ConversationMessages'
 const english = { preference: 'en', resolved: 'en' } as const
 const jumpToMessage = vi.fn()
 
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.clearAllMocks()
+})
 
 /** Shows a chat; without messages a new one. */
 async function showChat(

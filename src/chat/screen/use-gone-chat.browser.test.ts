@@ -1,5 +1,5 @@
 import { createElement } from 'react'
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
 import type { ListedSessions } from '@/client/chat-actions/session-list'
 import type { SessionDetail, SessionSummary } from '@/client/chats/session-records'
@@ -9,6 +9,8 @@ import { Listeners } from '@/foundation/state/listeners'
 import { createStore } from '@/foundation/state/store'
 import { chatOf, testScreen } from '../state/test-core'
 import { useGoneChat } from './use-gone-chat'
+
+afterEach(() => vi.restoreAllMocks())
 
 const chat = chatOf('c1', [], { serverSessionId: 'remote' })
 const gone = new Listeners<ChatSession>()

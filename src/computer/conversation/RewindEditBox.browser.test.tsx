@@ -1,9 +1,11 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { renderWithClient } from '@/orbels/render-with-client'
 import { COMPUTER_TEXTS } from '../computer-texts'
 import type { ComputerChat } from '../screen/computer-chat'
 import { RewindEditBox } from './RewindEditBox'
+
+afterEach(() => vi.restoreAllMocks())
 
 test('a message written anew takes those after it away only when the user agrees', async () => {
   const agree = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true)

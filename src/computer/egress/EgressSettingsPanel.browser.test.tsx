@@ -1,7 +1,9 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { renderWithClient } from '@/orbels/render-with-client'
 import { EgressSettingsPanel } from './EgressSettingsPanel'
+
+afterEach(() => vi.restoreAllMocks())
 
 test('the cloud browser goes online through a computer of the user only when they agree', async () => {
   const agree = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true)

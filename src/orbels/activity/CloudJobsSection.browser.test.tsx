@@ -1,7 +1,9 @@
-import { expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { renderWithClient } from '../render-with-client'
 import { CloudJobsSection } from './CloudJobsSection'
+
+afterEach(() => vi.restoreAllMocks())
 
 test('a task ends for good only when the user agrees', async () => {
   const agree = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true)
