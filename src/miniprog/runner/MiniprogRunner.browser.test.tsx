@@ -31,6 +31,7 @@ const miniprogRequest = vi.fn()
 let answerCall: (value: unknown) => void
 
 beforeEach(() => {
+  answerCall = () => expect.unreachable('No call waits for an answer')
   miniprogRequest.mockReset().mockImplementation(async ({ path, body }: MiniprogRequest) => {
     const data = await answer(path.replace('/api/client/miniapp', ''), asPlainObject(body)?.method)
     return data ? { ok: true, data } : { ok: false, status: 404, error: 'None', code: 'NOT_FOUND' }

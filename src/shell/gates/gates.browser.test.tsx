@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import { ClientProvider } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import type { Locale } from '@/foundation/i18n/locale'
+import { networkStatus } from '@/foundation/network/network-status'
 import { type NetworkState, setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { type PlatformName, replacePlatform } from '@/platform/platform-name'
@@ -124,6 +125,7 @@ test('dialogs that come by themselves come one after another', async () => {
 })
 
 test('tells that the phone is offline, until it is back', async () => {
+  onTestFinished(() => networkStatus.stop())
   let tell = (_: NetworkState) => {}
   const offline: NetworkState = { connected: false, connectionType: 'none' }
   setHost(
