@@ -201,6 +201,15 @@ describe('a server with an older state than it had', () => {
       { cached: { ...now, deleted: true }, change: remote('B') },
       { kind: 'delete-remote', versionId: 'v2' },
     ],
+    [
+      'gives a deleted note that was put back a new version: another device may delete the old one',
+      {
+        here: local('C'),
+        cached: { ...now, deleted: true },
+        change: remote('C', { versionId: 'v3' }),
+      },
+      { kind: 'upload', baseVersionId: 'v3' },
+    ],
   ])('%s', (_, known, expected) => {
     expect(plan({ ...known, isServerSetBack: true })).toMatchObject([expected])
   })

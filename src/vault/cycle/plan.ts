@@ -138,9 +138,9 @@ function planPresentFile(file: PresentFile, known: SyncKnowledge): SyncStep | un
     return { kind: 'delete-local', path, local, versionId: change.versionId }
   }
   const remote = change?.deleted ? undefined : change
-  // Put back in time, yet the server may still hear of the deletion: it must find a newer version.
-  const isDeletionUnderWay =
-    cached?.pendingRemoteDelete === true && cached.versionId === remote?.versionId
+  // Put back, yet the server may still hear of the deletion, from here or, when it has forgotten it,
+  // from another device: it must find a newer version.
+  const isDeletionUnderWay = cached?.deleted === true && cached.versionId === remote?.versionId
   if (
     remote?.versionId &&
     !isDeletionUnderWay &&
