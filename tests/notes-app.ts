@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test'
+import type { Locator, Page } from '@playwright/test'
 import type { SyncManager } from '@/vault/sync/manager'
 import type { OrbelServer } from '../server/orbel-server'
 import { startSyncDevice } from '../server/sync/test-device'
@@ -8,8 +8,14 @@ import { button, expect, openModule, signIn } from './orbel-app'
 export const row = (page: Page, name: string) =>
   page.locator('.m-vault-file-item', { hasText: name })
 
-export const openRow = (page: Page, name: string) =>
-  row(page, name).getByRole('button', { name }).tap()
+/** While the list scrolls, no row takes a tap: it is brought into sight first. */
+async function tapIn(row: Locator, name: string): Promise<void> {
+  const target = row.getByRole('button', { name })
+  await target.scrollIntoViewIfNeeded()
+  await target.tap()
+}
+
+export const openRow = (page: Page, name: string) => tapIn(row(page, name), name)
 
 /** From what is open back to the list. */
 export const backToList = (page: Page) =>
@@ -20,7 +26,7 @@ export const backToList = (page: Page) =>
 
 /** Chooses one of the things that can be done with a file. */
 export async function act(page: Page, name: string, action: string): Promise<void> {
-  await row(page, name).getByRole('button', { name: 'More' }).tap()
+  await tapIn(row(page, name), 'More')
   await page.getByRole('dialog').getByRole('button', { name: action }).tap()
 }
 
