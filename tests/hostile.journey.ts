@@ -7,7 +7,7 @@ import { nodeFrameCrypto } from '../server/sync/frame-crypto'
 import { signInTo, startTestServer } from '../server/test-server'
 import { SyncFrameCodec } from '../src/vault/wire/frame-codec'
 import { backToList, openRow } from './notes-app'
-import { button, expect, openModule, signIn, test, write } from './orbel-app'
+import { button, expect, openModule, signIn, tapUnhurried, test, write } from './orbel-app'
 
 interface Scene {
   /** The app, with a chat open. */
@@ -228,6 +228,7 @@ for (const username of ['demo', 'local']) {
       model: { url: model.url, key: 'secret', name: 'misled' },
     })
     const context = await browser.newContext({ baseURL: server.url })
+    await context.addInitScript(tapUnhurried)
     const page = await context.newPage()
     const strangers: string[] = []
     page.on('request', (request) => {

@@ -8,14 +8,20 @@ import { button, expect, openModule, signIn } from './orbel-app'
 export const row = (page: Page, name: string) =>
   page.locator('.m-vault-file-item', { hasText: name })
 
-/** While the list scrolls, no row takes a tap: it is brought into sight first. */
-async function tapIn(row: Locator, name: string): Promise<void> {
-  const target = row.getByRole('button', { name })
-  await target.scrollIntoViewIfNeeded()
-  await target.tap()
+/** A list that scrolls, or whose rows are being measured, takes no tap until it rests. */
+export async function tapInList(target: Locator, options?: { timeout: number }): Promise<void> {
+  await target.scrollIntoViewIfNeeded(options)
+  await target.evaluate(async () => {
+    const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
+    const isMoving = () =>
+      document.querySelector('.m-vault-list > [style*="pointer-events: none"]') !== null
+    for (let still = 0; still < 5; still = isMoving() ? 0 : still + 1) await nextFrame()
+  })
+  await target.tap(options)
 }
 
-export const openRow = (page: Page, name: string) => tapIn(row(page, name), name)
+export const openRow = (page: Page, name: string) =>
+  tapInList(row(page, name).getByRole('button', { name }))
 
 /** From what is open back to the list. */
 export const backToList = (page: Page) =>
@@ -26,7 +32,7 @@ export const backToList = (page: Page) =>
 
 /** Chooses one of the things that can be done with a file. */
 export async function act(page: Page, name: string, action: string): Promise<void> {
-  await tapIn(row(page, name), 'More')
+  await tapInList(row(page, name).getByRole('button', { name: 'More' }))
   await page.getByRole('dialog').getByRole('button', { name: action }).tap()
 }
 

@@ -2,7 +2,15 @@ import type { Locator, Page } from '@playwright/test'
 import { SeededRandom } from '@/foundation/values/seeded-random'
 import type { SyncManager } from '@/vault/sync/manager'
 import type { OrbelServer } from '../server/orbel-server'
-import { act, backToList, makeNote, openSyncedNotes, startOtherDevice } from './notes-app'
+import {
+  act,
+  backToList,
+  makeNote,
+  openRow,
+  openSyncedNotes,
+  startOtherDevice,
+  tapInList,
+} from './notes-app'
 import { button, expect, openModule, test } from './orbel-app'
 
 /** `NOTES_SEED=7 npx playwright test notes-storm` goes another way; a failure names its seed. */
@@ -47,7 +55,7 @@ const rowNames = (page: Page) => page.locator('.m-vault-file-name')
 
 async function openFolder(page: Page): Promise<void> {
   await openModule(page, 'Notes')
-  await page.locator('.m-vault-file-open', { hasText: FOLDER }).tap()
+  await openRow(page, FOLDER)
   await expect(page.getByRole('heading', { name: FOLDER })).toBeVisible()
 }
 
@@ -104,7 +112,9 @@ class Storm {
   }
 
   private async openNote(fits = isForAll): Promise<void> {
-    await this.withNote(fits, (row) => row.locator('.m-vault-file-open').tap({ timeout: 2000 }))
+    await this.withNote(fits, (row) =>
+      tapInList(row.locator('.m-vault-file-open'), { timeout: 2000 }),
+    )
     await expect(this.page.locator('.m-detail-header')).toBeVisible()
   }
 
@@ -149,7 +159,7 @@ class Storm {
     const { page } = this
     await this.withNote(
       (name) => isForAll(name) && !name.includes('conflict'),
-      (row) => row.getByRole('button', { name: 'More' }).tap({ timeout: 2000 }),
+      (row) => tapInList(row.getByRole('button', { name: 'More' }), { timeout: 2000 }),
     )
     await page.getByRole('dialog').getByRole('button', { name: 'Rename' }).tap()
     await page.getByRole('textbox', { name: 'Rename' }).fill(`Name ${++this.count}`)

@@ -205,6 +205,8 @@ test.describe('on a wide screen', () => {
     await expect(row(page, 'Draft')).toHaveCount(0)
 
     await makeNote(page, 'Other')
+    // It pushes the one below it away from the finger.
+    await expect(row(page, 'Other')).toBeVisible()
     await openRow(page, 'Story')
     await expect(page.getByText('Once upon a time.')).toBeVisible()
     await backToList(page)

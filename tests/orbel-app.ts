@@ -14,7 +14,7 @@ interface Fixtures {
  * A fast machine taps again before a user has seen what the last tap did, and the app takes two such taps
  * in one place for a double tap. So each tap of a finger counts as made a second later than it was.
  */
-function tapUnhurried(): void {
+export function tapUnhurried(): void {
   let taps = 0
   const delay = (event: MouseEvent) => {
     if (!(event instanceof PointerEvent) || event.pointerType !== 'touch') return

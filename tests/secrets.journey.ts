@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from '@playwright/test'
 import { startTestServer } from '../server/test-server'
-import { button, expect, openModule, signIn, test, write } from './orbel-app'
+import { button, expect, openModule, signIn, tapUnhurried, test, write } from './orbel-app'
 
 /** What the user types somewhere, each only once, so that it is found wherever it has gone. */
 const TYPED = {
@@ -70,6 +70,7 @@ test('after a day of use no secret lies in a log, in an address or in plain stor
     demoPassword: TYPED.password,
   })
   const page = await browser.newPage({ baseURL: server.url })
+  await page.addInitScript(tapUnhurried)
   page.on('dialog', (question) => question.accept())
   page.on('console', (message) => told.push(message.text()))
   page.on('request', (request) => told.push(request.url()))

@@ -40,19 +40,6 @@ async function resize(page: Page, phone: typeof SMALL_PHONE): Promise<void> {
   )
 }
 
-/** Letters of another size move the rows of a long list, which takes no tap until they rest. */
-async function waitForMovedLists(page: Page): Promise<void> {
-  await page.evaluate(async () => {
-    const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
-    const isMoving = () =>
-      document.querySelector('.m-vault-list > [style*="pointer-events: none"]') !== null
-    for (let still = 0, frames = 0; still < 5 && frames < 100; still++, frames++) {
-      await nextFrame()
-      if (isMoving()) still = 0
-    }
-  })
-}
-
 for (const [name, walk] of Object.entries(WALKS)) {
   test(`all can be read and reached, in large text, in light and in dark: ${name}`, async ({
     page,
@@ -85,7 +72,6 @@ for (const [name, walk] of Object.entries(WALKS)) {
       }
       await setTextSize(LARGE_TEXT_PX)
       await resize(page, SMALL_PHONE)
-      await waitForMovedLists(page)
     }
     await setTextSize(LARGE_TEXT_PX)
     await walk(page, look)

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test'
 import { packageOf, smallProgram } from '../../server/miniprog/test-programs'
 import { DEMO_PASSWORD } from '../../server/test-server'
-import { act, backToList, openRow, openSyncedNotes, row } from '../notes-app'
+import { act, backToList, openRow, openSyncedNotes, row, tapInList } from '../notes-app'
 import { answerProgram, button, expect, openModule, signIn, write } from '../orbel-app'
 
 /** Called wherever a screen is whole. */
@@ -269,7 +269,7 @@ export const WALKS: Record<string, Walk> = {
     await button(page, 'New note').tap()
     await look('a new note')
     await button(page, 'Cancel').tap()
-    await row(page, 'Welcome').getByRole('button', { name: 'More' }).tap()
+    await tapInList(row(page, 'Welcome').getByRole('button', { name: 'More' }))
     await expect(page.getByRole('dialog')).toBeVisible()
     await look('what can be done with a note')
     await page.getByRole('dialog').getByRole('button', { name: 'Move' }).tap()
