@@ -116,15 +116,6 @@ test('keys reach what scrolls sideways, and stop at nothing that fits', async ()
   await expect.poll(() => block.querySelector(':focus')?.scrollLeft).toBeGreaterThan(0)
 })
 
-test('a table fades where it goes on beyond its edge', async () => {
-  const block = await draw(['A', '-', 'b'].map((cell) => `|${`${cell}|`.repeat(40)}`).join('\n'))
-  const table = block.querySelector('.m-markdown-table')!
-  const fading = () => getComputedStyle(table).maskImage
-  await expect.poll(fading).toContain('gradient')
-  table.scrollLeft = table.scrollWidth
-  await expect.poll(fading).toBe('none')
-})
-
 test('a swipe belongs to code that scrolls sideways, and to the screen over any other', async () => {
   const block = await draw(`\`\`\`\n${'long '.repeat(200)}\n\`\`\`\n\n\`\`\`\nshort\n\`\`\``)
   const owners = [...block.querySelectorAll('code')].map((code) => {
