@@ -1,5 +1,5 @@
 import { findPlace, type ReadingPlace } from '../editor/reading-place'
-import { holdInSight } from './scroll-to-heading'
+import { holdInSight, onceDrawn } from './scroll-to-heading'
 
 const LINES = 'p, li, h1, h2, h3, h4, h5, h6, tr, pre'
 
@@ -31,11 +31,7 @@ export async function showPlaceOnPage(page: HTMLElement, place: ReadingPlace): P
     const found = findPlace(place, texts)
     return found && { ...found, element: lines[found.index] }
   }
-  // A long note is drawn little by little, and the user may leave it before.
-  while (!find(page, place) && page.isConnected && page.querySelector('.is-growing')) {
-    await new Promise((resolve) => requestAnimationFrame(resolve))
-  }
-  const found = find(page, place)
+  const found = await onceDrawn(page, () => find(page, place))
   const part = found?.element?.closest('.m-markdown-piece')
   const hasUserScrolled = page.scrollTop > 0
   if (!found?.element || !part || hasUserScrolled) return

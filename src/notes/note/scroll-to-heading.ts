@@ -18,12 +18,20 @@ export async function scrollToHeading(page: HTMLElement, wanted: string): Promis
       (piece) => isAhead(piece) || findDrawn(piece),
     )
 
-  // The user may leave a note that is still growing.
-  while (!findPart() && page.isConnected && page.querySelector('.is-growing')) await nextFrame()
-  const part = findPart()
+  const part = await onceDrawn(page, findPart)
   if (!part) return false
   await holdInSight(page, part, () => findDrawn(part), { glides: true })
   return true
+}
+
+/** Looks for something in a note that grows little by little, until it has all or the user leaves it. */
+export async function onceDrawn<Found>(page: HTMLElement, find: () => Found): Promise<Found> {
+  let found = find()
+  while (!found && page.isConnected && page.querySelector('.is-growing')) {
+    await nextFrame()
+    found = find()
+  }
+  return found
 }
 
 /** What is not drawn yet stands there as it was written, a paragraph in each element. */
