@@ -52,7 +52,7 @@ export function useButlerAsk(
     if (!butler) return
     if (inChat && from && from !== butler) detour.current = { from, butler }
     if (!question) return
-    composer.store.set(({ draft }) => ({ draft: appendLine(draft, question) }))
+    suggest(composer, question)
     composer.openEdit()
   }
   useChatRequests(core, 'ask-butler', ({ question }) => {
@@ -84,12 +84,17 @@ export function useCloudHomeOpen(
 }
 
 /** Puts the text that another part of the app has for a new chat into its composer. */
-export function useComposerSeed(core: ChatScreenCore, { store, openEdit }: Composer): void {
+export function useComposerSeed(core: ChatScreenCore, composer: Composer): void {
   useChatRequests(core, 'draft', ({ text }) => {
-    store.set({ draft: text })
+    suggest(composer, text)
     // A field can't be drawn and focused while others are still being drawn.
-    queueMicrotask(openEdit)
+    queueMicrotask(composer.openEdit)
   })
+}
+
+/** Adds a text to what the user has begun to write; once, however often it is asked for. */
+function suggest({ store }: Composer, text: string): void {
+  store.set(({ draft }) => ({ draft: draft.includes(text) ? draft : appendLine(draft, text) }))
 }
 
 /** False only when the server says that it runs no butlers. */
