@@ -14,7 +14,7 @@ import type {
 import type { VaultRecord, VaultRow } from './vault-record'
 
 const MAX_PAGE = 1000
-const MAX_PATH_LENGTH = 1000
+export const MAX_PATH_LENGTH = 1000
 /** Of each name in a path: disks take no longer ones. */
 export const MAX_NAME_BYTES = 255
 const UPLOAD_LIFETIME_MS = 60 * 60 * 1000

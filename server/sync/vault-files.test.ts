@@ -26,6 +26,7 @@ it.each([
   ['a file below a file', ['dir'], 'dir/sub/a.json'],
   ['a file where there is a folder', ['dir/sub/a.json'], 'dir'],
   ['the same, with a path that is very long', [deep], 'x'],
+  ['more folders than a path can name', [], 'a/'.repeat(1500)],
   ['a name that no disk takes', [], `dir/${'笔'.repeat(85)}.md`],
 ])('takes no name that devices could not store: %s', (_, known, path) => {
   for (const other of known) files.write(other, 'text')
@@ -34,6 +35,12 @@ it.each([
   expect(files.list().map((file) => file.path)).toEqual(known)
   for (const other of known) files.remove(other)
   if (known.length) files.write(path, 'text')
+})
+
+it('takes whatever path a device can bring', () => {
+  const path = `${'笔记/'.repeat(333)}a`
+  files.write(path, 'text')
+  expect(files.readText(path)).toBe('text')
 })
 
 it('keeps all as it was when one of several changes is refused', () => {

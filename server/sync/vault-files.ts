@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { ApiError } from '../core/api-error'
 import type { StateFolder } from '../core/state/state-folder'
-import { MAX_NAME_BYTES } from './sync-rules'
+import { MAX_NAME_BYTES, MAX_PATH_LENGTH } from './sync-rules'
 import type { VaultRecord } from './vault-record'
 import { openVaultStore } from './vault-store'
 
@@ -80,6 +80,7 @@ export function vaultFiles(state: StateFolder, accountId: string): VaultFiles {
 function assertUsable(path: string, record: VaultRecord): void {
   const parts = path.split('/')
   const refuse = (reason: string) => new ApiError(400, reason, 'INVALID_ARGUMENT')
+  if (path.length > MAX_PATH_LENGTH) throw refuse('This name is too long')
   const long = parts.find((part) => Buffer.byteLength(part) > MAX_NAME_BYTES)
   if (long) throw refuse(`This name is too long: ${long}`)
   if (record.hasRowsBelow(path)) throw refuse(`This is the name of a folder: ${path}`)

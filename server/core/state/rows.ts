@@ -1,6 +1,7 @@
-import { chmodSync, mkdirSync, readdirSync, statSync } from 'node:fs'
+import { mkdirSync, readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { open } from 'lmdb'
+import { keepPrivate } from './keep-private'
 
 /** Small records by name, in the order of their names, each on the disk as soon as it is put. */
 export interface Rows {
@@ -13,8 +14,9 @@ export interface Rows {
   atomically<Result>(change: () => Result): Result
 }
 
-/** The database takes no longer names. */
+/** The database takes no longer names, nor does it look for them. */
 const MAX_NAME_BYTES = 1900
+const isTooLong = (name: string) => Buffer.byteLength(name) > MAX_NAME_BYTES
 
 export interface RowsOnDisk extends Rows {
   close(): void
@@ -34,6 +36,7 @@ export function openRows(folder: string): RowsOnDisk {
   const file = join(folder, 'data.mdb')
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const database = open<unknown, string>({ path: folder, encoding: 'json', noSync: true })
+  // The database lets every user of the machine read them.
   for (const name of readdirSync(folder)) keepPrivate(join(folder, name))
   // What is missing at its end would be read all the same, and end the process without a word.
   const { lastPageNumber, pageSize } = database.getStats() as Record<string, number>
@@ -41,14 +44,15 @@ export function openRows(folder: string): RowsOnDisk {
     throw new DamagedRowsError('The file was cut off')
   }
   return {
-    get: <Row>(name: string) =>
-      Buffer.byteLength(name) > MAX_NAME_BYTES ? undefined : (database.get(name) as Row),
+    get: <Row>(name: string) => (isTooLong(name) ? undefined : (database.get(name) as Row)),
     put: (name, row) => database.putSync(name, row),
     remove: (name) => void database.removeSync(name),
     startingWith: <Row>(prefix: string, from = prefix) =>
-      database
-        .getRange({ start: from, end: endOf(prefix) })
-        .map(({ key, value }): [string, Row] => [key, value as Row]),
+      isTooLong(prefix)
+        ? []
+        : database
+            .getRange({ start: from, end: endOf(prefix) })
+            .map(({ key, value }): [string, Row] => [key, value as Row]),
     atomically: (change) => database.transactionSync(change),
     close: () => void database.close(),
   }
@@ -57,14 +61,3 @@ export function openRows(folder: string): RowsOnDisk {
 /** The first name behind all that begin with `prefix`, which ends with a sign such as "/". */
 const endOf = (prefix: string) =>
   prefix.slice(0, -1) + String.fromCharCode(prefix.charCodeAt(prefix.length - 1) + 1)
-
-/** The database lets every user of the machine read its files. */
-function keepPrivate(file: string): void {
-  if ((statSync(file).mode & 0o077) === 0) return
-  try {
-    chmodSync(file, 0o600)
-  } catch (error) {
-    // Some disks know no rights.
-    console.warn(`Other users of this machine may read ${file}: ${(error as Error).message}`)
-  }
-}

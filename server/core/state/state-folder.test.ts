@@ -92,6 +92,7 @@ test('no other user of the machine can read the chats, even in a folder that let
       .map(({ name }) => name)
   const use = () => {
     const state = new StateFolder(folder)
+    expect(readable()).toEqual([])
     state.rows.put('chat', 'Hello')
     state.record('person/secrets', () => ({})).save()
     state.close()
@@ -99,8 +100,29 @@ test('no other user of the machine can read the chats, even in a folder that let
     expect(statSync(join(folder, 'person')).mode & 0o077).toBe(0)
   }
   use()
-  // As earlier servers made it.
-  chmodSync(join(folder, 'rows'), 0o755)
-  chmodSync(join(folder, 'rows', 'data.mdb'), 0o644)
+  // As a copy may be put back.
+  for (const opened of ['rows', 'person']) chmodSync(join(folder, opened), 0o755)
+  for (const opened of ['rows/data.mdb', 'person/secrets.json']) {
+    chmodSync(join(folder, opened), 0o644)
+  }
   use()
+})
+
+test('what fails in repeated work is told, and ends neither the server nor that work', async () => {
+  const told = vi.spyOn(console, 'error').mockReturnValue()
+  const state = new StateFolder(folder)
+  const runs = { sync: 0, async: 0 }
+  state.repeat(1, () => {
+    runs.sync += 1
+    throw new Error('at once')
+  })
+  state.repeat(1, async () => {
+    runs.async += 1
+    throw new Error('later')
+  })
+  await vi.waitFor(() => expect(Math.min(runs.sync, runs.async)).toBeGreaterThan(2))
+  state.close()
+  for (const message of ['at once', 'later']) {
+    expect(told).toHaveBeenCalledWith(expect.any(String), expect.objectContaining({ message }))
+  }
 })

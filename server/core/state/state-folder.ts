@@ -10,6 +10,7 @@ import {
 } from 'node:fs'
 import { dirname, join, relative, resolve, sep } from 'node:path'
 import { claimFolder } from './claim-folder'
+import { keepPrivate } from './keep-private'
 import { PendingWrites, type Writer } from './pending-writes'
 import { isDamaged, openRows, type RowsOnDisk } from './rows'
 
@@ -51,8 +52,11 @@ export class StateFolder {
       throw isDamaged(error) ? brokenState(rowsPath) : error
     }
     for (const entry of readdirSync(this.root, { recursive: true, withFileTypes: true })) {
-      if (entry.isFile() && entry.name.endsWith('.json'))
-        this.load(join(entry.parentPath, entry.name))
+      const path = join(entry.parentPath, entry.name)
+      const isRecord = entry.isFile() && entry.name.endsWith('.json')
+      // Whoever puts back a copy may have left it open. A closed folder closes all other files.
+      if (isRecord || entry.isDirectory()) keepPrivate(path)
+      if (isRecord) this.load(path)
     }
   }
 
@@ -96,9 +100,19 @@ export class StateFolder {
     rmSync(this.pathOf(`${name}.json`), { force: true })
   }
 
-  /** Repeats a task until the folder is closed: then there is nothing left to work on. */
-  repeat(periodMs: number, task: () => void): void {
-    this.clocks.push(setInterval(task, periodMs).unref())
+  /**
+   * Repeats a task until the folder is closed: then there is nothing left to work on. One that fails
+   * has its next turn all the same.
+   */
+  repeat(periodMs: number, task: () => unknown): void {
+    const run = async () => {
+      try {
+        await task()
+      } catch (error) {
+        if (!this.isClosed) console.error('Something that the server does by itself failed:', error)
+      }
+    }
+    this.clocks.push(setInterval(() => void run(), periodMs).unref())
   }
 
   /** Writes what changed; later changes are lost, such as those of a reply that still runs. */

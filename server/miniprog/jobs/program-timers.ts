@@ -39,7 +39,7 @@ export class ProgramTimers {
       this.remove(program, asText(params.name) ?? '')
       return { value: null, refresh: ['timers'] }
     })
-    core.state.repeat(LOOK_EVERY_MS, () => void this.runDue())
+    core.state.repeat(LOOK_EVERY_MS, () => this.runDue())
   }
 
   set(
@@ -91,14 +91,17 @@ export class ProgramTimers {
     if (this.busy.has(record)) return
     this.busy.add(record)
     const isDue = ({ nextRunAt }: MiniprogTimer) => nextRunAt && Date.parse(nextRunAt) <= now
-    for (const timer of record.timers.filter(isDue)) {
-      // The one before may have taken a while.
-      const program = this.programs.find(account.id, pkg)
-      if (!program?.record.timers.includes(timer)) continue
-      // A new version may have to ask the user first. What is due waits for the answer.
-      if (isAgreedTo(program)) await this.run(account, program, timer)
+    try {
+      for (const timer of record.timers.filter(isDue)) {
+        // The one before may have taken a while.
+        const program = this.programs.find(account.id, pkg)
+        if (!program?.record.timers.includes(timer)) continue
+        // A new version may have to ask the user first. What is due waits for the answer.
+        if (isAgreedTo(program)) await this.run(account, program, timer)
+      }
+    } finally {
+      this.busy.delete(record)
     }
-    this.busy.delete(record)
   }
 
   private async run(account: Account, program: Program, timer: MiniprogTimer): Promise<void> {
