@@ -6,6 +6,7 @@ import {
   listCloudArtifacts,
   patchCloudSession,
   postPackComments,
+  postSessionRewind,
 } from '@/api/chat/cloud-sessions'
 import {
   answerChatInteraction,
@@ -143,6 +144,25 @@ test('a stopped reply keeps its text; an edited message takes the place of what 
     edited.userMessageId,
     edited.assistantMessageId,
   ])
+})
+
+test('an edit or a rewind that arrives twice leaves the reply to the first alone', async () => {
+  const { chatId, turn } = await say(device, '/play ask')
+  await followTurn(device, turn.turnId, { until: ({ type }) => type === 'ask-user' })
+  const [question] = await messagesOf(chatId)
+  const edit = () =>
+    submitCloudTurn(device, chatId, '/play ask', { rewindFromMessageId: question!.id })
+  const arrivals = await Promise.allSettled([edit(), edit()])
+  arrivals.push(...(await Promise.allSettled([edit()])))
+  const taken = arrivals.flatMap((arrival) => (arrival.status === 'fulfilled' ? arrival.value : []))
+  expect(taken).toHaveLength(1)
+  await expect(postSessionRewind(device, chatId, question!.id)).rejects.toMatchObject({
+    status: 404,
+  })
+  const { activeTurn, messages } = await getCloudSession(device, chatId)
+  expect(activeTurn?.turnId).toBe(taken[0]?.turnId)
+  expect(messages).toHaveLength(2)
+  await cancelCloudTurn(device, taken[0]!.turnId)
 })
 
 test('an account runs three replies at once, and a failed one tells its reason', async () => {

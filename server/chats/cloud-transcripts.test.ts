@@ -20,6 +20,7 @@ import {
 } from '@/api/chat/cloud-turns'
 import { ChatNotifyClient } from '@/api/chat/notify-client'
 import type { ChatNotifySessionUpdate } from '@/api/chat/notify-messages'
+import { Turns } from '../agent/turns'
 import type { OrbelServer } from '../orbel-server'
 import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 import { StoredChat } from './stored-chat'
@@ -175,6 +176,22 @@ test('a reply that had said nothing when the server ended begins again, but only
     .poll(() => messages(chatId))
     .toMatchObject([...brokenOff, { turnOutcome: 'complete' }])
   expect(await messages(perhapsAtFault)).toMatchObject([...brokenOff, { turnOutcome: 'stopped' }])
+})
+
+test('a message is answered though the server ended before it had begun the reply', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
+  const { id } = await createCloudSession(device)
+  const start = vi.spyOn(Turns.prototype, 'start').mockImplementationOnce(() => {
+    throw new Error('killed')
+  })
+  await expect(submitCloudTurn(device, id, 'Hello')).rejects.toThrow()
+  start.mockRestore()
+  await server.stop()
+  server = await startTestServer({ stateFolder })
+  device = { ...device, webUrl: server.url }
+  await expect
+    .poll(async () => (await getCloudSession(device, id)).messages)
+    .toMatchObject([{ content: 'Hello' }, { turnOutcome: 'complete' }])
 })
 
 test('a background task posts its result; one with files to look through waits for the user', async () => {

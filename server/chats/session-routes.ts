@@ -13,6 +13,7 @@ import {
   summaryOf,
 } from './answers'
 import type { Chat } from './record'
+import { endRepliesFor } from './turn-routes'
 
 /** Chats as records: list, transcript, preferences, read marks, deletion. */
 export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void {
@@ -106,7 +107,7 @@ export function registerSessions(core: ServerCore, tasks: BackgroundTasks): void
   signedIn.post('/api/chat/sessions/:id/rewind', async (c) => {
     const chat = chats.get(c.var.account.id, c.req.param('id'))
     const messageId = requiredText(await readBody(c), 'userMessageId')
-    await turns.end(chat, 'stopped')
+    await endRepliesFor(core, chat, messageId)
     const removedMessageCount = chats.rewind(chat, messageId)
     const detail = c.req.query('window') === 'none' ? {} : detailOf(chat, activityOf(chat))
     return c.json({ removedMessageCount, ...detail })

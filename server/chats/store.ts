@@ -153,11 +153,16 @@ export class ChatStore {
     this.save(chat)
   }
 
+  /** Where a message stands; throws where it isn't in the chat. */
+  placeOf(chat: Chat, messageId: string): number {
+    const index = chat.messages.findIndex(({ id }) => id === messageId)
+    if (index >= 0) return index
+    throw new ApiError(404, 'That message is not in this chat', 'MESSAGE_NOT_FOUND')
+  }
+
   /** Removes a message and all after it; tells how many went. */
   rewind(chat: Chat, messageId: string): number {
-    const index = chat.messages.findIndex(({ id }) => id === messageId)
-    if (index < 0) throw new ApiError(404, 'That message is not in this chat', 'MESSAGE_NOT_FOUND')
-    const gone = chat.messages.splice(index)
+    const gone = chat.messages.splice(this.placeOf(chat, messageId))
     this.changed(chat, ...gone)
     chat.removed.push(...gone.map(({ id }) => ({ id, revision: chat.revision })))
     chat.unanswered = chat.unanswered.filter((id) => !gone.some((message) => message.id === id))

@@ -21,28 +21,32 @@ export function registerTurns(core: ServerCore): void {
     const body = await readBody(c)
     const content = nonEmptyTrimmed(body.content) ?? ''
     const rewindTo = nonEmptyTrimmed(body.rewindFromMessageId)
-    if (rewindTo) {
-      await turns.end(chat, 'stopped')
-    } else if (turns.of(chat)) {
+    const running = turns.of(chat)
+    if (running && !rewindTo) {
       if (chat.freeChat) {
         throw new ApiError(409, 'A reply is running; insert the message', 'USE_FREE_CHAT_INSERT')
       }
       throw new ApiError(429, 'A reply is running in this chat', 'TURN_CONCURRENT_LIMIT')
     }
-    turns.checkLimit(account)
+    // An edit takes the place of the reply that runs.
+    if (!running) turns.checkLimit(account)
     const images = keepImages(chat, body.images, media)
     if (!content && images.length === 0) throw new ApiError(400, 'A message is required.')
+    if (rewindTo) await endRepliesFor(core, chat, rewindTo)
 
     const modelId = nonEmptyTrimmed(body.modelId)
     chat.modelId = !modelId || modelId === 'auto' ? 'auto' : `online:${modelId}`
     const message = chats.changeNow(chat, () => {
       if (rewindTo) chats.rewind(chat, rewindTo)
-      return chats.add(chat, {
+      const added = chats.add(chat, {
         role: 'user',
         content,
         quoteMessageId: nonEmptyTrimmed(body.quoteMessageId),
         ...(images.length > 0 && { images }),
       })
+      // Should the server end before the reply is stored, the next one answers it.
+      chat.unanswered.push(added.id)
+      return added
     })
     chat.lastReadOrdinal = message.ordinal
     void nameChat(core, chat, message)
@@ -81,6 +85,22 @@ export function registerTurns(core: ServerCore): void {
     await turn.end('stopped')
     return c.json({ turnId: turn.id })
   })
+}
+
+/**
+ * Ends what runs in a chat that is to lose this message and all after it. The message is looked for
+ * again after each wait: the same edit may arrive twice, and must not stop the reply to itself.
+ */
+export async function endRepliesFor(
+  { chats, turns }: Pick<ServerCore, 'chats' | 'turns'>,
+  chat: Chat,
+  messageId: string,
+): Promise<void> {
+  const find = () => {
+    chats.placeOf(chat, messageId)
+    return turns.of(chat)
+  }
+  for (let turn = find(); turn; turn = find()) await turn.end('stopped')
 }
 
 /** Pausing, ending and resuming the background tasks of a chat. */
