@@ -1,3 +1,5 @@
+import { spanEndFinder } from '@/foundation/markdown/span-end'
+
 /**
  * Whoever writes of thoughts, tools and markers writes their tags as code. There they are text.
  * A code block begins and ends with a line of its own; a code span stays within its line.
@@ -23,6 +25,7 @@ export function cutOutsideCode(
 ): { rest: string; cut: string[] } {
   const marks = new RegExp(`${tags}|(\`+|~{3,})|\\n`, 'gi')
   const tagAfter = endsOf(text, tags)
+  const spanEnd = spanEndFinder(text, '\\n')
   const cut: string[] = []
   let rest = ''
   let from = 0
@@ -42,7 +45,9 @@ export function cutOutsideCode(
     const beginsLine = !text.slice(lineFrom, index).trim()
     if (code) {
       if (beginsLine && (fence || code.length >= 3)) fence = nextFence(fence, code)
-      else if (!fence) marks.lastIndex = endOfSpan(text, marks.lastIndex, code)
+      else if (!fence && code.startsWith('`')) {
+        marks.lastIndex = spanEnd(marks.lastIndex, code.length) ?? marks.lastIndex
+      }
       continue
     }
     const end = endOf({ index, tag, isInBlock: fence !== '' })
@@ -73,16 +78,6 @@ export function endsOf(text: string, pattern: string): (from: number) => number 
 function nextFence(fence: string, marks: string): string {
   if (!fence) return marks
   return marks[0] === fence[0] && marks.length >= fence.length ? '' : fence
-}
-
-/** Where the span that these marks open ends; marks that nothing closes are only marks. */
-function endOfSpan(text: string, from: number, opening: string): number {
-  const marks = /`+|\n/g
-  marks.lastIndex = from
-  for (let match = marks.exec(text); match && match[0] !== '\n'; match = marks.exec(text)) {
-    if (match[0] === opening) return marks.lastIndex
-  }
-  return from
 }
 
 /** Follows a text while it is written, and tells whether it stands in code. */

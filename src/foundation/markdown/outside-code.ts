@@ -1,3 +1,5 @@
+import { spanEndFinder } from './span-end'
+
 interface Range {
   start: number
   end: number
@@ -6,15 +8,18 @@ interface Range {
 /** The fence that opens a block of code, also within lists and quotes, or the marks of a span. */
 const CODE_OPENING = /^[ \t>]*(?:(?:[-*+]|\d+[.)])[ \t]+)*(`{3,}(?=[^`\n]*$)|~{3,})|`+/gm
 
+const PARAGRAPH_END = String.raw`\n[ \t]*\n`
+
 function codeRanges(text: string): Range[] {
   const ranges: Range[] = []
   const opening = new RegExp(CODE_OPENING)
+  const spanEnd = spanEndFinder(text, PARAGRAPH_END)
   for (let match = opening.exec(text); match; match = opening.exec(text)) {
     const fence = match[1]
     const end = fence
       ? fenceEnd(text, opening.lastIndex, fence)
-      : spanEnd(text, opening.lastIndex, match[0].length)
-    if (end === null) continue
+      : spanEnd(opening.lastIndex, match[0].length)
+    if (end === undefined) continue
     ranges.push({ start: match.index, end })
     opening.lastIndex = end
   }
@@ -26,17 +31,6 @@ function fenceEnd(text: string, from: number, fence: string): number {
   const closing = new RegExp(`^[ \\t>]*${fence[0]}{${fence.length},}[ \\t]*$`, 'gm')
   closing.lastIndex = from
   return closing.exec(text) ? closing.lastIndex : text.length
-}
-
-/** A span ends at the next run of as many marks, within its paragraph. */
-function spanEnd(text: string, from: number, marks: number): number | null {
-  const next = /`+|\n[ \t]*\n/g
-  next.lastIndex = from
-  for (let match = next.exec(text); match; match = next.exec(text)) {
-    if (match[0].startsWith('\n')) return null
-    if (match[0].length === marks) return next.lastIndex
-  }
-  return null
 }
 
 /** What the pattern finds in a markdown text, save where code stands. */
