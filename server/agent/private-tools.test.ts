@@ -35,7 +35,9 @@ const CALLERS: Record<string, (wish: string) => Promise<unknown>> = {
     await postPaperclipProvision(phone, butler.id, { baseUrl: server.url })
     const { connector } = await fetchPaperclipConnector(phone, butler.id)
     await removePaperclipConnector(phone, butler.id)
-    await send(`/api/client/orbels/${butler.id}/im/feishu`, { appId: 'cli_a', appSecret: 'x' })
+    const feishu = `/api/client/orbels/${butler.id}/im/feishu`
+    await send(feishu, { appId: 'cli_a', appSecret: 'x' })
+    await phone.send('PATCH', feishu, { capabilities: { groups: true } })
     const body = new URLSearchParams({ role: 'feishu', act: 'group', text: name })
     return fetch(connector!.provision!.approvalUrl!, { method: 'POST', body })
   },

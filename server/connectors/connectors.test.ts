@@ -104,6 +104,29 @@ test('whoever sends the digits to the Feishu bot owns it', async () => {
   ])
 })
 
+test('an orbel hears a group only where both switches are on', async () => {
+  await messengers.connectFeishu(id, 'cli_a1', 'secret')
+  const speak = async () => {
+    await play('feishu', 'group', 'Neighbours')
+    const [group] = (await messengers.get(id)).feishu.groups
+    return group!
+  }
+  const { chatId, ...unheard } = await speak()
+  expect(unheard).toEqual({ name: 'Neighbours', enabled: true, lastMessageAt: expect.any(String) })
+
+  await messengers.setCapabilities(id, 'feishu', { groups: true })
+  const { sessionId } = await speak()
+  const heard = async () => {
+    const { data } = await phone.send('GET', `/api/chat/sessions/${sessionId}`)
+    return (data as { messages: { role: string }[] }).messages.map(({ role }) => role)
+  }
+  await expect.poll(heard).toEqual(['user', 'assistant'])
+
+  await messengers.updateFeishuGroup(id, chatId, { enabled: false })
+  await speak()
+  expect(await heard()).toEqual(['user', 'assistant'])
+})
+
 test('an orbel is let into Paperclip by approval, and wakes within the limits', async () => {
   await postPaperclipProvision(phone, id, { baseUrl: server.url })
   expect(await fetchPaperclipProvision(phone, id)).toMatchObject({ status: 'pending' })

@@ -82,15 +82,16 @@ export class FeishuBots {
     outlet.save()
   }
 
-  /** The first word in a group makes it known. */
+  /** The first word in a group makes it known; the orbel hears it only where its owner has agreed. */
   private speakInGroup(outlet: Outlet, name: string): void {
-    const { groups } = outlet.channels
+    const { groups, feishu } = outlet.channels
     const known = groups.find((group) => group.name === name)
     const group = known ?? { chatId: `oc_${randomInt(1e9)}`, name, enabled: true }
     if (!known) groups.push(group)
+    group.lastMessageAt = new Date().toISOString()
+    if (!feishu?.capabilities.groups || !group.enabled) return
     const chat = this.channels.chatOf(outlet, 'feishu', group.sessionId, name)
     group.sessionId = chat.id
-    group.lastMessageAt = new Date().toISOString()
     this.channels.hear(outlet, chat, 'Hello!', () => {})
   }
 }
