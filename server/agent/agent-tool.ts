@@ -31,8 +31,12 @@ export interface AgentKit {
 export const toolsFor = (chat: Chat, { tools, toolRules }: AgentKit): AgentTool[] =>
   tools.filter(({ name }) => toolRules.every((allows) => allows(name, chat)))
 
-/** Gets at the user's other chats, their notes, or what orbels know of them: not for whoever may write. */
-export const isPrivateTool = (toolName: string): boolean => /^(chats|vault|memory)\./.test(toolName)
+/**
+ * Gets at the user's other chats, their notes, their secrets or what orbels know of them, or speaks to
+ * them in their own chat: not for whoever may write.
+ */
+export const isPrivateTool = (toolName: string): boolean =>
+  /^(?:(?:chats|vault|memory|reminder)\.|secret\.import$)/.test(toolName)
 
 /** Something an agent can do, usually that of a cloud chat. An error it throws is told to the model. */
 export interface AgentTool<Context = ToolContext> {

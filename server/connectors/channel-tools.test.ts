@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest'
 import { hasToolInChannel } from './channel-tools'
 
-const TOOLS = ['time.now', 'ask.user', 'chats.search', 'vault.read', 'vault.write', 'vault.delete']
+const TOOLS = [
+  ...['time.now', 'ask.user', 'secret.import', 'reminder.set', 'chats.search'],
+  ...['vault.read', 'vault.write', 'vault.delete'],
+]
 const MESSENGER = { status: 'active' as const, sessionId: 'own' }
 
 test.each([
-  ['wechat', 'own', 'off', 'time.now ask.user chats.search'],
-  ['wechat', 'own', 'read', 'time.now ask.user chats.search vault.read'],
-  ['wechat', 'own', 'write', 'time.now ask.user chats.search vault.read vault.write'],
+  ['wechat', 'own', 'off', 'time.now ask.user reminder.set chats.search'],
+  ['wechat', 'own', 'read', 'time.now ask.user reminder.set chats.search vault.read'],
+  ['wechat', 'own', 'write', 'time.now ask.user reminder.set chats.search vault.read vault.write'],
   ['feishu', 'group', 'write', 'time.now ask.user'],
   ['paperclip', 'issue', 'write', 'time.now'],
 ] as const)(

@@ -26,5 +26,5 @@ export function hasToolInChannel(
   const own = [channels?.wechat, channels?.feishu].find((messenger) => messenger?.sessionId === id)
   if (!own) return false
   const isVaultTool = VAULT_TOOLS[own.capabilities.vault].includes(toolName)
-  return isVaultTool || toolName.startsWith('chats.')
+  return isVaultTool || /^(chats|reminder)\./.test(toolName)
 }
