@@ -9,17 +9,32 @@ import type { SavedSecret, SecretVault } from './secret-vault'
 
 export const digestOf = (text: string) => createHash('sha256').update(text).digest('hex')
 
-/** Whether the user has settled that this chat's files become secrets without a question. */
-export function mayImport(vault: SecretVault, chat: Chat): boolean {
-  const { importAutoApprove, trustedChats } = vault.recordOf(chat.accountId).value
+/**
+ * Whether the user has settled that this chat's files become secrets without a question. What they
+ * have saved themselves goes only when they say so: nothing would bring it back.
+ */
+export function mayImport(vault: SecretVault, chat: Chat, name: string): boolean {
+  const { importAutoApprove, trustedChats, secrets } = vault.recordOf(chat.accountId).value
+  const replaced = secrets.find((secret) => secret.name === name)
+  if (replaced && replaced.origin?.via !== 'import') return false
   return importAutoApprove || trustedChats.includes(chat.id)
 }
 
+/** Whether the user has settled that for any chat: one switch shows it, and takes it all back. */
+export function mayImportSomewhere(
+  { chats }: ServerCore,
+  vault: SecretVault,
+  accountId: string,
+): boolean {
+  const { importAutoApprove, trustedChats } = vault.recordOf(accountId).value
+  return importAutoApprove || chats.all(accountId).some(({ id }) => trustedChats.includes(id))
+}
+
 export function rememberTrust(vault: SecretVault, chat: Chat, trust: SecretImportTrust): void {
-  const record = vault.recordOf(chat.accountId)
-  if (trust === 'always') record.value.importAutoApprove = true
-  if (trust === 'session') record.value.trustedChats.push(chat.id)
-  record.save()
+  const { value, save } = vault.recordOf(chat.accountId)
+  if (trust === 'always') value.importAutoApprove = true
+  if (trust === 'session' && !value.trustedChats.includes(chat.id)) value.trustedChats.push(chat.id)
+  save()
 }
 
 /** Saves the content of a file as a secret; the file then goes, unless it is to stay. */

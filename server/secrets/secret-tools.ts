@@ -85,7 +85,7 @@ export function secretTools(core: ServerCore, vault: SecretVault): AgentTool[] {
           digest: digestOf(text),
           deleteAfter: args.keepFile !== true,
         }
-        if (mayImport(vault, chat)) {
+        if (mayImport(vault, chat, secretImport.name)) {
           importSecretFile(core, vault, chat, secretImport)
           return { text: `Saved as ${secretImport.name}.`, summary: secretImport.name }
         }

@@ -89,7 +89,7 @@ export class SecretVault {
   }
 
   /** Members that are not given stay; an empty label or description is removed. */
-  update(accountId: string, id: string, fields: SecretFields): SavedSecret {
+  update(accountId: string, id: string, fields: SecretFields, origin: SecretOrigin): SavedSecret {
     const secret = this.find(accountId, id)
     const value = asText(fields.value)
     if (fields.name !== undefined) secret.name = this.freeName(accountId, fields.name, secret)
@@ -97,16 +97,18 @@ export class SecretVault {
     if (fields.description !== undefined) {
       secret.description = nonEmptyTrimmed(fields.description)
     }
-    return this.keep(accountId, secret, value?.trim() ? value : undefined)
+    if (!value?.trim()) return this.keep(accountId, secret)
+    secret.origin = origin
+    return this.keep(accountId, secret, value)
   }
 
   /** Saves what an agent asked for, in place of a secret that had the name before. */
   put(accountId: string, fields: SecretFields, origin: SecretOrigin): SavedSecret {
     const { secrets } = this.recordOf(accountId).value
     const known = secrets.find(({ name }) => name === fields.name)
-    if (!known) return this.create(accountId, fields, origin)
-    known.origin = origin
-    return this.update(accountId, known.id, fields)
+    return known
+      ? this.update(accountId, known.id, fields, origin)
+      : this.create(accountId, fields, origin)
   }
 
   remove(accountId: string, id: string): void {

@@ -3,11 +3,14 @@ import { ApiError } from '../core/api-error'
 import { readBody } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { registerSecretAnswers } from './secret-answer-routes'
+import { mayImportSomewhere } from './secret-imports'
 import { secretTools } from './secret-tools'
 import { SecretVault } from './secret-vault'
 
 /** From this many warnings on, the user is offered to switch them off. */
 const MUTE_OFFER_AFTER = 3
+
+const fromSettings = () => ({ via: 'settings', at: new Date().toISOString() })
 
 /** Cloud secrets, the places where some leaked, and how agents ask for new ones. */
 export function registerSecrets(core: ServerCore): void {
@@ -23,13 +26,12 @@ export function registerSecrets(core: ServerCore): void {
 
   signedIn.get('/api/client/secrets', (c) => {
     const { id } = c.var.account
-    const { leaks, importAutoApprove } = vault.recordOf(id).value
     return c.json({
       vaultAvailable: true,
       secrets: vault.list(id),
-      leaks,
+      leaks: vault.recordOf(id).value.leaks,
       pasteWarning: warningsOf(id),
-      importAutoApprove,
+      importAutoApprove: mayImportSomewhere(core, vault, id),
     })
   })
 
@@ -77,15 +79,16 @@ export function registerSecrets(core: ServerCore): void {
 
   signedIn.post('/api/client/secrets', async (c) => {
     const { id } = c.var.account
-    const origin = { via: 'settings', at: new Date().toISOString() }
     const { replace, ...fields } = await readBody(c)
     return c.json(
-      replace === true ? vault.put(id, fields, origin) : vault.create(id, fields, origin),
+      replace === true
+        ? vault.put(id, fields, fromSettings())
+        : vault.create(id, fields, fromSettings()),
     )
   })
 
   signedIn.patch('/api/client/secrets/:id', async (c) =>
-    c.json(vault.update(c.var.account.id, c.req.param('id'), await readBody(c))),
+    c.json(vault.update(c.var.account.id, c.req.param('id'), await readBody(c), fromSettings())),
   )
 
   signedIn.delete('/api/client/secrets/:id', (c) => {

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { getCloudSession } from '@/api/chat/cloud-sessions'
+import { submitCloudTurn } from '@/api/chat/cloud-turns'
 import {
   getPasteWarningState,
   postPasteDecision,
@@ -11,7 +12,7 @@ import {
 import { postSecretImport, submitSecretRequest } from '@/api/secrets/secret-answers'
 import type { CloudSecret } from '@/api/secrets/secret-records'
 import { normalizeChatInteractions } from '@/foundation/records/chat-interactions'
-import { converse } from '../chats/test-device'
+import { converse, followTurn } from '../chats/test-device'
 import type { OrbelServer } from '../orbel-server'
 import { type SignedInDevice, signInTo, startTestServer } from '../test-server'
 
@@ -110,7 +111,7 @@ async function cardOf(text: string) {
     const { messages } = await getCloudSession(phone, chatId)
     return messages.flatMap((message) => normalizeChatInteractions(message.interactions) ?? [])[0]
   }
-  return { card: await cardNow(), cardNow }
+  return { card: await cardNow(), cardNow, chatId }
 }
 
 test('an agent asks for a key, gets its name alone and goes on', async () => {
@@ -145,6 +146,30 @@ test('an agent moves a key out of a file, and need not ask again once trusted', 
   })
   expect((await overview()).importAutoApprove).toBe(true)
   expect((await cardOf('/play secret file')).card).toBeUndefined()
+
+  // Whoever speaks to the agent could put their own in the place of what the user has typed.
+  const weather = (await secretsOf(phone)).find(({ name }) => name === 'WEATHER_API_KEY')
+  const input = { value: 'typed-by-the-user' }
+  await runSecretsOperation(phone, { op: 'update', id: weather!.id, input })
+  expect((await cardOf('/play secret file')).card).toMatchObject({
+    secretImport: { replaces: true },
+  })
   const off = await runSecretsOperation(phone, { op: 'import_auto', autoApprove: false })
   expect(off).toEqual({ ok: true, autoApprove: false })
+})
+
+test('trust in a single chat shows in the settings, and is taken back there', async () => {
+  const { card, chatId } = await cardOf('/play secret file')
+  await postSecretImport(phone, card!.id, 'session')
+  const cardsThere = async () => {
+    const { turnId } = await submitCloudTurn(phone, chatId, '/play secret file')
+    await followTurn(phone, turnId)
+    const { messages } = await getCloudSession(phone, chatId)
+    return messages.flatMap(({ interactions }) => interactions ?? []).length
+  }
+  expect(await cardsThere()).toBe(1)
+  expect((await overview()).importAutoApprove).toBe(true)
+  await runSecretsOperation(phone, { op: 'import_auto', autoApprove: false })
+  expect((await overview()).importAutoApprove).toBe(false)
+  expect(await cardsThere()).toBe(2)
 })
