@@ -39,7 +39,7 @@ test('data stays in the folder of its program', async () => {
     value,
   )
   expect((await service.call('units', 'data.read', { name: 'none.json' })).data.value).toBeNull()
-  for (const name of ['../habits/a.json', '..', 'a/../../b', 'a\\b', '']) {
+  for (const name of ['../habits/a.json', '..', 'a/../../b', 'a\\b', '', 'a/'.repeat(1500)]) {
     const answer = await service.call('units', 'data.write', { name, value: 1 })
     expect(answer).toMatchObject({ status: 400, data: { code: 'INVALID_ARGUMENT' } })
   }

@@ -1,8 +1,11 @@
 import type { VaultFiles } from '../../sync/vault-files'
 
+/** What a program can keep. */
+export const DATA_LIMITS = { files: 500, bytes: 100 * 1024 * 1024 }
+
 /** Where a program keeps its data; tests give it one that is gone afterwards. */
 export interface DataFolder {
-  list(): string[]
+  list(): { name: string; size: number }[]
   read(name: string): string | undefined
   write(name: string, text: string): void
   remove(name: string): boolean
@@ -10,7 +13,8 @@ export interface DataFolder {
 
 export function dataFolderIn(files: VaultFiles, folder: string): DataFolder {
   return {
-    list: () => files.list(folder).map(({ path }) => path.slice(folder.length + 1)),
+    list: () =>
+      files.list(folder).map(({ path, size }) => ({ name: path.slice(folder.length + 1), size })),
     read: (name) => files.readText(`${folder}/${name}`),
     write: (name, text) => files.write(`${folder}/${name}`, text),
     remove: (name) => files.remove(`${folder}/${name}`) > 0,
@@ -20,7 +24,7 @@ export function dataFolderIn(files: VaultFiles, folder: string): DataFolder {
 export function dataFolderInMemory(content: Iterable<readonly [string, string]> = []): DataFolder {
   const files = new Map(content)
   return {
-    list: () => [...files.keys()].sort(),
+    list: () => [...files].sort().map(([name, text]) => ({ name, size: Buffer.byteLength(text) })),
     read: (name) => files.get(name),
     write: (name, text) => void files.set(name, text),
     remove: (name) => files.delete(name),

@@ -7,7 +7,13 @@ import { ApiError } from '../../core/api-error'
 import { readBody } from '../../core/request-body'
 import type { ServerCore } from '../../core/server-core'
 import { programFiles } from '../packages/installed-files'
-import { digestOf, type ProgramPackage, readPackage, writePackage } from '../packages/package-file'
+import {
+  digestOf,
+  type ProgramPackage,
+  readPackage,
+  signProgram,
+  writePackage,
+} from '../packages/package-file'
 import type { PackageImport } from '../packages/package-import'
 import type { Publishers } from '../packages/publishers'
 import { trialDocument } from '../page/page-document'
@@ -36,7 +42,8 @@ export function registerMarket(
     const program = new Map([...sampleProgram(pkg)].map(([path, text]) => [path, strToU8(text)]))
     const seed = Object.entries(withSeed ? entry.seed : {})
     const data = new Map(seed.map(([name, value]) => [name, strToU8(JSON.stringify(value))]))
-    return readPackage(writePackage(pkg, { program, data }, publishers.official()))
+    const origin = signProgram(pkg, digestOf(program), publishers.official())
+    return readPackage(writePackage({ program, data }, origin))
   }
 
   function itemOf(account: Account, pkg: string, language: 'en' | 'zh'): MarketItem {

@@ -4,9 +4,11 @@ import type { MiniprogBackup, MiniprogBackupSchedule } from '@/miniprog/service/
 import type { Account } from '../../account/accounts'
 import { ApiError } from '../../core/api-error'
 import type { ServerCore } from '../../core/server-core'
-import { PROGRAM_DATA, PROGRAMS, type ProgramStore } from '../program/program-store'
+import { DATA_LIMITS } from '../calls/data-folder'
+import { PROGRAM_DATA, PROGRAMS, type Program, type ProgramStore } from '../program/program-store'
 import { dataFiles, programFiles, replaceData, replaceProgram } from './installed-files'
-import { readPackage, writePackage } from './package-file'
+import { markOf, newTrust, originOf } from './origins'
+import { digestOf, PACKAGE_LIMITS, readContent, writePackage } from './package-file'
 import type { Publishers } from './publishers'
 
 /** Beside the programs, so that the notes hold everything. */
@@ -19,6 +21,11 @@ const DAY_MS = 24 * 60 * 60_000
 const PERIODS = { day: DAY_MS, week: 7 * DAY_MS }
 const LOOK_EVERY_MS = 10 * 60_000
 const MOST_KEPT = 100
+/** A program as large as a package can be, with all its data and the mark of its publisher. */
+const LIMITS = {
+  files: PACKAGE_LIMITS.files + DATA_LIMITS.files + 1,
+  bytes: PACKAGE_LIMITS.bytes + DATA_LIMITS.bytes,
+}
 
 /** Copies of programs with their data, taken by hand, on schedule, and before anything is replaced. */
 export class Backups {
@@ -63,29 +70,25 @@ export class Backups {
       .sort((a, b) => (a.at < b.at ? 1 : -1))
   }
 
-  backUp(account: Account, pkg: string, reason: Reason): void {
-    const files = this.programs.filesOf(account.id)
-    const content = { program: programFiles(files, pkg), data: dataFiles(files, pkg) }
-    const time = new Date().toISOString().replace(/[:.]/g, '-')
-    const bytes = writePackage(pkg, content, this.publishers.of(account))
-    files.write(`${FOLDER}/${pkg}/${time}.${reason}.opk`, bytes)
-    const { record, save } = this.programs.get(account.id, pkg)
-    record.backedUp = this.stateOf(account, pkg)
-    save()
-    for (const old of this.list(account, pkg).slice(this.scheduleOf(account).keep)) {
-      files.remove(old.path)
+  backUp(account: Account, pkg: string, reason: Exclude<Reason, 'pre-restore'>): void {
+    this.copy(account, pkg, reason)
+    const { keep } = this.scheduleOf(account)
+    const backups = this.list(account, pkg)
+    const ofRestores = backups.filter((backup) => backup.reason === 'pre-restore')
+    const others = backups.filter((backup) => !ofRestores.includes(backup))
+    for (const old of [...others.slice(keep), ...ofRestores.slice(keep)]) {
+      this.programs.filesOf(account.id).remove(old.path)
     }
   }
 
   /** All programs that have changed since their last backup. */
-  backUpAll(account: Account, reason: Reason) {
+  backUpAll(account: Account, reason: 'auto' | 'manual') {
     const backedUp: string[] = []
     const errors: string[] = []
     let skipped = 0
     for (const pkg of this.programs.names(account.id)) {
       try {
-        const { record } = this.programs.get(account.id, pkg)
-        if (record.backedUp === this.stateOf(account, pkg)) skipped += 1
+        if (this.isBackedUp(account, this.programs.get(account.id, pkg))) skipped += 1
         else {
           this.backUp(account, pkg, reason)
           backedUp.push(pkg)
@@ -102,18 +105,51 @@ export class Backups {
     return { backedUp, skipped, errors }
   }
 
-  /** Puts program and data back; what they are now is kept as one more backup. */
+  /**
+   * Puts program and data back; what they are now is kept as one more backup. Others stay: whoever
+   * looks for the last good one must still find it behind those already tried.
+   */
   restore(account: Account, path: string): { version: string } {
     const known = this.list(account).some((backup) => backup.path === path)
     const files = this.programs.filesOf(account.id)
     const bytes = known ? files.read(path) : undefined
     if (!bytes) throw new ApiError(404, 'That backup is gone', 'NOT_FOUND')
-    const { program, data, manifest } = readPackage(bytes)
+    const content = readContent(bytes, LIMITS)
     const pkg = path.slice(FOLDER.length + 1).split('/')[0] ?? ''
-    if (this.programs.find(account.id, pkg)) this.backUp(account, pkg, 'pre-restore')
-    replaceProgram(files, pkg, program)
-    replaceData(files, pkg, data)
+    const installed = this.programs.find(account.id, pkg)
+    if (installed && !this.isBackedUp(account, installed)) this.copy(account, pkg, 'pre-restore')
+    files.atomically(() => {
+      replaceProgram(files, pkg, content.program)
+      replaceData(files, pkg, content.data)
+    })
+    const { record, save, manifest } = this.programs.get(account.id, pkg)
+    const publisher = content.origin?.publicKey
+    if (publisher && publisher !== this.publishers.of(account).publicKey) {
+      if (publisher !== record.origin?.publisher) Object.assign(record, newTrust())
+      record.origin = originOf(content)
+    }
+    record.copy = { path, state: this.stateOf(account, pkg) }
+    save()
     return { version: manifest.version }
+  }
+
+  private copy(account: Account, pkg: string, reason: Reason): void {
+    const program = this.programs.get(account.id, pkg)
+    const { files, record, save } = program
+    const content = { program: programFiles(files, pkg), data: dataFiles(files, pkg) }
+    const mark = markOf(program, digestOf(content.program), this.publishers.of(account))
+    const time = new Date().toISOString().replace(/[:.]/g, '-')
+    const path = `${FOLDER}/${pkg}/${time}.${reason}.opk`
+    files.write(path, writePackage(content, mark, LIMITS))
+    record.copy = { path, state: this.stateOf(account, pkg) }
+    save()
+  }
+
+  private isBackedUp(account: Account, { pkg, files, record: { copy } }: Program): boolean {
+    return (
+      copy?.state === this.stateOf(account, pkg) &&
+      files.list(`${FOLDER}/${pkg}`).some(({ path }) => path === copy.path)
+    )
   }
 
   private runDue(): void {

@@ -6,22 +6,40 @@ import { ApiError } from '../../core/api-error'
 import { notePathParts, type ReadManifest, readManifest } from '../program/program-manifest'
 import { isSignatureOf, type Publisher } from './publishers'
 
-const MAX_FILES = 500
-const MAX_BYTES = 20 * 1024 * 1024
-/** Says who published the package, and proves it. */
+interface PackageLimits {
+  files: number
+  bytes: number
+}
+
+/** What anybody may send. */
+export const PACKAGE_LIMITS: PackageLimits = { files: 500, bytes: 20 * 1024 * 1024 }
 const ORIGIN = 'origin.json'
 const DATA = 'data/'
 
 export type Files = Map<string, Uint8Array>
 
-export interface ProgramPackage extends ReadManifest {
-  /** What the program is called unless the user wants another name. */
-  pkg: string
+export interface PackageContent {
   program: Files
   data: Files
+  /** Of the program alone. */
   digest: string
+  /** The name under which it was packed, if one is told. */
+  pkg?: string
   /** Absent where nobody has signed it, or the signature is wrong. */
-  publisher?: Pick<Publisher, 'ns' | 'publicKey'>
+  origin?: PackageOrigin
+}
+
+export interface ProgramPackage extends PackageContent, ReadManifest {
+  /** What the program is called unless the user wants another name. */
+  pkg: string
+}
+
+/** Says who published a program, under which name, and proves it. */
+export interface PackageOrigin {
+  pkg: string
+  ns: string
+  publicKey: string
+  signature: string
 }
 
 const refuse = (message: string) => new ApiError(422, message, 'OPK_INVALID')
@@ -36,24 +54,50 @@ export function digestOf(program: Files): string {
   return digest.digest('hex')
 }
 
-export function writePackage(
+const signedText = ({ pkg, ns }: Pick<PackageOrigin, 'pkg' | 'ns'>, digest: string) =>
+  `${pkg}\n${ns}\n${digest}`
+
+/** The mark that a publisher sets under their own program. */
+export function signProgram(
   pkg: string,
+  digest: string,
+  { ns, publicKey, sign }: Publisher,
+): PackageOrigin {
+  return { pkg, ns, publicKey, signature: sign(signedText({ pkg, ns }, digest)) }
+}
+
+/** Fails where it would hold more than can be read again. */
+export function writePackage(
   { program, data }: Pick<ProgramPackage, 'program' | 'data'>,
-  publisher: Publisher,
+  origin: PackageOrigin,
+  limits = PACKAGE_LIMITS,
 ): Uint8Array {
-  const { ns, publicKey, sign } = publisher
-  const origin = { pkg, ns, publicKey, signature: sign(`${pkg}\n${ns}\n${digestOf(program)}`) }
-  return zipSync({
+  const files = {
     ...Object.fromEntries(program),
     ...Object.fromEntries([...data].map(([path, content]) => [DATA + path, content])),
     [ORIGIN]: strToU8(JSON.stringify(origin)),
-  })
+  }
+  const check = fileCheck(limits)
+  for (const [path, content] of Object.entries(files)) check(path, content.length)
+  return zipSync(files)
 }
 
+/** A program that may be installed. */
 export function readPackage(bytes: Uint8Array): ProgramPackage {
-  const files = unpack(bytes)
+  const content = readContent(bytes)
+  const manifestText = content.program.get('manifest.json')
+  if (!manifestText) throw refuse('This is no mini program: manifest.json is missing')
+  const read = readManifest(strFromU8(manifestText))
+  const pkg = content.pkg ?? packageNameFor(read)
+  if (!isValidMiniprogPackageName(pkg)) throw refuse(`"${pkg}" is no name for a package`)
+  return { ...read, ...content, pkg }
+}
+
+/** Whatever state the program is in. */
+export function readContent(bytes: Uint8Array, limits = PACKAGE_LIMITS): PackageContent {
+  const files = unpack(bytes, limits)
   const originText = files.get(ORIGIN)
-  const origin = asPlainObject(originText && parseJson(strFromU8(originText))) ?? {}
+  const told = asPlainObject(originText && parseJson(strFromU8(originText))) ?? {}
   files.delete(ORIGIN)
   const program: Files = new Map()
   const data: Files = new Map()
@@ -61,54 +105,47 @@ export function readPackage(bytes: Uint8Array): ProgramPackage {
     if (path.startsWith(DATA)) data.set(path.slice(DATA.length), content)
     else program.set(path, content)
   }
-  const manifestText = program.get('manifest.json')
-  if (!manifestText) throw refuse('This is no mini program: manifest.json is missing')
-  const read = readManifest(strFromU8(manifestText))
-
   const digest = digestOf(program)
-  const pkg = nonEmptyTrimmed(origin.pkg) ?? packageNameFor(read)
-  if (!isValidMiniprogPackageName(pkg)) throw refuse(`"${pkg}" is no name for a package`)
-  const ns = asText(origin.ns) ?? ''
-  const publicKey = asText(origin.publicKey) ?? ''
-  const isSigned = isSignatureOf(publicKey, `${pkg}\n${ns}\n${digest}`, asText(origin.signature))
-  return {
-    ...read,
-    pkg,
-    program,
-    data,
-    digest,
-    publisher: isSigned ? { ns, publicKey } : undefined,
+  const pkg = nonEmptyTrimmed(told.pkg)
+  const origin = {
+    pkg: pkg ?? '',
+    ns: asText(told.ns) ?? '',
+    publicKey: asText(told.publicKey) ?? '',
+    signature: asText(told.signature) ?? '',
   }
+  const isSigned = isSignatureOf(origin.publicKey, signedText(origin, digest), origin.signature)
+  return { program, data, digest, pkg, origin: isSigned ? origin : undefined }
 }
 
-/** Entries may lead elsewhere and lie about their size. */
-function unpack(bytes: Uint8Array): Files {
-  let announced = 0
-  let count = 0
+/** Refuses files that lead elsewhere, and those that come after all that fits. */
+const fileCheck =
+  ({ files, bytes }: PackageLimits) =>
+  (path: string, size: number): void => {
+    files -= 1
+    bytes -= size
+    if (files < 0 || bytes < 0) throw refuse('The package is too large')
+    if (notePathParts(path)?.join('/') === path) return
+    throw refuse(`The package holds a file that leads out of it: ${path}`)
+  }
+
+function unpack(bytes: Uint8Array, limits: PackageLimits): Files {
+  const checkAnnounced = fileCheck(limits)
   let entries: Record<string, Uint8Array>
   try {
     entries = unzipSync(bytes, {
-      filter: ({ name, originalSize }) => {
-        announced += originalSize
-        count += 1
-        if (announced > MAX_BYTES || count > MAX_FILES) throw refuse('The package is too large')
-        return !name.endsWith('/')
+      filter({ name, originalSize }) {
+        if (name.endsWith('/')) return false
+        checkAnnounced(name, originalSize)
+        return true
       },
     })
   } catch (error) {
     throw error instanceof ApiError ? error : refuse('This is no package file, or it is damaged')
   }
-  const files: Files = new Map()
-  let total = 0
-  for (const [name, content] of Object.entries(entries)) {
-    total += content.length
-    if (total > MAX_BYTES) throw refuse('The package is too large')
-    const path = notePathParts(name)?.join('/')
-    if (!path || path !== name)
-      throw refuse(`The package holds a file that leads out of it: ${name}`)
-    files.set(path, content)
-  }
-  return files
+  // Entries may lie about their size.
+  const check = fileCheck(limits)
+  for (const [path, content] of Object.entries(entries)) check(path, content.length)
+  return new Map(Object.entries(entries))
 }
 
 /** The same name always gives the same: the next version has to meet the installed one. */

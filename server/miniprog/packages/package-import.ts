@@ -11,6 +11,7 @@ import { type ProgramManifest, textIn } from '../program/program-manifest'
 import { PROGRAM_DATA, type Program, type ProgramStore } from '../program/program-store'
 import type { Backups } from './backups'
 import { dataFiles, programFiles, replaceData, replaceProgram } from './installed-files'
+import { newTrust, originOf } from './origins'
 import { digestOf, type ProgramPackage } from './package-file'
 import type { Publishers } from './publishers'
 
@@ -22,9 +23,6 @@ interface ImportWishes {
   acceptRisk: boolean
   language: 'en' | 'zh'
 }
-
-/** What the user has given to one publisher's program is for no other. */
-const newTrust = () => ({ grants: [], secretBindings: {}, agreements: [] })
 
 /** Installs packages, and replaces installed programs once the user knows what that means. */
 export class PackageImport {
@@ -40,13 +38,18 @@ export class PackageImport {
       throw new ApiError(400, `"${pkg}" is no name for a package`, 'INVALID_ARGUMENT')
     }
     const installed = this.programs.find(account.id, pkg)
-    if (!installed) return this.install(account, pkg, incoming, wishes.language)
-    const report = this.report(account, installed, incoming, wishes.language)
-    if (!wishes.upgrade) {
-      throw new ApiError(409, `"${pkg}" is already installed`, 'OPK_PKG_EXISTS', {
-        detail: { pkg, suggestion: this.freeName(account, pkg), upgrade: report },
+    const refuse = (message: string, upgrade?: MiniprogUpgradeReport) =>
+      new ApiError(409, message, 'OPK_PKG_EXISTS', {
+        detail: { pkg, suggestion: this.freeName(account, pkg), upgrade },
       })
+    if (!installed) {
+      if (this.wouldFindDataOfOthers(account, pkg, incoming)) {
+        throw refuse(`"${pkg}" has left data here that is another publisher's`)
+      }
+      return this.install(account, pkg, incoming, wishes.language)
     }
+    const report = this.report(account, installed, incoming, wishes.language)
+    if (!wishes.upgrade) throw refuse(`"${pkg}" is already installed`, report)
     return this.upgrade(account, installed, incoming, report, wishes)
   }
 
@@ -116,7 +119,7 @@ export class PackageImport {
     const own = this.publishers.of(account).publicKey
     // What the user's orbels have made has no origin but the user.
     const oldKey = record.origin ? record.origin.publisher : own
-    const newKey = incoming.publisher?.publicKey ?? ''
+    const newKey = incoming.origin?.publicKey ?? ''
     const isSame = digest === incoming.digest || (newKey !== '' && newKey === oldKey)
     const order = compareVersions(manifest.version, old.version)
     return {
@@ -135,7 +138,7 @@ export class PackageImport {
       incoming: {
         version: manifest.version,
         dataVersion: manifest.dataVersion,
-        publisher: this.mark(account, newKey, incoming.publisher?.ns ?? ''),
+        publisher: this.mark(account, newKey, incoming.origin?.ns ?? ''),
       },
       added: addedNeeds(old, manifest, language),
       reach: {
@@ -153,6 +156,15 @@ export class PackageImport {
     }
   }
 
+  private wouldFindDataOfOthers(account: Account, pkg: string, incoming: ProgramPackage): boolean {
+    const left = this.programs.leftBehind(account.id, pkg)
+    if (!left || left.origin?.digest === incoming.digest) return false
+    const owners = left.origin
+      ? [left.origin.publisher]
+      : [this.publishers.of(account).publicKey, this.publishers.official().publicKey]
+    return !incoming.origin || !owners.includes(incoming.origin.publicKey)
+  }
+
   private mark(account: Account, publicKey: string, ns: string): PublisherMark {
     if (!publicKey) return { kind: 'unknown' }
     if (publicKey === this.publishers.of(account).publicKey) return { kind: 'you', ns }
@@ -163,19 +175,13 @@ export class PackageImport {
   private freeName(account: Account, pkg: string): string | undefined {
     for (let n = 2; n < 100; n++) {
       const name = `${pkg}-${n}`
-      if (!this.programs.find(account.id, name)) {
+      if (!this.programs.find(account.id, name) && !this.programs.leftBehind(account.id, name)) {
         return isValidMiniprogPackageName(name) ? name : undefined
       }
     }
     return undefined
   }
 }
-
-const originOf = ({ publisher, digest }: ProgramPackage): Program['record']['origin'] => ({
-  publisher: publisher?.publicKey ?? '',
-  ns: publisher?.ns ?? '',
-  digest,
-})
 
 /** Below 0 when the first one is older. */
 function compareVersions(a: string, b: string): number {

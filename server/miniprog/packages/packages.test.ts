@@ -3,7 +3,7 @@ import { strToU8, unzipSync, zipSync } from 'fflate'
 import { beforeEach, expect, test } from 'vitest'
 import { signInTo, startTestServer } from '../../test-server'
 import { packageOf, serviceOf, smallProgram } from '../test-programs'
-import { readPackage, writePackage } from './package-file'
+import { digestOf, readPackage, signProgram, writePackage } from './package-file'
 
 let service: ReturnType<typeof serviceOf>
 // Each try of a test begins with a new server: what the last one has left there would fail it.
@@ -109,10 +109,11 @@ test("a publisher's mark is worth nothing on other files", () => {
     sign: (text: string) => sign(null, Buffer.from(text), privateKey).toString('base64'),
   }
   const program = new Map(Object.entries(unzipSync(packageOf(smallProgram('Signed')))))
-  const bytes = writePackage('signed', { program, data: new Map() }, publisher)
-  expect(readPackage(bytes)).toMatchObject({ pkg: 'signed', publisher: { ns: 'u.ann' } })
+  const mark = signProgram('signed', digestOf(program), publisher)
+  const bytes = writePackage({ program, data: new Map() }, mark)
+  expect(readPackage(bytes)).toMatchObject({ pkg: 'signed', origin: { ns: 'u.ann' } })
   const changed = { ...unzipSync(bytes), 'pages/main.html': strToU8('<h1>Mine</h1>') }
-  expect(readPackage(zipSync(changed)).publisher).toBeUndefined()
+  expect(readPackage(zipSync(changed)).origin).toBeUndefined()
 })
 
 test('the publisher name changes once', async () => {

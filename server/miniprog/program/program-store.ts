@@ -51,10 +51,13 @@ interface ProgramRecord {
   secretBindings: Record<string, string>
   timers: MiniprogTimer[]
   jobRuns: MiniprogJobRun[]
-  /** Who published the installed copy, and its files as they came; none for the user's own. */
-  origin?: { publisher: string; ns: string; digest: string }
-  /** Its files and data as the newest backup has them. */
-  backedUp?: string
+  /**
+   * Who published the installed copy, its files as they came, and the proof where there was one.
+   * Neither the user's own programs have it nor those that came with the account.
+   */
+  origin?: { publisher: string; ns: string; digest: string; pkg?: string; signature?: string }
+  /** The backup that holds its files and data as they were in this state. */
+  copy?: { path: string; state: string }
 }
 
 const newProgramRecord = (): ProgramRecord => ({
@@ -97,15 +100,16 @@ export class ProgramStore {
     const folder = `${PROGRAMS}/${pkg}`
     if (files.list(folder).length === 0) return undefined
     const { value: record, save } = this.state.record(recordName(accountId, pkg), newProgramRecord)
+    const textOf = (name: string) => readable(files, `${folder}/${name}`)
     const program = {
       pkg,
       files,
       updatedAt: String(files.revisionOf(folder)),
       record,
       save,
-      ...readManifest(files.readText(`${folder}/manifest.json`)),
-      page: (name: string) => files.readText(`${folder}/pages/${name}.html`),
-      job: (name: string) => files.readText(`${folder}/jobs/${name}.js`),
+      ...readManifest(textOf('manifest.json')),
+      page: (name: string) => textOf(`pages/${name}.html`),
+      job: (name: string) => textOf(`jobs/${name}.js`),
     }
     for (const page of program.manifest.pages) {
       if (program.page(page) === undefined) program.errors.push(`pages/${page}.html is missing`)
@@ -128,10 +132,30 @@ export class ProgramStore {
   }
 
   remove(accountId: string, pkg: string, { keepData = false } = {}): void {
-    const { files } = this.get(accountId, pkg)
+    const { files, record } = this.get(accountId, pkg)
     files.remove(`${PROGRAMS}/${pkg}`)
     if (!keepData) files.remove(`${PROGRAM_DATA}/${pkg}`)
-    this.state.remove(recordName(accountId, pkg))
+    const name = recordName(accountId, pkg)
+    this.state.remove(name)
+    // Another publisher's program must not find the data.
+    const { origin } = record
+    if (keepData) this.state.record(name, () => ({ ...newProgramRecord(), origin })).save()
+  }
+
+  /** What is known of a program that is gone and has left data behind. */
+  leftBehind(accountId: string, pkg: string): Pick<ProgramRecord, 'origin'> | undefined {
+    const hasData = this.filesOf(accountId).list(`${PROGRAM_DATA}/${pkg}`).length > 0
+    return hasData ? this.state.find<ProgramRecord>(recordName(accountId, pkg))?.value : undefined
+  }
+}
+
+/** A file that the disk doesn't give counts as missing: one such program would hide all others. */
+function readable(files: VaultFiles, path: string): string | undefined {
+  try {
+    return files.readText(path)
+  } catch (error) {
+    console.error(`${path} can't be read:`, error)
+    return undefined
   }
 }
 

@@ -16,8 +16,8 @@ export const GENERAL_TEXTS = {
   'miniprog.import': ['Import mini program (.opk)', '导入小程序（.opk）'],
   'miniprog.importing': ['Verifying and importing…', '正在验证并导入…'],
   'miniprog.import_rename': [
-    '“{pkg}” is already installed. Import this one as “{suggestion}”?',
-    '“{pkg}”已经安装。要把这一个导入为“{suggestion}”吗？',
+    'The name “{pkg}” is taken. Import this one as “{suggestion}”?',
+    '名称“{pkg}”已被占用。要把这一个导入为“{suggestion}”吗？',
   ],
   'miniprog.import_done': [
     'Imported “{name}” ({pkg}, {files} files).',

@@ -1,0 +1,161 @@
+import { generateKeyPairSync, sign } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { strToU8, unzipSync } from 'fflate'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Account } from '../../account/accounts'
+import { StateFolder } from '../../core/state/state-folder'
+import type { VaultFiles } from '../../sync/vault-files'
+import { ProgramStore } from '../program/program-store'
+import { packageOf, smallProgram } from '../test-programs'
+import { Backups } from './backups'
+import { digestOf, readPackage, signProgram, writePackage } from './package-file'
+import { PackageImport } from './package-import'
+import { Publishers } from './publishers'
+
+const ann = { id: 'ann', username: 'ann' } as Account
+let programs: ProgramStore
+let files: VaultFiles
+let backups: Backups
+let packages: PackageImport
+beforeEach(() => {
+  const folder = mkdtempSync(join(tmpdir(), 'orbel-backups-'))
+  const state = new StateFolder(folder)
+  programs = new ProgramStore(state)
+  const publishers = new Publishers(state)
+  files = programs.filesOf(ann.id)
+  backups = new Backups({ accounts: { all: () => [ann] } as never, state }, programs, publishers)
+  packages = new PackageImport(programs, publishers, backups)
+  vi.useFakeTimers({ toFake: ['Date'] })
+  return () => {
+    vi.useRealTimers()
+    state.close()
+    rmSync(folder, { recursive: true })
+  }
+})
+
+const DATA = 'miniprog_data/diary'
+function install(): void {
+  for (const [path, content] of Object.entries(unzipSync(packageOf(smallProgram('Diary'))))) {
+    files.write(`miniprog/diary/${path}`, content)
+  }
+}
+
+/** Programs may keep this much; packages from strangers may not hold it. */
+test('all that a program may keep comes back from its backup', () => {
+  install()
+  const large = 'x'.repeat(21 * 1024 * 1024)
+  files.write(`${DATA}/large.txt`, large)
+  files.atomically(() => {
+    for (let n = 1; n < 500; n++) files.write(`${DATA}/${n}.json`, '1')
+  })
+  backups.backUp(ann, 'diary', 'manual')
+  files.remove(DATA)
+  const [backup] = backups.list(ann, 'diary')
+  backups.restore(ann, backup?.path ?? '')
+  expect(files.list(DATA)).toHaveLength(500)
+  expect(files.readText(`${DATA}/large.txt`) === large).toBe(true)
+})
+
+test.each([
+  ['more than can be read again', Array.from({ length: 1000 }, (_, n) => `${n}`)],
+  ['a name that no package may hold', ['a /b']],
+])('a backup of %s fails when it is made', (_, names) => {
+  install()
+  files.atomically(() => {
+    for (const name of names) files.write(`${DATA}/${name}`, '1')
+  })
+  expect(() => backups.backUp(ann, 'diary', 'manual')).toThrow()
+  expect(backups.list(ann)).toEqual([])
+})
+
+test('who looks for the last good backup finds it behind all that they have tried', () => {
+  install()
+  backups.changeSchedule(ann, { keep: 2 })
+  const change = (text: string) => {
+    files.write(`${DATA}/a.txt`, text)
+    vi.setSystemTime(Date.now() + 1000)
+  }
+  const reasons = () => backups.list(ann, 'diary').map(({ reason }) => reason)
+  const restore = (path = '') => {
+    vi.setSystemTime(Date.now() + 1000)
+    backups.restore(ann, path)
+    return files.readText(`${DATA}/a.txt`)
+  }
+  for (const text of ['good', 'bad']) {
+    change(text)
+    backups.backUp(ann, 'diary', 'manual')
+  }
+  const [bad, good] = backups.list(ann, 'diary').map(({ path }) => path)
+  // Nothing is lost that isn't in a backup already.
+  expect(restore(bad)).toBe('bad')
+  expect(reasons()).toEqual(['manual', 'manual'])
+  for (let tried = 0; tried < 3; tried++) {
+    change(`written by the program that was tried: ${tried}`)
+    expect(restore(bad)).toBe('bad')
+  }
+  expect(restore(good)).toBe('good')
+  expect(reasons()).toEqual([...Array(3).fill('pre-restore'), 'manual', 'manual'])
+
+  // Later ones make room among their own kind.
+  change('better')
+  backups.backUp(ann, 'diary', 'manual')
+  expect(reasons()).toEqual(['manual', 'pre-restore', 'pre-restore', 'manual'])
+
+  // What is in a backup that the user has deleted is in none.
+  files.remove('miniprog/backup/diary')
+  expect(backups.backUpAll(ann, 'manual').backedUp).toEqual(['diary'])
+})
+
+/** A package of a publisher with a key of their own. */
+function publisher(ns: string) {
+  const { publicKey, privateKey } = generateKeyPairSync('ed25519')
+  const own = {
+    ns,
+    publicKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
+    sign: (text: string) => sign(null, Buffer.from(text), privateKey).toString('base64'),
+  }
+  return (version: string, data = {}) => {
+    const files = unzipSync(packageOf(smallProgram('Diary', { version })))
+    const program = new Map(Object.entries(files))
+    const texts = Object.entries(data).map(([name, text]) => [name, strToU8(String(text))] as const)
+    const mark = signProgram('diary', digestOf(program), own)
+    return readPackage(writePackage({ program, data: new Map(texts) }, mark))
+  }
+}
+
+const wishes = { acceptRisk: false, language: 'en' } as const
+
+test("a backup bears its publisher's mark until the user changes the program", () => {
+  packages.import(ann, publisher('u.bob')('1.0.0'), wishes)
+  const markNow = () => {
+    vi.setSystemTime(Date.now() + 1000)
+    backups.backUp(ann, 'diary', 'manual')
+    const [backup] = backups.list(ann, 'diary')
+    return readPackage(files.read(backup?.path ?? '') ?? new Uint8Array()).origin?.ns
+  }
+  expect(markNow()).toBe('u.bob')
+  const [first] = backups.list(ann, 'diary')
+  files.write('miniprog/diary/pages/main.html', 'Mine')
+  expect(markNow()).toBe('u.ann')
+  backups.restore(ann, first?.path ?? '')
+  expect(markNow()).toBe('u.bob')
+})
+
+test.each([
+  ['deleted', () => programs.remove(ann.id, 'diary', { keepData: true })],
+  ['deleted among the notes', () => void files.remove('miniprog/diary')],
+])('the data of a program that was %s is for its own publisher alone', (_, remove) => {
+  const bob = publisher('u.bob')
+  packages.import(ann, bob('1.0.0', { 'a.txt': 'for Bob' }), wishes)
+  remove()
+  const eve = publisher('u.eve')('2.0.0', { 'a.txt': 'for Eve' })
+  const detail = { pkg: 'diary', suggestion: 'diary-2', upgrade: undefined }
+  const refusal = expect.objectContaining({ code: 'OPK_PKG_EXISTS', details: { detail } })
+  expect(() => packages.import(ann, eve, wishes)).toThrow(refusal)
+  packages.import(ann, eve, { ...wishes, as: 'diary-2' })
+  expect(files.readText('miniprog_data/diary-2/a.txt')).toBe('for Eve')
+  expect(packages.import(ann, bob('1.1.0'), wishes)).toMatchObject({ pkg: 'diary' })
+  expect(files.readText(`${DATA}/a.txt`)).toBe('for Bob')
+})

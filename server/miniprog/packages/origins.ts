@@ -1,0 +1,29 @@
+import type { Program } from '../program/program-store'
+import { type PackageContent, type PackageOrigin, signProgram } from './package-file'
+import type { Publisher } from './publishers'
+
+type Origin = NonNullable<Program['record']['origin']>
+
+/** What the server keeps of where a program came from. */
+export const originOf = ({ origin, digest }: PackageContent): Origin => ({
+  publisher: origin?.publicKey ?? '',
+  ns: origin?.ns ?? '',
+  digest,
+  ...(origin && { pkg: origin.pkg, signature: origin.signature }),
+})
+
+/** Its publisher's own mark while its files are as they came, else that of the user. */
+export function markOf(
+  { pkg, record: { origin } }: Program,
+  digest: string,
+  user: Publisher,
+): PackageOrigin {
+  if (!origin?.pkg || !origin.signature || origin.digest !== digest) {
+    return signProgram(pkg, digest, user)
+  }
+  const { publisher, ns, signature } = origin
+  return { pkg: origin.pkg, ns, publicKey: publisher, signature }
+}
+
+/** What the user has given to one publisher's program is for no other. */
+export const newTrust = () => ({ grants: [], secretBindings: {}, agreements: [] })
