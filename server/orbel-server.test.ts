@@ -63,6 +63,21 @@ test.each([
   expect(answer.statusCode).toBe(status)
 })
 
+test('no connection is used twice, so no browser sends a message again by itself', async () => {
+  const { accessToken, send } = await signInTo(server)
+  const { data: chat } = await send('POST', '/api/chat/sessions', {})
+  const path = `/api/chat/sessions/${(chat as { id: string }).id}/turns`
+  const { data: turn } = await send('POST', path, { content: 'hello' })
+  const stream = `/api/chat/turns/${(turn as { turnId: string }).turnId}/events`
+  for (const asked of [path, stream, '/api/health', '/api/nothing', '/terms']) {
+    const answer = await fetch(server.url + asked, {
+      headers: { authorization: `Bearer ${accessToken}` },
+    })
+    await answer.body?.cancel()
+    expect([asked, answer.headers.get('connection')]).toEqual([asked, 'close'])
+  }
+})
+
 test('a socket with an odd address is refused, and the server goes on', async () => {
   const socket = new WebSocket(`${server.url.replace('http', 'ws')}//`)
   const [refusal] = await once(socket, 'error')

@@ -1,9 +1,10 @@
 import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
-import { Hono } from 'hono'
+import { Hono, type MiddlewareHandler } from 'hono'
 import { registerAreas } from './areas'
 import { refuseForeignNames } from './core/access/foreign-names'
+import { letPhonesRead } from './core/access/foreign-pages'
 import { answerError } from './core/api-error'
 import { createCore } from './core/create-core'
 import { type Fault, Faults } from './core/faults'
@@ -13,8 +14,6 @@ import type { ServerCore } from './core/server-core'
 import type { Settings } from './settings'
 
 const LOOPBACK = '127.0.0.1'
-/** After Node's five seconds, a busy machine closes a line at the moment in which it is used again. */
-const KEEP_IDLE_LINES_MS = 60_000
 
 export interface OrbelServer {
   url: string
@@ -30,7 +29,6 @@ export async function startOrbelServer(settings: Settings): Promise<OrbelServer>
   // The port comes first: a second server must not touch the state of the one that runs.
   let answer: RequestListener = (_, response) => response.writeHead(503).end()
   const server = createServer((request, response) => answer(request, response))
-  server.keepAliveTimeout = KEEP_IDLE_LINES_MS
   await listen(server, settings.port)
 
   try {
@@ -64,6 +62,16 @@ export async function startOrbelServer(settings: Settings): Promise<OrbelServer>
   }
 }
 
+/**
+ * Browsers send a request again by themselves if it went out on a connection that had been used before
+ * and broke ahead of the answer: a message would arrive twice. Streams ask for `keep-alive`, so this
+ * comes after them.
+ */
+const closeConnection: MiddlewareHandler = async (c, next) => {
+  await next()
+  c.header('Connection', 'close')
+}
+
 function routesOf(core: ServerCore, faults: Faults): Hono<{ Bindings: HttpBindings }> {
   const app = new Hono<{ Bindings: HttpBindings }>()
   app.onError(answerError)
@@ -75,6 +83,7 @@ function routesOf(core: ServerCore, faults: Faults): Hono<{ Bindings: HttpBindin
     })
     app.use('/api/*', faults.middleware)
   }
+  app.use(closeConnection, letPhonesRead)
   app.route('/', core.open)
   app.route('/', core.signedIn)
   // By these words the app tells what this server does not offer from what went wrong.

@@ -44,6 +44,8 @@ export class Faults {
     if (fault.dropAfterBytes !== undefined && c.res.body) {
       const cut = cutAfter(fault.dropAfterBytes, () => c.env.outgoing.destroy())
       c.res = new Response(c.res.body.pipeThrough(cut), c.res)
+      // Node's own fetch takes half an answer for a whole one if the connection was to end with it.
+      c.res.headers.delete('connection')
     }
   }
 

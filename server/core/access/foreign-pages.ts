@@ -1,9 +1,19 @@
 import type { MiddlewareHandler } from 'hono'
+import { cors } from 'hono/cors'
 import { ApiError } from '../api-error'
 import { isLocalName } from './foreign-names'
 
-/** As the web view of a phone calls its pages. */
-const PHONE_ORIGINS = ['capacitor://localhost', 'https://localhost', 'http://localhost']
+/**
+ * As the web view of a phone calls its pages. `http://localhost` is not among them: in a browser, that
+ * is whatever runs on port 80 of this computer.
+ */
+const PHONE_ORIGINS = ['capacitor://localhost', 'https://localhost']
+
+/** Without it, the web view keeps the answers from the app. */
+export const letPhonesRead: MiddlewareHandler = cors({
+  origin: PHONE_ORIGINS,
+  exposeHeaders: ['*'],
+})
 
 /** Whether a request comes from a page that this server has not sent out itself. */
 export function isForeignPage(origin: string | undefined, host: string): boolean {

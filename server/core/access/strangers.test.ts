@@ -24,6 +24,7 @@ test.each([
   ['https://evil.example', 403],
   ['null', 403],
   ['http://localhost:1', 403],
+  ['http://localhost', 403],
   ['capacitor://localhost', 401],
   ['itself', 401],
 ])('a page of %s gets %i for a wrong password', async (origin, status) => {
@@ -38,6 +39,43 @@ test.each([
   )
   expect(outcome).toBe(status === 403 ? 'refused' : 'open')
   socket.terminate()
+})
+
+test.each([
+  ['capacitor://localhost', 'capacitor://localhost'],
+  ['https://localhost', 'https://localhost'],
+  ['http://localhost', null],
+  ['https://evil.example', null],
+])('a page of %s may read the answers if it is a phone', async (origin, allowed) => {
+  const { accessToken, send } = await signInTo(server, { deviceId: origin })
+  const { data: chat } = await send('POST', '/api/chat/sessions', {})
+  const turns = `/api/chat/sessions/${(chat as { id: string }).id}/turns`
+  const { data: turn } = await send('POST', turns, { content: 'hello' })
+  const events = `/api/chat/turns/${(turn as { turnId: string }).turnId}/events`
+  const ask = async (path: string, init: RequestInit = {}) => {
+    const answer = await fetch(server.url + path, { ...init, headers: { origin, ...init.headers } })
+    await answer.body?.cancel()
+    return answer
+  }
+
+  const preflight = await ask(turns, {
+    method: 'OPTIONS',
+    headers: {
+      'access-control-request-method': 'POST',
+      'access-control-request-headers': 'authorization,content-type',
+    },
+  })
+  const refusal = await ask('/api/client/me')
+  const stream = await ask(events, { headers: { authorization: `Bearer ${accessToken}` } })
+  const given = [preflight, refusal, stream].map(({ headers }) =>
+    headers.get('access-control-allow-origin'),
+  )
+  expect(given).toEqual([allowed, allowed, allowed])
+  expect([refusal.status, stream.status]).toEqual(allowed ? [401, 200] : [403, 403])
+  if (allowed) {
+    expect(preflight.headers.get('access-control-allow-headers')).toBe('authorization,content-type')
+    expect(stream.headers.get('access-control-expose-headers')).toBe('*')
+  }
 })
 
 test('no page of another site can show the app inside itself', async () => {
