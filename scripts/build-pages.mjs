@@ -3,7 +3,9 @@ import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { runQuietly } from './run.mjs'
 
-const MARK = 'dist/.built-from'
+/** `dist/` is left to whoever builds the app for a phone or for another server. */
+const FOLDER = '.cache/pages'
+const MARK = `${FOLDER}/.built-from`
 const SOURCES = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json']
 
 function* files(path) {
@@ -28,12 +30,18 @@ function fingerprint() {
   return hash.digest('hex')
 }
 
-/** Builds the pages into dist/ unless they stand there already, made from these very sources. */
+/** Builds the local server's pages unless they stand there already, made from these very sources. */
 export async function buildPages() {
   const wanted = fingerprint()
   if (existsSync(MARK) && readFileSync(MARK, 'utf8') === wanted) return
   console.log('Building the app …')
-  const { code, output } = await runQuietly('vite', ['build', '--logLevel', 'warn'])
+  const { code, output } = await runQuietly('vite', [
+    'build',
+    '--outDir',
+    FOLDER,
+    '--logLevel',
+    'warn',
+  ])
   if (code !== 0) {
     console.error(output)
     process.exit(1)

@@ -4,7 +4,7 @@ import { serveStatic } from '@hono/node-server/serve-static'
 import { compress } from 'hono/compress'
 import type { OpenRoutes } from '../server-core'
 
-const FOLDER = 'dist'
+const FOLDER = '.cache/pages'
 const START_PAGE = `${FOLDER}/index.html`
 const NOT_BUILT = 'The pages are not built yet. Start the server with "npm start".'
 
@@ -55,6 +55,7 @@ export async function serveDevelopmentPages(server: Server): Promise<Development
   return {
     handle(request, response) {
       response.setHeader('Content-Security-Policy', "frame-ancestors 'self'")
+      response.setHeader('Connection', 'close')
       vite.middlewares(request, response)
     },
     close: () => vite.close(),
