@@ -1,16 +1,9 @@
 import { indentLess } from '@codemirror/commands'
 import { deleteMarkupBackward, insertNewlineContinueMarkupCommand } from '@codemirror/lang-markdown'
-import { ensureSyntaxTree } from '@codemirror/language'
-import {
-  type EditorState,
-  type Extension,
-  type Line,
-  Prec,
-  type StateCommand,
-  StateField,
-} from '@codemirror/state'
+import { type EditorState, type Extension, type Line, Prec, StateField } from '@codemirror/state'
 import { type Command, EditorView, keymap } from '@codemirror/view'
 import { JOINS_LAST_STEP } from '../tables/drawn-table'
+import { readUpToCursor, syntaxUpTo } from './late-syntax'
 
 /**
  * Words directly below a list or a quote belong to its last paragraph, though they look like one of
@@ -32,12 +25,10 @@ function separateFromAbove(view: EditorView, line: Line): void {
 const isFollowed = ({ doc }: EditorState, { number }: Line) =>
   number < doc.lines && doc.line(number + 1).text.trim() !== ''
 
-const SYNTAX_PATIENCE_MS = 50
-
 function continuesAbove(state: EditorState, line: Line): boolean {
   // What is indented, or has the mark of the quote, is meant to go on.
   if (!line.text || /^[ \t>]/.test(line.text)) return false
-  const tree = ensureSyntaxTree(state, line.to, SYNTAX_PATIENCE_MS)
+  const tree = syntaxUpTo(state, line.to)
   for (let node = tree?.resolveInner(line.from, 1); node?.parent; node = node.parent) {
     if (/^(ListItem|Blockquote)$/.test(node.parent.name)) return node.from < line.from
   }
@@ -81,6 +72,7 @@ const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false
 
 const beginNextLine: Command = (view) => {
   separateBegunLine(view, true)
+  readUpToCursor(view)
   return continueMarkup(view)
 }
 
@@ -88,6 +80,7 @@ const ITEM_MARK = /^([ \t]*)(?:[-+*]|\d{1,9}[.)]) (?:\[[ x]\] )?$/i
 
 /** Directly behind the mark of an item: one level out, and at last out of the list. */
 const leaveItem: Command = (view) => {
+  readUpToCursor(view)
   const { state } = view
   const { head } = state.selection.main
   const { from } = state.doc.lineAt(head)
@@ -107,11 +100,13 @@ const leaveItem: Command = (view) => {
 const BEGINNING = /^([\s>]*)((?:[-+*]|\d{1,9}[.)]) )?/
 
 /** A further line of the same paragraph, in an item or a quote. */
-const breakLine: StateCommand = ({ state, dispatch }) => {
+const breakLine: Command = (view) => {
+  readUpToCursor(view)
+  const { state } = view
   if (!continueMarkup({ state, dispatch: () => {} })) return false
   const [, outside = '', mark = ''] = BEGINNING.exec(cursorLine(state).text) ?? []
   const text = state.lineBreak + outside + ' '.repeat(mark.length)
-  dispatch(state.update(state.replaceSelection(text), { scrollIntoView: true, userEvent: 'input' }))
+  view.dispatch(state.replaceSelection(text), { scrollIntoView: true, userEvent: 'input' })
   return true
 }
 

@@ -6,6 +6,7 @@ import { EditorView, keymap } from '@codemirror/view'
 import { GFM } from '@lezer/markdown'
 import { afterEach, expect, test, vi } from 'vitest'
 import { cdp, page, userEvent } from 'vitest/browser'
+import { onSlowPhone } from '../editor/test-slow-phone'
 import {
   editorFocusField,
   editorFocusTracker,
@@ -66,6 +67,15 @@ test('each key in a cell is in the note at once, and one undo takes them all bac
   await userEvent.keyboard('{Control>}z{/Control}')
   expect(text()).toBe(`from another device\nx\n${TABLE}\n\ny`)
   expect([inUse(), cell('r1c0').textContent]).toEqual(['r1c0', '1'])
+})
+
+test('a cell keeps the caret while the editor reads the note more slowly than the user types', async () => {
+  await openNote(`a\n\nb\n\nc\n\n${TABLE}\n\nd\n\n${TABLE}`)
+  await userEvent.click(cell('r1c0'))
+  await onSlowPhone(() => userEvent.keyboard('{End}one{Tab}two{Enter}three'))
+  expect(inUse()).toBe('r2c1')
+  expect(text()).toContain('\n| 1one | 2two  |\n|      | three |\n\nd')
+  expect(tables()).toBe(2)
 })
 
 test('columns stand on the side to which the note sets them', async () => {

@@ -1,4 +1,3 @@
-import { ensureSyntaxTree } from '@codemirror/language'
 import {
   EditorSelection,
   EditorState,
@@ -8,6 +7,8 @@ import {
   type TransactionSpec,
 } from '@codemirror/state'
 import { EditorView, type KeyBinding, keymap } from '@codemirror/view'
+import { syntaxUpTo } from '../editor/late-syntax'
+import { hostChange } from '../editor/replace-text'
 import { focusCell } from './cell-caret'
 import { cellsOf, JOINS_LAST_STEP } from './drawn-table'
 import {
@@ -45,14 +46,18 @@ function beside(state: EditorState, place: number): number {
   return isNearStart ? Math.max(0, table.from - 1) : Math.min(state.doc.length, table.to + 1)
 }
 
-/** For the cursor, where there is nothing between a drawn table and the edge of the note. */
+/**
+ * For the cursor, where there is nothing between a drawn table and the edge of the note. The file
+ * gets the line with what is written there.
+ */
 function newLineAt(state: EditorState, place: number): TransactionSpec | null {
   const table = tableRangeAt(state, place)
   if (!table) return null
+  const annotations = hostChange.of(true)
   // A list directly above a table would take it in.
   return place === 0
-    ? { changes: { from: 0, insert: '\n\n' }, selection: { anchor: 0 } }
-    : { changes: { from: place, insert: '\n' }, selection: { anchor: place + 1 } }
+    ? { changes: { from: 0, insert: '\n\n' }, selection: { anchor: 0 }, annotations }
+    : { changes: { from: place, insert: '\n' }, selection: { anchor: place + 1 }, annotations }
 }
 
 /**
@@ -73,8 +78,6 @@ function separateFromTable(view: EditorView): void {
   }
 }
 
-const SYNTAX_PATIENCE_MS = 50
-
 /**
  * Also where the table shows its source, as when it was just pasted: if its rows stand between bars,
  * the next one begins with a bar too.
@@ -83,7 +86,7 @@ function isBelowTable(state: EditorState, { from, number }: Line): boolean {
   if (tableAdjacentTo(state, from, 'before')) return true
   const above = state.doc.line(Math.max(1, number - 1))
   if (above.from === from || !/^\|.*\|\s*$/.test(above.text)) return false
-  const tree = ensureSyntaxTree(state, above.to, SYNTAX_PATIENCE_MS)
+  const tree = syntaxUpTo(state, above.to)
   for (let node = tree?.resolveInner(above.from, 1); node; node = node.parent ?? undefined) {
     if (node.name === 'Table') return true
   }

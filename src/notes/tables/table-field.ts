@@ -1,6 +1,7 @@
 import { syntaxTree } from '@codemirror/language'
 import { type EditorState, type Range, StateField } from '@codemirror/state'
 import { Decoration, type DecorationSet, EditorView } from '@codemirror/view'
+import type { Tree } from '@lezer/common'
 import { editorFocusField } from '../live/live-state'
 import { LiveTableWidget } from './live-table-widget'
 
@@ -54,21 +55,30 @@ let nextId = 1
  */
 function* tablesOf(state: EditorState, before: DecorationSet): Generator<TableRange> {
   const tree = syntaxTree(state)
-  let end = 0
-  const node = tree.cursor()
-  for (let hasNode = node.firstChild(); hasNode; hasNode = node.nextSibling()) {
-    if (node.name !== 'Table') continue
-    const { from } = state.doc.lineAt(node.from)
-    end = state.doc.lineAt(node.to).to
-    yield { from, to: end }
+  for (const { from, to } of tableNodes(tree)) {
+    yield { from: state.doc.lineAt(from).from, to: state.doc.lineAt(to).to }
   }
-  const read = Math.max(end + 1, tree.length)
-  if (read >= state.doc.length) return
-  for (const cursor = before.iter(read); cursor.value; cursor.next()) {
-    const { from, to, value } = cursor
-    if (from >= read && widgetOf(value)?.text === state.sliceDoc(from, to)) yield { from, to }
+  if (tree.length >= state.doc.length) return
+  for (const cursor = before.iter(tree.length); cursor.value; cursor.next()) {
+    const { from, to } = cursor
+    if (from >= tree.length && isStillTable(state.sliceDoc(from, to))) yield { from, to }
   }
 }
+
+/** Each key asks for them, and a cursor would take ten times as long to pass all blocks of a long note. */
+function* tableNodes(tree: Tree, start = 0): Generator<TableRange> {
+  for (let index = 0; index < tree.children.length; index++) {
+    const child = tree.children[index]
+    if (!child || !('children' in child)) continue
+    const from = start + (tree.positions[index] ?? 0)
+    // The blocks of a long note stand in groups without a name.
+    if (child.type.isAnonymous) yield* tableNodes(child, from)
+    else if (child.type.name === 'Table') yield { from, to: from + child.length }
+  }
+}
+
+/** A key in a cell changes the text, but never the dashes below the head. */
+const isStillTable = (text: string) => /^.*\n[ \t|:]*-[ \t|:-]*(?:\n[ \t]*\S.*)*$/.test(text)
 
 const widgetOf = ({ spec }: Decoration): LiveTableWidget | null =>
   spec.widget instanceof LiveTableWidget ? spec.widget : null
