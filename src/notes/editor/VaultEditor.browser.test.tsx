@@ -1,3 +1,4 @@
+import type { Text } from '@codemirror/state'
 import type { ComponentProps } from 'react'
 import { expect, test, vi } from 'vitest'
 import { cdp, userEvent } from 'vitest/browser'
@@ -5,12 +6,14 @@ import { render } from 'vitest-browser-react'
 import { ClientProvider } from '@/client/ClientProvider'
 import type { MobileClient } from '@/client/mobile-client'
 import type { EditorMode } from './editor-setup'
+import { onSlowPhone } from './test-slow-phone'
 import { VaultEditor, type VaultEditorHandle } from './VaultEditor'
 
+const TABLE = '| a |\n| --- |\n| 1 |'
 const NOTES = ['Plan.md', 'a/Daily.md', 'b/Daily.md', 'Inbox/tasks.md', 'C# [1].md']
 
 async function openEditor(content: string, more: Partial<ComponentProps<typeof VaultEditor>> = {}) {
-  const onChange = vi.fn<(text: string) => void>()
+  const onChange = vi.fn<(text: Text) => void>()
   let editor!: VaultEditorHandle
   const props = {
     ref: (handle: VaultEditorHandle | null) => {
@@ -30,7 +33,7 @@ async function openEditor(content: string, more: Partial<ComponentProps<typeof V
   )
   const screen = await render(editorIn('source'))
   const text = screen.getByRole('textbox')
-  const typed = () => onChange.mock.lastCall?.[0]
+  const typed = () => onChange.mock.lastCall?.[0].toString()
   const show = (mode: EditorMode) => screen.rerender(editorIn(mode))
   return { ...screen, text, onChange, editor, typed, show }
 }
@@ -107,6 +110,23 @@ test.each([
   expect(typed()).toBe(after)
   expect(complain).not.toHaveBeenCalled()
 })
+
+test.each([
+  ['- on', 'e{Enter}two', '- one\n- two'],
+  ['- on', 'e{Shift>}{Enter}{/Shift}more', '- one\n  more'],
+  ['- one\n-', ' {Backspace}two', '- one\n\ntwo'],
+  ['- one\n', 'two', '- one\n\ntwo'],
+])(
+  '%j and the keys %j make %j also where the editor reads more slowly than the user types',
+  async (before, keys, after) => {
+    const above = 'Some words\n\n'.repeat(10)
+    const { text, typed } = await openEditor(above + before)
+    await text.click()
+    await userEvent.keyboard('{Control>}{End}{/Control}')
+    await onSlowPhone(() => userEvent.keyboard(keys))
+    expect(typed()).toBe(above + after)
+  },
+)
 
 test('a paragraph between two items leaves the one below alone, and is undone with its lines', async () => {
   const { text, typed } = await openEditor('1. one\n\n2. two')
@@ -188,9 +208,26 @@ test('undo, cursor and text stay when the note changes between live and source',
   expect(typed()).toBe('# One')
 })
 
+test.each([
+  ['{ArrowUp}{ArrowUp}', `x\n\n${TABLE}`],
+  ['{ArrowDown}', `${TABLE}\n\nx`],
+])(
+  'a cursor that leaves the only table of a note with %s changes the note only once it writes',
+  async (keys, after) => {
+    const { text, onChange, typed, container } = await openEditor(TABLE, { mode: 'live' })
+    const cell = () => container.querySelector('td')
+    await expect.poll(cell).not.toBeNull()
+    await userEvent.click(cell()!)
+    await userEvent.keyboard(keys)
+    await expect.element(text).toHaveFocus()
+    expect(onChange).not.toHaveBeenCalled()
+    await userEvent.keyboard('x')
+    expect(typed()).toBe(after)
+  },
+)
+
 test('a text from elsewhere waits while the user is in a cell of a table that it changes', async () => {
-  const table = '| a |\n| --- |\n| 1 |'
-  const { container, editor, typed } = await openEditor(`x\n${table}\n\ny`, { mode: 'live' })
+  const { container, editor, typed } = await openEditor(`x\n${TABLE}\n\ny`, { mode: 'live' })
   const cell = () => container.querySelector('td')
   await expect.poll(cell).not.toBeNull()
   await userEvent.click(cell()!)

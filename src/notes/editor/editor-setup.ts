@@ -8,7 +8,7 @@ import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirro
 import { markdown } from '@codemirror/lang-markdown'
 import { bracketMatching, codeFolding, foldGutter, foldKeymap } from '@codemirror/language'
 import { search, searchKeymap } from '@codemirror/search'
-import { Compartment, EditorState, type Extension } from '@codemirror/state'
+import { Compartment, EditorState, type Extension, type Text } from '@codemirror/state'
 import { dropCursor, EditorView, keymap, placeholder } from '@codemirror/view'
 import { GFM } from '@lezer/markdown'
 import { claimSidewaysSwipe } from '@/foundation/layout/sideways-swipe'
@@ -45,8 +45,11 @@ export interface EditorHost {
   vaultFiles: readonly string[]
   /** The notes that a wikilink may mean: none, the one that it opens, or several of that name. */
   linkedNotes: LinkedNotes
-  /** Called with the whole text after each change that the user makes; its lines end in "\n". */
-  onChange: (text: string) => void
+  /**
+   * Called with the whole text after each change that the user makes. To make a string of a long
+   * one takes longer than the key itself, so whoever needs it does that; its lines end in "\n".
+   */
+  onChange: (text: Text) => void
   onWikilinkClick: WikilinkOpenHandler
   /** Stores a picture; the answer is the markdown that shows it. */
   onPasteImage?: ImageUploader
@@ -152,7 +155,7 @@ export function createEditor(
         themePart.of(themeStyle()),
         EditorView.updateListener.of(({ docChanged, transactions, state }) => {
           const isTyped = transactions.some((it) => it.docChanged && !it.annotation(hostChange))
-          if (docChanged && isTyped) host.current.onChange(state.doc.toString())
+          if (docChanged && isTyped) host.current.onChange(state.doc)
         }),
         wikilinkCompletion(() => host.current.vaultFiles),
         modePart.of(modeExtensions(mode, host)),

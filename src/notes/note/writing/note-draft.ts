@@ -1,3 +1,4 @@
+import type { Text } from '@codemirror/state'
 import type { MobileClient } from '@/client/mobile-client'
 import { shownText, textToFile } from '@/vault/text/file-text'
 import { mergeTexts } from '@/vault/text/text-changes'
@@ -21,7 +22,8 @@ interface DraftOwner {
 
 /** One note's text on its way between the reader's eyes and the file. */
 export class NoteDraft {
-  text: string
+  /** As the editor has it, until somebody asks for the words. */
+  private newest: string | Text
   /** The text on which the user's builds. The file may hold more already. */
   base: string
   /** The file as it last came from elsewhere: undo may bring back lines that it has no more. */
@@ -39,17 +41,22 @@ export class NoteDraft {
     public path: string,
     content: string,
   ) {
-    this.text = this.base = shownText(content)
+    this.newest = this.base = shownText(content)
     this.source = content
     this.vaultRoot = client.getVaultRoot()
+  }
+
+  get text(): string {
+    this.newest = this.newest.toString()
+    return this.newest
   }
 
   get isSaved(): boolean {
     return this.savedChanges === this.typedChanges
   }
 
-  typed(text: string): void {
-    this.text = text
+  typed(text: string | Text): void {
+    this.newest = text
     this.typedChanges++
     this.hold()
     clearTimeout(this.pause)
@@ -130,7 +137,7 @@ export class NoteDraft {
       this.pause = setTimeout(() => void this.readAgain(), AUTOSAVE_DELAY_MS)
       return
     }
-    this.text = this.base = text
+    this.newest = this.base = text
     this.owner.onChange()
   }
 

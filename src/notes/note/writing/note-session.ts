@@ -1,3 +1,4 @@
+import type { Text } from '@codemirror/state'
 import { Listeners } from '@/foundation/state/listeners'
 import { hasSameFields } from '@/foundation/values/same-fields'
 import { isSyncConflictPath } from '@/vault/cycle/rules/path-rules'
@@ -83,7 +84,7 @@ export class NoteSession {
     this.listeners.notify()
   }
 
-  typed(text: string): void {
+  typed(text: string | Text): void {
     if (!this.note?.isReadOnly) this.draft?.typed(text)
   }
 
