@@ -82,6 +82,8 @@ export class MiniprogHostApi {
     if (!this.getAuth()) return MINIPROG_NOT_SIGNED_IN
     try {
       if (!options.retry || !this.lastImport) {
+        // If the chosen file can't be read, a second try must not send the one before.
+        this.lastImport = null
         const file = await pickLocalFile()
         if (!file) return { ok: true, data: { cancelled: true } }
         this.lastImport = new Uint8Array(await file.arrayBuffer())

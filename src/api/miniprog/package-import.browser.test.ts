@@ -42,6 +42,26 @@ test('a refused package is sent again without asking for the file, an installed 
   expect(document.querySelector('input[type=file]')).toBeNull()
 })
 
+test('a chosen file that cannot be read is asked for again, and none is sent in its place', async () => {
+  setHost(createMemoryHost())
+  const api = new MiniprogHostApi(
+    () => TEST_AUTH,
+    () => {},
+  )
+  const sent = answerFetch([503, {}], [200, {}])
+  choose('the one before')
+  await api.importPackage({})
+  choose('in a cloud that is away')
+  vi.spyOn(File.prototype, 'arrayBuffer').mockRejectedValueOnce(new Error('Gone'))
+  expect(await api.importPackage({})).toMatchObject({ ok: false, error: 'Gone' })
+  choose('there by now')
+  await api.importPackage({ retry: true })
+  expect(sent.map(({ body }) => new TextDecoder().decode(body as Uint8Array))).toEqual([
+    'the one before',
+    'there by now',
+  ])
+})
+
 test('a dialog that is closed without a word counts as closed', async () => {
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(() => {
     window.dispatchEvent(new Event('focus'))

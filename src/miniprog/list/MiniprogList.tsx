@@ -21,8 +21,9 @@ import { MiniprogMarketGrid } from '../market/MarketGrid'
 import { useMiniprogServices } from '../miniprog-services'
 import { cacheThenNetwork, isTransientNetworkError, RETRY_MS } from '../offline/cached-fetch'
 import { miniprogCacheKeys } from '../offline/offline-cache'
+import { isMiniprogLoginRequired } from '../service/client-error'
 import type { MiniprogAppRecord, MiniprogHostKind } from '../service/records'
-import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
+import { useMiniprogT } from '../texts/use-miniprog-t'
 import { ProgramCard } from './ProgramCard'
 import { MiniprogUpgradeDialog } from './UpgradeDialog'
 import { usePackageImport } from './use-package-import'
@@ -48,7 +49,7 @@ export function MiniprogList({
 }: MiniprogListProps) {
   const t = useMiniprogT()
   const { dateTime } = useTimeFormat()
-  const { apps, cachedAt, loading, load, error: loadError } = useInstalledApps(t, networkStatus)
+  const { apps, cachedAt, loading, load, failure } = useInstalledApps(networkStatus)
   const incoming = usePackageImport(t, load)
   const { upgrade, importMiniprogPackage, change } = incoming
   const [isCreating, setIsCreating] = useState(false)
@@ -56,7 +57,11 @@ export function MiniprogList({
   const hasMarket = host === 'desktop'
   const isStored = cachedAt !== null
   const count = apps ? t('miniprog.count', { count: apps.length }) : t('miniprog.loading')
-  const error = incoming.error ?? loadError
+  const error = incoming.error ?? (failure ? textOf(failure) : null)
+
+  function textOf(reason: unknown): string {
+    return isTransientNetworkError(reason) ? t('miniprog.offline_list') : failureText(t, reason)
+  }
 
   async function create(): Promise<void> {
     setIsCreating(true)
@@ -212,17 +217,17 @@ interface InstalledApps {
   /** When the copy was saved that stands in for the service. */
   cachedAt: number | null
   loading: boolean
-  error: string | null
+  failure: unknown
 }
 
 /** The stored list at once, the service's after it; anew whenever the user or the network returns. */
-function useInstalledApps(t: MiniprogTranslate, networkStatus: NetworkReachabilityMonitor) {
+function useInstalledApps(networkStatus: NetworkReachabilityMonitor) {
   const { client, cache } = useMiniprogServices()
   const [state, setState] = useState<InstalledApps>({
     apps: null,
     cachedAt: null,
     loading: true,
-    error: null,
+    failure: null,
   })
   /** Of several that cross, only the newest counts. */
   const newest = useRef<object | null>(null)
@@ -242,15 +247,14 @@ function useInstalledApps(t: MiniprogTranslate, networkStatus: NetworkReachabili
           client.list,
           ({ value }) => change({ apps: value }),
         )
-        change({ error: null, cachedAt: result.source === 'cache' ? result.cachedAt : null })
-      } catch (error) {
-        const isTransient = isTransientNetworkError(error)
-        change({ error: isTransient ? t('miniprog.offline_list') : failureText(t, error) })
+        change({ failure: null, cachedAt: result.source === 'cache' ? result.cachedAt : null })
+      } catch (failure) {
+        change({ failure })
       } finally {
         change({ loading: false })
       }
     },
-    [client, cache, t],
+    [client, cache],
   )
 
   useEffect(() => {
@@ -269,8 +273,10 @@ function useInstalledApps(t: MiniprogTranslate, networkStatus: NetworkReachabili
     }
   }, [load, networkStatus])
 
-  const isBehind = state.error !== null || state.cachedAt !== null
-  usePolling(() => load(false), isBehind ? RETRY_MS : null)
+  const isBehind = state.failure !== null || state.cachedAt !== null
+  // Each look would ask them once more to sign in.
+  const mustSignIn = isMiniprogLoginRequired(state.failure)
+  usePolling(() => load(false), isBehind && !mustSignIn ? RETRY_MS : null)
 
   return { ...state, load: () => void load() }
 }

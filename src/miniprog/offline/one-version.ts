@@ -102,19 +102,22 @@ export class OneVersion {
     return report
   }
 
-  /** The user has read the report, and lets this version run here. */
-  async agreeTo(report: MiniprogCapabilityReport): Promise<MiniprogCapabilityReport> {
+  /**
+   * The user has read the report, and lets this version run here. Null when the service hasn't heard
+   * of it: the program opens all the same, but gets at nothing until they have been asked once more.
+   */
+  async agreeTo(report: MiniprogCapabilityReport): Promise<MiniprogCapabilityReport | null> {
     const { host, store } = this.from
     const owner = store.owner()
     const agreed = { ...report, lastHost: host, needsConfirm: false }
     try {
       await this.confirm()
       store.put(this.reportKey, agreed, owner).catch(() => {})
+      return agreed
     } catch (error) {
-      // Without a connection the program opens all the same, and is asked about once more.
       if (hasProgramChanged(error)) throw error
+      return null
     }
-    return agreed
   }
 
   /** A service that knows no versions would agree to any: so this one has to be there still. */

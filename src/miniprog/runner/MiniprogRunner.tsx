@@ -22,7 +22,7 @@ import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
 import { DebugTab, useProgramTests } from './DebugTab'
 import type { MiniprogRunnerTab, OpenProgram } from './open-program'
 import { PageStage } from './PageStage'
-import { hasUpdate } from './program-session'
+import { hasUpdate, isWorthALook } from './program-session'
 import { useNetworkOf, useOpenProgram } from './use-open-program'
 import { useUserTimeZone } from './use-user-time-zone'
 import './runner.css'
@@ -79,14 +79,15 @@ function RunnerScreen({
 }: RunnerScreenProps) {
   const { client } = useMiniprogServices()
   const { session, screen, lists } = program
-  const { bundle, error, title, cachedAt } = useStore(session.store, (state) => state)
+  const state = useStore(session.store, (state) => state)
+  const { bundle, error, title } = state
   const tab = useStore(screen, (state) => state.tab)
   const toast = useStore(screen, (state) => state.toast)
   const isAsked = useStore(program.questions.store, ({ shown }) => shown !== null)
   const tasks = useStore(lists.store, (state) => state.tasks)
   const tests = useProgramTests(pkg)
   useNetworkOf(program, networkStatus)
-  usePolling(() => program.refresh(), error || cachedAt !== null ? RETRY_MS : null)
+  usePolling(() => program.refresh(), isWorthALook(state) ? RETRY_MS : null)
 
   const name = bundle?.manifest.name || title || pkg
   const openTaskChat = async ({ sessionId, goal }: MiniprogTaskRun) => {

@@ -180,6 +180,24 @@ test('the user agrees once: the next time nothing waits for the network', async 
   expect(second.shown()).toBe('a1')
 })
 
+test('an answer that the service never heard is asked for once more, over the page', async () => {
+  service.needsConfirm = true
+  const { session, questions, shown, confirmHost } = openSession()
+  const answer = async () => {
+    questions.answer(questions.store.get().shown!, true)
+    await vi.advanceTimersByTimeAsync(1000)
+    return [shown(), questions.store.get().shown]
+  }
+  confirmHost.mockRejectedValueOnce(offline)
+  void session.loadBundle()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await answer()).toEqual(['a1', null])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(questions.store.get().shown).toMatchObject({ kind: 'host' })
+  expect(await answer()).toEqual(['a1', null])
+  expect(service.needsConfirm).toBe(false)
+})
+
 test('a page that could not come is there after Retry, with the same name and version', async () => {
   const { session, state, shown } = await openLostPage()
   expect(state().error).toBe('miniprog.offline_first_open')

@@ -7,10 +7,16 @@ import {
   cacheThenNetwork,
   isTransientNetworkError,
   type OfflineStore,
+  RETRY_MS,
 } from '../offline/cached-fetch'
 import { miniprogCacheKeys } from '../offline/offline-cache'
 import { OneVersion, type ProgramSource } from '../offline/one-version'
-import { hasProgramChanged, isServerOutdated, MiniprogClientError } from '../service/client-error'
+import {
+  hasProgramChanged,
+  isMiniprogLoginRequired,
+  isServerOutdated,
+  MiniprogClientError,
+} from '../service/client-error'
 import type {
   MiniprogBundle,
   MiniprogCapabilityReport,
@@ -51,6 +57,8 @@ interface ProgramState {
   newPage: MiniprogPageDocument | null
   /** When the copy was saved that stands in for the service. */
   cachedAt: number | null
+  /** The service has refused the sign-in: each further look would ask the user for another one. */
+  mustSignIn: boolean
   report: MiniprogCapabilityReport | null
   grants: MiniprogGrant[]
 }
@@ -95,6 +103,10 @@ export const isOnScreen = (load: PageLoad | null): boolean =>
 export const hasUpdate = ({ bundle, newest, newPage }: ProgramState): boolean =>
   newPage !== null || (newest !== null && newest.updatedAt !== bundle?.updatedAt)
 
+/** The service may have by now what it couldn't give before. */
+export const isWorthALook = ({ error, cachedAt, mustSignIn }: ProgramState): boolean =>
+  (error !== null || cachedAt !== null) && !mustSignIn
+
 /**
  * One open program: which version and page of it the frame shows, and when that changes. A page runs
  * for the version that it was loaded for, once the user agrees to that version, and never longer.
@@ -109,6 +121,7 @@ export class ProgramSession {
     newest: null,
     newPage: null,
     cachedAt: null,
+    mustSignIn: false,
     report: null,
     grants: [],
   })
@@ -122,6 +135,7 @@ export class ProgramSession {
   private hasStartedOver = false
   private slowTimer: ReturnType<typeof setTimeout> | undefined
   private beginTimer: ReturnType<typeof setTimeout> | undefined
+  private lookTimer: ReturnType<typeof setTimeout> | undefined
   private hasEnded = false
   /** Whose copies are kept. */
   private readonly owner: string
@@ -150,9 +164,12 @@ export class ProgramSession {
       )
       if (this.hasEnded) return
       if (result.source === 'cache') this.beginWith(result.value)
-      this.store.set({ cachedAt: result.source === 'cache' ? result.cachedAt : null })
+      const cachedAt = result.source === 'cache' ? result.cachedAt : null
+      this.store.set({ cachedAt, mustSignIn: false })
     } catch (error) {
-      if (this.hasEnded || background) return
+      if (this.hasEnded) return
+      this.store.set({ mustSignIn: isMiniprogLoginRequired(error) })
+      if (background) return
       const isTransient = isTransientNetworkError(error)
       if (this.store.get().bundle) {
         if (!isTransient) toast(failureText(t, error))
@@ -219,6 +236,7 @@ export class ProgramSession {
   end(): void {
     this.hasEnded = true
     clearTimeout(this.beginTimer)
+    clearTimeout(this.lookTimer)
     this.leavePage()
   }
 
@@ -290,7 +308,9 @@ export class ProgramSession {
       await this.bringPage(visit)
     } catch (error) {
       visit.hasFailed = true
-      if (visit === this.visit) this.store.set({ error: this.pageFailure(error) })
+      if (visit !== this.visit) return
+      const mustSignIn = isMiniprogLoginRequired(error)
+      this.store.set({ error: this.pageFailure(error), mustSignIn })
     }
   }
 
@@ -370,8 +390,13 @@ export class ProgramSession {
         () => {},
       )
       const agreed = await version.agreeTo(report)
-      if (version !== this.version) return
+      if (this.hasEnded || version !== this.version) return
       this.store.set({ report: agreed })
+      // Without a report, the next look at the service asks.
+      clearTimeout(this.lookTimer)
+      if (!agreed) {
+        this.lookTimer = setTimeout(() => void this.loadBundle({ background: true }), RETRY_MS)
+      }
     }
     this.welcome = version
   }
