@@ -94,6 +94,16 @@ export function delayAnswers(path: string, delayMs: () => number): () => void {
   })
 }
 
+/** Lets the next request to a path arrive twice: a browser repeats one whose connection broke. */
+export function sendTwice(path: string): void {
+  const stop = replaceGlobal('fetch', (send) => async (...request: Parameters<typeof fetch>) => {
+    if (!String(request[0]).endsWith(path)) return send(...request)
+    stop()
+    await send(...request)
+    return send(...request)
+  })
+}
+
 /** Lets waits of one length take another. Gives the function that ends it before the test does. */
 export function shortenWaits(fromMs: number, toMs: number): () => void {
   return replaceGlobal(

@@ -13,6 +13,7 @@ import { getHost } from '@/platform/host'
 import { sessionsFilePath } from '@/vault/accounts/account-storage-layout'
 import {
   restartTestClient,
+  sendTwice,
   shortenWaits,
   signIn,
   startTestClient,
@@ -129,6 +130,19 @@ test('an edited message whose answer was lost on the way counts as sent', async 
   expect(held()).toMatchObject([{ content: '/play ask' }, { id: assistantMessageId }])
   expect(client.isSessionTurnActive(chatId)).toBe(true)
 })
+
+test.each([true, false])(
+  'a message that the browser sends twice is taken once, where free chat is %s',
+  async (freeChat) => {
+    await otherDevice.send('PATCH', path, { freeChat })
+    sendTwice(`${path}/turns`)
+    await send('/play ask')
+    expect(await onServer()).toMatchObject([{ content: '/play ask' }, { role: 'assistant' }])
+    expect(held().map(({ id }) => id)).toEqual((await onServer()).map(({ id }) => id))
+    await expect.poll(() => held()[1]?.interactions).toHaveLength(1)
+    expect(client.isSessionTurnActive(chatId)).toBe(true)
+  },
+)
 
 test('a message waits until the account has room for another reply', async () => {
   const busy: string[] = []

@@ -15,6 +15,7 @@ import { takenByServer } from '../chats/own-messages'
 import type { SessionDetails } from '../chats/session-details'
 import type { ChatSync } from '../cloud-chat/chat-sync'
 import { requireServerChat } from '../cloud-chat/remote-chat'
+import { takeMessages } from '../cloud-chat/transcript-takeover'
 import type { Appearance } from '../settings/appearance'
 import { markChatProgress, type RunningTurns } from '../turns/running-turns'
 import {
@@ -104,23 +105,37 @@ export function cloudSend(parts: CloudSendParts): SendChat {
     return sending
   }
 
+  /** Whether the server has the message already: browsers repeat a request whose connection broke. */
+  async function isTaken({ chat, message, rows }: Sending): Promise<boolean> {
+    const { auth, serverSessionId } = message
+    const load = await loadCloudTranscript(auth, serverSessionId, chat.cloudTranscript)
+    const asLoaded = { ...chat }
+    takeMessages(asLoaded, load)
+    return !asLoaded.messages.some(({ id }) => id === rows?.userId)
+  }
+
   /**
-   * Tries again while the account has too many replies running. Null when a reply has begun in this
-   * chat meanwhile, and answers the message later.
+   * Tries again while the account has too many replies running. Null when the message is in the chat
+   * without a reply of its own for now, or its reply is not known by name.
    */
-  async function submit({ chat, message, abort, rows, ids, hasLeft }: Sending) {
+  async function submit(sending: Sending) {
+    const { chat, message, abort, rows, ids, hasLeft } = sending
     for (let refusals = 0; ; refusals++) {
       if (abort.signal.aborted) throw new CloudChatCancelledError()
       try {
         return await submitMessage(message, abort.signal)
       } catch (error) {
-        const row = chat.messages.find(({ id }) => id === rows?.userId)
-        if (row && isUseFreeChatInsertError(error)) {
+        const isToJoin = isUseFreeChatInsertError(error)
+        if (!rows || !(isToJoin || isTurnConcurrentLimitError(error))) throw error
+        const isRepeat = await isTaken(sending)
+        if (hasLeft()) throw new CloudChatCancelledError()
+        if (isRepeat) return null
+        const row = chat.messages.find(({ id }) => id === rows.userId)
+        if (row && isToJoin) {
           chat.freeChat = true
           await freeChat.join(chat, row)
           return null
         }
-        if (!rows || !isTurnConcurrentLimitError(error)) throw error
       }
       if (refusals === 0) turns.tell({ type: 'turn-slot-wait', ...ids, content: message.text })
       await abortableSleep(TURN_SLOT_RETRY_MS, abort.signal).catch(() => {
