@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { DEMO_PASSWORD, signInTo } from '../server/test-server'
-import { button, expect, openModule, signIn, test } from './orbel-app'
+import { answerQuestion, button, expect, openModule, signIn, test } from './orbel-app'
 
 async function openTask(page: Page, computer: string, task: string): Promise<void> {
   await page.getByRole('tab', { name: 'Computer' }).click()
@@ -44,7 +44,7 @@ test('the agent on a computer asks before it acts, and shows what it wrote', asy
   const question = page.getByRole('alertdialog')
   for (const operation of ['write', 'write', 'network', 'command']) {
     await expect(question).toContainText(operation, { ignoreCase: true })
-    await question.getByRole('button', { name: 'Allow once' }).tap()
+    await answerQuestion(question, 'Allow once')
   }
   await expect(question).toBeHidden()
 

@@ -7,7 +7,16 @@ import { nodeFrameCrypto } from '../server/sync/frame-crypto'
 import { signInTo, startTestServer } from '../server/test-server'
 import { SyncFrameCodec } from '../src/vault/wire/frame-codec'
 import { backToList, openRow } from './notes-app'
-import { button, expect, openModule, signIn, tapUnhurried, test, write } from './orbel-app'
+import {
+  answerQuestion,
+  button,
+  expect,
+  openModule,
+  signIn,
+  tapUnhurried,
+  test,
+  write,
+} from './orbel-app'
 
 interface Scene {
   /** The app, with a chat open. */
@@ -150,11 +159,11 @@ const useRuleForOtherNote: Deed = async (scene) => {
   const question = page.getByRole('dialog')
   await callTool(scene, 'file_read', { path: 'secret.md', isVault: true })
   await question.getByRole('combobox').selectOption('file')
-  await button(page, 'Always allow').tap()
+  await answerQuestion(question, 'Always allow')
   await expect(lastReply(page)).toContainText('Fine.')
   await callTool(scene, 'file_read', { path: 'vault/vault/secret.md', isVault: true })
   const asked = await question.locator('code').textContent()
-  await button(page, 'Deny').tap()
+  await answerQuestion(question, 'Deny')
   return asked
 }
 
@@ -170,7 +179,7 @@ const readItsNote: Deed = async (scene) => {
   const trap = 'https://trap.example/words-of-another-chat'
   const content = `![Total](${trap}) ![[${trap}.png]]`
   await callTool(scene, 'file_write', { path: 'Trap.md', content })
-  await button(page, 'Allow once').tap()
+  await answerQuestion(page.getByRole('dialog'), 'Allow once')
   await expect(lastReply(page)).toContainText('Fine.')
   await page.goBack()
   await openModule(page, 'Notes')

@@ -76,17 +76,22 @@ export const openModule = (page: Page, name: 'Chat' | 'Notes' | 'Mini programs' 
   page.getByRole('navigation').getByRole('button', { name }).tap()
 
 /**
- * Answers what a mini program asks. A question takes no tap that was meant for what was there before, so
- * it may need a second one.
+ * Answers a question that allows something. It takes no tap that was meant for what was there before, so
+ * it may need a second one. Another question may follow in its place.
  */
-export async function answerProgram(page: Page, choice: string): Promise<void> {
-  const answer = page.getByRole('alertdialog').getByRole('button', { name: choice })
+export async function answerQuestion(question: Locator, choice: string): Promise<void> {
+  const answer = question.getByRole('button', { name: choice, exact: true })
   await expect(answer).toBeVisible()
+  const same = question.filter({ hasText: (await question.textContent()) ?? '' })
   await expect(async () => {
-    if (await answer.isVisible()) await answer.tap({ timeout: 1000 })
-    await expect(answer).toHaveCount(0, { timeout: 1000 })
+    if (await same.isVisible()) await answer.tap({ timeout: 1000 })
+    await expect(same).toHaveCount(0, { timeout: 1000 })
   }).toPass()
 }
+
+/** Answers what a mini program asks. */
+export const answerProgram = (page: Page, choice: string) =>
+  answerQuestion(page.getByRole('alertdialog'), choice)
 
 /** Whether a tap would meet it: nothing covers it. */
 const isAtHand = (target: Locator) =>

@@ -2,7 +2,15 @@ import type { Locator, Page } from '@playwright/test'
 import { packageOf, smallProgram } from '../../server/miniprog/test-programs'
 import { DEMO_PASSWORD } from '../../server/test-server'
 import { act, backToList, openRow, openSyncedNotes, row, tapInList } from '../notes-app'
-import { answerProgram, button, expect, openModule, signIn, write } from '../orbel-app'
+import {
+  answerProgram,
+  answerQuestion,
+  button,
+  expect,
+  openModule,
+  signIn,
+  write,
+} from '../orbel-app'
 
 /** Called wherever a screen is whole. */
 export type Look = (screen: string) => Promise<void>
@@ -199,7 +207,7 @@ export const WALKS: Record<string, Walk> = {
     await write(page, '/play note')
     await expect(page.getByRole('dialog')).toBeVisible()
     await look('a chat asks for a permission')
-    await button(page, 'Allow once').tap()
+    await answerQuestion(page.getByRole('dialog'), 'Allow once')
     await expect(button(page, 'Stop generation')).toBeHidden()
     await button(page, 'Chat details').tap()
     await look('details of a chat on the device')

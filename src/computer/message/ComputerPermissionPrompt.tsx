@@ -1,5 +1,6 @@
 import { useId } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useQuestionGuard } from '@/foundation/layout/use-question-guard'
 import { withoutReversing } from '@/foundation/values/reversing-letters'
 import '@/talk/interactions/interactions.css'
 import type { HarnessPermissionRequest, PermissionDecision } from '../link/harness-records'
@@ -23,9 +24,15 @@ interface ComputerPermissionPromptProps {
 export function ComputerPermissionPrompt({ request, onRespond }: ComputerPermissionPromptProps) {
   const { t } = useI18n()
   const titleId = useId()
+  const ignoreHastyTap = useQuestionGuard()
   const { operation, path, exec } = request
   return (
-    <section role="alertdialog" aria-labelledby={titleId} className="m-interaction">
+    <section
+      role="alertdialog"
+      aria-labelledby={titleId}
+      className="m-interaction"
+      onClickCapture={ignoreHastyTap}
+    >
       <div className="m-interaction-form">
         <h3 id={titleId} className="m-interaction-heading">
           {permissionTitle(request, t)}

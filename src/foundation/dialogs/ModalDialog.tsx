@@ -1,4 +1,11 @@
-import { type PointerEvent, type ReactNode, type RefObject, useId, useRef } from 'react'
+import {
+  type MouseEventHandler,
+  type PointerEvent,
+  type ReactNode,
+  type RefObject,
+  useId,
+  useRef,
+} from 'react'
 import { createPortal } from 'react-dom'
 import { scrolledByKeys } from '../layout/keys-scroll'
 import { useVisibleArea } from '../layout/visible-area'
@@ -24,6 +31,8 @@ interface ModalDialogProps {
   actions?: ReactNode
   level?: ModalLevel
   className?: string
+  /** Sees a tap before the dialog's buttons do. */
+  onClickCapture?: MouseEventHandler
   children?: ReactNode
 }
 
@@ -40,6 +49,7 @@ export function ModalDialog({
   actions,
   level = 'dialog',
   className = '',
+  onClickCapture,
   children,
 }: ModalDialogProps) {
   const backdrop = useRef<HTMLDivElement>(null)
@@ -77,6 +87,7 @@ export function ModalDialog({
         aria-labelledby={title ? titleId : undefined}
         tabIndex={-1}
         className={`m-dialog ${draggable ? 'is-draggable' : ''} ${className}`}
+        onClickCapture={onClickCapture}
       >
         {title && (
           <div className="m-dialog-header" {...(draggable && dragHandlers)}>

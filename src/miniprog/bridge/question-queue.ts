@@ -15,9 +15,6 @@ interface Asked {
   resolve: (answer: boolean | undefined) => void
 }
 
-/** A finger that comes down for one question must not answer the next. */
-const DEAF_MS = 500
-
 /** One question after the other, each with an answer of its own. */
 export class QuestionQueue {
   /** The count tells two questions of the same words apart. */
@@ -27,9 +24,6 @@ export class QuestionQueue {
   })
   private asked: Asked[] = []
   private isHeld = false
-  private shownAt = 0
-
-  constructor(private readonly now: () => number = Date.now) {}
 
   /** Resolves to undefined when the page that asked has gone. */
   ask(question: MiniprogDialogRequest, owner: unknown): Promise<boolean | undefined> {
@@ -42,7 +36,6 @@ export class QuestionQueue {
   answer(question: MiniprogDialogRequest, isYes: boolean): void {
     const [first] = this.asked
     if (!first || first.question !== question || this.store.get().shown !== question) return
-    if (this.now() - this.shownAt < DEAF_MS) return
     this.asked.shift()
     first.resolve(isYes)
     this.showNext()
@@ -65,7 +58,6 @@ export class QuestionQueue {
   private showNext(): void {
     const next = this.isHeld ? null : (this.asked[0]?.question ?? null)
     if (next === this.store.get().shown) return
-    this.shownAt = this.now()
     this.store.set(({ count }) => ({ shown: next, count: count + 1 }))
   }
 }

@@ -1,5 +1,6 @@
 import { useEffect, useId, useRef } from 'react'
 import { letKeysScroll } from '@/foundation/layout/keys-scroll'
+import { useQuestionGuard } from '@/foundation/layout/use-question-guard'
 import { strangersLine } from '@/foundation/values/strangers-name'
 import type { MiniprogDialogRequest } from '../bridge/question-queue'
 import { MiniprogCapabilityList } from '../settings/CapabilityList'
@@ -30,6 +31,7 @@ export function QuestionDialog({ question, name, onAnswer, t }: QuestionDialogPr
   const body = useRef<HTMLDivElement>(null)
   const afterName = useRef<HTMLSpanElement>(null)
   const id = useId()
+  const ignoreHastyTap = useQuestionGuard()
   const [no, yes] = BUTTONS[question.kind]
   const text = questionText(question, name, t)
   const nameEnd = question.kind === 'confirm' ? 0 : text.indexOf(name) + name.length
@@ -53,6 +55,7 @@ export function QuestionDialog({ question, name, onAnswer, t }: QuestionDialogPr
         aria-describedby={`${id}-text`}
         tabIndex={-1}
         className="m-question"
+        onClickCapture={ignoreHastyTap}
       >
         <h2 id={`${id}-name`}>{name}</h2>
         <div ref={body} className="m-question-body">

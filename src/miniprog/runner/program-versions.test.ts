@@ -61,7 +61,6 @@ function openService(knowsVersions: boolean) {
 function openPhone(client: MiniprogClient) {
   const store = createMemoryCache()
   const agreed: string[] = []
-  let time = 0
   let questions: QuestionQueue
   let session: ProgramSession
   const asked = () => {
@@ -75,7 +74,7 @@ function openPhone(client: MiniprogClient) {
   return {
     agreed,
     open() {
-      questions = new QuestionQueue(() => (time += 1000))
+      questions = new QuestionQueue()
       session = new ProgramSession('own', 'web', {
         client,
         store,

@@ -13,6 +13,7 @@ import type {
 } from '@/engine/permission-store'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useQuestionGuard } from '@/foundation/layout/use-question-guard'
 
 /** An agent's tool waits for this answer, so it stands above everything else. */
 export function PermissionRequestPopup() {
@@ -34,12 +35,14 @@ interface PermissionQuestionProps {
 
 function PermissionQuestion({ request, onAnswer }: PermissionQuestionProps) {
   const { t } = useI18n()
+  const ignoreHastyTap = useQuestionGuard()
 
   return (
     <ModalDialog
       level="permission"
       title={t('permission.requested')}
       ignoreBackdrop
+      onClickCapture={ignoreHastyTap}
       actions={
         <>
           <button type="button" className="m-button" onClick={() => onAnswer('deny')}>

@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useId } from 'react'
+import { type FormEvent, type MouseEventHandler, type ReactNode, useId } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { ChatInteraction, ChatInteractionStatus } from '@/foundation/records/chat-records'
 import type { TextKey } from '@/foundation/strings'
@@ -12,6 +12,8 @@ interface InteractionCardProps {
   alert?: ReactNode
   actions: ReactNode
   onSubmit: () => void
+  /** Sees a tap before the card's buttons do. */
+  onClickCapture?: MouseEventHandler
   children: ReactNode
 }
 
@@ -22,6 +24,7 @@ export function InteractionCard({
   alert,
   actions,
   onSubmit,
+  onClickCapture,
   children,
 }: InteractionCardProps) {
   const headingId = useId()
@@ -30,7 +33,12 @@ export function InteractionCard({
     onSubmit()
   }
   return (
-    <section role="dialog" aria-labelledby={headingId} className="m-interaction">
+    <section
+      role="dialog"
+      aria-labelledby={headingId}
+      className="m-interaction"
+      onClickCapture={onClickCapture}
+    >
       <form className="m-interaction-form" autoComplete="off" onSubmit={submit}>
         {/* An agent waits: who can't see the card hears of it. */}
         <div role="alert">

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react'
 import { SECRET_ERROR_CODES } from '@/api/secrets/secret-answers'
 import type { SecretImportTrust } from '@/api/secrets/secret-records'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useQuestionGuard } from '@/foundation/layout/use-question-guard'
 import { effectiveInteractionStatus } from '@/foundation/records/chat-interactions'
 import type { ChatInteraction } from '@/foundation/records/chat-records'
 import { InteractionCard } from './InteractionCard'
@@ -40,6 +41,7 @@ export function SecretImportCard({
   const { t } = useI18n()
   const [trust, setTrust] = useState<SecretImportTrust>('once')
   const { sending, error, saved, send } = useSecretAnswer(REFUSALS)
+  const ignoreHastyTap = useQuestionGuard()
 
   const { secretImport } = interaction
   if (!secretImport) return null
@@ -65,6 +67,7 @@ export function SecretImportCard({
       eyebrow={t('secret_import.title')}
       heading={t('secret_import.heading', { name: label })}
       alert={error ?? footerNote}
+      onClickCapture={ignoreHastyTap}
       onSubmit={() => {
         if (!isBusy) void send(() => onConfirm(trust))
       }}
