@@ -5,7 +5,7 @@ import { ApiError } from '../core/api-error'
 import type { MediaStore } from '../core/state/media-store'
 import type { StateFolder } from '../core/state/state-folder'
 import { type Chat, chatRef, type StoredMessage } from './record'
-import { readChats, StoredChat } from './stored-chat'
+import { readChats, StoredChat, withItsEnd } from './stored-chat'
 
 /** Told to the account's other devices over the chat-notify socket. */
 export interface ChatNotice {
@@ -113,14 +113,14 @@ export class ChatStore {
 
   add(chat: Chat, message: NewMessage): StoredMessage {
     const now = new Date().toISOString()
-    const stored: StoredMessage = {
+    const stored: StoredMessage = withItsEnd({
       id: randomUUID(),
       createdAt: now,
       ...message,
       updatedAt: now,
       ordinal: chat.nextOrdinal++,
       revision: 0,
-    }
+    })
     chat.messages.push(stored)
     this.changed(chat, stored)
     return stored

@@ -49,6 +49,15 @@ export class StoredChat {
   }
 }
 
+/**
+ * Devices show a reply where it ended. One that came whole, such as a greeting or a copy, ended as it
+ * began; without that time it would move with every change, such as a reaction.
+ */
+export function withItsEnd(message: StoredMessage): StoredMessage {
+  const { turnOutcome, finishTime, createdAt } = message
+  return turnOutcome === 'complete' && !finishTime ? { ...message, finishTime: createdAt } : message
+}
+
 /** All chats of an account, by id. */
 export function readChats(state: StateFolder, accountId: string): Map<string, StoredChat> {
   const chats = new Map<string, StoredChat>()
@@ -56,7 +65,7 @@ export function readChats(state: StateFolder, accountId: string): Map<string, St
   const folder = chatsFolder(accountId)
   for (const [name, row] of state.rows.startingWith<ChatRow | StoredMessage>(folder)) {
     const [id = '', ordinal] = name.slice(folder.length).split('/')
-    if (ordinal) chats.get(id)?.chat.messages.push(row as StoredMessage)
+    if (ordinal) chats.get(id)?.chat.messages.push(withItsEnd(row as StoredMessage))
     else chats.set(id, new StoredChat(state.rows, { ...(row as ChatRow), messages: [] }))
   }
   return chats

@@ -35,6 +35,9 @@ test('a shared conversation goes on as a chat of the reader’s own', async () =
   expect(messages.map(({ content }) => content)).toEqual(
     share.messages.map(({ content }) => content),
   )
+  // Devices show a reply where it ended: the copies belong before all that is written now.
+  const ends = messages.filter(({ role }) => role === 'assistant')
+  expect(ends.map(({ finishTime }) => finishTime)).toEqual(ends.map(({ createdAt }) => createdAt))
   // What a stranger wrote there must not count as the reader's own words.
   expect(messages.some(isWrittenByUser)).toBe(false)
 })
