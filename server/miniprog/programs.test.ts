@@ -213,13 +213,14 @@ test('a task asks the user, stops at its budget, and goes on when it gets more',
   const value = await service.callToEnd('tasks', 'task.wait', { runId })
   expect(value).toMatchObject({ status: 'succeeded' })
 
-  const { data: second } = await service.call('tasks', 'task.run', {
-    goal: 'Find the opening hours of Louvre, Paris.',
-  })
+  const { data: second } = await service.call('tasks', 'task.run', { goal: '/play desktop' })
   const path = `/tasks/${second.event.runId}`
   await expect
-    .poll(async () => (await service.send('GET', path)).data.run.status)
-    .toBe('waiting_user')
+    .poll(async () => (await service.send('GET', path)).data.run)
+    .toMatchObject({
+      status: 'waiting_user',
+      pending: { kind: 'handoff', handoff: { reason: 'Sign in to the ticket site' } },
+    })
   await service.send('POST', `${path}/cancel`, {})
   expect((await service.send('GET', path)).data.run).toMatchObject({ status: 'cancelled' })
   expect((await service.send('DELETE', '/apps/tasks/tasks')).data).toEqual({ runs: 2, kept: 0 })

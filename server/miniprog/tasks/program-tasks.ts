@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { stripThinking } from '@/engine/reply/thinking-text'
+import type { AskUserRequest } from '@/foundation/records/chat-records'
 import { finiteNumber, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { MiniprogCallResult, MiniprogTaskRun } from '@/miniprog/service/records'
 import { isTaskOver } from '@/miniprog/service/task-order'
@@ -199,8 +200,7 @@ export class ProgramTasks {
         if (run.steps >= run.budget.maxSteps) return this.pause(account, run, turn, 'steps')
         change({ steps: run.steps + 1, progress: event.tool.summary ?? event.tool.toolName })
       } else if (event.type === 'ask-user') {
-        const { id, questions } = event.request
-        change({ status: 'waiting_user', pending: { id, kind: 'ask', questions } })
+        change({ status: 'waiting_user', pending: pendingOf(event.request) })
       } else if (event.type === 'ask-user-resolved' && !isTaskOver(run)) {
         change({ status: 'running', pending: undefined })
       }
@@ -253,6 +253,13 @@ export class ProgramTasks {
   private recordOf(accountId: string) {
     return this.core.state.record<StoredRun[]>(`${accountId}/miniprog-tasks`, () => [])
   }
+}
+
+/** The computer is taken over in the conversation, so that is where its question is answered. */
+function pendingOf({ id, questions, handoff }: AskUserRequest): StoredRun['pending'] {
+  if (!handoff) return { id, kind: 'ask', questions }
+  const { reason, instructions } = handoff
+  return { id, kind: 'handoff', handoff: { reason, instructions } }
 }
 
 /** What a program asks for, within what any of them can have. */

@@ -7,14 +7,17 @@ import { useNewQuestions } from './use-new-questions'
 
 test('a question calls the user once, however often the server tells of it', async () => {
   const store = new AskUserStore()
-  const question = (id: string) => ({
+  const question = (id: string, sessionId = 'chat') => ({
     id,
-    sessionId: 'chat',
+    sessionId,
     createdAt: '',
     questions: [{} as never],
   })
   store.adoptCloudRequest(question('earlier'), 'turn')
-  const client = { pendingQuestions: store.pending } as unknown as MobileClient
+  const client = {
+    pendingQuestions: store.pending,
+    getSessionSync: (id: string) => (id === 'task' ? { miniprogTask: true } : null),
+  } as unknown as MobileClient
   const call = vi.fn()
   const { act } = await renderHook(() => useNewQuestions(call), {
     wrapper: ({ children }) => <ClientProvider client={client}>{children}</ClientProvider>,
@@ -27,5 +30,9 @@ test('a question calls the user once, however often the server tells of it', asy
 
   await act(() => store.clearCloudRequest('q'))
   await act(() => store.adoptCloudRequest(question('q'), 'turn'))
+  expect(call).toHaveBeenCalledTimes(2)
+
+  // The chats don't show it.
+  await act(() => store.adoptCloudRequest(question('of a program', 'task'), 'turn'))
   expect(call).toHaveBeenCalledTimes(2)
 })

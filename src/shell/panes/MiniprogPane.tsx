@@ -11,7 +11,10 @@ export function MiniprogPane({ shell }: { shell: Shell }) {
   const { navigation, shortcuts, hasSideRail } = shell
   const { at, go, openConversation, switchModule } = navigation
   useBackHandler(shell.closeMiniprog)
-  const showTaskChat = useWhileShown((id: string) => openConversation(id, { returnTo: 'miniprog' }))
+  /** Leads on from the program, or the list, in which it was asked for, and from no other. */
+  const leadFrom = useWhileShown((program: string | null, lead: () => void) => {
+    if (program === at.openMiniprog) lead()
+  })
 
   return (
     <MiniprogPage
@@ -24,14 +27,16 @@ export function MiniprogPane({ shell }: { shell: Shell }) {
       onRequestLogin={() => switchModule('settings')}
       onCreate={async (text) => {
         const { id } = await client.createSession({ cloudChat: true })
-        openConversation(id)
-        navigation.seedComposer(id, text)
+        leadFrom(at.openMiniprog, () => {
+          openConversation(id)
+          navigation.seedComposer(id, text)
+        })
       }}
       openPkg={at.openMiniprog}
       onOpenPkgChange={(openMiniprog) => go({ openMiniprog })}
       onOpenTaskChat={async (serverSessionId, title) => {
         const { id } = await client.openCloudTaskSession(serverSessionId, title)
-        showTaskChat(id)
+        leadFrom(at.openMiniprog, () => openConversation(id, { returnTo: 'miniprog' }))
       }}
       shortcuts={shortcuts.api}
     />
