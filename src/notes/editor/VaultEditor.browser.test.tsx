@@ -101,6 +101,9 @@ test.each([
   ['- one\ntwo', '!', '- one\ntwo!'],
   ['- one\n\n', '{Control>}a{/Control}two', 'two'],
   ['one\n', 'two', 'one\ntwo'],
+  ['---\ntags:\n- a\n---', '{ArrowUp}{Enter}{Enter}x: 1', '---\ntags:\n- a\nx: 1\n---'],
+  ['---\ntags:\n- a', '{Enter}b{Enter}{Enter}title: x', '---\ntags:\n- a\n- b\ntitle: x'],
+  ['---\nicon: x\n---\n- a', '{Enter}{Backspace}words', '---\nicon: x\n---\n- a\n\nwords'],
 ])('%j and the keys %j make %j', async (before, keys, after) => {
   // Where the editor tells of mistakes that it has caught.
   const complain = vi.spyOn(console, 'error').mockClear()
@@ -156,6 +159,20 @@ test('a file without markdown has no lists and no links', async () => {
   await userEvent.keyboard('{Control>}{End}{/Control}{Enter}x = [[[[Pl')
   expect(typed()).toBe('- one\nx = [[Pl]]')
   expect(container.querySelector('.cm-tooltip')).toBeNull()
+})
+
+test('a picture is drawn only once it is written, with its width or its name', async () => {
+  const { text, typed, container } = await openEditor('', { mode: 'live' })
+  const drawn = () => container.querySelectorAll('.cm-image-preview').length
+  await text.click()
+  await userEvent.keyboard('![[[[photo.png|120')
+  expect(typed()).toBe('![[photo.png|120]]')
+  await userEvent.keyboard('{ArrowRight}{ArrowRight} ![[a.png](b.png')
+  expect([typed(), drawn()]).toEqual(['![[photo.png|120]] ![a.png](b.png)', 0])
+  await userEvent.keyboard('{ArrowRight}')
+  expect(drawn()).toBe(1)
+  await userEvent.keyboard('!{ArrowLeft}{ArrowLeft}?')
+  expect(typed()).toBe('![[photo.png|120]] ?![a.png](b.png)!')
 })
 
 function pasteImage(target: Element, name: string, words = ''): void {

@@ -2,6 +2,7 @@ import { indentLess } from '@codemirror/commands'
 import { deleteMarkupBackward, insertNewlineContinueMarkupCommand } from '@codemirror/lang-markdown'
 import { type EditorState, type Extension, type Line, Prec, StateField } from '@codemirror/state'
 import { type Command, EditorView, keymap } from '@codemirror/view'
+import { endsFrontMatter } from '@/vault/text/front-matter'
 import { JOINS_LAST_STEP } from '../tables/drawn-table'
 import { readUpToCursor, syntaxUpTo } from './late-syntax'
 
@@ -11,7 +12,7 @@ import { readUpToCursor, syntaxUpTo } from './late-syntax'
  */
 function separateFromAbove(view: EditorView, line: Line): void {
   const { state, composing } = view
-  if (composing || !continuesAbove(state, line)) return
+  if (composing || !continuesAbove(state, line) || isProperty(state, line)) return
   const { head } = state.selection.main
   const changes = state.changes([
     { from: line.from, insert: state.lineBreak },
@@ -33,6 +34,12 @@ function continuesAbove(state: EditorState, line: Line): boolean {
     if (/^(ListItem|Blockquote)$/.test(node.parent.name)) return node.from < line.from
   }
   return false
+}
+
+/** Front matter, whose last line may still have to be written, has no gaps between its lines. */
+function isProperty({ doc }: EditorState, { number }: Line): boolean {
+  if (doc.line(1).text.trim() !== '---') return false
+  return ![...doc.iterLines(2, number)].some(endsFrontMatter)
 }
 
 /** Where the line begins that was empty until the user typed there; until the cursor has left it. */

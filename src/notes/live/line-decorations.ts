@@ -113,7 +113,10 @@ function* textDecorations(
   }
 }
 
-/** Drawn also where the cursor is: their markdown is in the way, and can be reached through them. */
+/**
+ * Drawn also beside the cursor: their markdown is in the way, and can be reached through them. Only
+ * one that is being typed is not: the next letter would land behind it.
+ */
 function* imagePieces(
   state: EditorState,
   text: string,
@@ -122,6 +125,7 @@ function* imagePieces(
 ): Generator<Piece> {
   const { main } = state.selection
   for (const { from, to, ...picture } of imagesOf(text, start)) {
+    if (hasFocus && main.empty && from < main.head && main.head < to) continue
     const isSelected =
       hasFocus &&
       (main.empty ? main.head === from || main.head === to : main.from === from && main.to === to)

@@ -17,12 +17,14 @@ export interface ParsedFrontMatter {
 
 export const splitLines = (text: string): string[] => text.split(/\r?\n/)
 
+export const endsFrontMatter = (line: string) => /^(---|\.\.\.)$/.test(line.trim())
+
 export function parseFrontMatter(file: string): ParsedFrontMatter {
   const text = withoutByteOrderMark(file)
   const lines = splitLines(text)
   if (lines[0]?.trim() !== '---') return { data: {}, body: text }
 
-  const end = lines.findIndex((line, index) => index > 0 && /^(---|\.\.\.)$/.test(line.trim()))
+  const end = lines.findIndex((line, index) => index > 0 && endsFrontMatter(line))
   if (end < 0) return { data: {}, body: text, error: 'front matter is not closed with ---' }
 
   const { data, unreadable } = parseFrontMatterBlock(lines.slice(1, end))
