@@ -59,10 +59,10 @@ export class Turns {
     throw new ApiError(404, 'That turn is over', 'TURN_NOT_FOUND')
   }
 
-  /** Whether the account may start one more. */
+  /** Whether the account may start one more. Those that wait for the user may do so for days. */
   checkLimit(account: Account): void {
     const running = [...this.turns.values()].filter(
-      (turn) => turn.chat.accountId === account.id && !turn.hasEnded,
+      (turn) => turn.chat.accountId === account.id && !turn.hasEnded && !turn.question,
     )
     if (running.length < MAX_RUNNING) return
     throw new ApiError(429, 'Too many replies are running', 'TURN_CONCURRENT_LIMIT')

@@ -165,11 +165,23 @@ test('an edit or a rewind that arrives twice leaves the reply to the first alone
   await cancelCloudTurn(device, taken[0]!.turnId)
 })
 
-test('an account runs three replies at once, and a failed one tells its reason', async () => {
-  const asking = []
-  for (let i = 0; i < 3; i++) asking.push(await say(device, '/play ask'))
-  await expect(say(device, 'Hello')).rejects.toMatchObject({ code: 'TURN_CONCURRENT_LIMIT' })
-  for (const { turn } of asking) await cancelCloudTurn(device, turn.turnId)
+test('an account runs three replies at once; those that wait for the user hold up no other', async () => {
+  const untilTheFirstWord = 10_000
+  const patient = await startTestServer({ modelPace: untilTheFirstWord })
+  onTestFinished(() => patient.stop())
+  const phone = await signInTo(patient)
+  for (let i = 0; i < 3; i++) await say(phone, 'Hello')
+  await expect(say(phone, 'Hello')).rejects.toMatchObject({ code: 'TURN_CONCURRENT_LIMIT' })
+
+  for (let i = 0; i < 3; i++) {
+    const { turn } = await say(device, '/play ask')
+    await followTurn(device, turn.turnId, { until: ({ type }) => type === 'ask-user' })
+    onTestFinished(() => cancelCloudTurn(device, turn.turnId))
+  }
+  expect((await converse(device, 'Hello')).events.at(-1)).toMatchObject({ type: 'done' })
+})
+
+test('a failed reply tells its reason', async () => {
   const { chatId, events } = await converse(device, '/play error quota')
   expect(events.at(-1)).toMatchObject({ type: 'error', code: 'MODEL_PROVIDER_QUOTA' })
   expect((await messagesOf(chatId))[1]).toMatchObject({ turnOutcome: 'error' })

@@ -145,20 +145,9 @@ test.each([true, false])(
 )
 
 test('a message waits until the account has room for another reply', async () => {
-  const busy: string[] = []
-  const makeRoom = async () => {
-    for (const turnId of busy) await otherDevice.send('POST', `/api/chat/turns/${turnId}/cancel`)
-  }
-  onTestFinished(makeRoom)
-  for (let i = 0; i < 3; i++) {
-    const { data } = await otherDevice.send('POST', '/api/chat/sessions', {})
-    const { id } = data as { id: string }
-    const turn = await otherDevice.send('POST', `/api/chat/sessions/${id}/turns`, {
-      content: '/play ask',
-    })
-    busy.push((turn.data as { turnId: string }).turnId)
-  }
-
+  const body = { error: 'Too many replies are running', code: 'TURN_CONCURRENT_LIMIT' }
+  server.faults.add({ path: `${path}/turns`, status: 429, body, times: Number.POSITIVE_INFINITY })
+  onTestFinished(() => server.faults.clear())
   const stopped = send('Never mind')
   await expect.poll(() => told('turn-slot-wait')).toMatchObject([{ content: 'Never mind' }])
   await client.stopChat({ sessionId: chatId })
@@ -169,7 +158,7 @@ test('a message waits until the account has room for another reply', async () =>
   const waitAgain = shortenWaits(5000, 0)
   const waiting = send('Hello')
   await expect.poll(() => told('turn-slot-wait')).toHaveLength(2)
-  await makeRoom()
+  server.faults.clear()
   await waiting
   waitAgain()
   await idle()
@@ -309,6 +298,18 @@ test('a message whose answer was lost on the way is not sent twice', async () =>
   expect(held()).toMatchObject([{ content: '/play ask' }, { id: assistantMessageId }])
   expect(client.isSessionTurnActive(chatId)).toBe(true)
   expect(await onServer()).toHaveLength(2)
+})
+
+test('nor is it sent twice when the user sends it again while the next one is on its way', async () => {
+  server.faults.add({ path: `${path}/turns`, dropAfterBytes: 0 })
+  await expect(send('Hello')).rejects.toMatchObject({ name: 'CloudChatSendFailedError' })
+  server.faults.add({ path: `${path}/turns`, delayMs: 300 })
+  const next = send('And tea?')
+  await client.resendFailedSend(chatId, held()[0]!.id)
+  await next
+  await idle()
+  const said = (await onServer()).filter(({ role }) => role === 'user')
+  expect(said.map(({ content }) => content)).toEqual(['Hello', 'And tea?'])
 })
 
 test('what the user did is in the file at once, though a long file rests between writes', async () => {
