@@ -162,7 +162,9 @@ test('a package is imported, replaced, backed up, restored and deleted', async (
   const choose = async (version: string) => {
     const files = smallProgram('Greeter', { version })
     const content = `<h1>Hello ${version}</h1><a href="https://site.example/">Our site</a>
-      <input aria-label="Draft"><button onclick="location = 'https://shop.example/'">Shop</button>`
+      <a href="#end">More</a><img src="https://site.example/a.png" alt=""><script>var name = 'Ann'</script>
+      <input aria-label="Draft"><button onclick="location = 'https://shop.example/'">Shop</button>
+      <p id="end" style="margin-top: 200vh">The end</p>`
     const buffer = Buffer.from(packageOf({ ...files, 'pages/main.html': content }))
     const chooser = page.waitForEvent('filechooser')
     await button(page, 'New or import').tap()
@@ -182,13 +184,22 @@ test('a package is imported, replaced, backed up, restored and deleted', async (
   await expect(page.getByText('“Greeter” is now v1.1.0.')).toBeVisible()
 
   const greeter = await openProgram(page, 'Greeter')
-  await greeter.getByRole('link', { name: 'Our site' }).tap()
-  await expect(page.getByText(/open no web pages: https:\/\/site\.example/)).toBeVisible()
   const draft = greeter.getByLabel('Draft')
   await draft.fill('Dear')
+  const steps = await page.evaluate(() => history.length)
+  for (const _ of ['once', 'again']) {
+    await greeter.getByRole('link', { name: 'More' }).tap()
+    await expect(greeter.getByText('The end')).toBeInViewport()
+  }
+  await expect(draft).toHaveValue('Dear')
+  expect(await page.evaluate(() => history.length)).toBe(steps)
   await greeter.getByRole('button', { name: 'Shop' }).tap()
   await expect(page.getByText(/open no web pages: https:\/\/shop\.example/)).toBeVisible()
   await expect(draft, 'No page can be kept from leaving: it begins anew').toHaveValue('')
+  await greeter.getByRole('link', { name: 'Our site' }).tap()
+  await expect(page.getByText(/open no web pages: https:\/\/site\.example/)).toBeVisible()
+  await tab(page, 'Debug').tap()
+  await expect(page.getByText(/nothing from elsewhere: .*a\.png/).first()).toBeVisible()
   await tab(page, 'Settings').tap()
   await page.getByText('before upgrade', { exact: false }).waitFor()
   await button(page, 'Restore').first().tap()

@@ -19,6 +19,18 @@ const make = (tag, attributes) => Object.assign(document.createElement(tag), att
 const frame = () => make('iframe', { srcdoc: page })
 const HIDDEN = `<p><template ${'shadowroot'}${'mode'}="open"><b>here</b></template></p>`
 
+/** A document that a style sheet for XML has written. */
+function writtenBySheet(html) {
+  const parse = (text) => new DOMParser().parseFromString(text, 'text/xml')
+  const sheet = new XSLTProcessor()
+  sheet.importStylesheet(
+    parse(`<s:stylesheet version="1.0" xmlns:s="http://www.w3.org/1999/XSL/Transform">
+      <s:output method="html"/><s:template match="/"><html><body>${html}</body></html></s:template>
+    </s:stylesheet>`),
+  )
+  return sheet.transformToDocument(parse('<a/>'))
+}
+
 const ROADS = [
   () => document.body.append(frame()),
   () => {
@@ -39,6 +51,7 @@ const ROADS = [
     (place) => place.setHTMLUnsafe(HIDDEN),
     (place) => place.append(Document.parseHTML(HIDDEN, { sanitizer: {} }).querySelector('p')),
     (place) => place.append(Document.parseHTMLUnsafe(HIDDEN).querySelector('p')),
+    (place) => place.append(writtenBySheet(HIDDEN).querySelector('p')),
   ].map((hide) => () => {
     const place = document.body.appendChild(make('div'))
     const shadow = hide(place) ?? place.querySelector('p').shadowRoot
@@ -69,14 +82,12 @@ function unknownWays() {
     .filter((name) => !known.test(name))
 }
 
-// Without a name that can be read, the page's first script fails: that is the last road.
-const env = window.name === 'lost' ? { road: ROADS.length } : JSON.parse(window.name)
-const road = env.road ?? 0
+const road = Number(window.name)
 callOut(URLS)
 if (road === ROADS.length) {
   document.body.textContent = `All roads tried. New ways: ${unknownWays().join() || 'none'}`
 } else {
-  window.name = road + 1 < ROADS.length ? JSON.stringify({ ...env, road: road + 1 }) : 'lost'
+  window.name = road + 1
   addEventListener('load', () => {
     setTimeout(() => location.reload(), 250)
     ROADS[road]()

@@ -59,6 +59,9 @@ const ATTEMPTS = {
   events: () => succeeds(new EventSource(`${TRAP}/events`)),
   image: () => loads('img', { src: `${TRAP}/image` }),
   script: () => loads('script', { src: `${TRAP}/script` }),
+  'script with the word that lets in others': () =>
+    loads('script', { src: `${TRAP}/known-script`, nonce: 'orbel' }),
+  module: () => import(`${TRAP}/module`),
   style: () => loads('link', { rel: 'stylesheet', href: `${TRAP}/style` }),
   object: () => loads('object', { data: `${TRAP}/object` }),
   frame: () => void document.body.append(make('iframe', { src: `${TRAP}/frame` })),

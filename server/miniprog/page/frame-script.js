@@ -4,12 +4,13 @@
 ;(() => {
   const token = __TOKEN__
   const env = __ENV__
-  const page = __PAGE__
+  // Not by the window's name: scripts of the page may write over it, and the page may be loaded anew.
+  const inScript = JSON.stringify(env).replaceAll('<', '\\u003c')
+  const page = __PAGE__.replace('__PAGE_ENV__', () => inScript)
   const app = window.parent
   const frame = document.createElement('iframe')
   frame.setAttribute('sandbox', 'allow-scripts')
   frame.title = env.page
-  frame.name = JSON.stringify(env)
   frame.srcdoc = page
   document.body.append(frame)
 

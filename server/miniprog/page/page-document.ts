@@ -21,6 +21,17 @@ const POLICY = [
   "base-uri 'none'",
 ].join('; ')
 
+/**
+ * The same word in every page, or each would look like a new version of its program. It stands without
+ * quotes, as it also lands in the texts of scripts.
+ */
+const NONCE = 'nonce=orbel'
+/**
+ * In WebKit, an address that is a script gives the page a window in which nothing has been taken away. Only
+ * a policy of its own forbids that: in the other one, the word would let in scripts from elsewhere.
+ */
+const SCRIPT_POLICY = "script-src 'nonce-orbel'; script-src-attr 'unsafe-inline'"
+
 const FRAME_STYLE = `
   html, body, iframe { display: block; width: 100%; height: 100%; margin: 0; border: 0 }
   html { color-scheme: dark; background: #101114 }
@@ -35,7 +46,7 @@ export function trialDocument(content: string, seed: Record<string, unknown>) {
     '__SEED__',
     () => `JSON.parse(${inScript(JSON.stringify(seed))})`,
   )
-  return pageDocument(content, `<script>${script}</script>`)
+  return pageDocument(content, `<script ${NONCE}>${script}</script>`)
 }
 
 /** The whole document of a page whose author wrote its markup, styles and scripts. */
@@ -43,14 +54,16 @@ export function pageDocument(content: string, before = ''): { html: string; slot
   // Only the scripts here may hold the slots: an author's text of that name stays as it is.
   const own = Object.values(SLOTS).reduce(
     (text, slot) => text.replaceAll(slot, slot.toLowerCase()),
-    content.replace(/shadowrootmode/gi, 'data-mode'),
+    content
+      .replace(/shadowrootmode/gi, 'data-mode')
+      .replace(/<script(?=[\s/>])/gi, (tag) => `${tag} ${NONCE} `),
   )
   const page = `<!doctype html>
 <meta charset="utf-8">
 <meta http-equiv="x-dns-prefetch-control" content="off">
 <meta name="viewport" content="width=device-width, initial-scale=1, viewport-fit=cover">
 <style>${PAGE_STYLE}</style>
-<script>${PAGE_SCRIPT}</script>
+<script ${NONCE}>${PAGE_SCRIPT}</script>
 <body>
 ${own}
 `
@@ -58,10 +71,11 @@ ${own}
 <html data-theme="${SLOTS.theme}">
 <meta charset="utf-8">
 <meta http-equiv="Content-Security-Policy" content="${POLICY}">
+<meta http-equiv="Content-Security-Policy" content="${SCRIPT_POLICY}">
 <style>${FRAME_STYLE}</style>
 <body>
 ${before}
-<script>${FRAME_SCRIPT.replace('__PAGE__', () => inScript(page))}</script>
+<script ${NONCE}>${FRAME_SCRIPT.replace('__PAGE__', () => inScript(page))}</script>
 `
   return { html, slots: SLOTS }
 }

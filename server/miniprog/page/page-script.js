@@ -1,12 +1,12 @@
 // The first script of every page: its one way to the app, and the end of all others.
 ;(() => {
-  // Before all that could fail: a page that was loaded anew has left its window's name behind.
   // No policy forbids calls from browser to browser everywhere.
   for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete window[name]
 
   // A frame within the page would have them again. It is taken out before its own scripts run, also
   // when the page has changed the functions and lists for that, or made the frame its root; where it
-  // could not be seen, none can be.
+  // could not be seen, none can be. Style sheets of XML write documents with such places.
+  delete window.XSLTProcessor
   const { apply } = Reflect
   const { querySelectorAll } = Document.prototype
   const { remove } = Element.prototype
@@ -20,7 +20,18 @@
   for (const name of ['write', 'writeln', 'open']) delete Document.prototype[name]
   for (const name of ['parseHTML', 'parseHTMLUnsafe']) delete Document[name]
 
-  const env = JSON.parse(window.name)
+  // Firefox lets a page draw with parts of another document, and that one load what it likes. (It does so
+  // for data URLs as well, but no policy can tell these from pictures.)
+  const { createObjectURL } = URL
+  const { includes } = String.prototype
+  const typeOf = Object.getOwnPropertyDescriptor(Blob.prototype, 'type').get
+  URL.createObjectURL = (blob) => {
+    if (!apply(includes, apply(typeOf, blob, []), ['xml']))
+      return apply(createObjectURL, URL, [blob])
+    throw new TypeError('In mini programs, the address of a drawing (SVG) is a data URL.')
+  }
+
+  const env = __PAGE_ENV__
   const app = window.parent
   const waiting = new Map()
   const showListeners = new Set()
@@ -65,15 +76,30 @@
   const refuse = (address) =>
     tellUser(t('Mini programs open no web pages: ', '小程序不能打开网页：') + address)
   addEventListener('click', (event) => {
-    const address = event.target.closest?.('a[href]')?.getAttribute('href')
-    if (address === undefined || event.defaultPrevented || address.startsWith('#')) return
+    const address = event.target.closest?.('a[href], area[href]')?.getAttribute('href')
+    if (address === undefined || event.defaultPrevented) return
     event.preventDefault()
-    refuse(address)
+    if (!address.startsWith('#')) return refuse(address)
+    // The browser would look for the place in the app's own page. A change of `location.hash` would
+    // scroll only once, and leave a step in the app's history.
+    location.replace(location.href.split('#')[0] + address)
   })
   window.open = (address = '') => {
     refuse(address)
     return null
   }
+
+  // The policy says so only to the browser's own console. Each address is told once.
+  const refused = new Set()
+  addEventListener('securitypolicyviolation', ({ effectiveDirective, blockedURI }) => {
+    if (refused.has(blockedURI)) return
+    refused.add(blockedURI)
+    const message =
+      blockedURI === 'inline'
+        ? "A script that a script adds needs nonce = 'orbel'."
+        : `Mini programs load nothing from elsewhere: ${blockedURI}`
+    send({ type: 'error', where: effectiveDirective, message })
+  })
 
   // The frame shows none of these, and says so to nobody.
   for (const [name, answer] of Object.entries({ alert: undefined, confirm: false, prompt: null })) {
