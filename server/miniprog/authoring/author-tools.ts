@@ -99,16 +99,16 @@ export function authorTools(programs: ProgramStore): AgentTool[] {
         'Or write a file of a mini program: the whole text, also for a change.',
       parameters: parameterSchema({ path: PATH, content: { type: 'string' } }),
       announce: ({ path }) => (typeof path === 'string' ? path : undefined),
-      async run(args, context) {
+      run(args, context) {
         const { account } = context
         const note = notePath(args)
         if (note) {
-          addNote(account.id, note, await textOf(args, note, context))
+          addNote(account.id, note, textOf(args, note, context))
           return { text: `Added ${note}.`, summary: note }
         }
         const path = pathOf(args, PROGRAMS)
         if (!/[^/]\.[a-z0-9]+$/i.test(path)) throw new Error('The path must name a file.')
-        programs.filesOf(account.id).write(path, await textOf(args, path, context))
+        programs.filesOf(account.id).write(path, textOf(args, path, context))
         return { text: `Saved ${path}.${reviewOf(account.id, path)}`, summary: path }
       },
     },

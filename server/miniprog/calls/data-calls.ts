@@ -33,7 +33,7 @@ export const dataCalls: Record<string, CallMethod> = {
     if (value === undefined) throw invalid(`${name} is damaged: it holds no JSON`)
     return { value }
   },
-  async 'data.write'(call) {
+  'data.write'(call) {
     const name = fileName(textParam(call, 'name'))
     const { value = null } = call.params
     const written = name.endsWith('.json') ? JSON.stringify(value, null, 1) : plainText(value)
@@ -42,7 +42,7 @@ export const dataCalls: Record<string, CallMethod> = {
     if (written.length > MAX_FILE_CHARS) throw invalid(`${name} would be too large`)
     const before = call.data.read(name)
     // The user can open it among the notes.
-    const text = await textFromAgent(name, written, { before })
+    const text = textFromAgent(name, written, { before })
     requireRoom(call.data, name, text)
     call.data.write(name, text)
     return { value: null }

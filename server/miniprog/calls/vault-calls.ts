@@ -37,13 +37,13 @@ export const vaultCalls: Record<string, CallMethod> = {
     const path = allowedPath(call, 'read')
     return { value: call.program.files.readText(path) ?? null }
   },
-  async 'vault.write'(call) {
+  'vault.write'(call) {
     const path = allowedPath(call, 'write')
     const { text } = call.params
     if (typeof text !== 'string') throw invalid('"text" is missing')
     if (!/[^/]\.[a-z0-9]+$/i.test(path)) throw invalid('The path must name a file, such as a.md')
     const { files } = call.program
-    files.write(path, await textFromAgent(path, text, { before: files.readText(path) }))
+    files.write(path, textFromAgent(path, text, { before: files.readText(path) }))
     return { value: path }
   },
 }

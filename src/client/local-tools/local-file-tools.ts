@@ -99,7 +99,7 @@ export function localFileTools(
       const previousContent = await currentContent(file)
       const { path, isVault } = file
       const known = { before: previousContent, messages: userMessages() }
-      const contentAfter = isVault ? await textFromAgent(path, content, known) : content
+      const contentAfter = isVault ? textFromAgent(path, content, known) : content
       requireRunningTurn()
       if (isVault) await notes.write(file.storePath, contentAfter)
       else await workspaces.writeFileText(file.storePath, contentAfter)

@@ -1,8 +1,5 @@
 import { matchesOutsideCode, replaceOutsideCode } from '@/foundation/markdown/outside-code'
-import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
-import { picturesIn } from '@/foundation/markdown/written-pictures'
 import { decoded } from '@/foundation/values/decoded'
-import { noteSections, piecesOfSection } from './note-markdown'
 
 /**
  * Notes load their pictures at once, and the address of one can carry words away. So what an agent
@@ -16,174 +13,121 @@ export interface KnownToUser {
   messages?: readonly string[]
 }
 
-/** What an agent writes into a note, with links in place of pictures from the web. */
+/** What can neither begin nor end anything else in a note. */
+const SIGN = String.raw`[^\x00-\x1f\x7f[\]()<>"$|\\\x60]`
+const WORDS = String.raw`${SIGN}*(?:(?:["()>|]|\\[|_*])${SIGN}*)*`
+/** Round brackets stand in pairs. What ends with one, or with a quote, could have a title there. */
+const ADDRESS = String.raw`${SIGN}*(?:\(${SIGN}*\)${SIGN}*)*(?<!['")])`
+const LINKED = String.raw`(${WORDS})\]\(<?(${ADDRESS})>? ?("${SIGN}*")?\)`
+const EMBEDDED = String.raw`\[(${WORDS})\]\](?![([])`
+
+/** Each "![", and all of the picture where that is written plainly. */
+const PICTURE = new RegExp(String.raw`(?<!!)(!+)\[(?:${LINKED}|${EMBEDDED}|(${WORDS}\]))?`, 'g')
+
+/**
+ * What an agent writes into a note, with links in place of pictures from the web. Where a "![" shows a
+ * picture, and which, depends on the whole note and on who draws it. So each is taken apart, in code
+ * too, unless it is written so plainly that it can show only what it names, or nothing.
+ */
 export function linkWebPictures(
   content: string,
   { before = '', messages = [] }: KnownToUser,
 ): string {
-  const shown = new Set(webPicturesIn(before).map(({ address }) => encoded(address)))
-  for (const [tag] of before.matchAll(HTML_PICTURE)) shown.add(encoded(htmlPicture(tag).address))
-  const written = messages.map(encoded)
-  const isKnown = (address: string) =>
-    address.length < LONGEST_ADDRESS &&
-    (shown.has(encoded(address)) || written.some((text) => holdsAddress(text, encoded(address))))
+  const shown = Array.from(
+    before.matchAll(PICTURE),
+    ([, , , address = '', title = '', embedded = '']) => encoded(address.trim() + title + embedded),
+  )
+  const isKnown = knownAddresses(new Set(shown), messages)
+  const note = linkHtmlPictures(content, before, isKnown)
 
-  let note = replaceOutsideCode(content, HTML_PICTURE, ([tag]) => {
-    const { address, alt } = htmlPicture(tag)
-    const host = webHostOf(address)
-    return host && !isKnown(address) ? linkTo(address, alt || host) : tag
+  const hasLabels = note.includes(']:')
+  return note.replace(/[^\r\n]+/g, (line) => {
+    const lastAddress = line.lastIndexOf('](')
+    return line.replace(
+      PICTURE,
+      (written, marks, text, address, title = '', embedded, words, place) => {
+        if (embedded) return isKnown(embedded) ? written : linkTo(embedded.replace(/\\?\|.*/, ''))
+        if (address === undefined) {
+          // Code has such brackets too: "vec![1, 2]". Elsewhere a blank does it no harm.
+          const isAlone = words && !hasLabels && place > lastAddress
+          return isAlone ? written : written.replace('[', ' [')
+        }
+        const link = `[${text}](${inBrackets(address)}${title && ` ${title}`})`
+        if (isKnown(address.trim() + title)) return marks + link
+        // A link within a link is none.
+        const isLinked = line[place - 1] === '[' && line[place + written.length] === ']'
+        if (isLinked) return text || hostOf(address)
+        return text ? link : linkTo(address)
+      },
+    )
   })
-  const areTooMany = (note.match(OPENING) ?? []).length > MOST_PICTURES
-  // A picture may stand in the description of another one.
-  for (let depth = 0; depth < DEEPEST && !areTooMany; depth++) {
-    const unknown = webPicturesIn(note).filter(({ address }) => !isKnown(address))
-    // The marks could change how a note is read, if somebody meant them to.
-    const isClean = () => picturesToRead(note).every(({ address }) => isKnown(address))
-    if (unknown.length === 0 && isClean()) return note
-    note = withoutPictures(note, unknown)
-  }
-  return note.replace(/!+\[/g, '[')
 }
 
-const DEEPEST = 4
-/** To look at each of more would hold up the server: they all become links. */
-const MOST_PICTURES = 1000
-const OPENING = /!\[/g
-/** No user writes one that long; of such, the first part will do. */
-const LONGEST_ADDRESS = 2000
+type IsKnown = (address: string) => boolean
+
+/** Knows what leads to nobody, was shown before, or stands in a message of the user. */
+function knownAddresses(shown: ReadonlySet<string>, messages: readonly string[]): IsKnown {
+  const sent = messages
+    .map(encoded)
+    .flatMap((text) => Array.from(text.matchAll(/https?:/gi), ({ index }) => ({ text, index })))
+  return (address) => {
+    if (!hostOf(address)) return true
+    const wanted = encoded(address)
+    return (
+      shown.has(wanted) ||
+      sent.some(
+        ({ text, index }) =>
+          text.startsWith(wanted, index) &&
+          // The whole of it: each beginning of an address could stand for something too.
+          !/^[\w/?&=#-]/.test(text.charAt(index + wanted.length)),
+      )
+    )
+  }
+}
 
 /**
  * Makes "图" and "%E5%9B%BE" the same. Other letters stay as they are: a request shows which of them
  * were encoded, and so could tell more than the address.
  */
 const encoded = (text: string): string =>
-  text
-    .trim()
-    .replace(/\p{Surrogate}/gu, '\ufffd')
-    .replace(/[^!-~]+/g, encodeURIComponent)
+  text.replace(/\p{Surrogate}/gu, '\ufffd').replace(/[^!-~]+/g, encodeURIComponent)
 
-/** The whole of one: each beginning of an address could stand for something too. */
-const holdsAddress = (text: string, address: string): boolean =>
-  text
-    .split(address)
-    .slice(1)
-    .some((rest) => !/^[\w/?&=#-]/.test(rest))
+/** With the scheme of a page, "http:a" would be a path. */
+const HERE = 'ftp://here.invalid'
 
-interface WebPicture {
-  address: string
-  /** Where its "![" stands in the note. */
-  place: number
-}
-
-const HERE = 'http://here.invalid'
-
-/** The host that a browser would ask for the picture; nothing where it would ask none. */
-function webHostOf(address: string): string | undefined {
-  const written = decoded(address).trim()
-  if (!URL.canParse(written, HERE)) return undefined
-  const { protocol, origin, host } = new URL(written, HERE)
-  const isFromWeb = origin !== HERE || /^https?:/i.test(written)
-  return /^https?:$/.test(protocol) && isFromWeb ? host : undefined
-}
-
-function webPicturesIn(note: string): WebPicture[] {
-  if (!note.includes('![')) return []
-  const marked = note.replaceAll('![', (opening, place) => `\ue000${place}\ue001${opening}`)
-  const all = [...picturesToRead(marked), ...picturesToEdit(note)]
-  return all.filter(({ address }) => webHostOf(address))
-}
-
-/** The mark before a "![" says where that stood before there were marks. */
-const MARK = /\ue000(\d+)\ue001$/
-
-/** Those from the web that the page to read draws. */
-const picturesToRead = (note: string): WebPicture[] =>
-  [...noteSections(note)]
-    .flatMap(piecesOfSection)
-    .filter((piece) => piece.includes('!['))
-    .flatMap(picturesIn)
-    .map(({ address, before }) => ({
-      address: wikilinkTargetOf(address) ?? address,
-      place: Number(MARK.exec(before)?.[1] ?? -1),
-    }))
-    .filter(({ address }) => webHostOf(address))
-
-/** The editor goes by the line, and draws pictures also where the page shows their markdown. */
-function* picturesToEdit(note: string): Generator<WebPicture> {
-  let start = 0
-  let isInCode = false
-  let mayBeTable = false
-  // A "\r" alone ends a line too.
-  for (const line of note.replace(/\r(?!\n)/g, '\n').split('\n')) {
-    if (line.startsWith('```')) isInCode = !isInCode
-    // Rows of a single column need no bars.
-    mayBeTable = line.includes('|') || (mayBeTable && /[^ \t\r]/.test(line))
-    if (!isInCode && line.includes('![')) {
-      for (const { place, address } of addressesIn(line, mayBeTable)) {
-        yield { address, place: start + place }
-      }
-    }
-    start += line.length + 1
-  }
-}
-
-/** What each "![" of a line may show. */
-function* addressesIn(line: string, mayBeTable: boolean): Generator<WebPicture> {
-  const next = signFinder(line)
-  // In cells of tables nothing counts as code.
-  const openings = mayBeTable ? line.matchAll(OPENING) : matchesOutsideCode(line, OPENING)
-  for (const { index: place } of openings) {
-    const embedded = place + '![['.length
-    const linked = next('](', place) + ']('.length
-    const parts = [[linked, next(')', linked)]]
-    if (line[embedded - 1] === '[') parts.push([embedded, next(']]', embedded)])
-    for (const [from = 0, end = 0] of parts) {
-      if (end > line.length) continue
-      yield { place, address: line.slice(from, Math.min(end, from + LONGEST_ADDRESS)) }
-    }
-  }
-}
-
-/** Tells where a sign stands next. Asked for later and later places, it reads the line only once. */
-function signFinder(line: string): (sign: string, from: number) => number {
-  const found = new Map<string, number>()
-  return (sign, from) => {
-    let place = found.get(sign) ?? -1
-    if (place < from) place = line.indexOf(sign, from)
-    if (place < 0) place = Number.POSITIVE_INFINITY
-    found.set(sign, place)
-    return place
-  }
+/** Whom a browser would ask for the picture; nothing where the vault or the address itself holds it. */
+function hostOf(address: string): string {
+  const plain = decoded(address).trim()
+  // Whoever draws the note may read more out of these.
+  if (/&[#\w]+;/.test(plain) || !URL.canParse(plain, HERE)) return plain
+  const { host, origin } = new URL(plain, HERE)
+  return origin === HERE ? '' : host
 }
 
 /** Not drawn here, but by other programs. */
 const HTML_PICTURE = /<img\b[^<>]*>/gi
 
-function htmlPicture(tag: string): { address: string; alt: string } {
-  const attribute = (name: string) => {
-    const value = new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s>]+))`, 'i').exec(tag)
-    return value?.slice(1).find((text) => text !== undefined) ?? ''
-  }
-  const address = attribute('src') || (attribute('srcset').split(/[\s,]/)[0] ?? '')
-  return { address, alt: attribute('alt') }
-}
-
-function linkTo(address: string, text: string): string {
-  const written = address.replace(/[ ()]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`)
-  return `[${text.replace(/[[\]]/g, '')}](${written})`
-}
-
-/** An embed; a picture that is itself a link; one without a description; any other. */
-const PICTURE = /!\[\[([^[\]\n]+)\]\]|(?<=\[)!\[([^[\]\n]*)\]\([^()\n]*\)(?=\])|!\[\]|!\[/g
-
-function withoutPictures(note: string, pictures: readonly WebPicture[]): string {
-  const hosts = new Map(pictures.map(({ place, address }) => [place, webHostOf(address) ?? '']))
-  return note.replace(PICTURE, (written, embedded, linked, place) => {
-    const host = hosts.get(place)
-    if (host === undefined) return written
-    if (embedded !== undefined) return linkTo(embedded.replace(/\\?\|.*/, '').trim(), host)
-    // A link within a link is none.
-    if (linked !== undefined) return linked || host
-    return written === '![]' ? `[${host}]` : '['
+function linkHtmlPictures(content: string, before: string, isKnown: IsKnown): string {
+  const shown = new Set(
+    Array.from(matchesOutsideCode(before, HTML_PICTURE), ([tag]) => sourceOf(tag)),
+  )
+  return replaceOutsideCode(content, HTML_PICTURE, ([tag]) => {
+    const address = sourceOf(tag)
+    return shown.has(address) || isKnown(address) ? tag : linkTo(address, attributeOf(tag, 'alt'))
   })
 }
+
+const sourceOf = (tag: string): string =>
+  attributeOf(tag, 'src') || (attributeOf(tag, 'srcset').split(/[\s,]/)[0] ?? '')
+
+function attributeOf(tag: string, name: string): string {
+  const value = new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s>]+))`, 'i').exec(tag)
+  return value?.slice(1).find((text) => text !== undefined) ?? ''
+}
+
+const linkTo = (address: string, text = ''): string =>
+  `[${text.replace(/[[\]]/g, '') || hostOf(address)}](${inBrackets(address)})`
+
+/** At a blank an address would end, and the words before it could be the label of another one. */
+const inBrackets = (address: string): string =>
+  address.trim().replace(/[ ()]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`)
