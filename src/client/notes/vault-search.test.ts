@@ -29,15 +29,21 @@ it('finds the notes that link to a note or show a picture', async () => {
     'b.md': '![](pics/Cat.png)\nthe file is cat.png',
     'c.md': 'cat.png is only named',
     'd.md': 'two\n![](pics/my%20dog.png)',
+    'e.md': '![](my%20trip%20[2].png) 5%\n![](my%20trip%20%5B2%5D.png)\n![[my trip %5B2%5D.png]]',
+    'f.md': '[[C%23]]',
   })
   expect(await client.vaultBacklinks('work/plan.md')).toEqual([
     { path: 'a.md', line: 2, content: 'see [[Work/Plan|it]]' },
   ])
+  expect(await client.vaultBacklinks('C#.md')).toMatchObject([{ path: 'f.md' }])
   expect(await client.vaultImageBacklinks('img/cat.png')).toMatchObject([
     { path: 'b.md', line: 1 },
     { path: 'b.md', line: 2 },
   ])
   expect(await client.vaultImageBacklinks('my dog.png')).toMatchObject([{ path: 'd.md', line: 2 }])
+  // Also as links wrote the name at times: it stands in notes.
+  const trip = await client.vaultImageBacklinks('my trip [2].png')
+  expect(trip.map(({ path, line }) => path + line)).toEqual(['e.md1', 'e.md2', 'e.md3'])
 })
 
 it('passes over notes that cannot be read, and keeps the order of hundreds', async () => {

@@ -1,5 +1,5 @@
+import { decoded } from '@/foundation/values/decoded'
 import { extractImageEmbeds } from '@/vault/files/image-embeds'
-import { toLinkAddress } from '@/vault/files/note-links'
 import { vaultBasename } from '@/vault/files/vault-paths'
 import { listNotes, readTexts } from './note-texts'
 import type { Vault } from './vault'
@@ -35,15 +35,17 @@ export function vaultSearchMembers(
   { files: vaultFS }: Vault,
   { vaultList, vaultNoteIndex }: VaultListingMembers,
 ): VaultSearchMembers {
-  async function findLines(
+  /** The name may stand in a link, where some of its signs are encoded. */
+  async function findNamed(
+    name: string,
     paths: string[],
-    wanted: string[],
     isMeant: (text: string) => boolean = () => true,
   ): Promise<VaultBacklink[]> {
+    const isNamed = (line: string) => line.includes(name) || inPlainLetters(line).includes(name)
     const found: VaultBacklink[] = []
     for await (const texts of readTexts(vaultFS, paths)) {
       for (const { path, text } of texts.filter((note) => isMeant(note.text))) {
-        for (const { line, content } of linesWith(text, ...wanted)) {
+        for (const { line, content } of linesWith(text, isNamed)) {
           found.push({ path, line, content: content.slice(0, LONGEST_BACKLINK) })
         }
       }
@@ -59,7 +61,7 @@ export function vaultSearchMembers(
       const hits: VaultSearchHit[] = []
       for await (const texts of readTexts(vaultFS, paths.filter(isTextFile))) {
         for (const { path, text } of texts) {
-          const matches = linesWith(text, wanted)
+          const matches = linesWith(text, (line) => line.includes(wanted))
           if (matches.length) hits.push({ path, name: vaultBasename(path), matches })
         }
         if (hits.length >= limit) break
@@ -69,22 +71,24 @@ export function vaultSearchMembers(
 
     async vaultBacklinks(path) {
       const notes = (await vaultNoteIndex()).map((note) => note.path)
-      return findLines(notes, [`[[${path.toLowerCase().replace(/\.md$/, '')}`])
+      return findNamed(`[[${path.toLowerCase().replace(/\.md$/, '')}`, notes)
     },
 
     async vaultImageBacklinks(imagePath) {
       const name = vaultBasename(imagePath).toLowerCase()
       const showsImage = (text: string) =>
         extractImageEmbeds(text).some(({ src }) => vaultBasename(src).toLowerCase() === name)
-      const inMarkdown = [toLinkAddress(name), encodeURI(name)].map((word) => word.toLowerCase())
-      return findLines(await listNotes(vaultFS), [name, ...inMarkdown], showsImage)
+      return findNamed(name, await listNotes(vaultFS), showsImage)
     },
   }
 }
 
-function linesWith(text: string, ...wanted: string[]): FoundLine[] {
-  return text.split('\n').flatMap((content, index) => {
-    const line = content.toLowerCase()
-    return wanted.some((word) => line.includes(word)) ? [{ line: index + 1, content }] : []
-  })
-}
+const inPlainLetters = (line: string) => line.replace(/(?:%[\da-f]{2})+/gi, decoded)
+
+/** The lines whose lower case is wanted. */
+const linesWith = (text: string, isWanted: (line: string) => boolean): FoundLine[] =>
+  text
+    .split('\n')
+    .flatMap((content, index) =>
+      isWanted(content.toLowerCase()) ? [{ line: index + 1, content }] : [],
+    )

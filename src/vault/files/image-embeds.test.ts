@@ -36,7 +36,7 @@ describe('embedded pictures', () => {
     expect(rewriteImageEmbedsAfterRename(text, 'x/photo.png', 'y/photo.png')).toBe(text)
     const both = '![a](x/photo.png) ![[x/photo.png]]'
     const renamed = rewriteImageEmbedsAfterRename(both, 'x/photo.png', 'x/my trip (1) [2].png')
-    expect(renamed).toBe('![a](x/my%20trip%20%281%29%20[2].png) ![[x/my trip (1) %5B2%5D.png]]')
+    expect(renamed).toBe('![a](x/my%20trip%20%281%29%20%5B2%5D.png) ![[x/my trip (1) %5B2%5D.png]]')
     expect(rewriteImageEmbedsAfterRename(renamed, 'x/my trip (1) [2].png', 'x/photo.png')).toBe(
       both,
     )

@@ -1,8 +1,11 @@
 import { decoded } from '@/foundation/values/decoded'
 import { joinVaultPath, normalizeVaultPath, relativeVaultPath, vaultDirname } from './vault-paths'
 
-/** A path as markdown writes it between round brackets, where a blank or a bracket would end it. */
-export const toLinkAddress = (path: string): string => encodeSigns(path, /[\s()]/g)
+/**
+ * A path as markdown writes it between round brackets: a blank or a bracket would end it, the others
+ * could begin a link, a formula or code.
+ */
+export const toLinkAddress = (path: string): string => encodeSigns(path, /[\s()[\]$`]/g)
 
 /** A path between double brackets, where "#" begins a heading, "|" the shown words, "]" the end. */
 export const toWikilinkTarget = (path: string): string => encodeSigns(path, /[[\]|#]/g)
