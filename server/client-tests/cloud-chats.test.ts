@@ -232,12 +232,17 @@ test('a message that the server refuses for an old sign-in tells so at once', as
   const onAuthFailure = vi.fn()
   const stop = client.onAuthFailure(onAuthFailure)
   const body = { error: 'Sign in again', code: 'AUTH_EXPIRED' }
+  const expired = { code: 'AUTH_EXPIRED' }
   server.faults.add({ path: `${path}/turns`, status: 401, body })
   await expect(send('Hello')).rejects.toThrow('Sign in again')
+  expect(onAuthFailure).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(expired))
+
+  await send('/play ask')
+  server.faults.add({ path: `${path}/free-chat/insert`, status: 401, body })
+  const written = client.insertFreeChatMessage({ sessionId: chatId, content: 'Hello' })
+  await expect(written).rejects.toThrow('Sign in again')
+  expect(onAuthFailure).toHaveBeenCalledTimes(2)
   stop()
-  expect(onAuthFailure).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ code: 'AUTH_EXPIRED' }),
-  )
 })
 
 test('a message that could not be sent outlives the app, and can be sent again or deleted', async () => {

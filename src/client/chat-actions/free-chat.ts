@@ -80,6 +80,8 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
         chats.change(chat, { messages: chat.messages.filter(({ id }) => id !== message.id) })
         throw error
       }
+      // Sending it again can't help until the user has signed in anew.
+      account.recordRefusal(error)
       chats.changeMessage(chat.id, message.id, { clientDelivery: 'failed' })
       // Perhaps only the answer was lost: what the server has is not in the list as failed after this.
       if (isConnectionFailure(error)) await sync.refresh(chat.id)

@@ -2,7 +2,7 @@ import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
-import type { ChatSync } from '../cloud-chat/chat-sync'
+import type { ChatSync, CloudRefreshOutcome } from '../cloud-chat/chat-sync'
 import type { RunningTurns } from '../turns/running-turns'
 import type { FreeChat, SendChat, SendChatResult } from '../turns/send-chat'
 import { CloudChatCancelledError, CloudChatSendFailedError } from './sending'
@@ -17,6 +17,11 @@ export interface SentWords {
   /** The message of the chat that it follows. */
   afterId?: string
 }
+
+/** Between two looks whether another message is still on its way. */
+const LOOK_MS = 100
+
+const pause = () => new Promise((resolve) => setTimeout(resolve, LOOK_MS))
 
 /** What the user can do with a message that never reached the server. */
 export interface FailedSendMembers {
@@ -76,10 +81,18 @@ export function failedSendMembers({
     throw new Error('A response is already in progress for this chat.')
   }
 
-  /** Loads the chat. Says whether the user has pressed stop meanwhile. */
+  /**
+   * Loads the chat, once no other message is on its way. Says whether the user has pressed stop
+   * meanwhile.
+   */
   async function refresh(sessionId: string): Promise<{ isStopped: boolean }> {
     const wasStopped = turns.awaitStop(sessionId)
-    const outcome = await sync.refresh(sessionId)
+    let outcome: CloudRefreshOutcome
+    do {
+      // What is being sent keeps the chat from being loaded: nobody would have asked the server.
+      while (turns.submissions.has(sessionId)) await pause()
+      outcome = await sync.refresh(sessionId)
+    } while (turns.submissions.has(sessionId))
     const isStopped = wasStopped()
     if (outcome !== 'network') return { isStopped }
     throw new CloudChatSendFailedError('Network error. Check your connection and try again.')
