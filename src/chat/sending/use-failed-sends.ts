@@ -5,6 +5,7 @@ import { failureText } from '@/foundation/network/failure-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { startTurn } from '../turns/start-turn'
+import { tellRefusal } from './use-send-gate'
 
 /** What the user can do with a message that never reached the server. */
 export interface FailedSends {
@@ -24,10 +25,11 @@ export function useFailedSends(core: ChatScreenCore): FailedSends {
       try {
         await act(selectedId, id)
       } catch (error) {
-        // The message stands in the chat as failed once more.
-        if (error instanceof CloudChatSendFailedError) return
         if (error instanceof CloudChatCancelledError) return
-        await alertUser(failureText(t, error))
+        // The message stands in the chat as failed once more.
+        if (error instanceof CloudChatSendFailedError) {
+          await tellRefusal(client, t, selectedId, error)
+        } else await alertUser(failureText(t, error))
       }
     }
 

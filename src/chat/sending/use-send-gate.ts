@@ -1,10 +1,13 @@
 import { useRef } from 'react'
 import { extractAuthFailure } from '@/api/http/http-result'
 import type { SessionDetail } from '@/client/chats/session-records'
+import { isConnectionFailure } from '@/client/cloud-chat/remote-chat'
 import type { SentWords } from '@/client/cloud-turn/failed-sends'
 import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/sending'
+import type { MobileClient } from '@/client/mobile-client'
 import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { Translate } from '@/foundation/i18n/translate'
 import { failureText } from '@/foundation/network/failure-text'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import type { KeptWords } from '@/talk/composer/kept-words'
@@ -47,6 +50,22 @@ export const placeAfter = ({ id, messages }: Pick<SessionDetail, 'id' | 'message
   afterId: messages.findLast(({ clientDelivery }) => !clientDelivery)?.id,
 })
 
+/**
+ * Tells why the server refused a message that was written during a reply: it stands in the chat as
+ * failed, but below a text that is still growing. A line that was lost needs no words, and an old
+ * sign-in has a dialog.
+ */
+export async function tellRefusal(
+  client: Pick<MobileClient, 'isSessionTurnActive'>,
+  t: Translate,
+  sessionId: string | undefined,
+  { cause }: CloudChatSendFailedError,
+): Promise<void> {
+  if (!sessionId || !client.isSessionTurnActive(sessionId)) return
+  if (!cause || isConnectionFailure(cause) || extractAuthFailure(cause)) return
+  await alertUser(failureText(t, cause))
+}
+
 export function useSendGate(
   core: ChatScreenCore,
   composer: Composer,
@@ -87,7 +106,10 @@ export function useSendGate(
     const isStopped = error instanceof CloudChatCancelledError
     // The chat was deleted with the message, or the user has signed out.
     const isGone = isStopped && sessionId && !core.client.getSessionSync(sessionId)
-    if (!isGone) composer.putBack(text, images)
+    if (!isGone) {
+      composer.store.set({ mode: 'edit' })
+      keptWords.giveBack(text, images)
+    }
     keptWords.forget(words)
     if (quote && !isGone) core.store.set({ quote })
     if (!isStopped) await tellFailure(action, error, sessionId)
@@ -108,14 +130,18 @@ export function useSendGate(
     },
 
     async seeOff(message, deliver) {
+      let failure: CloudChatSendFailedError | undefined
       try {
         await deliver()
       } catch (error) {
         // A failed message stands in the chat, to be sent again.
         if (!(error instanceof CloudChatSendFailedError)) return takeBack(message, error)
+        failure = error
       }
+      const { words } = message
       await core.client.whenChatsSaved()
-      keptWords.forget(message.words)
+      keptWords.forget(words)
+      if (failure) await tellRefusal(core.client, t, words.sessionId, failure)
     },
   }
 }

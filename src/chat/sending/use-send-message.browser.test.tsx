@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { renderHook } from 'vitest-browser-react'
+import { CloudChatApiError } from '@/api/chat/cloud-chat-records'
 import type { SessionDetail } from '@/client/chats/session-records'
 import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/cloud-turn/sending'
 import type { MobileClient } from '@/client/mobile-client'
@@ -52,13 +53,15 @@ async function setUp({ chats = [chatOf('c1', [])], members, confirmSecretPaste }
   const composer = {
     store,
     clear: () => store.set({ draft: '', images: [] }),
-    putBack: (draft, images) => store.set({ draft, images }),
     modelForSend: () => ({ modelId: 'm1' }),
     checkVisionSupport: () => true,
     handleTooManyImagesError: () => false,
     showToast: vi.fn(),
   } as Partial<Composer> as Composer
   const keptWords = new KeptWords('chat', crypto.randomUUID())
+  keptWords.follow(store)
+  // Once the words of the last run are read.
+  await keptWords.returnLeftOver(async () => true)
   const { result } = await renderHook(
     () => {
       const confirm = confirmSecretPaste ?? (async () => true)
@@ -186,6 +189,29 @@ test('a reply that only waits for an answer is told to do without, and the messa
     }),
   )
 })
+
+test.each([
+  ['refused', new CloudChatApiError('Not enough credits', 402), true, 1],
+  ['refused while no reply runs', new CloudChatApiError('Not enough credits', 402), false, 0],
+  ['lost with the line', new TypeError('Failed to fetch'), true, 0],
+])(
+  "of a message of a free chat that was %s, the user is told what he can't see",
+  async (...row) => {
+    const [, cause, isReplying, alerts] = row
+    const { send, turns } = await setUp({
+      chats: [chatOf('c1', [], { freeChat: true, cloudChat: true })],
+      members: {
+        async insertFreeChatMessage() {
+          if (!isReplying) turns.leaveCloud('c1')
+          throw new CloudChatSendFailedError(cause.message, { cause })
+        },
+      },
+    })
+    turns.enterCloud('c1')
+    await send()
+    expect(vi.mocked(window.alert).mock.calls).toEqual(Array(alerts).fill([cause.message]))
+  },
+)
 
 test('a reply that has ended before its message is answered stays ended', async () => {
   const chat = chatOf('c1', [])
@@ -366,7 +392,7 @@ test('an edited message that the user stops comes back without an alert', async 
   })
   editing.startEdit(chat.messages[0]!)
   await editing.submitEditMessage()
-  expect(written()).toEqual(['Old', 0])
+  expect(written()).toEqual(['Old\n Hi', 1])
   expect(alert).not.toHaveBeenCalled()
 })
 
@@ -396,7 +422,7 @@ test('an edited message cuts a local chat only when the user agrees and the chat
   await editing.submitEditMessage()
   expect(window.confirm).toHaveBeenLastCalledWith(expect.stringContaining('2 messages'))
   expect(truncateSessionLocal).toHaveBeenCalledWith('c1', 'u1')
-  expect(written()).toEqual(['New', 0])
+  expect(written()).toEqual(['New\n Hi', 1])
   expect(state().edit).toBeNull()
   expect(openTurn(state())).toBeUndefined()
 })

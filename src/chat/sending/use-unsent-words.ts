@@ -19,9 +19,10 @@ export function useUnsentWords(
     () =>
       client.onUnsentWords(({ chatTitle, text, images }) => {
         const { t, composer } = latest.current
-        composer.putBack(text, images)
+        composer.store.set({ mode: 'edit' })
+        keptWords.giveBack(text, images)
         void alertUser(t('chat.deleted_elsewhere', { title: chatTitle || t('chat.untitled') }))
       }),
-    [client, latest],
+    [client, keptWords, latest],
   )
 }

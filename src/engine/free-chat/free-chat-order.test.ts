@@ -77,3 +77,13 @@ test('a reply to a message that is not loaded stands at the end', () => {
   const options = { sessionFreeChat: true, pairReorder: true }
   expect(order([orphan, ...messages], options)).toBe('u1 a1 u2 u3 a23 u4 orphan')
 })
+
+test('a message that has failed stands below the running reply, one on its way above it', () => {
+  const unsent = [
+    said('failed', 11, { clientDelivery: 'failed' }),
+    said('sending', 12, { clientDelivery: 'sending' }),
+  ]
+  const running = reply('running', 13, 13, { turnOutcome: undefined })
+  const options = { sessionFreeChat: true, streamingAssistantId: 'running' }
+  expect(order([said('u', 10), ...unsent, running], options)).toBe('u sending running failed')
+})

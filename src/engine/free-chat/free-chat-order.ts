@@ -66,8 +66,9 @@ function groupRepliesUnderUserMessages<Message extends PlacedMessage>(
 }
 
 /**
- * The order in which a stretch of free chat is shown: by time, the running reply last. A message on
- * its way gets its time from the server when it arrives, as those before it did.
+ * The order in which a stretch of free chat is shown: by time, then the running reply. A message on
+ * its way gets its time from the server when it arrives, as those before it did. One that has failed
+ * stands last: the user has to see to it, and above a long reply it would be out of sight.
  */
 function orderMessagesForDisplay<Message extends PlacedMessage>(
   messages: readonly Message[],
@@ -76,14 +77,15 @@ function orderMessagesForDisplay<Message extends PlacedMessage>(
 ): Message[] {
   const shown = messages.filter((message) => !isEmptyInterruptedReply(message))
   const streaming = shown.filter((message) => message.id === streamingAssistantId)
-  const isOnItsWay = ({ clientDelivery }: PlacedMessage) => clientDelivery === 'sending'
+  const unsent = (delivery: ChatMessage['clientDelivery']) =>
+    shown.filter(({ clientDelivery }) => clientDelivery === delivery)
   const settled = shown.filter(
-    (message) => message.id !== streamingAssistantId && !isOnItsWay(message),
+    (message) => message.id !== streamingAssistantId && !message.clientDelivery,
   )
   const ordered = pairReorder
     ? groupRepliesUnderUserMessages(settled)
     : settled.sort(compareMessagesByTime)
-  return [...ordered, ...shown.filter(isOnItsWay), ...streaming]
+  return [...ordered, ...unsent('sending'), ...streaming, ...unsent('failed')]
 }
 
 /** For every message, whether free chat was on where it stands. */

@@ -96,3 +96,20 @@ test('words come back before a newer draft unless their chat has them, and a sec
   await next.returnLeftOver(async ({ text }) => text === 'One')
   expect(composer.get().draft).toBe('Two\nThree\ntyped at once')
 })
+
+test('what could not be sent goes before what was written since, also while no screen shows it', async () => {
+  setHost(createMemoryHost())
+  const { kept, composer } = await restart()
+  composer.set({ draft: 'Later', images: ['b'] })
+  kept.giveBack('First', ['a'])
+  expect(composer.get()).toEqual({ draft: 'First\nLater', images: ['a', 'b'] })
+
+  const away = new KeptWords('chat', 'jo')
+  const words = wordsOf('On a failing line')
+  await away.send(words, '')
+  away.giveBack(words.text, ['a'])
+  away.forget(words)
+  const next = createStore<Draft<string>>({ draft: '', images: [] })
+  away.follow(next)
+  await expect.poll(next.get).toEqual({ draft: words.text, images: ['a'] })
+})

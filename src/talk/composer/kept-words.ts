@@ -105,6 +105,14 @@ export class KeptWords {
     await this.writeSoon()
   }
 
+  /** What could not be sent goes before anything written since, also while no screen shows the draft. */
+  giveBack(text: string, images: unknown[] = []): void {
+    const { draft, images: others } = this.written
+    this.written = { draft: appendLine(text, draft), images: [...images, ...others] }
+    this.shown?.set(this.written)
+    void this.write()
+  }
+
   /** A saved chat holds the message, or its words are the draft again. */
   forget(words: SentWords): void {
     if (this.sent.delete(words)) void this.write()
@@ -114,11 +122,7 @@ export class KeptWords {
   async returnLeftOver(isTaken: (words: SentWords) => Promise<boolean>): Promise<void> {
     await this.whenRead
     for (const words of this.leftOver.splice(0)) {
-      if (!(await isTaken(words))) {
-        const { images } = this.written
-        this.written = { draft: appendLine(words.text, this.written.draft), images }
-        this.shown?.set(this.written)
-      }
+      if (!(await isTaken(words))) this.giveBack(words.text)
       this.forget(words)
     }
   }

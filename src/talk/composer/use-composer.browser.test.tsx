@@ -191,15 +191,3 @@ test('who opens the draft again writes on at its end', async () => {
   await userEvent.keyboard(' thought')
   expect(state().draft).toBe('half a thought')
 })
-
-test('what could not be sent comes back before what was written since', async () => {
-  const { composer, state } = await compose()
-  const image = (base64: string) => ({ mimeType: 'image/png', base64 })
-  composer.store.set({ draft: 'later', images: [image('b')] })
-  composer.putBack('first', [image('a')])
-  expect(state()).toMatchObject({
-    mode: 'edit',
-    draft: 'first\nlater',
-    images: [{ base64: 'a' }, { base64: 'b' }],
-  })
-})

@@ -4,7 +4,6 @@ import { parseTooManyImagesError, splitImagesByLimit } from '@/api/chat/image-li
 import type { MobileClient } from '@/client/mobile-client'
 import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import type { MessageImage } from '@/foundation/records/chat-records'
 import { useOwnStore } from '@/foundation/state/store'
 import { type ComposerStore, EMPTY_COMPOSER } from './composer-state'
 import { appendUpTo, isImageFile, prepareImageAttachments } from './image-attachments'
@@ -21,8 +20,6 @@ export interface Composer extends ModelChoiceHandlers, AttachedImages {
   collapse: () => void
   /** Empties it for a message that is on its way, and closes all that had opened around it. */
   clear: () => void
-  /** Gives back what could not be sent, before anything written since. */
-  putBack: (text: string, images: MessageImage[]) => void
   showToast: (text: string) => void
 }
 
@@ -55,13 +52,6 @@ export function useComposer(client: MobileClient, chat: ModelChat): Composer {
     clear() {
       collapse()
       store.set({ draft: '', images: [] })
-    },
-    putBack(text, images) {
-      store.set((state) => ({
-        mode: 'edit',
-        draft: state.draft ? `${text}\n${state.draft}` : text,
-        images: [...images, ...state.images],
-      }))
     },
     showToast,
   }
