@@ -229,6 +229,19 @@ test('a reply that has ended before its message is answered stays ended', async 
   expect(openTurn(state())).toBeUndefined()
 })
 
+test('a message waits until it is known what became of the one that the user has stopped', async () => {
+  const { send, client, turns, written } = await setUp({})
+  turns.submissions.set('c1', new AbortController())
+  turns.enterCloud('c1')
+  turns.stopSubmission('c1')
+  const sent = send()
+  await expect.poll(written).toEqual(['', 0])
+  turns.leaveCloud('c1')
+  await sent
+  expect(client.sendChat).toHaveBeenCalledOnce()
+  expect(alert).not.toHaveBeenCalled()
+})
+
 test('in a free chat a message joins the conversation, and may cut the reply short', async () => {
   // A question that the user never answered holds up nothing any more.
   const question = { status: 'pending', deferrable: true } as ChatInteraction

@@ -53,11 +53,14 @@ export interface OwnChatScreenState {
 
 export type ChatScreenState = OwnChatScreenState & TurnsByChat & ChatPlace
 
-/** A chat replies from the user's tap on; none when it is idle. */
-export const turnOf = (
+/** A chat replies from the user's tap on until it ends, or is stopped; none when it is idle. */
+export function turnOf(
   { runningTurns, askedTurns }: ChatScreenState,
   sessionId: string,
-): RunningTurn | undefined => runningTurns[sessionId] ?? askedTurns[sessionId]
+): RunningTurn | undefined {
+  const turn = runningTurns[sessionId]
+  return turn && !turn.isStopped ? turn : askedTurns[sessionId]
+}
 
 /** The turn of the selected chat. */
 export const openTurn = (state: ChatScreenState): RunningTurn | undefined =>

@@ -1,9 +1,10 @@
 import type { FreeChatInsert } from '@/client/turns/send-chat'
+import { isFreeChat } from '@/talk/message/display-rules'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { shownChat } from '../state/chat-screen-state'
 
-const DEFERRAL_CHECK_MS = 300
-const DEFERRAL_LIMIT_MS = 15_000
+const ENDING_CHECK_MS = 300
+const ENDING_LIMIT_MS = 15_000
 const INTERRUPT_CHECK_DELAY_MS = 400
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
@@ -29,18 +30,24 @@ function waitsForDeferrableAnswer(core: ChatScreenCore, sessionId: string): bool
 }
 
 /**
- * Whether a reply runs on in the chat. One that only waits for an answer is told to do without, and
- * given the time to end.
+ * Whether a reply runs on in the chat. One that only waits for an answer is told to do without. That
+ * one, and one that the user has stopped, are given the time to end.
  */
 export async function isStillBusy(core: ChatScreenCore, sessionId: string): Promise<boolean> {
-  const { client } = core
-  if (!client.isSessionTurnActive(sessionId)) return false
-  if (client.isCloudChatSession(sessionId) && waitsForDeferrableAnswer(core, sessionId)) {
-    await client.deferCloudAskUser(sessionId).catch(() => undefined)
-    const end = Date.now() + DEFERRAL_LIMIT_MS
-    while (client.isSessionTurnActive(sessionId) && Date.now() < end) await pause(DEFERRAL_CHECK_MS)
+  const { client, store } = core
+  const isBusy = () => client.isSessionTurnActive(sessionId)
+  if (!isBusy()) return false
+  // In a free chat, the next message shows at once and waits there.
+  const isStopped =
+    store.get().runningTurns[sessionId]?.isStopped &&
+    !isFreeChat(client.getSessionSync(sessionId), client.chatSettings.get())
+  const isPutOff = client.isCloudChatSession(sessionId) && waitsForDeferrableAnswer(core, sessionId)
+  if (isPutOff) await client.deferCloudAskUser(sessionId).catch(() => undefined)
+  if (isPutOff || isStopped) {
+    const end = Date.now() + ENDING_LIMIT_MS
+    while (isBusy() && Date.now() < end) await pause(ENDING_CHECK_MS)
   }
-  return client.isSessionTurnActive(sessionId)
+  return isBusy()
 }
 
 /** Adds a message to a free chat whose reply runs; that reply ends early when the message asks so. */

@@ -77,7 +77,7 @@ export function turnControlMembers({
     else if (!turns.isRunning(id)) {
       turns.tellSettled(chat, 'done')
     } else if (turns.submissions.has(id)) {
-      turns.submissions.get(id)?.abort()
+      turns.stopSubmission(id)
     } else {
       turns.leaveCloud(id)
       turns.tellSettled(chat, 'stopped')

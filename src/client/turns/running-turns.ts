@@ -32,6 +32,8 @@ export interface RunningTurn {
   replyId?: string
   /** Of a turn that runs on this device, not on the server. */
   token?: LocalTurnToken
+  /** The user has stopped it before the server had its message, whose fate is not known yet. */
+  isStopped?: true
 }
 
 export interface TurnsByChat {
@@ -120,6 +122,13 @@ export class RunningTurns {
     const cloudTurn = this.chats.get(chatId)?.activeCloudTurn
     if (cloudTurn && !cloudTurn.isStopped) return cloudTurn.streamId || cloudTurn.turnId
     return this.localTurnOf(chatId)?.streamId
+  }
+
+  /** The message may have arrived already: only the server's answer ends the turn. */
+  stopSubmission(chatId: string): void {
+    const turn = this.turnOf(chatId)
+    if (turn) this.put(chatId, { ...turn, isStopped: true })
+    this.submissions.get(chatId)?.abort()
   }
 
   runningChats(): string[] {
