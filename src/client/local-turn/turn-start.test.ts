@@ -101,6 +101,22 @@ test('a refused turn leaves the chat as it was, and a running one is left alone'
   expect(agent.turns.isOver(running)).toBe(false)
 })
 
+test('who writes on need not wait until a long chat has been summed up for the model', async () => {
+  const long = Array.from({ length: 24 }, (_, n): ChatMessage => {
+    const role = n % 2 ? 'assistant' : 'user'
+    return { id: `m${n}`, role, content: 'x'.repeat(5000), createdAt: '', turnOutcome: 'complete' }
+  })
+  agent.chat.messages = long
+  agent.chat.llmSessionId = 'llm-1'
+  agent.account.change({ globalSettings: { autoEffectiveContextWindow: 2000 } })
+  const sumUp = vi.fn(() => new Promise<Response>(() => {}))
+  vi.stubGlobal('fetch', sumUp)
+  void send()
+  await expect.poll(() => sumUp).toHaveBeenCalled()
+  await agent.turns.sendInOrder('chat', async () => undefined)
+  expect(startTurn).not.toHaveBeenCalled()
+})
+
 test('a late answer is based on its message alone, not on others that still wait', async () => {
   const said = (id: string, fields: Partial<ChatMessage> = {}): ChatMessage => ({
     id,

@@ -93,12 +93,15 @@ export function localSend(
     refuseUnseenImages(account.models, request)
     // Before anything is written: a refused message goes back to whoever sent it.
     if (!account.state.litellmUrl || !account.modelKey) throw new Error(MISSING_CREDENTIALS)
-    await Promise.all([request.whenKept, ensureSessionWorkspace(sessionId)])
-    if (turns.isOver(token)) throw new Error('Cancelled')
-
-    const chat = chats.require(sessionId)
-    const reply = prepareReply(chat, request, options)
-    const history = isRepayment ? historyUpTo(chat.messages, repayReplyToIds) : chat.messages
+    // A next message waits only for this one to stand in the chat: to sum up a long one takes a while.
+    const { chat, reply, history } = await turns.sendInOrder(sessionId, async () => {
+      await Promise.all([request.whenKept, ensureSessionWorkspace(sessionId)])
+      if (turns.isOver(token)) throw new Error('Cancelled')
+      const chat = chats.require(sessionId)
+      const reply = prepareReply(chat, request, options)
+      const history = isRepayment ? historyUpTo(chat.messages, repayReplyToIds) : chat.messages
+      return { chat, reply, history }
+    })
     const { signal } = token.abort
     const replayed = await prepareReplay(parts, sessionId, history, modelId, signal)
     const messages = toOpenAiMessages(stampUserMessages(replayed))
@@ -132,7 +135,7 @@ export function localSend(
     const token = turns.beginLocal(chat.id, crypto.randomUUID(), continueAssistantMessageId)
     if (!token) throw new Error('A response is already in progress for this chat.')
     try {
-      const turn = await turns.sendInOrder(chat.id, () => prepareTurn(token, request, options))
+      const turn = await prepareTurn(token, request, options)
       // Before the reply begins: whoever sent the message must know of the turn first.
       await chats.whenSaved()
       chats.announce(chat)
