@@ -141,6 +141,7 @@ export function openClient(credentials: Credentials) {
     sync,
     registry,
     getAgentBootstrap,
+    onLocalOpened: (chat) => debt.answerUnheard(chat),
   })
   const chatWorkspaces = sessionWorkspaceMembers(chats, workspaces, files, lifecycle.getSession)
   const { ensureSessionWorkspace } = chatWorkspaces

@@ -1,4 +1,12 @@
-import { findFreeChatReplyDebt, nextMessageToAnswer } from '@/engine/free-chat/reply-debt'
+import {
+  findFreeChatReplyDebt,
+  findUnheardMessages,
+  nextMessageToAnswer,
+} from '@/engine/free-chat/reply-debt'
+import { findModelByName } from '@/foundation/models/model-entries'
+import { resolveReasoningEffort } from '@/foundation/models/reasoning-effort'
+import type { ChatSession } from '@/foundation/records/chat-records'
+import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
@@ -13,11 +21,13 @@ interface FreeChatRepay {
   replyToMessageIds?: string[]
   /** All that have no answer, in one reply. */
   mergeAllDebt?: boolean
+  /** Without it the one that the user has picked. */
   modelId?: string
   reasoningEffort?: string
 }
 
 interface FreeChatDebtParts {
+  account: Pick<Account, 'models'>
   chats: ChatBook
   details: SessionDetails
   turns: RunningTurns
@@ -37,17 +47,29 @@ export interface FreeChatDebt {
   members: FreeChatDebtMembers
   /** Answers the oldest message without an answer, when a turn of the chat has just ended well. */
   repayNext(chatId: string): void
+  /** For a chat that the user opens: the last run may have ended before its last messages had a reply. */
+  answerUnheard(chat: ChatSession): void
 }
 
 export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
-  const { chats, details, turns, freeChat, sync, sendChat, stopChat } = parts
+  const { account, chats, details, turns, freeChat, sync, sendChat, stopChat } = parts
   /** Chats whose running reply was given up for a newer message. */
   const givenUp = new Set<string>()
+  /** Chats that were opened in this run. */
+  const opened = new WeakSet<ChatSession>()
+  /**
+   * Where a chat's unheard messages begin, while they are answered: to look at an old chat must not set
+   * an agent to work on what failed there long ago.
+   */
+  const unheardFrom = new WeakMap<ChatSession, string>()
 
   async function repay(input: FreeChatRepay): Promise<SendChatResult> {
-    const { sessionId, replyToMessageIds, mergeAllDebt, modelId, reasoningEffort } = input
+    const { sessionId, replyToMessageIds, mergeAllDebt } = input
     await chats.whenLoaded()
     const chat = chats.require(sessionId)
+    const { modelId = chat.modelId } = input
+    const { capabilities } = findModelByName(account.models, modelId ?? '') ?? {}
+    const { reasoningEffort = resolveReasoningEffort(modelId, capabilities) } = input
     if (chat.cloudChat) throw new Error('Free-chat repay is not available for cloud chats yet.')
     freeChat.adoptDefault(chat)
     if (turns.isRunning(sessionId)) {
@@ -59,6 +81,17 @@ export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
       : debt.slice(0, mergeAllDebt ? undefined : 1)
     if (repayReplyToIds.length === 0) throw new Error('No free-chat reply debt to repay.')
     return sendChat({ sessionId, content: '', modelId, reasoningEffort }, { repayReplyToIds })
+  }
+
+  const mayAnswer = (chat: ChatSession) =>
+    !chat.cloudChat && !turns.isRunning(chat.id) && freeChat.isOn(chat)
+
+  function answer(chat: ChatSession, messageId: string): void {
+    repay({ sessionId: chat.id, replyToMessageIds: [messageId] }).then(
+      // No screen has asked for this reply, so each is told of it before its first word.
+      () => chats.announce(chat),
+      (error) => console.warn('[free-chat] repay failed:', error),
+    )
   }
 
   return {
@@ -80,15 +113,20 @@ export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
 
     repayNext(chatId) {
       const chat = chats.get(chatId)
-      if (!chat || chat.cloudChat || turns.isRunning(chatId) || !freeChat.isOn(chat)) return
+      if (!chat || !mayAnswer(chat)) return
       const wasGivenUp = givenUp.delete(chatId)
-      const next = nextMessageToAnswer(chat.messages, { wasGivenUp })
-      if (!next) return
-      repay({ sessionId: chatId, replyToMessageIds: [next] }).then(
-        // No screen has asked for this reply, so each is told of it before its first word.
-        () => chats.announce(chat),
-        (error) => console.warn('[free-chat] repay failed:', error),
-      )
+      const first = chat.messages.findIndex(({ id }) => id === unheardFrom.get(chat))
+      const next = nextMessageToAnswer(chat.messages.slice(Math.max(first, 0)), { wasGivenUp })
+      if (next) answer(chat, next)
+      else unheardFrom.delete(chat)
+    },
+
+    answerUnheard(chat) {
+      const [oldest] = opened.has(chat) ? [] : findUnheardMessages(chat.messages)
+      opened.add(chat)
+      if (!oldest || !mayAnswer(chat)) return
+      unheardFrom.set(chat, oldest)
+      answer(chat, oldest)
     },
   }
 }

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
+import { saveReasoningEffort } from '@/foundation/models/reasoning-effort'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { newChatSession } from '../chats/new-session'
 import { openTestOwners } from '../test-owners'
-import type { SendChatOptions, SendChatResult } from '../turns/send-chat'
+import type { SendChatOptions, SendChatRequest, SendChatResult } from '../turns/send-chat'
 import { openFreeChat } from './free-chat'
 import { freeChatDebt } from './free-chat-debt'
 
@@ -14,10 +15,12 @@ async function hold(...messages: ChatMessage[]) {
   const freeChat = openFreeChat({ ...owners, answerNext: (chatId) => debt.repayNext(chatId) })
   /** Which messages new replies were started for. */
   const repaid: (string[] | undefined)[] = []
+  const requests: SendChatRequest[] = []
   const debt = freeChatDebt({
     ...owners,
     freeChat,
-    async sendChat(_, options: SendChatOptions = {}) {
+    async sendChat(request, options: SendChatOptions = {}) {
+      requests.push(request)
       repaid.push(options.repayReplyToIds)
       return {} as SendChatResult
     },
@@ -28,7 +31,7 @@ async function hold(...messages: ChatMessage[]) {
       return true
     },
   })
-  return { ...owners, chat, repaid, debt, ...freeChat.members, ...debt.members }
+  return { ...owners, chat, repaid, requests, debt, ...freeChat.members, ...debt.members }
 }
 
 test('a reply given up for a newer message is begun anew when its turn has ended', async () => {
@@ -110,4 +113,38 @@ test('a message goes into a running chat only where free chat is on', async () =
   const detail = await chat.insertFreeChatMessage(input)
   expect(detail).toMatchObject({ freeChat: true, modelId: 'm1', messages: [{ content: ' Also ' }] })
   expect(told).toHaveBeenCalled()
+})
+
+test('what the last run left unheard is answered when its chat is opened, and nothing older', async () => {
+  const answerTo = (id: string, turnOutcome: ChatMessage['turnOutcome']): ChatMessage => ({
+    ...{ ...user(`re-${id}`), role: 'assistant', replyToMessageIds: [id], turnOutcome },
+    finishTime: 'now',
+  })
+  const rows = [user('failed'), answerTo('failed', 'error'), user('a'), answerTo('a', 'complete')]
+  const { chat, chats, repaid, debt } = await hold(...rows, user('b'), user('c'))
+  for (const id of ['b', 'c']) {
+    debt.answerUnheard(chat)
+    await expect.poll(() => repaid.at(-1)).toEqual([id])
+    chats.change(chat, { messages: [...chat.messages, answerTo(id, 'complete')] })
+    debt.repayNext('chat')
+  }
+  // From the user's next message on, the failed one is tried again, as ever.
+  expect(repaid).toHaveLength(2)
+  debt.repayNext('chat')
+  await expect.poll(() => repaid.at(-1)).toEqual(['failed'])
+})
+
+test('the model that the user has picked answers late, thinking as hard as it was told to', async () => {
+  const { account, chat, requests, debt } = await hold(user('a'))
+  chat.modelId = 'online:deep'
+  const capabilities = {
+    ...{ supportsReasoning: true, reasoningEfforts: ['low', 'high'] },
+    defaultReasoningEffort: 'low',
+  }
+  account.offerModels([{ name: 'online:deep', multiplier: 1, capabilities }])
+  saveReasoningEffort('online:deep', 'high')
+  debt.answerUnheard(chat)
+  await expect
+    .poll(() => requests)
+    .toMatchObject([{ modelId: 'online:deep', reasoningEffort: 'high' }])
 })

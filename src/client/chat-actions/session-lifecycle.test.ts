@@ -39,6 +39,7 @@ beforeEach(async () => {
     sync: { ...owners.sync, refresh },
     registry: { ensureFresh },
     getAgentBootstrap: sessionListMembers(owners).getAgentBootstrap,
+    onLocalOpened: vi.fn(),
   })
 })
 

@@ -52,11 +52,13 @@ interface SessionLifecycleParts {
   sync: Pick<ChatSync, 'poll' | 'refresh'>
   registry: Pick<ChatRegistry, 'ensureFresh'>
   getAgentBootstrap: () => Promise<AgentBootstrap>
+  /** Told of each chat on this device that is opened. */
+  onLocalOpened: (chat: ChatSession) => void
 }
 
 export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLifecycleMembers {
   const { account, settings, chats, details, turns, memory, workspaces, files } = parts
-  const { listing, deletions, sync, registry, getAgentBootstrap } = parts
+  const { listing, deletions, sync, registry, getAgentBootstrap, onLocalOpened } = parts
   const onServer = chatsOnServer(account, chats)
 
   function recordOfOptions(options: NewSessionOptions): ChatSession {
@@ -149,7 +151,9 @@ export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLi
       await chats.whenLoaded()
       const chat = chats.get(sessionId)
       if (!chat) throw new CloudChatApiError('Session not found', 404)
-      return details.of(chat.cloudChat ? await openCloudChat(chat, forceRefresh) : chat)
+      if (chat.cloudChat) return details.of(await openCloudChat(chat, forceRefresh))
+      onLocalOpened(chat)
+      return details.of(chat)
     },
 
     getSessionSync: (sessionId) => details.find(sessionId),

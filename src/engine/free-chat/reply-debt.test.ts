@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import { findFreeChatReplyDebt, nextMessageToAnswer } from './reply-debt'
+import { findFreeChatReplyDebt, findUnheardMessages, nextMessageToAnswer } from './reply-debt'
 
 const user = (id: string): ChatMessage => ({ id, role: 'user', content: id, createdAt: '' })
 const reply = (
@@ -72,4 +72,30 @@ test.each([
   ['a reply that answers all', [user('a'), reply('complete', 'a')], undefined],
 ])('after %s the oldest message still waiting is answered', (_, messages, expected) => {
   expect(nextMessageToAnswer(messages, { wasGivenUp: false })).toBe(expected)
+})
+
+const ended = (...is: Parameters<typeof reply>) => ({ ...reply(...is), finishTime: 'now' })
+
+test.each([
+  [
+    'what was written during a reply',
+    [user('a'), reply('stopped', 'a'), user('b'), user('c')],
+    'bc',
+  ],
+  [
+    'the question of a reply without a word',
+    [user('a'), reply('stopped', 'a', ''), user('b')],
+    'ab',
+  ],
+  [
+    'the question whose turn had come, and those behind it',
+    [user('a'), user('b'), user('c'), ended('complete', 'a'), reply('stopped', 'b', '<think>Hm')],
+    'bc',
+  ],
+  ['nothing that the user stopped', [user('a'), ended('stopped', 'a', '')], ''],
+  ['nothing that failed, however it waits', [user('a'), ended('error', 'a'), user('b')], 'b'],
+  ['nothing before the last reply', [user('a'), user('b'), ended('complete', 'b')], ''],
+  ['nothing that others wrote', [{ ...user('a'), origin: 'share' }], ''],
+])('when the app ended, unheard was %s', (_, messages, expected) => {
+  expect(findUnheardMessages(messages).join('')).toBe(expected)
 })

@@ -1,3 +1,4 @@
+import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { replyBodyText, stripThinking } from '../reply/thinking-text'
 
@@ -34,22 +35,49 @@ const isAnswer = (reply: ChatMessage) =>
   !isBlankAssistantReply(reply) &&
   !isEmptyInterruptedReply(reply)
 
-/** The ids of the user messages that no finished reply answers, in their order. */
-export function findFreeChatReplyDebt(messages: readonly ChatMessage[]): string[] {
-  const answered = new Set<string>()
+/** The ids of the messages that the replies are for: those that one names, or the one before it. */
+function messagesRepliedTo(
+  messages: readonly ChatMessage[],
+  counts: (reply: ChatMessage) => boolean,
+): Set<string> {
+  const ids = new Set<string>()
   let lastUserMessageId: string | undefined
   for (const message of messages) {
     if (message.role === 'user') lastUserMessageId = message.id
-    else if (isAnswer(message)) {
-      const ids = message.replyToMessageIds?.length
+    else if (counts(message)) {
+      const named = message.replyToMessageIds?.length
         ? message.replyToMessageIds
         : [lastUserMessageId]
-      for (const id of ids) if (id) answered.add(id)
+      for (const id of named) if (id) ids.add(id)
     }
   }
+  return ids
+}
+
+/** The ids of the user's messages that no finished reply answers, in their order. */
+export function findFreeChatReplyDebt(messages: readonly ChatMessage[]): string[] {
+  const answered = messagesRepliedTo(messages, isAnswer)
   return messages
-    .filter((message) => message.role === 'user' && !answered.has(message.id))
-    .map((message) => message.id)
+    .filter((message) => isWrittenByUser(message) && !answered.has(message.id))
+    .map(({ id }) => id)
+}
+
+/** Cut off before its first word. One that the user stopped there has the time of its end. */
+const wasCutOffUnsaid = (reply: ChatMessage) =>
+  isEmptyInterruptedReply(reply) ||
+  (reply.turnOutcome === 'stopped' && !reply.finishTime && isBlankAssistantReply(reply))
+
+/**
+ * The ids of the last messages of a chat for which the app ended before it began a reply, in their
+ * order. What failed or was stopped has had its reply.
+ */
+export function findUnheardMessages(messages: readonly ChatMessage[]): string[] {
+  const heard = messagesRepliedTo(messages, (reply) => !wasCutOffUnsaid(reply))
+  const last = messages.findLastIndex(({ id }) => heard.has(id))
+  return messages
+    .slice(last + 1)
+    .filter(isWrittenByUser)
+    .map(({ id }) => id)
 }
 
 /** One message that always fails must not keep later ones from their answer. */
