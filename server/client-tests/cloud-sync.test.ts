@@ -84,6 +84,19 @@ test('a chat that cannot be loaded stays as it is; one that is gone goes', async
   expect(client.getSessionSync(sessionId)).toBeNull()
 })
 
+test('who opens a chat that is not on the device, or tries again, is asked to sign in where that has expired', async () => {
+  const asked = vi.fn()
+  client.onAuthFailure(asked)
+  const body = { code: 'AUTH_EXPIRED', error: 'Sign in again' }
+  server.faults.add({ path, status: 401, body, times: Number.POSITIVE_INFINITY })
+  for (const forceRefresh of [false, true]) {
+    asked.mockClear()
+    await expect(client.getSession(sessionId, { forceRefresh })).rejects.toThrow('Failed to load')
+    expect(asked).toHaveBeenCalledExactlyOnceWith({ code: body.code, message: body.error })
+  }
+  server.faults.clear()
+})
+
 test('what could not be sent outlives its chat, which another device deletes', async () => {
   server.faults.add({ path: `${path}/turns`, status: 500 })
   await expect(client.sendChat({ sessionId, content: 'Remember this' })).rejects.toThrow()

@@ -96,10 +96,15 @@ export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLi
 
   async function refresh(chat: ChatSession): Promise<ChatSession> {
     const wasUnloaded = isUnloaded(chat)
-    const outcome = await sync.refresh(chat.id)
+    let failure: unknown
+    const outcome = await sync.refresh(chat.id, (error) => {
+      failure = error
+    })
     const refreshed = chats.get(chat.id)
     if (outcome === 'gone' || !refreshed) throw chatGone()
     if (outcome !== 'ok' && wasUnloaded && isUnloaded(refreshed)) {
+      // The user looks at an empty chat, and no "Retry" fills it before they have signed in again.
+      account.recordRefusal(failure)
       throw outcome === 'network' ? networkFailed() : loadFailed()
     }
     return refreshed

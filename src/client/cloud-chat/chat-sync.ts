@@ -46,8 +46,8 @@ export interface ChatSync {
   poll(chatId: string): Promise<SessionDetail | null>
   /** Adds the page before the oldest message held; null when there is none. */
   loadOlder(chatId: string): Promise<SessionDetail | null>
-  /** Loads what the server has of the chat. Never rejects. */
-  refresh(chatId: string): Promise<CloudRefreshOutcome>
+  /** Loads what the server has of the chat. Never rejects: who must know why it failed is told. */
+  refresh(chatId: string, onFailure?: (error: unknown) => void): Promise<CloudRefreshOutcome>
   /** Takes over what was loaded, with the turn that runs, or its end. */
   apply(chatId: string, load: CloudTranscriptLoad): void
 }
@@ -184,7 +184,10 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
     return 'error'
   }
 
-  async function refresh(chatId: string): Promise<CloudRefreshOutcome> {
+  async function refresh(
+    chatId: string,
+    onFailure?: (error: unknown) => void,
+  ): Promise<CloudRefreshOutcome> {
     const chat = chats.get(chatId)
     const remote = remoteOf(account, chat)
     if (!chat || !remote) return 'error'
@@ -194,7 +197,9 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
     try {
       await loadAndApply(chat, remote)
     } catch (error) {
-      return progress() === 'gone' ? 'error' : classifyFailure(chat, error)
+      if (progress() === 'gone') return 'error'
+      onFailure?.(error)
+      return classifyFailure(chat, error)
     }
     if (progress() === 'gone') return 'ok'
     await files
@@ -233,23 +238,6 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
       return details.of(chat)
     },
   }
-}
-
-/**
- * Whether the server took a message before the connection was lost: only the chat itself can tell.
- * `before` are the messages that it held when the message was sent.
- */
-export async function hasArrived(
-  sync: Pick<ChatSync, 'refresh'>,
-  chat: ChatSession,
-  { text, before, error }: { text: string; before: readonly ChatMessage[]; error: unknown },
-): Promise<boolean> {
-  if (!isConnectionFailure(error)) return false
-  const knownIds = new Set(before.map(({ id }) => id))
-  if ((await sync.refresh(chat.id)) !== 'ok') return false
-  return chat.messages.some(
-    ({ id, role, content }) => role === 'user' && !knownIds.has(id) && content.trim() === text,
-  )
 }
 
 function isChangedBy(chat: ChatSession, { cursor, delta, detail }: CloudTranscriptLoad): boolean {
