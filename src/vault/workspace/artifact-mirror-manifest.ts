@@ -150,6 +150,7 @@ function without<Entry extends Named>(list: Entry[], { id, path }: Named): Entry
   return list.filter((entry) => entry.id !== id && entry.path !== path)
 }
 
-function byPath(a: Named, b: Named): number {
+/** The order of every list of artifacts: files must not change places when one of them arrives. */
+export function byPath(a: Named, b: Named): number {
   return a.path.localeCompare(b.path)
 }

@@ -75,6 +75,7 @@ beforeEach(() => {
 })
 
 afterEach(() => {
+  vi.useRealTimers()
   vi.unstubAllGlobals()
   vi.restoreAllMocks()
 })
@@ -95,8 +96,8 @@ describe('reconciling', () => {
     listing.artifacts = [file('b.md'), file('a.md'), file('clip.mp4')]
     const items = await mirror.reconcileSession(ids)
     expect(items.map((item) => `${item.id} ${item.downloadState}`)).toEqual([
-      'b.md pending',
       'a.md pending',
+      'b.md pending',
       'clip.mp4 remote',
     ])
     await settled()
@@ -109,7 +110,7 @@ describe('reconciling', () => {
     listing.artifacts = [file('b.md', { text: 'new text' }), file('a.md'), file('clip.mp4')]
     await mirror.reconcileSession(ids)
     await settled()
-    expect(changes[0]).toBe('b.md pending, a.md ready, clip.mp4 remote')
+    expect(changes[0]).toBe('a.md ready, b.md pending, clip.mp4 remote')
     expect(await files.readText(`${FOLDER}/b.md`)).toBe('new text')
     expect(requests.filter((path) => path.includes('ref-'))).toHaveLength(1)
   })
@@ -267,6 +268,25 @@ describe('changes of a running turn', () => {
     await mirror.reconcileSession(ids)
     await settled()
     expect(mirror.getItems('c1')).toMatchObject([{ downloadState: 'ready', messageId: 'm1' }])
+  })
+
+  it('are given up when nothing is heard of a copy, and of the second try either', async () => {
+    vi.useFakeTimers()
+    let tries = 0
+    vi.stubGlobal('fetch', (input: string) => {
+      if (!input.startsWith('https://files/')) return answer(input)
+      tries += 1
+      return new Promise(() => undefined)
+    })
+    const copied = upsert(file('a.md'))
+    const text = mirror.readArtifactText({ localSessionId: 'c1', ref: 'ref-b.md' })
+    const failed = expect(text).rejects.toThrow('silent')
+    await vi.advanceTimersByTimeAsync(59_000)
+    expect([states(), tries]).toEqual(['a.md downloading', 2])
+    await vi.advanceTimersByTimeAsync(61_000)
+    expect(await copied).toMatchObject([{ downloadState: 'error' }])
+    await failed
+    expect(tries).toBe(4)
   })
 
   it.each([

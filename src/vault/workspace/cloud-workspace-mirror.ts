@@ -5,9 +5,12 @@ import { resolveMediaUrl } from '@/api/media/media-resolver'
 import type { ArtifactMirrorItem, TurnArtifact } from '@/foundation/records/chat-records'
 import { isRecord } from '@/foundation/values/json-values'
 import { phoneHttp } from '@/platform/host'
+import { systemClock } from '../clock'
 import type { VaultFileSystem } from '../files/vault-file-system'
+import { SilentServerError, type Watch, whileHeardOf } from '../wire/heard-of'
 import {
   type ArtifactMirrorManifest,
+  byPath,
   diffArtifactMirror,
   isSameRevision,
   isStreamOnlyArtifact,
@@ -152,12 +155,13 @@ export class CloudWorkspaceMirror {
       return null
     }
     const before = chat.items
-    const listing = await listCloudArtifacts(auth, serverSessionId).catch((error) =>
-      console.warn('[mobile-cloud-workspace] list failed:', error),
+    const listing = await onTwoLines(() => listCloudArtifacts(auth, serverSessionId)).catch(
+      (error) => console.warn('[mobile-cloud-workspace] list failed:', error),
     )
     if (!listing) return null
     const manifest = await readManifest(chat)
     const artifacts = listing.enabled ? withLaterChanges(listing.artifacts, before, chat.items) : []
+    artifacts.sort(byPath)
     const diff = diffArtifactMirror(artifacts, manifest)
     const current = new Set(diff.unchanged)
     chat.snapshots = listing.enabled ? listing.snapshots.filter(isSnapshot) : []
@@ -257,9 +261,12 @@ export class CloudWorkspaceMirror {
     const isWanted = () => this.isWanted(chat, artifact)
     this.setItem(chat, artifact, { downloadState: 'downloading' })
     try {
-      const url = await resolveMediaUrl(artifact.ref, auth)
-      if (!isWanted()) return chat.items
-      if (!(await chat.copies.download(artifact.path, url, isWanted))) return chat.items
+      const isCopied = await onTwoLines(async (watch) => {
+        const isStillWanted = () => isWanted() && !watch.signal.aborted
+        const url = await resolveMediaUrl(artifact.ref, auth)
+        return isStillWanted() && chat.copies.download(artifact.path, url, isStillWanted, watch)
+      })
+      if (!isCopied) return chat.items
     } catch (error) {
       console.warn('[mobile-cloud-workspace] download failed:', artifact.path, error)
       if (!isWanted()) return chat.items
@@ -301,14 +308,28 @@ export class CloudWorkspaceMirror {
     if (text !== null) return text
     const auth = this.host.getAuth()
     if (!auth) throw new Error('Not signed in')
-    return fetchArtifactText(await resolveMediaUrl(ref, auth))
+    return onTwoLines(async ({ signal }) =>
+      fetchArtifactText(await resolveMediaUrl(ref, auth), signal),
+    )
   }
 }
 
-async function fetchArtifactText(url: string): Promise<string> {
+/** Lines die without a word. What is silent for a minute is tried once more, on another one. */
+async function onTwoLines<Result>(load: (watch: Watch) => Promise<Result>): Promise<Result> {
+  const { signal } = new AbortController()
+  const loadOnce = () => whileHeardOf({ host: systemClock, signal }, load)
+  try {
+    return await loadOnce()
+  } catch (error) {
+    if (error instanceof SilentServerError) return loadOnce()
+    throw error
+  }
+}
+
+async function fetchArtifactText(url: string, signal: AbortSignal): Promise<string> {
   const response = phoneHttp()
     ? await nativeFetch(url, { method: 'GET' })
-    : await fetch(url, { cache: 'no-store' })
+    : await fetch(url, { cache: 'no-store', signal })
   if (!response.ok) throw new Error(`Download failed (${response.status})`)
   return response.text()
 }

@@ -1,5 +1,6 @@
 import { takeTurns } from '@/foundation/async/take-turns'
 import { resolvePath } from '@/platform/files/data-path'
+import type { TransferWatch } from '../files/url-transfer'
 import type { VaultEntry, VaultFileSystem } from '../files/vault-file-system'
 import {
   type ArtifactMirrorManifest,
@@ -42,11 +43,16 @@ export class MirroredCopies {
    * Says whether the copy took its place. That is asked once all of it has arrived: by then the
    * file may have changed again, or be gone.
    */
-  async download(artifactPath: string, url: string, isWanted: () => boolean): Promise<boolean> {
+  async download(
+    artifactPath: string,
+    url: string,
+    isWanted: () => boolean,
+    watch: TransferWatch,
+  ): Promise<boolean> {
     const path = this.pathOf(artifactPath)
     arrivals += 1
     const arriving = `${this.folder}/.arriving-${arrivals}`
-    await this.workspaceFS.downloadUrlToFile(arriving, url)
+    await this.workspaceFS.downloadUrlToFile(arriving, url, {}, watch)
     const isPlaced = isWanted()
     if (isPlaced) await this.workspaceFS.rename(arriving, path)
     else await this.workspaceFS.deleteFile(arriving).catch(() => undefined)
