@@ -240,6 +240,23 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
   }
 }
 
+/**
+ * Whether the server took a message before the connection was lost: only the chat itself can tell.
+ * `before` are the messages that it held when the message was sent.
+ */
+export async function hasArrived(
+  sync: Pick<ChatSync, 'refresh'>,
+  chat: ChatSession,
+  { text, before, error }: { text: string; before: readonly ChatMessage[]; error: unknown },
+): Promise<boolean> {
+  if (!isConnectionFailure(error)) return false
+  const knownIds = new Set(before.map(({ id }) => id))
+  if ((await sync.refresh(chat.id)) !== 'ok') return false
+  return chat.messages.some(
+    ({ id, role, content }) => role === 'user' && !knownIds.has(id) && content.trim() === text,
+  )
+}
+
 function isChangedBy(chat: ChatSession, { cursor, delta, detail }: CloudTranscriptLoad): boolean {
   if (cursor) {
     const hasRows = Boolean(delta?.upserts.length || delta?.deletes.length)
