@@ -119,10 +119,16 @@ test('an edited message takes the place of what followed it', async () => {
   expect(held()).toMatchObject([{ content: 'Hello' }, { turnOutcome: 'complete' }])
 })
 
-test('an edited message whose answer was lost on the way counts as sent', async () => {
+test.each([
+  [
+    'whose answer was lost on the way',
+    () => server.faults.add({ path: `${path}/turns`, dropAfterBytes: 0 }),
+  ],
+  ['that the browser sends twice', () => sendTwice(`${path}/turns`)],
+])('an edited message %s counts as sent', async (_, goWrong) => {
   await send('Helo')
   await idle()
-  server.faults.add({ path: `${path}/turns`, dropAfterBytes: 0 })
+  goWrong()
   const edited = { sessionId: chatId, content: '/play ask' }
   const { assistantMessageId } = await client.sendChat(edited, {
     rewindFromMessageId: held()[0]?.id,

@@ -96,6 +96,8 @@ export interface MobileClient
   onChatGone: GoneChats['onChatGone']
   /** Asks cheaply whether an open chat changed; null when there is nothing new to show. */
   pollCloudSession: ChatSync['poll']
+  /** Loads what the server has of a cloud chat, and tells whether it could be asked. Never rejects. */
+  refreshCloudSession: ChatSync['refresh']
   /** Adds the page before the oldest message held; null when there is none. */
   loadOlderMessages: ChatSync['loadOlder']
   /**

@@ -211,6 +211,7 @@ export function openClient(credentials: Credentials) {
     onUnsentWords: gone.onUnsentWords,
     onChatGone: gone.onChatGone,
     pollCloudSession: sync.poll,
+    refreshCloudSession: sync.refresh,
     loadOlderMessages: sync.loadOlder,
     async listCloudSessions() {
       if (!(await registry.ensureFresh())) throw new Error('The chats could not be listed.')

@@ -32,6 +32,7 @@ export function MessageEditForm({ edit, editing, laterCount, models }: MessageEd
       cancelText={t('common.cancel')}
       onCancel={editing.cancelEdit}
       sendText={t('chat.send')}
+      canSend={!editing.isSubmitting}
       onSend={() => void editing.submitEditMessage()}
     >
       {models.length > 0 && (

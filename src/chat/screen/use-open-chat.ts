@@ -19,7 +19,6 @@ export function useOpenChat(core: ChatScreenCore): { retryLoad: () => void } {
 
   // Before the screen is painted, so that a chat that the device holds opens at once.
   useLayoutEffect(() => {
-    store.set({ edit: null })
     if (openId) showStored(core, openId)
     else store.set(({ newChat }) => ({ openChat: newChat, load: { status: 'idle' } }))
   }, [core, openId, store])

@@ -1,12 +1,15 @@
+import { useEffect, useRef, useState } from 'react'
+import type { SessionDetail } from '@/client/chats/session-records'
 import type { SentWords } from '@/client/cloud-turn/failed-sends'
 import { alertUser, ask } from '@/foundation/ask'
+import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { type MessageEdit, shownChat } from '../state/chat-screen-state'
+import { type MessageEdit, openChatId, shownChat } from '../state/chat-screen-state'
 import { startTurn } from '../turns/start-turn'
 import { placeAfter, type SendGate } from './use-send-gate'
 
@@ -16,7 +19,11 @@ export interface MessageEditing {
   changeEdit: (changes: Partial<MessageEdit>) => void
   cancelEdit: () => void
   submitEditMessage: () => Promise<void>
+  /** What was sent is still being looked at. */
+  isSubmitting: boolean
 }
+
+type SentEdit = MessageEdit & Required<Pick<MessageEdit, 'sent'>>
 
 export function useMessageEditing(
   core: ChatScreenCore,
@@ -26,10 +33,110 @@ export function useMessageEditing(
 ): MessageEditing {
   const { t } = useI18n()
   const { client, store } = core
+  const [isSubmitting, setSubmitting] = useState(false)
+  const isPreparing = useRef(false)
+  const isOnScreen = useRef(false)
 
-  function cancelEdit(): void {
+  function closeEdit(): void {
     store.set({ edit: null })
     notifyKeyboardFocus(false)
+  }
+
+  function cancelEdit(): void {
+    const sent = store.get().edit?.sent
+    closeEdit()
+    if (sent) keptWords.forget(sent.words)
+  }
+
+  /** Ends an edit that can't go on. What the server has not got goes on in the composer. */
+  function letGo({ sessionId, text, images, sent }: MessageEdit): void {
+    closeEdit()
+    const isThere = ({ id, role, content }: ChatMessage) =>
+      role === 'user' && !sent?.knownIds.has(id) && content.trim() === text.trim()
+    if (sent && client.getSessionSync(sessionId)?.messages.some(isThere)) {
+      keptWords.forget(sent.words)
+    } else gate.putBack(text, images, sent?.words)
+  }
+
+  /** Others may remove the message that is being edited, and the user may go elsewhere. */
+  const keepEdit = useLatest(() => {
+    const state = store.get()
+    const { edit } = state
+    const shown = shownChat(state)
+    if (!edit) return
+    if (openChatId(state) === edit.sessionId) {
+      if (shown && !shown.messages.some(({ id }) => id === edit.messageId)) letGo(edit)
+    } else if (edit.sent) letGo(edit)
+    else closeEdit()
+  })
+
+  useEffect(() => {
+    isOnScreen.current = true
+    const stop = store.subscribe(() => keepEdit.current())
+    return () => {
+      isOnScreen.current = false
+      stop()
+      const { edit } = store.get()
+      store.set({ edit: null })
+      if (!edit?.sent) return
+      keptWords.giveBack(edit.text, edit.images)
+      keptWords.forget(edit.sent.words)
+    }
+  }, [keepEdit, keptWords, store])
+
+  /** The chat as the server has it now; null when that can't be told. */
+  async function loadChat(edit: MessageEdit): Promise<SessionDetail | null> {
+    const { sessionId } = edit
+    if (client.isCloudChatSession(sessionId)) {
+      const outcome = await client.refreshCloudSession(sessionId)
+      if (outcome === 'gone') letGo(edit)
+      if (outcome !== 'ok') return null
+    }
+    const chat = client.getSessionSync(sessionId)
+    if (chat) core.takeOver(chat)
+    return chat
+  }
+
+  /**
+   * All that may refuse an edit, before anything changes. Others may write while the question stands:
+   * it comes again for each message that it hadn't counted.
+   */
+  async function prepare(): Promise<SentEdit | null> {
+    const counted = new Set<string>()
+    let passed: MessageEdit | null = null
+    for (;;) {
+      const { edit } = store.get()
+      const text = edit?.text.trim() ?? ''
+      if (!edit || (!text && edit.images.length === 0)) return null
+      if (edit !== passed && !(await gate.lets({ ...edit, text }))) return null
+      passed = edit
+
+      const chat = await loadChat(edit)
+      // On a slow line this takes its time: the user may have written on, or given it up.
+      if (store.get().edit !== edit) continue
+      if (!chat) {
+        await alertUser(t('network.offline_banner'))
+        return null
+      }
+      if (client.isSessionTurnActive(chat.id)) {
+        await alertUser(t('mobile.chat.busy'))
+        return null
+      }
+      const index = chat.messages.findIndex(({ id }) => id === edit.messageId)
+      const removed = chat.messages.slice(index)
+      if (removed.some(({ id }) => !counted.has(id))) {
+        if (!(await confirmRewind(removed.length))) return null
+        for (const { id } of removed) counted.add(id)
+        continue
+      }
+
+      const place = placeAfter({ id: chat.id, messages: chat.messages.slice(0, index) })
+      const words: SentWords = { text, sentAt: new Date().toISOString(), ...place }
+      await keptWords.send(words, composer.store.get().draft)
+      const knownIds = new Set(chat.messages.map(({ id }) => id))
+      if (store.get().edit === edit) return { ...edit, text, sent: { words, knownIds } }
+      keptWords.forget(words)
+    }
   }
 
   function confirmRewind(count: number): Promise<boolean> {
@@ -38,59 +145,59 @@ export function useMessageEditing(
     )
   }
 
-  async function submitEditMessage(): Promise<void> {
-    const { edit } = store.get()
-    const chat = shownChat(store.get())
-    if (!edit || !chat) return
-    const { messageId, images, modelId } = edit
-    const text = edit.text.trim()
-    const index = chat.messages.findIndex(({ id, role }) => id === messageId && role === 'user')
-    if (index < 0 || (!text && images.length === 0)) return
-    // Without a place in the chat, for the user may not confirm it.
-    const words: SentWords = { text, sentAt: new Date().toISOString() }
-    const keep = () => keptWords.send(words, composer.store.get().draft)
-    if (!(await gate.lets({ text, images, modelId, keep }))) return
-    // On a slow line the gate takes its time: the user may have written on, or given it up.
-    if (store.get().edit !== edit) {
-      keptWords.forget(words)
-      return submitEditMessage()
-    }
-    const isConfirmed = await confirmRewind(chat.messages.length - index)
-    // Before anything is cut off: a message sent meanwhile may have begun another reply.
-    const isBusy = client.isSessionTurnActive(chat.id)
-    if (!isConfirmed || isBusy) {
-      keptWords.forget(words)
-      if (isConfirmed) await alertUser(t('mobile.chat.busy'))
-      return
-    }
-
+  async function send(edit: SentEdit): Promise<void> {
+    const { sessionId, messageId, text, images, sent } = edit
     cancelEdit()
     const message = {
-      sessionId: chat.id,
+      sessionId,
       content: text,
       ...(images.length > 0 && { images }),
       ...composer.modelForSend(edit),
     }
-    const place = placeAfter({ id: chat.id, messages: chat.messages.slice(0, index) })
-    await gate.seeOff({ action: 'submitEditMessage', words, images }, () =>
-      startTurn(core, chat.id, async () => {
-        await keptWords.moveTo(words, place)
-        if (chat.cloudChat) return client.sendChat(message, { rewindFromMessageId: messageId })
-        await client.truncateSessionLocal(chat.id, messageId)
+    /** The form opens again where the user can see it; whether its message is gone shows then. */
+    const takeBack = () => {
+      const state = store.get()
+      const isFree = isOnScreen.current && !state.edit && openChatId(state) === sessionId
+      if (isFree) store.set({ edit })
+      return isFree
+    }
+    const leaving = { action: 'submitEditMessage', words: sent.words, images, takeBack } as const
+    await gate.seeOff(leaving, () =>
+      startTurn(core, sessionId, async () => {
+        if (client.isCloudChatSession(sessionId)) {
+          return client.sendChat(message, { rewindFromMessageId: messageId })
+        }
+        await client.truncateSessionLocal(sessionId, messageId)
         return client.sendChat(message)
       }),
     )
   }
 
+  async function submitEditMessage(): Promise<void> {
+    if (isPreparing.current) return
+    isPreparing.current = true
+    setSubmitting(true)
+    const edit = await prepare().finally(() => {
+      isPreparing.current = false
+      setSubmitting(false)
+    })
+    if (edit) await send(edit)
+  }
+
   return {
-    startEdit({ id, content, images = [] }) {
+    startEdit({ id: messageId, content: text, images = [] }) {
+      const { selectedId: sessionId, edit: before } = store.get()
       const { modelId, isModelPicked } = composer.store.get()
-      const model = { modelId, isModelPicked }
-      store.set({ edit: { messageId: id, text: content, images: [...images], ...model } })
+      if (!sessionId) return
+      if (before?.sent) letGo(before)
+      store.set({
+        edit: { sessionId, messageId, text, images: [...images], modelId, isModelPicked },
+      })
     },
 
     changeEdit: (changes) => store.set(({ edit }) => ({ edit: edit && { ...edit, ...changes } })),
     cancelEdit,
     submitEditMessage,
+    isSubmitting,
   }
 }

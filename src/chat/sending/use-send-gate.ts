@@ -24,6 +24,8 @@ export interface SendGate {
    * user is told why if he does not know.
    */
   seeOff: (message: Leaving, deliver: () => Promise<unknown>) => Promise<void>
+  /** Puts words back into the composer, which keeps them from now on. */
+  putBack: (text: string, images: MessageImage[], sent?: SentWords) => void
 }
 
 interface Passing {
@@ -31,8 +33,6 @@ interface Passing {
   images: MessageImage[]
   /** Of an edited message; else the composer's. */
   modelId?: string
-  /** Done with one that passes, before another can. */
-  keep?: () => Promise<void>
 }
 
 interface Leaving {
@@ -42,6 +42,8 @@ interface Leaving {
   words: SentWords
   images: MessageImage[]
   quote?: QuoteTarget | null
+  /** Where it goes back to instead of the composer; false when it can't. */
+  takeBack?: () => boolean
 }
 
 /** Where a message belongs that follows these. What never reached the server has no lasting place. */
@@ -98,32 +100,35 @@ export function useSendGate(
     await alertUser(failureText(t, error))
   }
 
+  function putBack(text: string, images: MessageImage[], sent?: SentWords): void {
+    composer.store.set({ mode: 'edit' })
+    keptWords.giveBack(text, images)
+    if (sent) keptWords.forget(sent)
+  }
+
   async function takeBack(
-    { action, words, images, quote }: Leaving,
+    { action, words, images, quote, takeBack }: Leaving,
     error: unknown,
   ): Promise<void> {
     const { text, sessionId } = words
     const isStopped = error instanceof CloudChatCancelledError
     // The chat was deleted with the message, or the user has signed out.
     const isGone = isStopped && sessionId && !core.client.getSessionSync(sessionId)
-    if (!isGone) {
-      composer.store.set({ mode: 'edit' })
-      keptWords.giveBack(text, images)
-    }
-    keptWords.forget(words)
+    if (isGone) keptWords.forget(words)
+    else if (!takeBack?.()) putBack(text, images, words)
     if (quote && !isGone) core.store.set({ quote })
     if (!isStopped) await tellFailure(action, error, sessionId)
   }
 
   return {
-    async lets({ text, images, modelId, keep }) {
+    putBack,
+
+    async lets({ text, images, modelId }) {
       // A second tap while the first one's text is being looked at must not send it twice.
       if (isChecking.current || !letsImages(images.length, modelId)) return false
       isChecking.current = true
       try {
-        if (text && !(await confirmSecretPaste(text))) return false
-        await keep?.()
-        return true
+        return !text || (await confirmSecretPaste(text))
       } finally {
         isChecking.current = false
       }

@@ -6,7 +6,11 @@ import { CloudChatCancelledError, CloudChatSendFailedError } from '@/client/clou
 import type { MobileClient } from '@/client/mobile-client'
 import type { SendChatResult } from '@/client/turns/send-chat'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
-import type { AskUserRequest, ChatInteraction } from '@/foundation/records/chat-records'
+import type {
+  AskUserRequest,
+  ChatInteraction,
+  ChatMessage,
+} from '@/foundation/records/chat-records'
 import { normalizeChatSettings } from '@/foundation/records/client-settings'
 import { createStore } from '@/foundation/state/store'
 import { setHost } from '@/platform/host'
@@ -45,6 +49,7 @@ async function setUp({ chats = [chatOf('c1', [])], members, confirmSecretPaste }
     isCloudChatSession: (id) => chats.find((chat) => chat.id === id)?.cloudChat === true,
     getChatMaxImages: () => 4,
     whenChatsSaved: async () => {},
+    refreshCloudSession: async () => 'ok',
     chatSettings: createStore(normalizeChatSettings({ freeChatDefault: false })),
     sendChat: vi.fn(async ({ sessionId }) => answer(chats.find(({ id }) => id === sessionId)!)),
     ...members,
@@ -393,25 +398,87 @@ test('the first message goes with the model chosen for it, not with that of the 
   expect(client.sendChat).toHaveBeenCalledWith(expect.objectContaining({ modelId: 'chosen' }))
 })
 
-test('an edited message that the user stops comes back without an alert', async () => {
-  const chat = chatOf('c1', [message('u1', { content: 'Old' })], { cloudChat: true })
-  const { editing, written } = await setUp({
-    chats: [chat],
-    members: {
-      sendChat: async () => {
-        throw new CloudChatCancelledError()
-      },
-    },
-  })
-  editing.startEdit(chat.messages[0]!)
+/** An edit of the second message of a cloud chat, which `members` let fail. */
+async function editInCloud(members: Partial<MobileClient>) {
+  const messages = ['u1', 'u2', 'a2'].map((id) => message(id, { content: id, images: [image] }))
+  const chats = [chatOf('c1', messages, { cloudChat: true }), chatOf('c2', [])]
+  const screen = await setUp({ chats, members })
+  screen.composer.store.set({ draft: '', images: [] })
+  screen.editing.startEdit(messages[1]!)
+  screen.editing.changeEdit({ text: 'New', modelId: 'm2' })
+  return { ...screen, chat: chats[0]!, messages }
+}
+
+const offline = { sendChat: () => Promise.reject(new TypeError('Failed to fetch')) }
+
+test('an edit that could not be sent stands in its form again, and goes out as the edit that it is', async () => {
+  const { editing, client, state, written } = await editInCloud(offline)
   await editing.submitEditMessage()
-  expect(written()).toEqual(['Old\n Hi', 1])
-  expect(alert).not.toHaveBeenCalled()
+  expect(alert).toHaveBeenCalledWith(expect.stringContaining('Network unavailable'))
+  const edit = { messageId: 'u2', text: 'New', images: [image], modelId: 'm2' }
+  expect(state().edit).toMatchObject(edit)
+  expect(written()).toEqual(['', 0])
+
+  client.sendChat = vi.fn(async () => ({}) as SendChatResult)
+  await editing.submitEditMessage()
+  const asEdit = { rewindFromMessageId: 'u2' }
+  expect(client.sendChat).toHaveBeenCalledExactlyOnceWith(expect.anything(), asEdit)
+  expect([state().edit, written()]).toEqual([null, ['', 0]])
+})
+
+type EditScreen = Awaited<ReturnType<typeof editInCloud>>
+
+const showAfter =
+  (...rows: ChatMessage[]) =>
+  ({ core, chat, messages }: EditScreen) => {
+    chat.messages = [messages[0]!, ...rows]
+    core.takeOver({ ...chat })
+  }
+
+test.each<[string, (screen: EditScreen) => void, [string, number]]>([
+  ['has arrived after all', showAfter(message('u3', { content: 'New' })), ['', 0]],
+  ['is for a message that others have removed', showAfter(), ['New', 1]],
+  ['is left with its chat', ({ core }) => core.go({ selectedId: 'c2' }), ['New', 1]],
+  [
+    'is left for another one',
+    ({ editing, messages }) => editing.startEdit(messages[0]!),
+    ['New', 1],
+  ],
+  ['is given up', ({ editing }) => editing.cancelEdit(), ['', 0]],
+])('an edit that could not be sent and %s ends there', async (_, happen, left) => {
+  const screen = await editInCloud(offline)
+  await screen.editing.submitEditMessage()
+  happen(screen)
+  expect(screen.written()).toEqual(left)
+  expect(screen.state().edit?.text).not.toBe('New')
+})
+
+test('an edit asks again for each message that others have written since, and never in the dark', async () => {
+  const refreshCloudSession = vi.fn<MobileClient['refreshCloudSession']>(async () => 'network')
+  const { editing, client, chat, state } = await editInCloud({ refreshCloudSession })
+  await editing.submitEditMessage()
+  expect(alert).toHaveBeenCalledWith(expect.stringContaining('Network unavailable'))
+  expect(window.confirm).not.toHaveBeenCalled()
+  expect(state().edit?.text).toBe('New')
+
+  refreshCloudSession.mockImplementation(async () => {
+    // As many as before, but not the same.
+    if (vi.mocked(window.confirm).mock.calls.length === 1) {
+      chat.messages = [...chat.messages.slice(0, 2), message('u9')]
+    }
+    return 'ok'
+  })
+  await editing.submitEditMessage()
+  expect(window.confirm).toHaveBeenCalledTimes(2)
+  expect(client.sendChat).toHaveBeenCalledOnce()
 })
 
 test('an edited message cuts a local chat only when the user agrees and the chat can reply', async () => {
   const chat = chatOf('c1', [message('u1', { content: 'Old' }), message('a1')])
-  const truncateSessionLocal = vi.fn(async () => ({ removedMessageCount: 2 }))
+  const truncateSessionLocal = vi.fn(async () => {
+    chat.messages = []
+    return { removedMessageCount: 2 }
+  })
   const sendChat = vi.fn(async () => {
     throw new Error('Offline')
   })

@@ -1,4 +1,5 @@
 import type { SessionDetail } from '@/client/chats/session-records'
+import type { SentWords } from '@/client/cloud-turn/failed-sends'
 import type { RunningTurn, TurnsByChat } from '@/client/turns/running-turns'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
 import type { ShownModel } from '@/talk/composer/composer-state'
@@ -19,9 +20,16 @@ export interface QuoteTarget {
 
 /** A message of the user that is being written anew. */
 export interface MessageEdit extends ShownModel {
+  sessionId: string
   messageId: string
   text: string
   images: MessageImage[]
+  /** As it went out, when that failed and nobody knows for sure whether the server has it. */
+  sent?: {
+    words: SentWords
+    /** The chat's messages by then. */
+    knownIds: ReadonlySet<string>
+  }
 }
 
 interface ChatErrorNotice {

@@ -9,7 +9,7 @@ import { prependOlderTranscriptPage } from '@/api/chat/transcript-merge'
 import { errorText } from '@/foundation/async/error-text'
 import { lastAssistantModelId, resolveCloudModel } from '@/foundation/models/model-choice'
 import { isGoneStatus } from '@/foundation/network/network-errors'
-import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import type { ChatSession } from '@/foundation/records/chat-records'
 import type { CloudWorkspaceMirror } from '@/vault/workspace/cloud-workspace-mirror'
 import type { Account } from '../account/account'
 import type { CloudQuestions } from '../agents/cloud-questions'
@@ -238,23 +238,6 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
       return details.of(chat)
     },
   }
-}
-
-/**
- * Whether the server took a message before the connection was lost: only the chat itself can tell.
- * `before` are the messages that it held when the message was sent.
- */
-export async function hasArrived(
-  sync: Pick<ChatSync, 'refresh'>,
-  chat: ChatSession,
-  { text, before, error }: { text: string; before: readonly ChatMessage[]; error: unknown },
-): Promise<boolean> {
-  if (!isConnectionFailure(error)) return false
-  const knownIds = new Set(before.map(({ id }) => id))
-  if ((await sync.refresh(chat.id)) !== 'ok') return false
-  return chat.messages.some(
-    ({ id, role, content }) => role === 'user' && !knownIds.has(id) && content.trim() === text,
-  )
 }
 
 function isChangedBy(chat: ChatSession, { cursor, delta, detail }: CloudTranscriptLoad): boolean {

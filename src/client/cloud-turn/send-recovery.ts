@@ -1,10 +1,11 @@
 import type { CloudTurnSubmitResult } from '@/api/chat/cloud-chat-records'
 import { parseTooManyImagesError } from '@/api/chat/image-limit'
 import { errorText } from '@/foundation/async/error-text'
+import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
-import { type ChatSync, hasArrived } from '../cloud-chat/chat-sync'
+import type { ChatSync } from '../cloud-chat/chat-sync'
 import { isConnectionFailure } from '../cloud-chat/remote-chat'
 import type { RunningTurns } from '../turns/running-turns'
 import type { SendChatResult } from '../turns/send-chat'
@@ -74,17 +75,25 @@ export function sendRecovery({
     return new CloudChatSendFailedError(error, { cause })
   }
 
-  /** An edited message has no row of its own that could stay in the chat as failed. */
-  async function findEdit(sending: Sending, error: unknown): Promise<SendChatResult | null> {
-    const { chat, message } = sending
+  /**
+   * An edited message has no row of its own that could stay in the chat as failed. Whether the server
+   * has it, the old one tells, which goes in the same write: also after a refusal, for that may have
+   * met a repeat of the request.
+   */
+  async function findEdit({ chat, message }: Sending): Promise<SendChatResult | null> {
+    const knownIds = new Set(chat.messages.map(({ id }) => id))
     // Until this is known, no other message may go out.
     turns.enterCloud(chat.id)
-    const { text } = message
-    const isThere = await hasArrived(sync, chat, { text, before: chat.messages, error })
+    const outcome = await sync.refresh(chat.id)
     const turn = chat.activeCloudTurn
     if (!turn) turns.leaveCloud(chat.id)
+    const isNew = ({ id, role, content }: ChatMessage) =>
+      role === 'user' && !knownIds.has(id) && content.trim() === message.text
+    const isThere =
+      chat.messages.some(isNew) &&
+      !chat.messages.some(({ id }) => id === message.rewindFromMessageId)
     const reply = chat.messages.findLast(({ role }) => role === 'assistant')
-    if (!isThere || !reply) return null
+    if (outcome !== 'ok' || !isThere || !reply) return null
     return {
       streamId: turn?.streamId ?? '',
       assistantMessageId: reply.id,
@@ -113,7 +122,7 @@ export function sendRecovery({
     // Sending it again can't help until the user has signed in anew.
     account.recordRefusal(error)
     if (rows) throw keepAsFailed(sending, rows, error)
-    const edit = await findEdit(sending, error)
+    const edit = await findEdit(sending)
     if (hasLeft()) throw new CloudChatCancelledError()
     if (edit) return edit
     throw turn ? new CloudChatSendFailedError(errorText(error), { cause: error }) : error

@@ -20,6 +20,7 @@ interface MessageEditBoxProps {
   cancelText: string
   onCancel: () => void
   sendText: string
+  canSend?: boolean
   onSend: () => void
 }
 
@@ -34,6 +35,7 @@ export function MessageEditBox({
   cancelText,
   onCancel,
   sendText,
+  canSend = true,
   onSend,
 }: MessageEditBoxProps) {
   const { t } = useI18n()
@@ -77,7 +79,7 @@ export function MessageEditBox({
         <button type="button" className="m-button is-small" onClick={onCancel}>
           {cancelText}
         </button>
-        <button type="submit" className="m-button is-small is-primary">
+        <button type="submit" className="m-button is-small is-primary" disabled={!canSend}>
           {sendText}
         </button>
       </div>
