@@ -56,7 +56,8 @@ export function MiniprogList({
   const [view, setView] = useState<'mine' | 'market'>('mine')
   const hasMarket = host === 'desktop'
   const isStored = cachedAt !== null
-  const count = apps ? t('miniprog.count', { count: apps.length }) : t('miniprog.loading')
+  const waiting = failure ? '' : t('miniprog.loading')
+  const count = apps ? t('miniprog.count', { count: apps.length }) : waiting
   const error = incoming.error ?? (failure ? textOf(failure) : null)
 
   function textOf(reason: unknown): string {
@@ -86,7 +87,10 @@ export function MiniprogList({
           <SegmentedControl
             label={t('miniprog.title')}
             options={[
-              { value: 'mine', label: `${t('miniprog.view.mine')} · ${count}` },
+              {
+                value: 'mine',
+                label: [t('miniprog.view.mine'), count].filter(Boolean).join(' · '),
+              },
               { value: 'market', label: t('miniprog.view.market') },
             ]}
             value={view}

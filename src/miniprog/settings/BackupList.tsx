@@ -1,6 +1,8 @@
+import { useState } from 'react'
 import { ask } from '@/foundation/ask'
 import { useAction } from '@/foundation/async/use-action'
 import { useLoad } from '@/foundation/async/use-load'
+import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { failureText } from '@/foundation/network/failure-text'
 import { useTimeFormat } from '@/foundation/time/use-time-format'
 import { Row } from '@/foundation/widgets/Row'
@@ -9,6 +11,7 @@ import { useMiniprogServices } from '../miniprog-services'
 import type { MiniprogBackup } from '../service/records'
 import type { MiniprogTranslate } from '../texts/use-miniprog-t'
 
+/** At first: the last good one may be behind many that were made while looking for it. */
 const SHOWN_BACKUPS = 12
 
 interface MiniprogBackupListProps {
@@ -21,6 +24,8 @@ interface MiniprogBackupListProps {
 export function MiniprogBackupList({ pkg, onRestored, onToast, t }: MiniprogBackupListProps) {
   const { client } = useMiniprogServices()
   const { dateTime } = useTimeFormat()
+  const common = useI18n().t
+  const [mostShown, setMostShown] = useState(SHOWN_BACKUPS)
   const { data, error, reload } = useLoad(pkg, () => client.backups(pkg))
   const backups = data?.backups ?? []
   const action = useAction(async (act: () => Promise<string>) => {
@@ -52,7 +57,7 @@ export function MiniprogBackupList({ pkg, onRestored, onToast, t }: MiniprogBack
       {!error && backups.length === 0 && (
         <Row title={data ? t('miniprog.settings.backups_empty') : '…'} />
       )}
-      {backups.slice(0, SHOWN_BACKUPS).map((backup) => (
+      {backups.slice(0, mostShown).map((backup) => (
         <Row
           key={backup.path}
           title={dateTime(backup.at)}
@@ -69,6 +74,13 @@ export function MiniprogBackupList({ pkg, onRestored, onToast, t }: MiniprogBack
           }
         />
       ))}
+      {backups.length > mostShown && (
+        <Row
+          title={common('common.more')}
+          value={backups.length - mostShown}
+          onClick={() => setMostShown(Number.POSITIVE_INFINITY)}
+        />
+      )}
       <Row
         title={t('miniprog.settings.backup_now')}
         disabled={action.busy}
