@@ -86,6 +86,14 @@ test.each([
   await expect.poll(distanceToEnd).toBe(after)
 })
 
+test('a chat with a few rows more than are drawn first stands at its end in every frame', async () => {
+  await render(<List sessionId={sessionId} messages={messages(0, 17)} />)
+  for (let frame = 0; frame < 5; frame++) {
+    expect(distanceToEnd()).toBe(0)
+    await new Promise(requestAnimationFrame)
+  }
+})
+
 test('a list that becomes shorter by itself still follows', async () => {
   const props = { sessionId, messages: messages(0, 20) }
   const screen = await render(<List {...props} />)

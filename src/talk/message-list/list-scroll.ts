@@ -125,10 +125,13 @@ export class ListScroll {
     const space = Math.round(wanted)
     const more = space - this.space
     this.space = space
+    // At its end, the browser itself moves a list that becomes shorter.
+    const top = keepsPlace ? this.list.scrollTop : 0
     this.rows.style.paddingTop = `${space}px`
     if (!keepsPlace) return
-    this.list.scrollTop += more
+    this.list.scrollTop = top + more
     this.top += more
+    this.height = this.list.scrollHeight
   }
 
   /** To be called after every change of the content, before it is painted. */

@@ -6,8 +6,9 @@ export interface ListedMessage {
   id: string
 }
 
-/** Enough for the tallest window, whose rows may be short. */
-const FIRST_ROWS = 24
+/** Rows fill the window from the first frame on if none is shorter. More would hold up that frame. */
+const SHORT_ROW_PX = 60
+const LEAST_FIRST_ROWS = 8
 /** More in one go would hold up a frame. */
 const MOST_ROWS_AT_ONCE = 8
 /** Rows are drawn so many screens ahead of the finger, and let go of when they are half as far again. */
@@ -88,7 +89,7 @@ export function useRowWindow<Message extends ListedMessage>(
   const last = span.lastId === undefined ? length - 1 : indexOf(messages, span.lastId)
   const end = last < 0 ? length : last + 1
   const first = indexOf(messages, span.firstId)
-  const start = first < 0 || first >= end ? Math.max(0, end - FIRST_ROWS) : first
+  const start = first < 0 || first >= end ? Math.max(0, end - countFirstRows()) : first
 
   const draw = (from: number, to: number) => {
     const next = {
@@ -183,12 +184,17 @@ export function useRowWindow<Message extends ListedMessage>(
   }
 }
 
+const countFirstRows = () =>
+  Math.max(LEAST_FIRST_ROWS, Math.ceil(window.innerHeight / SHORT_ROW_PX))
+
 /** The newest, unless there is an index. */
 function spanAround(messages: ListedMessage[], index: number, place: number): Span {
   const { length } = messages
-  const newest = length - FIRST_ROWS
-  const from = Math.max(0, index < 0 ? newest : Math.min(newest, index - FIRST_ROWS / 3))
-  const to = from + FIRST_ROWS
+  const count = countFirstRows()
+  const newest = length - count
+  const before = Math.floor(count / 3)
+  const from = Math.max(0, index < 0 ? newest : Math.min(newest, index - before))
+  const to = from + count
   return {
     firstId: messages[from]?.id,
     lastId: to >= length ? undefined : messages[to - 1]?.id,
