@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { stripThinking } from '@/engine/reply/thinking-text'
-import type { AskUserRequest } from '@/foundation/records/chat-records'
+import type { ReceivedAskRequest } from '@/foundation/records/ask-user-questions'
 import { finiteNumber, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { MiniprogCallResult, MiniprogTaskRun } from '@/miniprog/service/records'
 import { isTaskOver } from '@/miniprog/service/task-order'
@@ -256,7 +256,7 @@ export class ProgramTasks {
 }
 
 /** The computer is taken over in the conversation, so that is where its question is answered. */
-function pendingOf({ id, questions, handoff }: AskUserRequest): StoredRun['pending'] {
+function pendingOf({ id, questions, handoff }: ReceivedAskRequest): StoredRun['pending'] {
   if (!handoff) return { id, kind: 'ask', questions }
   const { reason, instructions } = handoff
   return { id, kind: 'handoff', handoff: { reason, instructions } }
