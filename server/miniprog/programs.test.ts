@@ -153,6 +153,7 @@ test('a job writes into the notes once it may, and a failed one tells its lines'
     ...smallProgram('Weeks', { permissions: { vault: [JOURNAL] } }),
     'jobs/week.js': `async function run({ text }) {
       log('writing')
+      await orbel.call('vault.read', { path: 'Journal/Week.md' })
       const data = await orbel.call('data.read', { name: 'a.json' })
       return orbel.call('vault.write', { path: 'Journal/Week.md', text: text + data })
     }`,
@@ -160,8 +161,9 @@ test('a job writes into the notes once it may, and a failed one tells its lines'
   await service.import(packageOf(files))
   await service.agree('weeks')
   const run = () => service.call('weeks', 'job.run', { name: 'week', params: { text: 'Data: ' } })
-  expect((await run()).data.code).toBe('GRANT_REQUIRED')
-  await service.send('POST', '/apps/weeks/grants', { path: 'Journal', access: 'write' })
+  const { data: refusal } = await run()
+  expect(refusal.code).toBe('GRANT_REQUIRED')
+  await service.send('POST', '/apps/weeks/grants', refusal.detail)
   expect((await run()).data).toEqual({
     value: 'Journal/Week.md',
     logs: ['writing'],

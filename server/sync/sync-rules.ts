@@ -156,13 +156,14 @@ function conflictPathFor(
   const hash = asText(request.baseHash) ?? ''
   const earlier = vault.rowAt(vault.conflictCopies.get(conflictKey(path, hash)) ?? '')
   if (earlier && !earlier.deleted && earlier.hash === hash) return earlier.path
-  return nameConflictCopy(path, SYNC_CONFLICT_MARKER + world.newId().slice(0, 8))
+  return nameConflictCopy(path, world.newId())
 }
 
 const conflictKey = (path: string, hash: string) => `${hash}/${path}`
 
-/** The note's name with the tag before its ending, no longer than file systems take names. */
-function nameConflictCopy(path: string, tag: string): string {
+/** The note's name with a tag of its own before the ending, no longer than file systems take names. */
+export function nameConflictCopy(path: string, id: string): string {
+  const tag = SYNC_CONFLICT_MARKER + id.slice(0, 8)
   const folder = path.slice(0, path.lastIndexOf('/') + 1)
   const [, stem = '', ending = ''] = /^(.*?)(\.[^.]{0,20})?$/s.exec(path.slice(folder.length)) ?? []
   const letters = [...stem]

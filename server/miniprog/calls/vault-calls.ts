@@ -1,8 +1,12 @@
+import { randomUUID } from 'node:crypto'
+import { asList } from '@/foundation/values/json-values'
 import { textFromAgent } from '@/vault/text/text-from-agent'
 import { ApiError } from '../../core/api-error'
+import { nameConflictCopy } from '../../sync/sync-rules'
 import { rightsOf } from '../program/agreements'
 import { notePathParts } from '../program/program-manifest'
 import type { Grant, Program } from '../program/program-store'
+import { markOf } from './known-notes.mjs'
 import { type CallMethod, denied, invalid, type ProgramCall, textParam } from './program-call'
 
 const isBelow = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)
@@ -17,14 +21,38 @@ export const isOpenTo = ({ record }: Program, path: string, access: Grant['acces
 function allowedPath(call: ProgramCall, access: Grant['access']): string {
   const path = notePathParts(textParam(call, 'path'))?.join('/')
   if (!path) throw invalid('The path must lead to a note')
-  const need = rightsOf(call).vault.find((wanted) => isBelow(path, wanted.path))
-  if (!need || (access === 'write' && need.access === 'read')) {
-    throw denied(`manifest.json doesn't ask to ${access} ${path}`)
-  }
+  const need = rightsOf(call).vault.find(
+    (wanted) => isBelow(path, wanted.path) && (access === 'read' || wanted.access === 'write'),
+  )
+  if (!need) throw denied(`manifest.json doesn't ask to ${access} ${path}`)
   if (isOpenTo(call.program, path, access)) return path
+  // For all that it wants there: a job that reads and then writes would ask twice.
   throw new ApiError(403, `The user has not opened ${need.path}/ yet`, 'GRANT_REQUIRED', {
-    detail: { path: need.path, access },
+    detail: { path: need.path, access: need.access },
   })
+}
+
+const KEPT_MARKS = 200
+
+/** A text that the program doesn't know is somebody else's: it stays beside the note, in a copy. */
+function writeNote({ program, params }: ProgramCall, path: string, text: string): void {
+  const { files, record } = program
+  const before = files.readText(path)
+  const mark = before && markOf(before)
+  const [stored, asked] = record.written?.[path] ?? []
+  // `null` stands for what the program wrote there last.
+  const accepted = mark === stored ? [mark, asked, null] : [mark]
+  const isKnown = asList(params.known ?? [null]).some((known) => accepted.includes(known as string))
+  files.atomically(() => {
+    if (before && before !== text && !isKnown) {
+      files.write(nameConflictCopy(path, randomUUID()), files.read(path) ?? before)
+    }
+    files.write(path, text)
+  })
+  const others = Object.entries(record.written ?? {}).filter(([other]) => other !== path)
+  const marks = [markOf(text), markOf(String(params.text))]
+  record.written = Object.fromEntries([...others, [path, marks]].slice(-KEPT_MARKS))
+  program.save()
 }
 
 /** The user's own notes, in the folders that they have opened to the program. */
@@ -42,8 +70,8 @@ export const vaultCalls: Record<string, CallMethod> = {
     const { text } = call.params
     if (typeof text !== 'string') throw invalid('"text" is missing')
     if (!/[^/]\.[a-z0-9]+$/i.test(path)) throw invalid('The path must name a file, such as a.md')
-    const { files } = call.program
-    files.write(path, textFromAgent(path, text, { before: files.readText(path) }))
+    const before = call.program.files.readText(path)
+    writeNote(call, path, textFromAgent(path, text, { before }))
     return { value: path }
   },
 }

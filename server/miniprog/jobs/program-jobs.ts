@@ -3,6 +3,7 @@ import { takeTurns } from '@/foundation/async/take-turns'
 import { asPlainObject } from '@/foundation/values/json-values'
 import type { MiniprogJobRun } from '@/miniprog/service/records'
 import { ApiError } from '../../core/api-error'
+import { knowingNotes } from '../calls/known-notes.mjs'
 import { invalid, type ProgramCall, textParam } from '../calls/program-call'
 import type { ProgramCalls } from '../calls/program-calls'
 import { rightsOf } from '../program/agreements'
@@ -64,12 +65,12 @@ export class ProgramJobs {
     const startedAt = Date.now()
     const { value, error, logs } = await runJob({
       ...job,
-      call: async (method, asked) => {
+      call: knowingNotes(async (method, asked) => {
         // A job that starts jobs would outlive its time.
         if (method === 'job.run') throw invalid("A job can't run another one")
         const answer = await this.calls.run(method, { ...call, params: asPlainObject(asked) ?? {} })
         return answer.value
-      },
+      }),
     })
     // The user is asked, and the job begins again.
     if (error?.code === 'GRANT_REQUIRED' && !timerName) {

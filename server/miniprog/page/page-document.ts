@@ -2,7 +2,11 @@ import { readFileSync } from 'node:fs'
 
 const part = (name: string) => readFileSync(new URL(name, import.meta.url), 'utf8')
 const PAGE_STYLE = part('./page-style.css')
-const PAGE_SCRIPT = part('./page-script.js')
+const KNOWN_NOTES = part('../calls/known-notes.mjs').replaceAll('export ', '')
+const PAGE_SCRIPT = part('./page-script.js').replace(
+  '__KNOWN_NOTES__',
+  () => `(() => {\n${KNOWN_NOTES}return { knowingNotes }\n})()`,
+)
 const FRAME_SCRIPT = part('./frame-script.js')
 const TRIAL_SCRIPT = part('./trial-script.js')
 

@@ -32,6 +32,7 @@
   }
 
   const env = __PAGE_ENV__
+  const { knowingNotes } = __KNOWN_NOTES__
   const app = window.parent
   const waiting = new Map()
   const showListeners = new Set()
@@ -165,7 +166,7 @@
 
   window.orbel = Object.freeze({
     env: Object.freeze(env),
-    call,
+    call: knowingNotes(call),
     /** The text in the user's language. */
     t,
     /** Called whenever the user comes back to the page. */

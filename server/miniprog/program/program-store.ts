@@ -51,6 +51,8 @@ interface ProgramRecord {
   secretBindings: Record<string, string>
   timers: MiniprogTimer[]
   jobRuns: MiniprogJobRun[]
+  /** Of the notes that it wrote last: marks of the text as it was stored, and as it was asked for. */
+  written?: Record<string, [stored: string, asked: string]>
   /**
    * Who published the installed copy, its files as they came, and the proof where there was one.
    * Neither the user's own programs have it nor those that came with the account.

@@ -3,6 +3,25 @@
 const DAY_MS = 24 * 60 * 60 * 1000
 const dayOf = (time) => new Date(time).toISOString().slice(0, 10)
 
+/** An editor may have put blanks into a line of the table. */
+const plain = (line) => line.replace(/\s*\|\s*/g, '|')
+
+/** Only the lines of the habits are changed or added: what the user has written in the note stays. */
+function update(note, [head, dashes, ...rows]) {
+  const lines = note.split('\n')
+  const start = lines.findIndex((line) => plain(line) === plain(head))
+  if (start < 0) return [note.trimEnd(), '', head, dashes, ...rows, ''].join('\n')
+  let end = start + 1
+  while (lines[end]?.startsWith('|')) end += 1
+  const table = lines.slice(start, end)
+  for (const row of rows) {
+    const [, name] = plain(row).split('|')
+    const index = table.findIndex((line) => plain(line).startsWith(`|${name}|`))
+    table.splice(index < 0 ? table.length : index, index < 0 ? 0 : 1, row)
+  }
+  return [...lines.slice(0, start), ...table, ...lines.slice(end)].join('\n')
+}
+
 // biome-ignore lint/correctness/noUnusedVariables: the server calls it
 async function run({ today, locale }) {
   const last = today ?? dayOf(Date.now())
@@ -21,15 +40,13 @@ async function run({ today, locale }) {
     return `| ${[name.replaceAll('|', '/'), ...marks, `${count}/7`].join(' | ')} |`
   })
   const title = isChinese ? `# 习惯：${days[0]} 至 ${last}` : `# Habits, ${days[0]} to ${last}`
-  const text = [
-    title,
-    '',
+  const table = [
     `| ${[isChinese ? '习惯' : 'Habit', ...heads, ''].join(' | ')} |`,
     `| --- |${' :-: |'.repeat(7)} ---: |`,
     ...rows,
-    '',
-  ].join('\n')
+  ]
   const path = `Journal/Habits ${last}.md`
-  await orbel.call('vault.write', { path, text })
+  const note = await orbel.call('vault.read', { path })
+  await orbel.call('vault.write', { path, text: update(note ?? `${title}\n`, table) })
   return { path, habits: habits.length }
 }

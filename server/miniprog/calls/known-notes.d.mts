@@ -1,0 +1,4 @@
+export function markOf(text: string): string
+
+type Call = (method: string, params: unknown) => Promise<unknown>
+export function knowingNotes(call: Call): Call
