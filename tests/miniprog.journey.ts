@@ -83,6 +83,18 @@ test('habits are ticked, and the week goes into the notes once the user allows i
   await habits.getByRole('button', { name: 'Write this week down now' }).tap()
   await answerProgram(page, 'Allow')
   await expect(page.getByText(/Written to Journal/)).toBeVisible()
+  // What the user adds to that note, on whatever device, stays when it is written again.
+  const service = serviceOf(await signInTo(server, { deviceId: 'other-device' }))
+  const { data: runs } = await service.send('GET', '/apps/habits/jobs')
+  const { path } = JSON.parse(runs.runs[0].resultPreview)
+  const { data: week } = await service.call('habits', 'vault.read', { path })
+  await service.call('habits', 'vault.write', { path, text: `${week.value}\nA good week.\n` })
+  await habits.getByRole('button', { name: 'Read', exact: true }).first().tap()
+  await habits.getByRole('button', { name: 'Write this week down now' }).tap()
+  const noteNow = async () => (await service.call('habits', 'vault.read', { path })).data.value
+  await expect.poll(noteNow).toMatch(/Read .* 0\/7 \|\n\nA good week\./)
+  await habits.getByRole('button', { name: 'Read', exact: true }).first().tap()
+  await expect(habits.getByText('1 of 1 done')).toBeVisible()
   await tab(page, 'Settings').tap()
   await expect(page.getByText('Journal/', { exact: true })).toBeVisible()
 
@@ -94,8 +106,12 @@ test('habits are ticked, and the week goes into the notes once the user allows i
   await habits.getByRole('button', { name: 'Add' }).tap()
   await expect(habits.getByText('1 of 2 done')).toBeVisible()
 
-  // A failure takes back what failed, and nothing that was done after it.
-  const ticks = habits.getByRole('button', { pressed: true })
+  // Another device has added one; this page, which hasn't heard of it, keeps it. A failure takes back what
+  // failed, and nothing that was done after it.
+  const name = 'habits.json'
+  const { data: list } = await service.call('habits', 'data.read', { name })
+  const value = [...list.value, { id: 'swim', name: 'Swim', done: [] }]
+  await service.call('habits', 'data.write', { name, value })
   let refuse = () => {}
   const refusal = new Promise<void>((resolve) => {
     refuse = resolve
@@ -105,11 +121,12 @@ test('habits are ticked, and the week goes into the notes once the user allows i
     await route.fulfill({ status: 503, json: { error: 'busy' } })
   }
   await page.route('**/apps/habits/call', refuseLate, { times: 1 })
-  await habits.getByLabel('Walk').tap()
   await habits.getByLabel('Read').tap()
+  await expect(habits.getByText('0 of 2 done')).toBeVisible()
+  await habits.getByLabel('Walk').tap()
   refuse()
   await expect(page.getByText(/^Not saved/)).toBeVisible()
-  await expect(ticks).toHaveAccessibleName('Walk')
+  await expect(habits.getByText('2 of 3 done')).toBeVisible()
 
   // What is stored is on screen before anything has been answered.
   await button(page, 'All mini programs').tap()
@@ -136,6 +153,18 @@ test('a task of a program asks the user, and its answer reaches the page', async
   await search.pressSequentially('Pari')
   await expect(search).toHaveValue('Pari')
   await places.getByRole('button', { name: 'Louvre, Paris' }).tap()
+  // What another device has added meanwhile joins what the user writes here.
+  const draft = places.getByRole('textbox', { name: 'Note' })
+  await draft.fill('At noon')
+  await expect(places.getByText('Saved in your notes')).toBeVisible()
+  await service.call('places', 'vault.write', {
+    ...note,
+    text: `${note.text}At noon\nBuy tickets\n`,
+  })
+  await draft.pressSequentially(', in May')
+  await expect(draft).toHaveValue('At noon, in May\nBuy tickets\n')
+  const noteNow = async () => (await service.call('places', 'vault.read', note)).data.value
+  await expect.poll(noteNow).toBe(`${note.text}At noon, in May\nBuy tickets\n`)
   await places.getByRole('button', { name: 'Opening hours' }).tap()
   await expect(tab(page, 'Tasks')).toHaveAttribute('aria-selected', 'true')
   await button(page, 'At the weekend').tap()
