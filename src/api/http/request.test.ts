@@ -1,6 +1,16 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import {
+  afterAll,
+  afterEach,
+  beforeAll,
+  beforeEach,
+  describe,
+  expect,
+  it,
+  onTestFinished,
+  vi,
+} from 'vitest'
 import { type Host, setHost } from '@/platform/host'
 import { stubNativeHttp } from '@/platform/native-http.stub'
 import { describeFetchError } from './fetch-errors'
@@ -212,6 +222,16 @@ describe('waiting in a browser', () => {
     stayedSilent()
     const result = await request({ url, timeLimitMs: 30 })
     expect(result).toEqual(failure(0, 'Network error: request timed out.'))
+  })
+
+  it.each([{}, { byPage: true }])('gives every GET up after 15 s, sent with %o', async (form) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const isSilent = stayedSilent()
+    const result = request({ url, ...form })
+    await isSilent
+    vi.advanceTimersByTime(15_000)
+    expect(await result).toEqual(failure(0, 'Network error: request timed out.'))
   })
 
   it('lets the body take longer than the limit', async () => {

@@ -40,11 +40,11 @@ const GET_TIME_LIMIT_MS = 15_000
 /** Every request to the server's JSON interface. Never throws. */
 export function request(wanted: HttpRequest): Promise<HttpResult> {
   const { method = 'GET', byPage = method === 'PUT' || method === 'DELETE' } = wanted
-  if (byPage) return fetchJson({ ...wanted, mayBeEmpty: true }, 'no-store')
+  const { timeLimitMs = method === 'GET' ? GET_TIME_LIMIT_MS : undefined } = wanted
+  if (byPage) return fetchJson({ ...wanted, timeLimitMs, mayBeEmpty: true }, 'no-store')
   const headers = method === 'GET' ? wanted.headers : withJsonContentType(wanted.headers)
   const http = phoneHttp()
   if (http) return requestByPhone(http, { ...wanted, headers })
-  const timeLimitMs = wanted.timeLimitMs ?? (method === 'GET' ? GET_TIME_LIMIT_MS : undefined)
   return fetchJson({ ...wanted, headers, timeLimitMs })
 }
 
