@@ -10,16 +10,23 @@ import { run, runQuietly } from './run.mjs'
 await installPackages()
 await installBrowser()
 
-/** What the app does with a server is tested beside the server. */
+/** Tests that stand apart from what they test. */
 const TESTED_ELSEWHERE = {
-  'server/client-tests': ['platform', 'foundation', 'api', 'vault', 'engine', 'client', 'computer'],
-  'server/sync': ['vault'],
+  'server/client-tests': [
+    ...['platform', 'foundation', 'api', 'vault', 'engine', 'client', 'computer'].map(
+      (name) => `src/${name}`,
+    ),
+    ...['account', 'agent', 'chats', 'computer', 'core', 'mcp', 'model', 'orbels', 'sync'].map(
+      (name) => `server/${name}`,
+    ),
+  ],
+  'server/sync': ['src/vault'],
+  'server/miniprog/programs.test.ts': ['src/miniprog'],
 }
 
 const folders = process.argv.slice(2).map((folder) => relative('', folder))
 const liesIn = (path, folder) => `${path}/`.startsWith(`${folder}/`)
-const isChecked = (name) =>
-  folders.some((folder) => liesIn(folder, `src/${name}`) || liesIn(`src/${name}`, folder))
+const isChecked = (path) => folders.some((folder) => liesIn(folder, path) || liesIn(path, folder))
 const furtherTests = Object.keys(TESTED_ELSEWHERE).filter((tests) =>
   TESTED_ELSEWHERE[tests].some(isChecked),
 )
