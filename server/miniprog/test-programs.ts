@@ -1,5 +1,7 @@
+import { generateKeyPairSync, sign } from 'node:crypto'
 import { strToU8, zipSync } from 'fflate'
 import type { SignedInDevice } from '../test-server'
+import type { Publisher } from './packages/publishers'
 
 const BASE = '/api/client/miniapp'
 
@@ -52,3 +54,13 @@ export const smallProgram = (name: string, more: object = {}): ProgramFiles => (
   'manifest.json': { name, version: '1.0.0', pages: ['main'], ...more },
   'pages/main.html': `<h1>${name}</h1>`,
 })
+
+/** Somebody elsewhere, with a key of their own. */
+export function strangePublisher(ns: string): Publisher {
+  const { publicKey, privateKey } = generateKeyPairSync('ed25519')
+  return {
+    ns,
+    publicKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
+    sign: (text) => sign(null, Buffer.from(text), privateKey).toString('base64'),
+  }
+}

@@ -1,4 +1,3 @@
-import { generateKeyPairSync, sign } from 'node:crypto'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -8,7 +7,7 @@ import type { Account } from '../../account/accounts'
 import { StateFolder } from '../../core/state/state-folder'
 import type { VaultFiles } from '../../sync/vault-files'
 import { ProgramStore } from '../program/program-store'
-import { packageOf, smallProgram } from '../test-programs'
+import { packageOf, smallProgram, strangePublisher } from '../test-programs'
 import { Backups } from './backups'
 import { digestOf, readPackage, signProgram, writePackage } from './package-file'
 import { PackageImport } from './package-import'
@@ -108,14 +107,9 @@ test('who looks for the last good backup finds it behind all that they have trie
   expect(backups.backUpAll(ann, 'manual').backedUp).toEqual(['diary'])
 })
 
-/** A package of a publisher with a key of their own. */
+/** Versions of a program that somebody elsewhere publishes. */
 function publisher(ns: string) {
-  const { publicKey, privateKey } = generateKeyPairSync('ed25519')
-  const own = {
-    ns,
-    publicKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
-    sign: (text: string) => sign(null, Buffer.from(text), privateKey).toString('base64'),
-  }
+  const own = strangePublisher(ns)
   return (version: string, data = {}) => {
     const files = unzipSync(packageOf(smallProgram('Diary', { version })))
     const program = new Map(Object.entries(files))

@@ -1,8 +1,7 @@
-import { generateKeyPairSync, sign } from 'node:crypto'
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { beforeEach, expect, test } from 'vitest'
 import { signInTo, startTestServer } from '../../test-server'
-import { packageOf, serviceOf, smallProgram } from '../test-programs'
+import { packageOf, serviceOf, smallProgram, strangePublisher } from '../test-programs'
 import { digestOf, readPackage, signProgram, writePackage } from './package-file'
 
 let service: ReturnType<typeof serviceOf>
@@ -102,14 +101,8 @@ test('a backup brings back program and data, and can itself be brought back from
 })
 
 test("a publisher's mark is worth nothing on other files", () => {
-  const { publicKey, privateKey } = generateKeyPairSync('ed25519')
-  const publisher = {
-    ns: 'u.ann',
-    publicKey: publicKey.export({ format: 'der', type: 'spki' }).toString('base64'),
-    sign: (text: string) => sign(null, Buffer.from(text), privateKey).toString('base64'),
-  }
   const program = new Map(Object.entries(unzipSync(packageOf(smallProgram('Signed')))))
-  const mark = signProgram('signed', digestOf(program), publisher)
+  const mark = signProgram('signed', digestOf(program), strangePublisher('u.ann'))
   const bytes = writePackage({ program, data: new Map() }, mark)
   expect(readPackage(bytes)).toMatchObject({ pkg: 'signed', origin: { ns: 'u.ann' } })
   const changed = { ...unzipSync(bytes), 'pages/main.html': strToU8('<h1>Mine</h1>') }
