@@ -1,3 +1,5 @@
+import { packageOf, serviceOf, smallProgram } from '../server/miniprog/test-programs'
+import { signInTo } from '../server/test-server'
 import { button, expect, openModule, signIn, test } from './orbel-app'
 
 test("the browser's Back closes what is open, then leaves the app", async ({ page }) => {
@@ -27,6 +29,34 @@ test("the browser's Back closes what is open, then leaves the app", async ({ pag
   await expect(title).toHaveText('Chat')
   await page.goBack()
   await expect(page).toHaveURL(/health$/)
+})
+
+test('Back still closes a chat after a mini program has turned pages of its own', async ({
+  page,
+  server,
+}) => {
+  const service = serviceOf(await signInTo(server, { deviceId: 'other-device' }))
+  const content = `<button onclick="location.hash = ++count">Next</button><output></output><script>
+    let count = 0
+    addEventListener('hashchange', () => { document.querySelector('output').textContent = count })
+  </script>`
+  await service.import(packageOf({ ...smallProgram('Leaflet'), 'pages/main.html': content }))
+  await signIn(page)
+  await openModule(page, 'Mini programs')
+  await page.getByRole('button', { name: /^Leaflet/ }).tap()
+  const leaflet = page.frameLocator('iframe').frameLocator('iframe')
+  for (const count of ['1', '2', '3']) {
+    await leaflet.getByRole('button', { name: 'Next' }).tap()
+    await expect(leaflet.getByText(count, { exact: true })).toBeVisible()
+  }
+  await button(page, 'All mini programs').tap()
+
+  await openModule(page, 'Chat')
+  await page.getByText('Three days in Lisbon').first().tap()
+  const title = page.getByRole('heading', { level: 1 })
+  await expect(title).toContainText('Lisbon')
+  await page.goBack()
+  await expect(title).toHaveText('Chat')
 })
 
 test('a swipe closes the open chat, and turns no page of the browser', async ({

@@ -89,6 +89,12 @@ test('a new phone number gets an account, which is signed in at once', async ({
   await page.getByLabel('Password', { exact: true }).fill('a long secret')
   await page.getByLabel('Confirm password').fill('a long secret')
   await page.getByRole('button', { name: 'Sign up' }).tap()
+
+  const title = page.getByRole('heading', { level: 1 })
+  await page.getByRole('button', { name: 'New chat' }).first().tap()
+  await expect(title).toHaveText('New chat')
+  await page.goBack()
+  await expect(title).toHaveText('Chat')
   await openModule(page, 'Settings')
   await expect(page.getByText('rain', { exact: true })).toBeVisible()
 })

@@ -14,6 +14,8 @@ import { withoutPhone } from './without-phone'
 
 export async function openBrowserHost(): Promise<Host> {
   const [files, credentials] = await Promise.all([openBrowserFiles(), openBrowserCredentials()])
+  // For good: a step may still be on its way while one screen hands over to the next.
+  window.addEventListener('popstate', followHistory)
   return {
     files,
     credentials,
@@ -41,7 +43,13 @@ const browserAppLifecycle: AppLifecycle = {
     return () => document.removeEventListener('visibilitychange', tell)
   },
 
-  onBackButton: (listener) => onBrowserBack(() => listener(true)),
+  onBackButton(listener) {
+    const goBack = () => listener(true)
+    onBack = goBack
+    return () => {
+      if (onBack === goBack) onBack = null
+    }
+  },
   keepBackSteps,
   exit: async () => undefined,
 }
@@ -53,10 +61,14 @@ interface BackEntry {
 
 const position = () => (history.state as BackEntry | null)?.backSteps ?? 0
 
+/** Longer than a step in the history takes. */
+const UNHEARD_MS = 1000
+
 let wanted = 0
 let lastPosition = 0
-/** The page itself is going back to the entry that it was opened with. */
-let isTidying = false
+let onBack: (() => void) | null = null
+/** Set while the page itself is going back to the entry that it was opened with. */
+let tidying: ReturnType<typeof setTimeout> | null = null
 
 /**
  * Lets the browser's Back close what is open in the page, by as many entries in its history. They
@@ -69,10 +81,10 @@ function keepBackSteps(count: number): void {
 }
 
 function settle(): void {
-  if (isTidying) return
+  if (tidying !== null) return
   if (wanted === 0 && position() > 0) {
-    isTidying = true
-    history.go(-position())
+    tidying = setTimeout(stayHere, UNHEARD_MS)
+    goToFirstEntry()
   }
   for (let step = position() + 1; step <= wanted; step++) {
     history.pushState({ backSteps: step } satisfies BackEntry, '')
@@ -80,19 +92,35 @@ function settle(): void {
   lastPosition = position()
 }
 
-function onBrowserBack(listener: () => void): () => void {
-  const onPopState = () => {
-    const wentBack = position() < lastPosition
-    lastPosition = position()
-    if (wentBack && !isTidying) {
-      listener()
-      return
-    }
-    isTidying = false
-    settle()
+/** Pages of mini programs leave entries among those of the app: counting steps may lead to one of them. */
+function goToFirstEntry(): void {
+  const { navigation } = window as Partial<Pick<Window, 'navigation'>>
+  const first = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - position()]
+  if (!navigation || !first) {
+    history.go(-position())
+    return
   }
-  window.addEventListener('popstate', onPopState)
-  return () => window.removeEventListener('popstate', onPopState)
+  const { committed, finished } = navigation.traverseTo(first.key)
+  // The user may go elsewhere meanwhile.
+  for (const step of [committed, finished]) step?.catch(() => undefined)
+}
+
+/** No event tells of a step to an entry of a mini program. What opens next is closed from there. */
+function stayHere(): void {
+  history.replaceState(null, '')
+  followHistory()
+}
+
+function followHistory(): void {
+  const wentBack = position() < lastPosition
+  lastPosition = position()
+  if (wentBack && tidying === null) {
+    onBack?.()
+    return
+  }
+  if (tidying !== null) clearTimeout(tidying)
+  tidying = null
+  settle()
 }
 
 const browserNetwork: Network = {
