@@ -38,11 +38,11 @@ export const SessionListRow = memo(function SessionListRow({
   showActionsOf,
 }: SessionListRowProps) {
   const { t } = useI18n()
-  const { id, title, pinnedAt, archivedAt, cloudChat, hasUnread, messageCount, lastWords } = session
+  const { id, title, pinnedAt, archivedAt, cloudChat, hasUnread } = session
   const client = useClient()
   // biome-ignore lint/correctness/useExhaustiveDependencies: the record is another one after each change of the chat
   const preview = useMemo(
-    () => sessionPreviewText(client.getSessionSync(id), messageCount, t) || lastWords,
+    () => sessionPreviewText(client.getSessionSync(id), session, t),
     [client, session, t],
   )
   const isUnread = Boolean(hasUnread) && !selected

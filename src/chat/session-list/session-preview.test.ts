@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
-import { translate } from '@/foundation/i18n/translate'
+import { type Translate, translate } from '@/foundation/i18n/translate'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { sessionPreviewText } from './session-preview'
 
+const t: Translate = (...text) => translate('en', ...text)
 const preview = (...contents: string[]) => {
   const messages = contents.map((content) => ({ content }) as ChatMessage)
-  return sessionPreviewText({ messages }, messages.length, (...text) => translate('en', ...text))
+  return sessionPreviewText({ messages }, { messageCount: messages.length }, t)
 }
 
 test.each([
@@ -22,4 +23,10 @@ test('goes back to the newest words, else counts the messages', () => {
   expect(preview('Hello', '<think>not finished', '[Image: photo]')).toBe('Hello')
   expect(preview('<think>not finished')).toBe('1 message')
   expect(preview()).toBe('')
+})
+
+test('a chat that is not on the device shows what was said last there, else how much', () => {
+  const listed = { messageCount: 12 }
+  expect(sessionPreviewText({ messages: [] }, { ...listed, lastWords: 'Bye' }, t)).toBe('Bye')
+  expect(sessionPreviewText({ messages: [] }, listed, t)).toBe('12 messages')
 })

@@ -11,6 +11,7 @@ it('lists each chat with what its row needs', async () => {
   const cloud = newChatSession({
     ...{ id: 'b', cloudChat: true, orbelId: 'o', serverLastMessageAt: late, hasUnread: true },
     messages: [{ id: 'm', role: 'user', content: 'Hi', createdAt: early }],
+    serverMessageCount: 9,
   })
   const owners = await openTestOwners(local, cloud)
   owners.turns.enterCloud('a')
@@ -21,7 +22,7 @@ it('lists each chat with what its row needs', async () => {
     activeChatSessionIds: ['a'],
     sessions: [
       { id: 'a', modelId: '', workspaceId: 'a', workingDirectory: 'workspace/sessions/a' },
-      { id: 'b', modelId: 'auto', orbelId: 'o', hasUnread: true, messageCount: 1 },
+      { id: 'b', modelId: 'auto', orbelId: 'o', hasUnread: true, messageCount: 9 },
     ],
   })
   expect(bootstrap.sessions.map((summary) => summary.lastMessageAt)).toEqual([undefined, late])

@@ -110,7 +110,7 @@ export function summaryOf(session: ChatSession): SessionSummary {
   const lastMessageAt = lastMessageCreatedAt(session.messages)
   return {
     ...marksOf(session),
-    messageCount: session.messages.length,
+    messageCount: Math.max(session.messages.length, session.serverMessageCount ?? 0),
     lastWords: knownLastWords(session),
     lastMessageAt: laterTimestamp(session.serverLastMessageAt, lastMessageAt),
   }

@@ -50,7 +50,7 @@ export interface SessionDetail
 
 /** One chat as the lists show it. */
 export interface SessionSummary extends SessionMarks {
-  /** How many messages the device holds. */
+  /** How many messages there are, as far as the device knows. */
   messageCount: number
   /** What was said last, where that is not to be read from the messages. */
   lastWords?: string
