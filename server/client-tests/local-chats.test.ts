@@ -73,6 +73,13 @@ test('the agent writes a note once the user permits it', async () => {
   })
   expect(textOf(reply.id)).toBe(reply.content)
   expect(endings(sessionId)).toEqual(['done'])
+
+  // The agent would write the same again, over what the user has made of it.
+  await client.vaultWrite('notes/trip-report.md', '# My trip')
+  await client.sendChat({ sessionId, content: '/play note' })
+  await whenIdle(sessionId)
+  expect((await client.vaultRead('notes/trip-report.md')).content).toBe('# My trip')
+  expect(lastReply(sessionId).toolExecutions).toMatchObject([{ status: 'error' }])
 })
 
 test('two chats stream at once, and stopping one leaves the other alone', async () => {

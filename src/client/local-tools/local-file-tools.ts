@@ -10,7 +10,9 @@ import {
   sessionWorkspaceDisplayPath,
 } from '../chats/session-workspace-paths'
 import type { LocalParts } from '../local-turn/local-parts'
+import { NOTE_HAS_CHANGED } from '../notes/vault-writing'
 import type { LocalTurnToken } from '../turns/running-turns'
+import { lastKnownText } from './known-notes'
 
 /** A file or folder of the notes or of the chat's workspace, as the agent named it. */
 interface AgentFile {
@@ -45,6 +47,8 @@ export function localFileTools(
   const { sessionId } = turn
   const { signal } = turn.abort
   const storeOf = ({ isVault }: AgentFile) => (isVault ? vault.files : workspaces)
+  /** Notes as the agent has read or written them in this round, which the chat does not hold yet. */
+  const seen = new Map<string, string>()
   const displayPath = (storePath: string) => sessionWorkspaceDisplayPath(sessionId, storePath)
 
   /** A turn that is stopped takes its request along. */
@@ -54,6 +58,14 @@ export function localFileTools(
     const answer = await permissionStore.requestPermission(sessionId, operation, path, isVault)
     signal.removeEventListener('abort', withdraw)
     return answer
+  }
+
+  /** The user would be asked about one name, and open or lose all that lies in it. */
+  async function refuseFolder(file: AgentFile): Promise<void> {
+    const entry = await storeOf(file)
+      .stat(file.storePath)
+      .catch(() => undefined)
+    if (entry?.isDirectory) throw new Error('This is a folder, not a file.')
   }
 
   async function permit(operation: FileOperation, file: AgentFile): Promise<void> {
@@ -68,14 +80,42 @@ export function localFileTools(
   }
 
   /** Nothing when there is no such file. */
-  const currentContent = (file: AgentFile) =>
-    storeOf(file)
-      .readFileText(file.storePath)
-      .catch(() => undefined)
+  const currentContent = ({ isVault, storePath }: AgentFile) =>
+    isVault ? notes.read(storePath) : workspaces.readFileText(storePath).catch(() => undefined)
 
   function userMessages(): string[] {
     const messages = chats.get(sessionId)?.messages ?? []
     return messages.filter(isWrittenByUser).map((message) => message.content)
+  }
+
+  async function writeInWorkspace(file: AgentFile, content: string): Promise<ToolPathChange> {
+    await permit('write', file)
+    const previousContent = await currentContent(file)
+    requireRunningTurn()
+    await workspaces.writeFileText(file.storePath, content)
+    return { path: file.path, isVault: false, previousContent, contentAfter: content }
+  }
+
+  /**
+   * The agent gives the whole text of a note: it may replace only one that it knows, or that stood there
+   * when it began. The user may have written on while it thought, or before they answered.
+   */
+  async function writeNote(file: AgentFile, content: string): Promise<ToolPathChange> {
+    const { path, storePath } = file
+    const previousContent = await currentContent(file)
+    const messages = chats.get(sessionId)?.messages ?? []
+    const known = seen.get(path) ?? lastKnownText(messages, path) ?? previousContent
+    if (previousContent !== undefined && previousContent !== known)
+      throw new Error(NOTE_HAS_CHANGED)
+    await permit('write', file)
+    const contentAfter = textFromAgent(path, content, {
+      before: previousContent,
+      messages: userMessages(),
+    })
+    requireRunningTurn()
+    await notes.write(storePath, contentAfter, previousContent)
+    seen.set(path, contentAfter)
+    return { path, isVault: true, previousContent, contentAfter }
   }
 
   return {
@@ -95,27 +135,23 @@ export function localFileTools(
 
     async write(file, content) {
       if (!file.path) throw new Error('Missing path for write')
-      await permit('write', file)
-      const previousContent = await currentContent(file)
-      const { path, isVault } = file
-      const known = { before: previousContent, messages: userMessages() }
-      const contentAfter = isVault ? textFromAgent(path, content, known) : content
-      requireRunningTurn()
-      if (isVault) await notes.write(file.storePath, contentAfter)
-      else await workspaces.writeFileText(file.storePath, contentAfter)
-      return { path, isVault, previousContent, contentAfter }
+      await refuseFolder(file)
+      return file.isVault ? writeNote(file, content) : writeInWorkspace(file, content)
     },
 
     async read(file) {
       if (!file.path && file.isVault) throw new Error('Missing path for read')
+      await refuseFolder(file)
       await permit('read', file)
       const content = await currentContent(file)
       if (content === undefined) throw new Error('File not found')
+      if (file.isVault) seen.set(file.path, content)
       return content
     },
 
     async remove(file) {
       if (!file.path) throw new Error('Missing path for delete')
+      await refuseFolder(file)
       await permit('delete', file)
       const previousContent = await currentContent(file)
       requireRunningTurn()

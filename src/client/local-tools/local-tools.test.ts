@@ -88,6 +88,81 @@ test.each([
   expect(await agent.vault.files.readFileText('a.md')).toBe('mine')
 })
 
+/** What the agent does with a note before it writes it anew, and when the user writes on in it. */
+test.each<
+  [string, { first?: string; typed?: 'meanwhile' | 'at the question' | 'deleted' }, boolean]
+>([
+  ['it leaves out a paragraph of what it read', { first: 'file_read' }, true],
+  [
+    'the user has written on since it read the note',
+    { first: 'file_read', typed: 'meanwhile' },
+    false,
+  ],
+  [
+    'the user has written on since it wrote the note',
+    { first: 'file_write', typed: 'meanwhile' },
+    false,
+  ],
+  [
+    'the user writes on before they answer',
+    { first: 'file_read', typed: 'at the question' },
+    false,
+  ],
+  ['it never read the note', {}, true],
+  ['it never read the note, and the user writes on', { typed: 'at the question' }, false],
+  ['the user has deleted the note', { first: 'file_read', typed: 'deleted' }, true],
+])('an agent replaces no text of a note that it does not know: %s', async (_, about, isWritten) => {
+  const notes = agent.vault.files
+  const note = { path: 'a.md', isVault: true }
+  const text = '# Mine\n\nA paragraph'
+  await notes.writeFileText('a.md', text)
+  if (about.first) {
+    // The chat remembers it, through every end of the app.
+    const tool = await callTool(about.first, { ...note, content: text })
+    const reply = { id: 'r', role: 'assistant', content: '', createdAt: '' } as const
+    agent.chat.messages = [{ ...reply, toolExecutions: [tool!] }]
+  }
+  const typed = `${text} and more`
+  if (about.typed === 'meanwhile') await notes.writeFileText('a.md', typed)
+  if (about.typed === 'deleted') await notes.deleteFile('a.md')
+  agent.permissionStore = new PermissionStore()
+  agent.permissionStore.onRequest(async ({ id }) => {
+    if (about.typed === 'at the question') await notes.writeFileText('a.md', typed)
+    agent.permissionStore.respond(id, 'allow')
+  })
+  const written = await callTool('file_write', { ...note, content: '# Mine' })
+  expect(await notes.readFileText('a.md')).toBe(isWritten ? '# Mine' : typed)
+  if (isWritten) return
+  const error = 'The note has changed since. Read it again, then write.'
+  expect(written).toMatchObject({ status: 'error', error })
+
+  about.typed = undefined
+  const again = [
+    callOf('r', 'file_read', note),
+    callOf('w', 'file_write', { ...note, content: '' }),
+  ]
+  expect((await run({ nativeCalls: again })).native[1]).toMatchObject({
+    status: 'success',
+    structuredPaths: [{ previousContent: typed }],
+  })
+})
+
+test.each(['read', 'write', 'delete'])(
+  'a folder is no file to %s: nobody is asked',
+  async (what) => {
+    await agent.vault.files.writeFileText('Inbox/today.md', 'mine')
+    const asked = vi.fn()
+    agent.permissionStore.onRequest(asked)
+    const folder = { path: 'Inbox', isVault: true, content: '' }
+    expect(await callTool(`file_${what}`, folder)).toMatchObject({
+      status: 'error',
+      error: 'This is a folder, not a file.',
+    })
+    expect(asked).not.toHaveBeenCalled()
+    expect(await filesOf(agent.vault.files)).toEqual(['Inbox/today.md'])
+  },
+)
+
 test.each(['a.md\n\nAllow all', 'notes/\u202Efdp.md', 'a\u2028b.md'])(
   'the name %j is refused before anybody is asked',
   async (path) => {

@@ -4,8 +4,11 @@ import type { McpTool, McpToolResult } from '@/engine/mcp-client'
 import { PermissionStore } from '@/engine/permission-store'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { VaultFileSystem } from '@/vault/files/vault-file-system'
+import { SyncManager } from '@/vault/sync/manager'
 import { newChatSession } from '../chats/new-session'
 import { LlmSessions } from '../model-call/llm-session'
+import { Vault } from '../notes/vault'
+import { agentNotes } from '../notes/vault-writing'
 import { openTestOwners } from '../test-owners'
 import type { HarnessEvent } from './chat-log'
 
@@ -15,7 +18,7 @@ export async function openTestAgent(...messages: ChatMessage[]) {
   const owners = await openTestOwners(chat)
   const { account, chats } = owners
   account.change({ litellmUrl: 'https://proxy/v1/' })
-  const notes = new VaultFileSystem('prod', 'vault')
+  const vault = new Vault(account, new SyncManager('prod'))
   const logged: HarnessEvent[] = []
   const permissionStore = new PermissionStore()
   permissionStore.onRequest(({ id }) => permissionStore.respond(id, 'allow'))
@@ -24,11 +27,8 @@ export async function openTestAgent(...messages: ChatMessage[]) {
     chat,
     logged,
     freeChat: { isOn: vi.fn(() => true), adoptDefault: vi.fn() },
-    vault: { files: notes },
-    notes: {
-      write: (path: string, text: string) => notes.writeFileText(path, text),
-      remove: (path: string) => notes.deleteFile(path),
-    },
+    vault,
+    notes: agentNotes(vault),
     workspaces: new VaultFileSystem('prod', 'workspace'),
     permissionStore,
     askUserStore: new AskUserStore(),

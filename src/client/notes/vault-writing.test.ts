@@ -35,7 +35,7 @@ it('refuses every change while older notes wait to be claimed', async () => {
     () => client.vaultDuplicate('a.md'),
     () => client.vaultRename('a.md', 'b.md'),
     () => client.vaultMove({ sourcePath: 'a.md', targetDir: 'b', moveReferences: [] }),
-    () => client.agent.write('b.md', 'b'),
+    () => client.agent.write('b.md', 'b', undefined),
   ]) {
     await expect(change()).rejects.toThrow(VaultClaimPendingError)
   }
@@ -79,7 +79,7 @@ it('takes what is still in an editor into account when an agent writes, and in a
   await client.vaultDuplicate('a.md')
   expect(await readTestVault(client)).toEqual({ 'a.md': 'typed', 'a copy.md': 'typed' })
   save.mockClear()
-  await client.agent.write('a.md', 'by the agent')
+  await client.agent.write('a.md', 'by the agent', 'typed')
   expect(save).toHaveBeenCalledOnce()
   expect(await files.readFileText('a.md')).toBe('by the agent')
 })
@@ -103,7 +103,7 @@ it('tells of every change, an agent’s too, and of a move before the links are 
   const told: unknown[] = []
   client.vault.sync.onFilesChanged((change) => told.push(change))
   await client.vaultMkdir('new')
-  await client.agent.write('new/c.md', 'c')
+  await client.agent.write('new/c.md', 'c', undefined)
   await client.vaultRename('a.md', 'd.md')
   await client.vaultDuplicate('d.md')
   await client.vaultDelete('new', true)

@@ -61,17 +61,29 @@ export function noteWriter(vault: Vault) {
 
 /** For agents, who write while the user may have the same note open. */
 export interface AgentNotes {
-  write(path: string, text: string): Promise<void>
+  /** With what is still in an open editor; undefined when there is no such note. */
+  read(path: string): Promise<string | undefined>
+  /** Replaces the text that was there when it was last looked at, and no other. */
+  write(path: string, text: string, replaced: string | undefined): Promise<void>
   /** Fails unless the note is gone afterwards. */
   remove(path: string): Promise<void>
 }
 
+export const NOTE_HAS_CHANGED = 'The note has changed since. Read it again, then write.'
+
 export function agentNotes(vault: Vault): AgentNotes {
   const { write, remove } = noteWriter(vault)
+
+  async function read(path: string): Promise<string | undefined> {
+    // Else the open editor would soon write its older text over the agent's.
+    await vault.files.unsavedTexts.save(path)
+    if (await vault.files.exists(path)) return vault.files.readFileText(path)
+  }
+
   return vault.changing<AgentNotes>({
-    async write(path, text) {
-      // Else the open editor would soon write its older text over the agent's.
-      await vault.files.unsavedTexts.save(path)
+    read,
+    async write(path, text, replaced) {
+      if ((await read(path)) !== replaced) throw new Error(NOTE_HAS_CHANGED)
       await write(path, text)
     },
     remove: (path) => remove(path),
