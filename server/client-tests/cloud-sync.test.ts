@@ -121,3 +121,12 @@ test('an answer from before a message was sent does not take the message back', 
   expect(new Set(shown)).toEqual(new Set([2]))
   expect(ended).not.toHaveBeenCalled()
 })
+
+test('a chat that was deleted offline comes back when the user has written in it elsewhere since', async () => {
+  server.faults.add({ path, method: 'DELETE', status: 503 })
+  await client.deleteSession(sessionId)
+  await elsewhere('Still needed')
+  await client.registry.ensureFresh(true)
+  const { sessions } = await client.getAgentBootstrap()
+  expect(sessions).toContainEqual(expect.objectContaining({ title: 'Still needed' }))
+})
