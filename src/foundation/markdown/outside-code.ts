@@ -36,21 +36,21 @@ function fenceEnd(text: string, from: number, fence: string): number {
 /** What the pattern finds in a markdown text, save where code stands. */
 export function* matchesOutsideCode(text: string, pattern: RegExp): Generator<RegExpExecArray> {
   const finder = new RegExp(pattern)
-  const codes = codeRanges(text)
-  let next = 0
-  for (let match = finder.exec(text); match; match = finder.exec(text)) {
-    const { index } = match
-    while ((codes[next]?.end ?? Infinity) <= index) next++
-    const code = codes[next]
-    if (!code || finder.lastIndex <= code.start) {
+  const end = text.length
+  for (const code of [...codeRanges(text), { start: end, end }]) {
+    // What goes on through all the code that follows would be read again behind each piece of it. The
+    // first sign of the code is there for patterns that ask what stands behind them.
+    const beforeCode = text.slice(0, code.start + 1)
+    for (let match = finder.exec(beforeCode); match; match = finder.exec(beforeCode)) {
+      if (finder.lastIndex > code.start) {
+        // What reaches into the code is none, but something shorter may stand before it.
+        finder.lastIndex = match.index
+        match = finder.exec(text.slice(0, code.start))
+        if (!match) break
+      }
       yield match
-      continue
     }
-    // What reaches into the code is none, but something shorter may stand before it.
-    finder.lastIndex = index
-    const shorter = index < code.start && finder.exec(text.slice(0, code.start))
-    if (shorter) yield shorter
-    else finder.lastIndex = code.end
+    finder.lastIndex = code.end
   }
 }
 

@@ -46,3 +46,13 @@ test('what is indented below a link is text, and a long footnote is copied once'
   expect(withNote.reduce((sum, count) => sum + count)).toBeLessThanOrEqual(400)
   expect(notes[0]).toMatch(/\[\^n\]\n[\s\S]*\[\^n\]: Long/)
 })
+
+test('a text does not become many times as long, nor hold up anybody, by what it refers to', () => {
+  const labels = Array.from({ length: 200 }, (_, index) => `[${index}]`)
+  const definitions = labels.map((label) => `${label}: ${'x'.repeat(1900)}`).join('\n')
+  const text = `${`${labels.join('')}\n\n`.repeat(500)}${definitions}`
+  expect(splitMarkdown(text).join('').length).toBeLessThan(20 * text.length)
+  const before = process.cpuUsage()
+  splitMarkdown('\r['.repeat(100_000))
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(1000)
+})

@@ -9,6 +9,7 @@ const PIECE_CHARS_WITH_NOTES = 8000
 
 /** With a copy of more in each of its pieces, a text would become many times as long. */
 const MAX_COPIED_CHARS = 2000
+const MAX_COPIED_TOGETHER = 10_000
 
 /** Formulas and some HTML go on over blank lines; they are found so that no gap inside them counts. */
 const PARAGRAPH_GAP = new RegExp(
@@ -56,7 +57,7 @@ function cutAt(gaps: RegExp, text: string, size: number): string[] {
 }
 
 /** Of a table, its names and the line below them. */
-const TABLE_HEAD = /^(?=[^\n]*\|)[^\n]*\n(?=[^\n]*-)[ \t|:-]+\n/m
+const TABLE_HEAD = /(?<![^\n])(?=[^\n]*\|)[^\n]*\n(?=[^\n]*-)[ \t|:-]+\n/
 
 /** A long table goes on below a copy of its head. */
 function cutAtLines(piece: string, size: number): string[] {
@@ -68,8 +69,8 @@ function cutAtLines(piece: string, size: number): string[] {
 
 /** A footnote goes on in indented lines; of a link, what follows is text of its own. */
 const DEFINITION =
-  /^ {0,3}(?:\[\^[^\]\n]+\]:[ \t]*\S.*(?:\n+(?: {2,}|\t).*)*|\[[^\]\n]+\]:[ \t]*\S.*)/gm
-const DEFINITION_START = /^ {0,3}\[[^\]\n]+\]:/gm
+  /(?<![^\n]) {0,3}(?:\[\^[^\]\n]+\]:[ \t]*\S.*(?:\n+(?: {2,}|\t).*)*|\[[^\]\n]+\]:[ \t]*\S.*)/g
+const DEFINITION_START = /(?<![^\n]) {0,3}\[[^\]\n]+\]:/g
 const LABEL = /\[[^[\]\n]+\]/g
 
 /** What links and footnotes refer to, from anywhere in the text; the first of a label counts. */
@@ -83,14 +84,19 @@ export function findDefinitions(text: string): Map<string, string> {
   return definitions
 }
 
-/** The piece with what it refers to. Pieces come in their order: a long definition goes to the first. */
+/** The piece with what it refers to. Pieces come in their order: what is too long goes to the first. */
 export function withDefinitions(piece: string, definitions: Map<string, string>): string {
   if (definitions.size === 0) return piece
   const references = piece.replace(DEFINITION_START, '').match(LABEL) ?? []
+  let copied = 0
   const used = [...new Set(references.map((label) => label.toLowerCase()))].flatMap((label) => {
     const definition = definitions.get(label)
-    if (definition && definition.length > MAX_COPIED_CHARS) definitions.delete(label)
-    return definition ?? []
+    if (definition === undefined) return []
+    copied += definition.length
+    if (definition.length > MAX_COPIED_CHARS || copied > MAX_COPIED_TOGETHER) {
+      definitions.delete(label)
+    }
+    return definition
   })
   return [piece, ...used].join('\n\n')
 }

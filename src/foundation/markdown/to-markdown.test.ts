@@ -51,3 +51,14 @@ test.each([
 ])('%s', (_what, text, expected) => {
   expect(toMarkdown(text)).toBe(expected)
 })
+
+test.each([
+  ['formulas that nothing closes', '\\\\[a'],
+  ['signs of mathematics behind a dollar', '$ 1', '<a'],
+  ['addresses without an end, between code', 'www.a`b`'],
+])('%s hold up nobody', (_what, start, rest = start) => {
+  const text = start + rest.repeat(50_000)
+  const before = process.cpuUsage()
+  expect(toMarkdown(text).length).toBeGreaterThanOrEqual(text.length)
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000)
+})

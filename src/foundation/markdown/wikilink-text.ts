@@ -10,6 +10,7 @@ const WIKILINK = /\[\[([^[\]|#\n]+?)(?:#[^[\]|\n]*?)?(?:\\?\|([^[\]\n]*))?\]\]/g
 
 /** Rewrites embeds as pictures and wikilinks as links, all under the prefix above. */
 export function wikilinksToMarkdownLinks(text: string): string {
+  if (!text.includes('[[')) return text
   const withPictures = replaceOutsideCode(
     text,
     EMBED,
@@ -28,6 +29,7 @@ const HEADING_LINK = /\[\[#([^[\]|#\n]+)(?:\\?\|([^[\]\n]*))?\]\]/g
 
 /** Rewrites [[#Heading]], which leads to another place of the same note, in the same way. */
 export function headingLinksToMarkdown(text: string): string {
+  if (!text.includes('[[#')) return text
   return replaceOutsideCode(text, HEADING_LINK, ([, heading = '', shown = '']) => {
     const name = heading.trim()
     return `[${shown.trim() || name}](${wikilinkUrl(`#${name}`)})`

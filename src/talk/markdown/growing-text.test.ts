@@ -25,8 +25,10 @@ test.each([
 
 test('strange texts do not hold up the screen', () => {
   const start = process.cpuUsage()
-  for (const sign of ['*', '[', '`', '|', '- ', '\n', '[a](', '**a ']) {
-    growingMarkdown(`${sign.repeat(60_000 / sign.length)}a`)
+  for (const sign of ['*', '[', '`', '|', '- ', '\n', '\t', '[a](', '**a ']) {
+    const signs = sign.repeat(60_000 / sign.length)
+    growingMarkdown(`${signs}a`)
+    growingMarkdown(`a${signs}a`)
   }
   expect(process.cpuUsage(start).user / 1000).toBeLessThan(2000)
 })

@@ -1,7 +1,7 @@
 import { matchesOutsideCode } from '@/foundation/markdown/outside-code'
 
 /** A last line of marks alone: whether they begin a list, a heading or a table shows what follows. */
-const MARKS_ALONE = /(?:^|\n)[ \t]*(?:[-+*#>=|`~: \t]+|\d+[.)]?)$/
+const MARKS_ALONE = /(?:^|\n)(?:[-+*#>=|`~: \t]+|[ \t]*\d+[.)]?)$/
 /** The names of a table's columns are a plain line until the line below them is there. */
 const TABLE_NAMES_ALONE = /(?:^|\n[ \t]*\n)[ \t]*\|[^\n]*$/
 const HALF_LINK = /^\[([^\]\n]*)(?:\](?:\([^)\n]*)?)?$/
@@ -34,7 +34,7 @@ function withoutHalfLink(text: string): string {
 
 function missingMarks(paragraph: string): string {
   const count = (mark: RegExp) => words.match(mark)?.length ?? 0
-  const words = paragraph.replace(/`+[^`]+`+/g, '')
+  const words = paragraph.replace(/(?<!`)`+[^`]+`+/g, '')
   return [
     count(/`+/g) % 2 === 1 && '`',
     OPEN_ITALICS.test(words.replaceAll('**', '')) && '*',

@@ -18,3 +18,10 @@ test('gives each part the links that it uses', () => {
   expect(first).toContain('[the map]: https://map.example')
   expect(second).toBe('And more text.\n\n')
 })
+
+test('a long line of backticks holds up nobody', () => {
+  const line = `${'`'.repeat(100_000)} \``
+  const before = process.cpuUsage()
+  expect([...cutIntoSections(line)]).toEqual([line])
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(1000)
+})

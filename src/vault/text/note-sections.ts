@@ -3,7 +3,7 @@ import { findDefinitions, withDefinitions } from '@/foundation/markdown/pieces'
 /** More than a screen, and made into markdown within a frame. */
 const SECTION_CHARS = 20_000
 
-const FENCE = /^[ \t>]*(`{3,}(?!.*`)|~{3,})/
+const FENCE = /^[ \t>]*(`{3,}(?=[^`]*$)|~{3,})/
 
 /** Cuts a long note at blank lines that stand neither in code nor in a formula, as far as asked. */
 export function* cutIntoSections(text: string, size = SECTION_CHARS): Generator<string, void> {

@@ -8,7 +8,7 @@ const DISPLAY_FORMULA = String.raw`\$\$((?:(?!\$\$)[\s\S])+)\$\$`
  */
 const INLINE_FORMULA = [
   String.raw`\$(?!\s)(?:\\[\s\S]|[^$\\\s]|(?!\n[ \t]*\n)\s(?!\$)){1,4000}\$(?!\d)`,
-  String.raw`\$ [^$\n]*[\\^_=<>+{][^$\n]* \$(?!\d)`,
+  String.raw`\$ (?=[^$\n]*[\\^_=<>+{])[^$\n]* \$(?!\d)`,
 ].join('|')
 
 const ENVIRONMENTS = 'equation|aligned|align|gather|[bpv]?matrix|cases'
@@ -18,8 +18,8 @@ const TEX_FORMULA = new RegExp(
     String.raw`\\\$`,
     DISPLAY_FORMULA,
     INLINE_FORMULA,
-    String.raw`\\\[(?<display>(?:\\(?![[\]])[\s\S]|[^\\])*)\\\]`,
-    String.raw`\\\((?<inline>(?:\\(?![()])[\s\S]|[^\\])*)\\\)`,
+    String.raw`(?<!\\)\\\[(?<display>(?:\\(?![[\]])[\s\S]|[^\\])*)\\\]`,
+    String.raw`(?<!\\)\\\((?<inline>(?:\\(?![()])[\s\S]|[^\\])*)\\\)`,
     String.raw`\\begin\{(?<name>${ENVIRONMENTS})\*?\}(?:(?!\\begin\{\k<name>\*?\})[\s\S])*?\\end\{\k<name>\*?\}`,
   ].join('|'),
   'g',
