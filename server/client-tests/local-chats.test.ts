@@ -177,6 +177,18 @@ test('a turn that waited while the app was away is over, whatever its question i
   expect(await client.vaultList()).toEqual(notesBefore)
 })
 
+test('what waits for a reply that the phone cut off is answered when the app returns', async () => {
+  const sessionId = await newChat()
+  await client.setSessionFreeChat(sessionId, true)
+  await client.sendChat({ sessionId, content: '/play long 500' })
+  await expect.poll(() => lastReply(sessionId).content).toContain('**1.**')
+  await client.insertFreeChatMessage({ sessionId, content: '/play math' })
+  client.background.leave()
+  await client.background.comeBack()
+  await expect.poll(() => endings(sessionId), PATIENTLY).toEqual(['stopped', 'done'])
+  expect(lastReply(sessionId).content).toContain('A loan of')
+})
+
 test('a reply asked for while the app returns goes on', async () => {
   const sessionId = await newChat()
   await client.sendChat({ sessionId, content: '/play long 3' })

@@ -252,7 +252,7 @@ export function openClient(credentials: Credentials) {
     ...desktopNoteStubMembers(notes),
   }
 
-  const background = backgroundTurns(turns, registry, debt)
+  const background = backgroundTurns(chats, turns, registry, debt)
   beginAppLife({
     ...owners,
     registry,

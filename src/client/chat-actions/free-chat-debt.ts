@@ -47,7 +47,7 @@ export interface FreeChatDebt {
   members: FreeChatDebtMembers
   /** Answers the oldest message without an answer, when a turn of the chat has just ended well. */
   repayNext(chatId: string): void
-  /** For a chat that the user opens: the last run may have ended before its last messages had a reply. */
+  /** For a chat that the user comes back to, whose last messages may not have had a reply by then. */
   answerUnheard(chat: ChatSession): void
 }
 
@@ -55,8 +55,6 @@ export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
   const { account, chats, details, turns, freeChat, sync, sendChat, stopChat } = parts
   /** Chats whose running reply was given up for a newer message. */
   const givenUp = new Set<string>()
-  /** Chats that were opened in this run. */
-  const opened = new WeakSet<ChatSession>()
   /**
    * Where a chat's unheard messages begin, while they are answered: to look at an old chat must not set
    * an agent to work on what failed there long ago.
@@ -122,9 +120,9 @@ export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
     },
 
     answerUnheard(chat) {
-      const [oldest] = opened.has(chat) ? [] : findUnheardMessages(chat.messages)
-      opened.add(chat)
+      const [oldest] = findUnheardMessages(chat.messages)
       if (!oldest || !mayAnswer(chat)) return
+      givenUp.delete(chat.id)
       unheardFrom.set(chat, oldest)
       answer(chat, oldest)
     },

@@ -122,8 +122,8 @@ test('what the last run left unheard is answered when its chat is opened, and no
   })
   const rows = [user('failed'), answerTo('failed', 'error'), user('a'), answerTo('a', 'complete')]
   const { chat, chats, repaid, debt } = await hold(...rows, user('b'), user('c'))
+  debt.answerUnheard(chat)
   for (const id of ['b', 'c']) {
-    debt.answerUnheard(chat)
     await expect.poll(() => repaid.at(-1)).toEqual([id])
     chats.change(chat, { messages: [...chat.messages, answerTo(id, 'complete')] })
     debt.repayNext('chat')

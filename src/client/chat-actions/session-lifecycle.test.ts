@@ -17,6 +17,7 @@ let freeChatDefault: boolean
 let isBehind: boolean
 const refresh = vi.fn<() => Promise<CloudRefreshOutcome>>()
 const ensureFresh = vi.fn<() => Promise<boolean>>()
+const onLocalOpened = vi.fn()
 const deletions = { delete: vi.fn(async () => {}) }
 const workspaces = {
   mkdir: vi.fn(async () => {}),
@@ -39,7 +40,7 @@ beforeEach(async () => {
     sync: { ...owners.sync, refresh },
     registry: { ensureFresh },
     getAgentBootstrap: sessionListMembers(owners).getAgentBootstrap,
-    onLocalOpened: vi.fn(),
+    onLocalOpened,
   })
 })
 
@@ -109,7 +110,10 @@ it.each<[CloudRefreshOutcome, ChatMessage[], { status: number; message: string }
 it('opens a chat from the device when that is enough', async () => {
   await expect(chats.getSession('a')).rejects.toMatchObject({ status: 404 })
   hold({})
-  expect(await chats.getSession('a')).toMatchObject({ id: 'a', cloudChat: false })
+  for (const _ of ['after the start', 'again']) {
+    expect(await chats.getSession('a')).toMatchObject({ id: 'a', cloudChat: false })
+  }
+  expect(onLocalOpened).toHaveBeenCalledOnce()
 
   hold({ cloudChat: true })
   await expect(chats.getSession('a')).rejects.toMatchObject({ status: 0 })

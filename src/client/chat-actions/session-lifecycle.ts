@@ -52,7 +52,7 @@ interface SessionLifecycleParts {
   sync: Pick<ChatSync, 'poll' | 'refresh'>
   registry: Pick<ChatRegistry, 'ensureFresh'>
   getAgentBootstrap: () => Promise<AgentBootstrap>
-  /** Told of each chat on this device that is opened. */
+  /** Told of each chat on this device that is opened, once after each start. */
   onLocalOpened: (chat: ChatSession) => void
 }
 
@@ -60,6 +60,7 @@ export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLi
   const { account, settings, chats, details, turns, memory, workspaces, files } = parts
   const { listing, deletions, sync, registry, getAgentBootstrap, onLocalOpened } = parts
   const onServer = chatsOnServer(account, chats)
+  const opened = new WeakSet<ChatSession>()
 
   function recordOfOptions(options: NewSessionOptions): ChatSession {
     const { title, cloudChat = false, modelId, initialMessages = [] } = options
@@ -157,7 +158,8 @@ export function sessionLifecycleMembers(parts: SessionLifecycleParts): SessionLi
       const chat = chats.get(sessionId)
       if (!chat) throw new CloudChatApiError('Session not found', 404)
       if (chat.cloudChat) return details.of(await openCloudChat(chat, forceRefresh))
-      onLocalOpened(chat)
+      if (!opened.has(chat)) onLocalOpened(chat)
+      opened.add(chat)
       return details.of(chat)
     },
 

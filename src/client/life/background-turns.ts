@@ -1,4 +1,5 @@
 import type { FreeChatDebt } from '../chat-actions/free-chat-debt'
+import type { ChatBook } from '../chats/chat-book'
 import type { ChatRegistry } from '../cloud-chat/chat-registry'
 import { suggestCloudChat } from '../settings/cloud-chat-hints'
 import type { RunningTurns } from '../turns/running-turns'
@@ -6,7 +7,12 @@ import type { RunningTurns } from '../turns/running-turns'
 export type BackgroundTurns = ReturnType<typeof backgroundTurns>
 
 /** A phone may end the local replies of an app that is not on screen. */
-export function backgroundTurns(turns: RunningTurns, registry: ChatRegistry, debt: FreeChatDebt) {
+export function backgroundTurns(
+  chats: ChatBook,
+  turns: RunningTurns,
+  registry: ChatRegistry,
+  debt: FreeChatDebt,
+) {
   let lastId: string | undefined
 
   return {
@@ -23,7 +29,7 @@ export function backgroundTurns(turns: RunningTurns, registry: ChatRegistry, deb
       const reason = 'Interrupted when app went to background.'
       if (!turns.cutOffLocal(turn.sessionId, 'interrupted', reason)) return
       suggestCloudChat()
-      debt.repayNext(turn.sessionId)
+      debt.answerUnheard(chats.require(turn.sessionId))
     },
   }
 }
