@@ -71,6 +71,25 @@ test('Paperclip can be set up while the messengers are down, and stays when they
   expect(page.getByRole('button', { name: 'Change credentials' }).query()).toBeNull()
 })
 
+test('messengers that arrive late come first, unless the user is busy with Paperclip', async () => {
+  const wechat = { enabled: true, connector }
+  const feishu = { enabled: false, connector: null, groups: [] }
+  for (const isBusy of [false, true]) {
+    const arrived = Promise.withResolvers<object>()
+    const screen = await openTab({
+      imConnectors: { get: () => arrived.promise },
+      getPaperclipConnector: async () => ({ connector: null, events: [] }),
+    })
+    const address = page.getByLabelText('Paperclip address')
+    await expect.element(address).toBeVisible()
+    if (isBusy) await address.click()
+    arrived.resolve({ wechat, feishu })
+    const chosen = page.getByRole('radio', { name: isBusy ? 'Paperclip' : 'WeChat' })
+    await expect.element(chosen).toBeChecked()
+    await screen.unmount()
+  }
+})
+
 test('a connection that Paperclip has approved is shown as soon as it can be loaded', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const answer = (status: string) => ({ connector: { id: 'c1', status }, events: [] })

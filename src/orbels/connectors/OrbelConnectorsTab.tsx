@@ -56,9 +56,6 @@ export function OrbelConnectorsTab({ orbel, refreshes, onOpenSession }: OrbelCon
   if (messengers.status === 'unknown' && !isLate) {
     return <Placeholder>{t('orbels.details.loading')}</Placeholder>
   }
-  // Whoever has begun with Paperclip is not taken out of it when they arrive after all.
-  if (!messengers.data && !picked) setPicked('paperclip')
-
   const { wechat, feishu } = messengers.data ?? NO_MESSENGERS
   const entries = [
     (wechat.enabled || wechat.connector) &&
@@ -135,9 +132,17 @@ export function OrbelConnectorsTab({ orbel, refreshes, onOpenSession }: OrbelCon
           onChange={show}
         />
       )}
-      {entries.map(({ value }) => (
+      {entries.map(({ value, label }) => (
         <Activity key={value} mode={value === shown?.value ? 'visible' : 'hidden'}>
-          {panelOf(value)}
+          {/* Whoever has begun with Paperclip is not taken out of it when the messengers arrive. */}
+          <section
+            aria-label={label}
+            className="m-connector-panel"
+            onFocus={() => setPicked(value)}
+            onPointerDown={() => setPicked(value)}
+          >
+            {panelOf(value)}
+          </section>
         </Activity>
       ))}
     </>
