@@ -11,7 +11,7 @@ import {
   startTestClient,
   type TestClient,
 } from '../test-client'
-import { DEMO_PASSWORD, startTestServer } from '../test-server'
+import { DEMO_PASSWORD, signInTo, startTestServer } from '../test-server'
 
 const server = await startTestServer()
 let client: TestClient
@@ -95,6 +95,14 @@ test('an answer that names nobody is no sign-in, and leaves the account as it is
   vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json({}))
   expect(await client.login('demo', DEMO_PASSWORD, server.url)).toEqual({ error: 'HTTP 200' })
   expect(client.account.state.user).toEqual(user)
+})
+
+test('a deletion of the account that another device has withdrawn ends here too', async () => {
+  await signIn(client, server)
+  await client.requestAccountDeletion({ confirm: 'DELETE' })
+  const other = await signInTo(server)
+  await other.send('POST', '/api/account/deletion-request/cancel', {})
+  expect(await client.cancelAccountDeletionRequest()).toEqual({ ok: true })
 })
 
 test('each account finds its own chats, however quickly they change', async () => {

@@ -76,7 +76,9 @@ export function accountDeletionMembers(account: Account): AccountDeletionMembers
         headers,
         body: {},
       })
-      return result.ok ? { ok: true } : failureOf(result, 'Failed to cancel deletion request')
+      // Another device may have withdrawn it.
+      if (result.ok || result.status === 404) return { ok: true }
+      return failureOf(result, 'Failed to cancel deletion request')
     },
   }
 }

@@ -86,7 +86,8 @@ export function CreditGrantOfferDialog({
 
 function CreditGrantText({ detail, error }: { detail: CreditGrantDetail; error: string | null }) {
   const { t, locale } = useI18n()
-  const deadline = claimDeadlineText(detail, locale.resolved)
+  const isClaimed = detail.status === 'claimed'
+  const deadline = isClaimed ? null : claimDeadlineText(detail, locale.resolved)
   return (
     <div className="m-dialog-texts">
       {detail.detail.body && <p className="m-grant-body">{detail.detail.body}</p>}
@@ -94,6 +95,7 @@ function CreditGrantText({ detail, error }: { detail: CreditGrantDetail; error: 
         {creditGrantAmountLabel(detail.amount, detail.accountType, t)}
       </p>
       {deadline && <p>{t('credit_grant.deadline', { date: deadline })}</p>}
+      {isClaimed && <Banner tone="success">{t('credit_grant.already_claimed')}</Banner>}
       {error && <Banner tone="danger">{error}</Banner>}
     </div>
   )
@@ -115,6 +117,12 @@ function useCreditGrant(offerId: string, onClose: () => void) {
   const [success, setSuccess] = useState<string | null>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
+
+  const isClaimed = grant.data?.status === 'claimed'
+  useEffect(() => {
+    // Another device has done so, and this one still offers it.
+    if (isClaimed) void client.refreshUserData()
+  }, [client, isClaimed])
 
   async function explainRefusal(result: CreditGrantClaimResult & { success: false }) {
     // A conflict without a reason of its own comes from a claim that has been made before.
