@@ -366,7 +366,9 @@ test('what waits for a computer outlives the page that it was written on', async
 test('a message of an earlier page that the computer refuses comes back with its images', async () => {
   await start()
   const image = { id: 'a', ref: 'orbel://private/v1/harness/gone', mimeType: 'image/png' }
-  const turn = { hostDeviceId: 'studio', sessionId: 'empty', expectedRevision: 1, pickedImages: [] }
+  const { signedInAt } = client.getAuthStateSync()
+  const place = { hostDeviceId: 'studio', sessionId: 'empty', expectedRevision: 1 }
+  const turn = { ...place, signedInAt, pickedImages: [] }
   await phone.chat.resume({
     account: 'demo',
     isOpen: true,

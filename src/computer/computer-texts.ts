@@ -6,6 +6,7 @@ export const COMPUTER_TEXTS = {
   harnessBusy: '电脑正忙，空闲后自动发送',
   sessionBusy: '这条对话正在回复，结束后自动发送',
   conflict: '对话已变化，请确认后再发',
+  signedOut: '你退出过登录，请确认后再发',
   imagesUploading: '图片还在上传，请稍后再发',
   imagesFailed: '有图片还没传完，请删除后重试',
   noVision: '当前模型不支持图片，请切换模型后再发',

@@ -6,8 +6,8 @@ import type {
   HarnessMessage,
   HarnessPromptAnswer,
   HarnessSessionSummary,
-  HarnessSessionView,
   HarnessSubmitInput,
+  ToldSessionView,
 } from '@/computer/link/harness-records'
 import { Listeners } from '@/foundation/state/listeners'
 import { asBoolean, asText, type JsonObject, oneOf } from '@/foundation/values/json-values'
@@ -94,7 +94,7 @@ export class SimulatedHost {
     throw new HostRefusal('not_found', {}, '电脑上已经没有这个任务了')
   }
 
-  viewOf(session: HostSession): HarnessSessionView {
+  viewOf(session: HostSession): ToldSessionView {
     const { messages, files, revision } = session
     const messagesTruncated = messages.length > SHOWN_MESSAGES
     return {
@@ -202,7 +202,7 @@ export class SimulatedHost {
     }
   }
 
-  private create({ modelId }: JsonObject): HarnessSessionView {
+  private create({ modelId }: JsonObject): ToldSessionView {
     const session: HostSession = {
       id: randomUUID(),
       title: '',

@@ -80,6 +80,7 @@ export function restoredAuthState(
     ...secrets,
     user: (asPlainObject(record.user) as UserRecord | undefined) ?? null,
     accessTokenExpiresAt: asText(record.accessTokenExpiresAt) ?? null,
+    signedInAt: asText(record.signedInAt),
     mode: oneOf(record.mode, LLM_MODES) ?? null,
     litellmUrl: asText(record.litellmUrl) ?? null,
     webUrl: resolveLegacyServerUrl(asText(record.webUrl)) ?? null,

@@ -27,6 +27,8 @@ export interface AuthState {
   user: UserRecord | null
   accessToken: string | null
   accessTokenExpiresAt: string | null
+  /** Each sign-in has its own. */
+  signedInAt?: string
   mode: LlmMode | null
   liteLlmKey: string | null
   litellmUrl: string | null

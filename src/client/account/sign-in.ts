@@ -61,7 +61,9 @@ export function signInMembers(parts: SignInParts): SignInMembers {
 
   async function adopt(answer: JsonObject): Promise<void> {
     const models = asList(answer.availableModels)
-    account.replace(authStateOfSignIn(answer), models.length > 0 ? models : undefined)
+    const signedInAt = new Date().toISOString()
+    const state = { ...authStateOfSignIn(answer), signedInAt }
+    account.replace(state, models.length > 0 ? models : undefined)
     connectTools(account, mcpClient)
     await bindProfile()
     trafficCounter.start()

@@ -19,6 +19,7 @@ import { ComputerMessage } from '../message/ComputerMessage'
 import { ComputerPermissionPrompt } from '../message/ComputerPermissionPrompt'
 import type { ComputerChat } from '../screen/computer-chat'
 import { computerUiState } from '../screen/ui-state'
+import { isSendingIn } from '../sending/outbox'
 import { isRunning, isStreaming, speakerOf, streamingMessageId } from '../session/reply-state'
 import { QueuedMessage } from './QueuedMessage'
 import { ReplyNotices } from './ReplyNotices'
@@ -40,6 +41,9 @@ export function ComputerMessageList({
   const view = useStore(store, (state) => state.view)
   const catalog = useStore(store, (state) => state.catalog)
   const edit = useStore(store, (state) => state.edit)
+  const isSending = useStore(store, ({ outbox, openSessionId }) =>
+    isSendingIn(outbox, openSessionId),
+  )
   const items = useStore(chat.files.store, (state) => state.items)
   const [requests] = useState<ListRequests>(() => ({
     bottomRequests: new Listeners(),
@@ -88,7 +92,8 @@ export function ComputerMessageList({
             key={message.id}
             chat={chat}
             edit={edit}
-            count={messages.length - messages.indexOf(message)}
+            view={view}
+            canSend={!isSending}
           />
         ) : (
           <ComputerMessage
@@ -104,7 +109,7 @@ export function ComputerMessageList({
             showSpeakerName={session.groupHub === true}
             userAvatar={avatar}
             onOpenArtifact={chat.files.open}
-            onEdit={running ? undefined : onEdit}
+            onEdit={running || isSending ? undefined : onEdit}
             onStop={chat.sending.stop}
           />
         )

@@ -3,6 +3,7 @@ import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconClose, IconWarning } from '@/foundation/widgets/icons'
 import { COMPUTER_TEXTS } from '../computer-texts'
 import type { ComputerChat } from '../screen/computer-chat'
+import { isSendingIn } from '../sending/outbox'
 import { computerErrorText } from '../session/failure-texts'
 import { continuableReply, isRunning } from '../session/reply-state'
 
@@ -15,7 +16,7 @@ export function ReplyNotices({ chat }: { chat: ComputerChat }) {
   const running = useStore(store, ({ view }) => view !== null && isRunning(view))
   const replyId = useStore(store, ({ view }) => view && continuableReply(view)?.id)
   const isSending = useStore(store, ({ outbox, openSessionId }) =>
-    outbox.some(({ sessionId }) => sessionId === openSessionId),
+    isSendingIn(outbox, openSessionId),
   )
   const goOn = replyId
     ? () =>

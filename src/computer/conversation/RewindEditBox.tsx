@@ -2,25 +2,34 @@ import { ask } from '@/foundation/ask'
 import { useBackHandler } from '@/foundation/layout/back-handlers'
 import { MessageEditBox } from '@/talk/message-list/MessageEditBox'
 import { COMPUTER_TEXTS, rewindNotice, rewindQuestion } from '../computer-texts'
+import type { HarnessSessionView } from '../link/harness-records'
 import type { ComputerChat } from '../screen/computer-chat'
 
 interface RewindEditBoxProps {
   chat: ComputerChat
   edit: { messageId: string; text: string }
-  /** How many messages go: this one and all after it. */
-  count: number
+  /** As the user sees it: this message goes, and all after it. */
+  view: Pick<HarnessSessionView, 'messages' | 'messagesRevision'>
+  /** Nothing of the user's is on its way: it would be removed unasked. */
+  canSend: boolean
 }
 
 /** In place of a message that is being written anew. */
-export function RewindEditBox({ chat, edit, count }: RewindEditBoxProps) {
+export function RewindEditBox({ chat, edit, view, canSend }: RewindEditBoxProps) {
   const { store } = chat.core
+  const { messages, messagesRevision } = view
+  const count = messages.length - messages.findIndex(({ id }) => id === edit.messageId)
   const cancel = () => store.set({ edit: null })
   useBackHandler(cancel)
 
   async function send(): Promise<void> {
     const { messageId, text } = edit
     if (!text.trim() || !(await ask(rewindQuestion(count)))) return
-    await chat.sending.submitComputerTurn({ content: text, rewindFromMessageId: messageId })
+    await chat.sending.submitComputerTurn({
+      content: text,
+      rewindFromMessageId: messageId,
+      expectedRevision: messagesRevision,
+    })
   }
 
   return (
@@ -32,6 +41,7 @@ export function RewindEditBox({ chat, edit, count }: RewindEditBoxProps) {
       cancelText={COMPUTER_TEXTS.cancel}
       onCancel={cancel}
       sendText={COMPUTER_TEXTS.send}
+      canSend={canSend}
       onSend={() => void send()}
     />
   )

@@ -19,6 +19,7 @@ import type {
   HarnessSubmitResult,
   HarnessToolExecution,
   HarnessTurnEvent,
+  ToldSessionView,
 } from './harness-records'
 
 /**
@@ -225,7 +226,7 @@ const readArtifact = recordReader<HarnessArtifact>(
   { messageId: asText },
 )
 
-export const readSessionView = recordReader<HarnessSessionView>(
+const readToldView = recordReader<ToldSessionView>(
   {
     session: readSummary,
     revision: number,
@@ -235,6 +236,11 @@ export const readSessionView = recordReader<HarnessSessionView>(
   },
   { messagesTruncated: asBoolean },
 )
+
+export function readSessionView(told: unknown): HarnessSessionView | undefined {
+  const view = readToldView(told)
+  return view && { ...view, messagesRevision: view.revision }
+}
 
 export function expectSessionView(told: unknown): HarnessSessionView {
   const view = readSessionView(told)

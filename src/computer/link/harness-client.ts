@@ -187,8 +187,8 @@ export class HarnessClient {
     const isMessage = !input.rewindFromMessageId && !input.continueAssistantMessageId
     const before = isMessage && this.queue.lastBefore(turn, computerId)
     if (!before) return this.submitNow(turn, computerId)
-    const { intentId, sessionId } = turn
-    const { reason, expectedRevision: revision } = before
+    const { intentId, sessionId, expectedRevision: revision } = turn
+    const { reason } = before
     const result = { status: 'pending', intentId, sessionId, revision, reason } as const
     this.queue.remember(turn, result, computerId)
     this.deliver('submit', result, turn)

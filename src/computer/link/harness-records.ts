@@ -159,7 +159,8 @@ export interface HarnessArtifact {
   messageId?: string
 }
 
-export interface HarnessSessionView {
+/** A whole session, as the harness tells it. */
+export interface ToldSessionView {
   session: HarnessSessionSummary
   revision: number
   messages: HarnessMessage[]
@@ -167,6 +168,12 @@ export interface HarnessSessionView {
   artifacts: HarnessArtifact[]
   /** Older messages were left out. */
   messagesTruncated?: boolean
+}
+
+/** The phone's copy of a session. */
+export interface HarnessSessionView extends ToldSessionView {
+  /** With which the messages came: the list of tasks raises `revision` before they are there. */
+  messagesRevision: number
 }
 
 export interface HarnessTurnEvent {
@@ -193,7 +200,10 @@ export interface HarnessSubmitInput {
   /** The same id may be sent again: the harness takes each only once. */
   intentId?: string
   sessionId: string
-  /** The state of the session that the user saw. */
+  /**
+   * The state of the session that the user saw. Where others have changed it since, the harness holds
+   * the turn back.
+   */
   expectedRevision: number
   content: string
   modelId?: string

@@ -12,6 +12,8 @@ interface HarnessIntent extends HarnessSubmitInput {
   isUnderWay: boolean
   /** Its turn came meanwhile. */
   wasMissed: boolean
+  /** A try got no answer since the harness last said that it waits. */
+  isUnsure?: true
 }
 
 interface QueueOwner {
@@ -48,7 +50,7 @@ export class QueuedTurns {
       this.intents.delete(intentId)
       return
     }
-    const { revision, blockedByTurnId, reason } = result
+    const { blockedByTurnId, reason } = result
     const { isUnderWay = false, wasMissed = false, held } = this.intents.get(intentId) ?? {}
     // Written anew, it stands behind what was written meanwhile, as on the screen.
     if (held) this.intents.delete(intentId)
@@ -56,7 +58,6 @@ export class QueuedTurns {
       ...input,
       intentId,
       hostDeviceId,
-      expectedRevision: revision,
       blockedByTurnId,
       reason,
       held: false,
@@ -90,7 +91,7 @@ export class QueuedTurns {
     if (intent) intent.held = held
     // Those behind it need not wait for it any more.
     this.maybeRetry()
-    return intent?.isUnderWay ?? false
+    return intent !== undefined && (intent.isUnderWay || intent.isUnsure === true)
   }
 
   maybeRetry(): void {
@@ -120,10 +121,12 @@ export class QueuedTurns {
       .getCatalog()
       ?.sessions.find((candidate) => candidate.id === intent?.sessionId)
     if (intent && session && !intent.held && this.owner.canSubmit()) {
-      const { hostDeviceId, reason, held, isUnderWay, wasMissed, ...input } = intent
+      const { hostDeviceId, reason, held, isUnderWay, wasMissed, isUnsure, ...input } = intent
       intent.wasMissed = false
+      // An edit removes what follows, so it must name the messages that the user saw.
+      const expectedRevision = input.rewindFromMessageId ? input.expectedRevision : session.revision
       try {
-        await this.owner.submit({ ...input, expectedRevision: session.revision }, hostDeviceId)
+        await this.owner.submit({ ...input, expectedRevision }, hostDeviceId)
       } catch (error) {
         if (isRefusal(error)) {
           this.intents.delete(intentId)
@@ -131,6 +134,7 @@ export class QueuedTurns {
           this.maybeRetry()
           return
         }
+        intent.isUnsure = true
         this.retryLater()
       }
     }

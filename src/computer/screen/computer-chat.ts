@@ -33,6 +33,7 @@ interface Surroundings {
 type ChatClient = Pick<
   MobileClient,
   | 'checkAuth'
+  | 'getAuthStateSync'
   | 'getServerVersion'
   | 'workspaceFS'
   | 'openWorkspacePresentation'

@@ -59,7 +59,7 @@ type ComputerStore = Store<ComputerState>
 
 /** What all parts of the computer's chats share. */
 export interface ComputerCore {
-  client: Pick<MobileClient, 'getChatMaxImages' | 'setChatMaxImages'>
+  client: Pick<MobileClient, 'getAuthStateSync' | 'getChatMaxImages' | 'setChatMaxImages'>
   harness: HarnessClient
   store: ComputerStore
   composer: ComputerComposer

@@ -22,8 +22,14 @@ export interface OutgoingTurn extends HarnessSubmitInput {
   hostDeviceId: string
   /** As they were picked. */
   pickedImages: PickedImage[]
+  /** Under which sign-in it was written. */
+  signedInAt?: string
   /** Why it waits; absent while it is on its way. */
   note?: string
+  /**
+   * It was refused, or the user has signed out since: it goes out only when they send it once more.
+   */
+  waitsForUser?: true
   /** No answer came: nobody knows yet whether the computer has it. */
   isUnsure?: true
 }
@@ -35,6 +41,10 @@ interface Outbox {
 
 export const findInOutbox = ({ store }: Outbox, intentId: string): OutgoingTurn | undefined =>
   store.get().outbox.find((turn) => turn.intentId === intentId)
+
+/** Whether something that the user wrote in a task is on its way, or will go out by itself. */
+export const isSendingIn = (outbox: readonly OutgoingTurn[], sessionId?: string | null): boolean =>
+  outbox.some((turn) => turn.sessionId === sessionId && !turn.waitsForUser)
 
 export function putIntoOutbox({ store }: Outbox, turn: OutgoingTurn): void {
   store.set(({ outbox }) => ({
@@ -52,7 +62,7 @@ export function takeFromOutbox(core: Outbox, intentId: string): OutgoingTurn | u
 export function changeInOutbox(
   { store }: Outbox,
   intentId: string,
-  changes: Partial<Pick<OutgoingTurn, 'note' | 'isUnsure' | 'pickedImages'>>,
+  changes: Partial<Pick<OutgoingTurn, 'note' | 'waitsForUser' | 'isUnsure' | 'pickedImages'>>,
 ): void {
   store.set(({ outbox }) => ({
     outbox: outbox.map((turn) => (turn.intentId === intentId ? { ...turn, ...changes } : turn)),

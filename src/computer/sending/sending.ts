@@ -35,6 +35,8 @@ import {
 
 interface TurnToSend
   extends Pick<HarnessSubmitInput, 'rewindFromMessageId' | 'continueAssistantMessageId'> {
+  /** An edit removes messages: with these the user was asked. */
+  expectedRevision?: number
   content: string
   pickedImages?: PickedImage[]
 }
@@ -81,7 +83,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       intentId: crypto.randomUUID(),
       hostDeviceId: catalog.hostDeviceId,
       sessionId,
-      expectedRevision: view.revision,
+      expectedRevision: turn.expectedRevision ?? view.revision,
       content,
       ...(modelId && { modelId }),
       ...(reasoningEffort && { reasoningEffort }),
@@ -90,6 +92,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       ...(!freeChat && view.activeTurn && { blockedByTurnId: view.activeTurn.turnId }),
       ...(images.length > 0 && { images }),
       pickedImages,
+      signedInAt: client.getAuthStateSync().signedInAt,
     }
   }
 
@@ -119,11 +122,11 @@ export function createSending(core: ComputerCore, t: () => Translate) {
    * Without an answer nobody knows whether the computer has the message. It goes out again under the
    * same id, of which a computer takes only one, until there is an answer or the user takes it back.
    */
-  async function deliver({ intentId, ...turn }: OutgoingTurn): Promise<void> {
-    const { pickedImages, note, isUnsure, hostDeviceId, ...input } = turn
+  async function deliver(turn: OutgoingTurn): Promise<void> {
+    const { intentId, hostDeviceId } = turn
     while (findInOutbox(core, intentId)) {
       try {
-        await harness.submit({ ...input, intentId }, hostDeviceId)
+        await harness.submit(inputOf(turn), hostDeviceId)
         return
       } catch (error) {
         if (isRefusal(error)) {
@@ -141,7 +144,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
 
   /** The computer says no: the reason stands where the message is, not in another task. */
   function holdBack(intentId: string, errorText: string): void {
-    changeInOutbox(core, intentId, { note: errorText, isUnsure: undefined })
+    changeInOutbox(core, intentId, { note: errorText, waitsForUser: true, isUnsure: undefined })
     if (findInOutbox(core, intentId)?.sessionId !== store.get().openSessionId) return
     giveBack(intentId)
     store.set({ errorText })
@@ -251,13 +254,17 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       await send(outgoing)
     },
 
-    /** As soon as their computers are there. */
+    /**
+     * What an earlier page has left goes out as soon as its computer is there, unless it waits for the
+     * user.
+     */
     queueAgain(turns: OutgoingTurn[]) {
-      for (const turn of turns) {
-        const { pickedImages, note, isUnsure, hostDeviceId, ...input } = turn
-        putIntoOutbox(core, note ? turn : { ...turn, isUnsure: true })
+      const { signedInAt } = client.getAuthStateSync()
+      for (const left of turns) {
+        const turn = left.waitsForUser ? left : afterStart(left, signedInAt)
+        putIntoOutbox(core, turn)
         void bringBackImages(turn)
-        harness.queueIntent(input, hostDeviceId)
+        if (!turn.waitsForUser) harness.queueIntent(inputOf(turn), turn.hostDeviceId)
       }
     },
     cancelQueued({ intentId, pickedImages }: OutgoingTurn) {
@@ -322,6 +329,19 @@ const pickedBefore = async (uploaded: HarnessImageRef): Promise<PickedImage> => 
   status: 'ready',
   progress: 100,
   uploaded,
+})
+
+/** What the computer gets of it. */
+function inputOf(turn: OutgoingTurn): HarnessSubmitInput & { intentId: string } {
+  const { hostDeviceId, pickedImages, signedInAt, note, waitsForUser, isUnsure, ...input } = turn
+  return input
+}
+
+/** The app may have ended amid a try. What another sign-in has left may be long out of date. */
+const afterStart = (turn: OutgoingTurn, signedInAt?: string): OutgoingTurn => ({
+  ...turn,
+  isUnsure: true,
+  ...(turn.signedInAt !== signedInAt && { waitsForUser: true, note: COMPUTER_TEXTS.signedOut }),
 })
 
 const isMessage = ({ rewindFromMessageId, continueAssistantMessageId }: OutgoingTurn) =>

@@ -1,12 +1,13 @@
 import { expect, it } from 'vitest'
 import { expectSessionView, readTurnEvent } from '../link/harness-answers'
 import type {
+  HarnessCatalog,
   HarnessMessage,
   HarnessSessionView,
   HarnessToolExecution,
 } from '../link/harness-records'
 import { applyTurnEvent } from './apply-turn-event'
-import { insertAcceptedTurn, mergeSessionSnapshot } from './session-view'
+import { applyCatalogToSessionView, insertAcceptedTurn, mergeSessionSnapshot } from './session-view'
 
 const says = (id: string, content: string, fields: Partial<HarnessMessage> = {}) =>
   ({ id, role: id.startsWith('u') ? 'user' : 'assistant', content, ...fields }) as HarnessMessage
@@ -14,6 +15,7 @@ const says = (id: string, content: string, fields: Partial<HarnessMessage> = {})
 const viewOf = (revision: number, messages: HarnessMessage[], isRunning = true) =>
   ({
     revision,
+    messagesRevision: revision,
     messages,
     session: { id: 's', revision, occupancy: { state: isRunning ? 'running' : 'idle' } },
     activeTurn: isRunning ? { turnId: 't', streamId: 't', lastEventSeq: 0 } : null,
@@ -30,8 +32,14 @@ it('a view of the harness never takes back text that has streamed further', () =
   const merged = mergeSessionSnapshot(current, older)
   expect(textsOf(merged)).toEqual(['Hi', 'Good morn'])
   expect(merged.messages[0]?.speakerOrbelId).toBe('ren')
-  // After a rewind, fewer messages are the truth.
-  expect(textsOf(mergeSessionSnapshot(current, viewOf(4, [says('u2', 'Anew')])))).toEqual(['Anew'])
+  // After a rewind, fewer messages are the truth, also where the list of tasks has told of it before.
+  const anew = viewOf(4, [says('u2', 'Anew')])
+  const toldBefore = applyCatalogToSessionView(current, {
+    sessions: [anew.session],
+  } as HarnessCatalog)
+  for (const shown of [current, toldBefore]) {
+    expect(textsOf(mergeSessionSnapshot(shown, anew))).toEqual(['Anew'])
+  }
 })
 
 it('an accepted message written anew takes the place of all that followed', () => {

@@ -43,6 +43,7 @@ export function insertAcceptedTurn(
     ...view,
     revision,
     messages,
+    messagesRevision: revision,
     session: {
       ...view.session,
       revision,
@@ -109,11 +110,13 @@ export function mergeSessionSnapshot(
 ): HarnessSessionView {
   const isIdle = incoming.session.occupancy.state === 'idle'
   const activeTurn = isIdle ? null : (incoming.activeTurn ?? current.activeTurn)
-  const isOlder = incoming.revision <= current.revision
-  const keepsRows = isOlder && current.messages.length > incoming.messages.length
-  const messages = keepsRows
-    ? withSpeakersOf(incoming.messages, current.messages)
-    : withLongerTextsOf(current.messages, incoming.messages)
+  const isOlder = incoming.messagesRevision <= current.messagesRevision
+  if (isOlder && current.messages.length > incoming.messages.length) {
+    const messages = withSpeakersOf(incoming.messages, current.messages)
+    const { messagesRevision } = current
+    return { ...incoming, messages, messagesRevision, activeTurn }
+  }
+  const messages = withLongerTextsOf(current.messages, incoming.messages)
   return { ...incoming, messages, activeTurn }
 }
 
