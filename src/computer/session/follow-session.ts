@@ -55,13 +55,16 @@ function takePushedView(core: SessionCore, pushed: HarnessSessionView): void {
   catchUp(core, pushed)
 }
 
-/** Where a view was long under way, what it lacks may not be told again: the harness is asked anew. */
+/**
+ * Where a view was long under way, what it lacks may not be told again: the harness is asked anew. Once,
+ * for its views may lag behind its list of tasks; but each late one that follows a good one counts.
+ */
 function catchUp(core: SessionCore, { session: { id, revision } }: HarnessSessionView): void {
   const { catalog, caughtUpTo } = core.store.get()
   const latest = catalog?.sessions.find((summary) => summary.id === id)?.revision ?? 0
-  if (latest <= revision || latest === caughtUpTo) return
-  core.store.set({ caughtUpTo: latest })
-  void reopenSession(core, id)
+  if (latest > revision && latest === caughtUpTo) return
+  core.store.set({ caughtUpTo: latest > revision ? latest : 0 })
+  if (latest > revision) void reopenSession(core, id)
 }
 
 /** Asks the harness for the session once more. */
@@ -69,6 +72,7 @@ export async function reopenSession(core: SessionCore, sessionId: string): Promi
   if (core.store.get().openSessionId !== sessionId) return
   const view = await core.harness.openSession(sessionId).catch(() => null)
   if (view) takePushedView(core, view)
+  else core.store.set({ caughtUpTo: 0 })
 }
 
 /** Keeps the open session as the harness has it. Returns how to stop. */
@@ -99,8 +103,8 @@ export function followSession(core: SessionCore): () => void {
     },
     turn({ sessionId, event }) {
       if (sessionId !== store.get().openSessionId) return
-      changeView(core, sessionId, (view) => applyTurnEvent(view, event))
       const { type, request, turnOutcome, messageId } = event
+      changeView(core, sessionId, (view) => applyTurnEvent(view, event))
       if (type === 'ask-user' && request) store.set({ question: request })
       if (type === 'ask-user-resolved') store.set({ question: null })
       if (type !== 'done' && type !== 'error' && type !== 'stopped') return
