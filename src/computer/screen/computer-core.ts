@@ -1,5 +1,4 @@
 import type { MobileClient } from '@/client/mobile-client'
-import { createStore, type Store } from '@/foundation/state/store'
 import type { HarnessClient } from '../link/harness-client'
 import type {
   HarnessAskRequest,
@@ -12,6 +11,7 @@ import type {
 import type { ComputerComposer } from '../sending/composer-state'
 import type { OutgoingTurn } from '../sending/outbox'
 import type { ReplyFailure } from '../session/reply-state'
+import { createFrameStore, type FrameStore } from './frame-store'
 
 export interface ComputerState {
   hosts: HarnessHost[]
@@ -55,7 +55,7 @@ export interface ComputerState {
   isRechecking: boolean
 }
 
-type ComputerStore = Store<ComputerState>
+type ComputerStore = FrameStore<ComputerState>
 
 /** What all parts of the computer's chats share. */
 export interface ComputerCore {
@@ -78,7 +78,7 @@ const NO_SESSION = {
 } satisfies Partial<ComputerState>
 
 export const createComputerStore = (): ComputerStore =>
-  createStore<ComputerState>({
+  createFrameStore<ComputerState>({
     hosts: [],
     knowsComputers: false,
     chosenComputerId: null,
@@ -102,8 +102,9 @@ export function changeView(
   { store }: Pick<ComputerCore, 'store'>,
   sessionId: string,
   change: (view: HarnessSessionView) => HarnessSessionView,
+  set: 'set' | 'setForFrame' = 'set',
 ): void {
-  store.set(({ view }) => (view?.session.id === sessionId ? { view: change(view) } : {}))
+  store[set](({ view }) => (view?.session.id === sessionId ? { view: change(view) } : {}))
 }
 
 /** Nothing of the session that was left may show in the next one. */

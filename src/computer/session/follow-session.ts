@@ -104,7 +104,9 @@ export function followSession(core: SessionCore): () => void {
     turn({ sessionId, event }) {
       if (sessionId !== store.get().openSessionId) return
       const { type, request, turnOutcome, messageId } = event
-      changeView(core, sessionId, (view) => applyTurnEvent(view, event))
+      // After a line has stalled, hundreds of pieces come at once: drawing each would take seconds.
+      const set = type === 'delta' ? 'setForFrame' : 'set'
+      changeView(core, sessionId, (view) => applyTurnEvent(view, event), set)
       if (type === 'ask-user' && request) store.set({ question: request })
       if (type === 'ask-user-resolved') store.set({ question: null })
       if (type !== 'done' && type !== 'error' && type !== 'stopped') return
