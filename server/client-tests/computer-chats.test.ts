@@ -430,6 +430,9 @@ test('a phone that was one too many gets in once another has left', async () => 
   const third = new ComputerPhone(client, 'third')
   try {
     await third.until(({ errorText }) => errorText?.includes('最多 2 个'))
+    // Its network comes back: some relays would shut out one of the two others for it.
+    await third.chat.core.harness.connectNow()
+    expect(third.state.linkStatus).toBe('offline')
     second.end()
     // The relay may not know yet that the other one has gone.
     await eventually(() => {
@@ -687,6 +690,25 @@ test('a line that has died in silence is given up, and the message goes out by a
   await phone.send('Hello')
   await phone.untilIdle()
   expect(await askedIn('empty')).toEqual(['Hello'])
+})
+
+test('a reply goes on by a new line where the old one has died in silence', async () => {
+  const { setInterval: repeat } = globalThis
+  vi.spyOn(globalThis, 'setInterval').mockImplementation(((run: () => void, ms?: number) =>
+    repeat(run, ms === 15_000 ? 200 : ms)) as typeof repeat)
+  const known = new Set<WebSocket>()
+  let dead = new Set<WebSocket>()
+  spoilLine((frame, socket) => {
+    known.add(socket)
+    return dead.has(socket) ? null : frame
+  })
+  await start(1)
+  await phone.openTask('empty')
+  await phone.send('/play long 40')
+  await phone.until(() => phone.lastReply?.content.includes('river'))
+  dead = new Set(known)
+  const { length } = phone.lastReply!.content
+  await phone.until(() => phone.lastReply!.content.length > length + 300)
 })
 
 test('once the network is back, no try from before it has to fail and wait first', async () => {

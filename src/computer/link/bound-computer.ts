@@ -181,6 +181,8 @@ export class BoundComputer {
   private async ensureBound(isUnasked: boolean): Promise<void> {
     if (!this.link.auth) throw new Error(LINK_TEXTS.chooseComputer)
     if (!this.link.isLive) {
+      // Only the user begins another try where the relay wants none.
+      if (isUnasked && this.link.isClosed) throw normalizeHarnessError(new Error('host_offline'))
       this.boundDeviceId = null
       await this.link.connect(this.link.auth)
     }

@@ -23,6 +23,8 @@ import type { LinkStatus } from './harness-records'
 import { PendingRequests, type RequestOptions } from './pending-requests'
 
 const HARNESS_PING_INTERVAL_MS = 15_000
+/** Without a word for so many pings, a line is dead. */
+const SILENT_PINGS = 2
 /** How often a relay is asked whether it has learned to take the sign-in in the first frame. */
 const FIRST_FRAME_AUTH_RECHECK_MS = 600_000
 /** On a thin line, a long task may be on its way when the time for it is over. */
@@ -79,6 +81,8 @@ export class HarnessLink {
   private queryAuthNext = false
   private protocolVersion = 3
   private helloAccepted = false
+  /** Not every relay does. */
+  private answersPings = false
 
   constructor(
     private readonly options: HarnessLinkOptions,
@@ -106,10 +110,13 @@ export class HarnessLink {
     await this.connecting
   }
 
-  /** Connects without the pause before the next try. One under way may only just be failing. */
+  /**
+   * Connects without the pause before the next try. One under way may only just be failing. Where the
+   * relay wants no other try, only the user begins one.
+   */
   async connectNow(): Promise<void> {
     await this.connecting?.catch(() => undefined)
-    if (this.auth) await this.connect(this.auth)
+    if (this.auth && !this.isClosed) await this.connect(this.auth)
   }
 
   /** Ends the link until the next `connect`: what is still under way must not bring it back. */
@@ -243,14 +250,30 @@ export class HarnessLink {
     const { protocolVersion } = this
     const { deviceId } = attempt.auth
     this.send(makeHarnessFrame('client.hello', { deviceId, client: 'mobile', protocolVersion }))
-    clearInterval(this.pingTimer)
-    this.pingTimer = setInterval(
-      () => this.isLive && this.send(makeHarnessFrame('ping')),
-      HARNESS_PING_INTERVAL_MS,
-    )
+    this.watchLine(attempt)
     this.events.onStatus('online')
     attempt.ready()
     this.pending.repeatLost()
+  }
+
+  /** A request that waits has its own time limit: its answer may be a big file on a thin line. */
+  private watchLine(attempt: Attempt): void {
+    let { heard } = attempt
+    let sinceHeard = 0
+    const ping = () => {
+      if (!this.isLive) return
+      if (heard !== attempt.heard || this.pending.isWaiting) sinceHeard = 0
+      heard = attempt.heard
+      if (this.answersPings && sinceHeard >= SILENT_PINGS) {
+        this.endIfSilent(attempt, heard)
+        return
+      }
+      sinceHeard += 1
+      this.send(makeHarnessFrame('ping'))
+    }
+    ping()
+    clearInterval(this.pingTimer)
+    this.pingTimer = setInterval(ping, HARNESS_PING_INTERVAL_MS)
   }
 
   private receiveBeforeReady(attempt: Attempt, { type, payload }: HarnessFrame): void {
@@ -264,6 +287,7 @@ export class HarnessLink {
 
   private receive(frame: HarnessFrame): void {
     const { type, payload } = frame
+    if (type === 'pong') this.answersPings = true
     if (this.pending.settle(frame)) return
     if (type === 'ping') this.send(makeHarnessFrame('pong'))
     else if (type === 'error') this.receiveError(payload)

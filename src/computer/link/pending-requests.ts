@@ -32,6 +32,10 @@ interface Waiting extends Pick<RequestOptions, 'isForRelay' | 'repeatFor' | 'int
 export class PendingRequests {
   private readonly waiting = new Map<string, Waiting>()
 
+  get isWaiting(): boolean {
+    return this.waiting.size > 0
+  }
+
   add(send: (id: string) => void, options: RequestOptions = {}): Promise<HarnessFrame> {
     const { timeLimitMs = HARNESS_REQUEST_TIMEOUT_MS, signal, ...facts } = options
     if (signal?.aborted) return Promise.reject(makeHarnessAbortError())
