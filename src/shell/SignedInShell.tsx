@@ -1,7 +1,7 @@
 import { type CSSProperties, useEffect } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { SideRailBackContext } from '@/foundation/layout/side-rail-back'
-import { useStrayTapGuard } from '@/foundation/layout/use-stray-tap-guard'
+import { useStrayTapGuard } from '@/foundation/layout/taps/use-stray-tap-guard'
 import { Toast } from '@/foundation/widgets/Toast'
 import { MobileVault } from '@/notes/MobileVault'
 import { resolveMaxSyncFileBytes } from '@/vault/cycle/rules/content-rules'

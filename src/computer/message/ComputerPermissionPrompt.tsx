@@ -1,6 +1,6 @@
 import { useId } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useQuestionGuard } from '@/foundation/layout/use-question-guard'
+import { useQuestionGuard } from '@/foundation/layout/taps/use-question-guard'
 import { withoutReversing } from '@/foundation/values/reversing-letters'
 import '@/talk/interactions/interactions.css'
 import type { HarnessPermissionRequest, PermissionDecision } from '../link/harness-records'

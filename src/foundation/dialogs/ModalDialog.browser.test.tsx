@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import '../styles/index.css'
 import { pushBackHandler, runBackHandlers } from '../layout/back-handlers'
-import { useStrayTapGuard } from '../layout/use-stray-tap-guard'
+import { useStrayTapGuard } from '../layout/taps/use-stray-tap-guard'
 import { MenuButton } from '../widgets/MenuButton'
 import { ModalDialog } from './ModalDialog'
 

@@ -1,6 +1,6 @@
 import { useEffect, useId, useRef } from 'react'
 import { letKeysScroll } from '@/foundation/layout/keys-scroll'
-import { useQuestionGuard } from '@/foundation/layout/use-question-guard'
+import { useQuestionGuard } from '@/foundation/layout/taps/use-question-guard'
 import { strangersLine } from '@/foundation/values/strangers-name'
 import type { MiniprogDialogRequest } from '../bridge/question-queue'
 import { MiniprogCapabilityList } from '../settings/CapabilityList'

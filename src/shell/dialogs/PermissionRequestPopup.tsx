@@ -13,7 +13,7 @@ import type {
 } from '@/engine/permission-store'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useQuestionGuard } from '@/foundation/layout/use-question-guard'
+import { useQuestionGuard } from '@/foundation/layout/taps/use-question-guard'
 
 /** An agent's tool waits for this answer, so it stands above everything else. */
 export function PermissionRequestPopup() {

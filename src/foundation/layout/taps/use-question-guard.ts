@@ -1,4 +1,5 @@
 import { type MouseEvent, useEffect, useRef } from 'react'
+import { afterNextFrame } from './after-next-frame'
 
 /** Until then, nobody has read a question, and a finger may still be on its way to what it covers. */
 const DEAF_MS = 500
@@ -17,16 +18,10 @@ export function useQuestionGuard(): (event: MouseEvent) => void {
       touchedAt.current = timeStamp
     }
     window.addEventListener('pointerdown', noteTouch, true)
-    // A busy phone shows the question long after it was made: what follows a frame has been seen.
-    const frame = requestAnimationFrame(() =>
-      setTimeout(() => {
-        quietSince.current = performance.now()
-      }),
-    )
-    return () => {
-      window.removeEventListener('pointerdown', noteTouch, true)
-      cancelAnimationFrame(frame)
-    }
+    afterNextFrame(() => {
+      quietSince.current = performance.now()
+    })
+    return () => window.removeEventListener('pointerdown', noteTouch, true)
   }, [])
 
   return (event) => {

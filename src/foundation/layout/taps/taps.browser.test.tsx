@@ -1,0 +1,93 @@
+import { useState } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { render } from 'vitest-browser-react'
+import { afterNextFrame } from './after-next-frame'
+import { useQuestionGuard } from './use-question-guard'
+import { useStrayTapGuard } from './use-stray-tap-guard'
+
+const SEEN_AT = 10_000
+
+beforeEach(() => {
+  vi.spyOn(performance, 'now').mockReturnValue(SEEN_AT)
+})
+afterEach(() => vi.restoreAllMocks())
+
+const nextFrame = () => new Promise<void>(afterNextFrame)
+
+/** Sends an event that happened at a time of its own, however long the page took to get to it. */
+function send(event: Event, at: number): void {
+  Object.defineProperty(event, 'timeStamp', { value: at })
+  document.querySelector('button')?.dispatchEvent(event)
+}
+
+function tap(at: number, heardAt = at): void {
+  send(new PointerEvent('pointerdown', { bubbles: true }), at)
+  const { left = 0, top = 0 } = document.querySelector('button')?.getBoundingClientRect() ?? {}
+  const place = { clientX: left + 5, clientY: top + 5 }
+  send(new MouseEvent('click', { bubbles: true, detail: 1, ...place }), heardAt)
+}
+
+const pressKey = (at: number) => send(new MouseEvent('click', { bubbles: true }), at)
+
+const Question = ({ onAllow }: { onAllow: () => void }) => (
+  <div role="alertdialog" onClickCapture={useQuestionGuard()}>
+    <button type="button" onClick={onAllow}>
+      Allow
+    </button>
+  </div>
+)
+
+function Composer({ onStop }: { onStop: () => void }) {
+  const [isRunning, setIsRunning] = useState(false)
+  return (
+    <div role="presentation" onClickCapture={useStrayTapGuard()}>
+      {isRunning ? (
+        <button key="stop" type="button" onClick={onStop}>
+          Stop
+        </button>
+      ) : (
+        <button key="send" type="button" onClick={() => setIsRunning(true)}>
+          Send
+        </button>
+      )}
+    </div>
+  )
+}
+
+test('quick taps answer no question that appears beneath them, one after a pause does', async () => {
+  const onAllow = vi.fn()
+  await render(<Question onAllow={onAllow} />)
+  tap(SEEN_AT + 5000)
+  await nextFrame()
+  for (let at = SEEN_AT - 100; at < SEEN_AT + 4000; at += 220) tap(at)
+  // The page was busy: the finger came down long before.
+  tap(SEEN_AT + 4100, SEEN_AT + 9000)
+  expect(onAllow).not.toHaveBeenCalled()
+  tap(SEEN_AT + 4700)
+  expect(onAllow).toHaveBeenCalledOnce()
+})
+
+test('a key that was pressed for something else does not answer either', async () => {
+  const onAllow = vi.fn()
+  await render(<Question onAllow={onAllow} />)
+  await nextFrame()
+  pressKey(SEEN_AT + 300)
+  pressKey(SEEN_AT + 700)
+  expect(onAllow).not.toHaveBeenCalled()
+  pressKey(SEEN_AT + 1200)
+  expect(onAllow).toHaveBeenCalledOnce()
+})
+
+test('on a slow phone, "Send" that is tapped again does not stop the reply', async () => {
+  const onStop = vi.fn()
+  await render(<Composer onStop={onStop} />)
+  tap(SEEN_AT - 2000)
+  await expect.element(page.getByText('Stop')).toBeVisible()
+  await nextFrame()
+  tap(SEEN_AT - 1200)
+  tap(SEEN_AT + 350)
+  expect(onStop).not.toHaveBeenCalled()
+  tap(SEEN_AT + 450)
+  expect(onStop).toHaveBeenCalledOnce()
+})
