@@ -40,17 +40,19 @@ export function LoginForm({ onSwitchToRegister, onForgotPassword, ...options }: 
 
   return (
     <fieldset className="m-login-form" disabled={login.busy}>
-      {login.offered.length > 1 && (
-        <SegmentedControl
-          label={t('auth.login')}
-          options={login.offered.map((name) => ({
-            value: name,
-            label: t(`auth.login.${name}_tab`),
-          }))}
-          value={method}
-          onChange={login.chooseMethod}
-        />
-      )}
+      <div className="m-login-methods">
+        {login.offered.length > 1 && (
+          <SegmentedControl
+            label={t('auth.login')}
+            options={login.offered.map((name) => ({
+              value: name,
+              label: t(`auth.login.${name}_tab`),
+            }))}
+            value={method}
+            onChange={login.chooseMethod}
+          />
+        )}
+      </div>
       <AuthFields
         key={method}
         busy={login.busy}
@@ -132,14 +134,14 @@ function useLogin({
   const client = useSignInClient()
   const [prefs] = useState(loadLoginPrefs)
   const resendWait = useResendWait()
-  const { values, typed, change, field, busy, notice, noticeOf, setNotice, send } = useAuthForm(
+  const { values, touched, change, field, busy, notice, noticeOf, setNotice, send } = useAuthForm(
     { phone: prefs.phone, code: '', username: prefs.username, password: '' },
     typedTexts,
     ensureAgreement,
     initialError,
   )
   const offered: LoginMethod[] = isSmsLoginEnabled(methods) ? ['sms', 'password'] : ['password']
-  const [method, setMethod] = useChosenMethod(offered, prefs.method, typed)
+  const [method, setMethod] = useChosenMethod(offered, prefs.method, touched)
   const phone = values.phone.trim()
   const isPhoneValid = isMainlandMobileNumber(phone)
 

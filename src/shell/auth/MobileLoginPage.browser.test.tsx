@@ -142,16 +142,19 @@ test('a server that sends no codes leaves the password, also the next time', asy
   await expect.element(method('Password')).toBeChecked()
 })
 
-test('what the server offers late takes no form away that is being filled in', async () => {
+test('what the server offers late moves nothing, and takes no form away that was tapped', async () => {
   let answer = () => {}
   const offered = new Promise((resolve) => {
     answer = () => resolve({ methods: ['phone', 'email'], sms: true })
   })
   await openPage({ getRegisterOptions: () => offered })
-  await field('Username or email').fill('ra')
+  const name = field('Username or email')
+  await name.click()
+  const { top } = name.element().getBoundingClientRect()
   answer()
   await expect.element(method('Password')).toBeChecked()
-  await expect.element(field('Username or email')).toHaveFocus()
+  await expect.element(name).toHaveFocus()
+  expect(name.element().getBoundingClientRect().top).toBe(top)
 })
 
 test('an unknown number leads to its registration, and that signs in', async () => {

@@ -32,7 +32,7 @@ export function useAuthForm<Name extends string>(
   initialError?: string,
 ) {
   const [values, setValues] = useState({ ...initialValues, ...typedTexts })
-  const [typed, setTyped] = useState(false)
+  const [touched, setTouched] = useState(false)
   const [busy, setBusy] = useState(false)
   const [notice, setNotice] = useState<Notice | undefined>(
     initialError ? { text: initialError, isError: true } : undefined,
@@ -57,8 +57,8 @@ export function useAuthForm<Name extends string>(
     autoCapitalize: 'none',
     autoCorrect: 'off',
     spellCheck: false,
+    onFocus: () => setTouched(true),
     onChange: (event: ChangeEvent<HTMLInputElement>) => {
-      setTyped(true)
       const { value } = event.target
       change({ [name]: NUMBER_RULES[name]?.(value) ?? value } as Partial<Record<Name, string>>)
     },
@@ -78,7 +78,7 @@ export function useAuthForm<Name extends string>(
     }
   }
 
-  return { values, typed, change, field, busy, notice, noticeOf, setNotice, send }
+  return { values, touched, change, field, busy, notice, noticeOf, setNotice, send }
 }
 
 /** Which of the offered ways the user has chosen, and how to choose another. */
