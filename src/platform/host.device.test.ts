@@ -15,6 +15,7 @@ const plugins = vi.hoisted(() => ({
   onTransferProgress: vi.fn(),
   openDocument: vi.fn(),
   addListener: vi.fn(),
+  schedule: vi.fn(),
 }))
 
 vi.mock('@capacitor/filesystem', async (original) => ({
@@ -23,6 +24,9 @@ vi.mock('@capacitor/filesystem', async (original) => ({
 }))
 vi.mock('@capacitor/app', () => ({
   App: { getLaunchUrl: plugins.getLaunchUrl, addListener: plugins.addListener },
+}))
+vi.mock('@capacitor/local-notifications', () => ({
+  LocalNotifications: { schedule: plugins.schedule },
 }))
 vi.mock('@capacitor/core', async (original) => ({
   ...(await original<object>()),
@@ -46,6 +50,7 @@ beforeEach(async () => {
   vi.clearAllMocks()
   disk = createMemoryFiles()
   plugins.filesystem = stubPhoneFilesystem(disk)
+  plugins.addListener.mockResolvedValue({ remove: vi.fn() })
   const session = new Map<string, string>()
   vi.stubGlobal('sessionStorage', {
     getItem: (key: string) => session.get(key) ?? null,
@@ -54,6 +59,11 @@ beforeEach(async () => {
   replacePlatform('android')
   host = await openHost()
 })
+
+/** Sends an event of the phone to all that listen to it. */
+function tell(event: string, data?: object): void {
+  for (const [name, listener] of plugins.addListener.mock.calls) if (name === event) listener(data)
+}
 
 describe('app', () => {
   it('gives the link that started it once, also when the page is loaded again', async () => {
@@ -64,15 +74,45 @@ describe('app', () => {
     expect(await host.app.takeLaunchUrl()).toBeNull()
   })
 
+  it('follows a link that was tapped while it ran as often as it is tapped, and never by itself', async () => {
+    const opened = vi.fn()
+    host.app.onUrlOpen(opened)
+    const url = 'orbel://miniprog/notes'
+    tell('appUrlOpen', { url })
+    tell('appUrlOpen', { url })
+    expect(opened.mock.calls).toEqual([[url], [url]])
+    plugins.getLaunchUrl.mockResolvedValue({ url })
+    expect(await (await openHost()).app.takeLaunchUrl()).toBeNull()
+  })
+
+  it('on an iPhone, goes on beneath a call, and rests in the background', () => {
+    replacePlatform('ios')
+    const heard: boolean[] = []
+    const leave = host.app.onActiveChange((isActive) => heard.push(isActive))
+    tell('appStateChange', { isActive: false })
+    tell('appStateChange', { isActive: true })
+    expect(heard).toEqual([])
+    tell('pause')
+    tell('resume')
+    leave()
+    tell('pause')
+    expect(heard).toEqual([false, true])
+  })
+
+  it('shows a reminder without asking for the right to set alarms', async () => {
+    await host.notifications.show({ id: 1, title: 'Tea', body: 'Now', extra: {} })
+    const [{ notifications }] = plugins.schedule.mock.calls[0]!
+    expect(notifications).toEqual([expect.objectContaining({ isExactNotification: false })])
+  })
+
   it('tells nothing to a listener that left before the plugin had registered it', async () => {
     const remove = vi.fn()
     plugins.addListener.mockResolvedValue({ remove })
     const heard: string[] = []
     const leave = host.app.onUrlOpen((url) => heard.push(url))
-    const tell = plugins.addListener.mock.calls[0]![1]
-    tell({ url: 'first' })
+    tell('appUrlOpen', { url: 'first' })
     leave()
-    tell({ url: 'second' })
+    tell('appUrlOpen', { url: 'second' })
     expect(heard).toEqual(['first'])
     await expect.poll(() => remove).toHaveBeenCalledOnce()
   })

@@ -51,28 +51,50 @@ export async function openDeviceHost(): Promise<Host> {
   }
 }
 
-const TAKEN_LAUNCH_URL_KEY = 'orbel_taken_launch_url'
+/**
+ * A phone gives the link that opened the app last again when the page is loaded anew. Session storage
+ * ends with the process.
+ */
+const followedKey = (url: string) => `orbel_followed_link:${url}`
 
 const deviceAppLifecycle: AppLifecycle = {
   async takeLaunchUrl() {
     const url = (await App.getLaunchUrl())?.url
-    // The phone gives the link again after a reload; session storage ends with the process.
-    if (!url || sessionStorage.getItem(TAKEN_LAUNCH_URL_KEY) === url) return null
-    sessionStorage.setItem(TAKEN_LAUNCH_URL_KEY, url)
+    if (!url || sessionStorage.getItem(followedKey(url))) return null
+    sessionStorage.setItem(followedKey(url), 'yes')
     return url
   },
 
   onUrlOpen: (listener) =>
     listen<{ url: string }>(
       (event) => App.addListener('appUrlOpen', event),
-      ({ url }) => listener(url),
+      ({ url }) => {
+        sessionStorage.setItem(followedKey(url), 'yes')
+        listener(url)
+      },
     ),
 
-  onActiveChange: (listener) =>
-    listen<{ isActive: boolean }>(
-      (event) => App.addListener('appStateChange', event),
-      ({ isActive }) => listener(isActive),
-    ),
+  onActiveChange(listener) {
+    if (IS_ANDROID) {
+      return listen<{ isActive: boolean }>(
+        (event) => App.addListener('appStateChange', event),
+        ({ isActive }) => listener(isActive),
+      )
+    }
+    // There, an app that runs on beneath a call or the notification centre counts as inactive, too.
+    const stopPause = listen<void>(
+      (event) => App.addListener('pause', event),
+      () => listener(false),
+    )
+    const stopResume = listen<void>(
+      (event) => App.addListener('resume', event),
+      () => listener(true),
+    )
+    return () => {
+      stopPause()
+      stopResume()
+    }
+  },
 
   onBackButton: (listener) =>
     listen<{ canGoBack: boolean }>(
@@ -106,7 +128,9 @@ const deviceNotifications: Notifications = {
   },
 
   async show(notification) {
-    await LocalNotifications.schedule({ notifications: [notification] })
+    // For an exact one, Android would first send the user to its settings for alarms.
+    const notifications = [{ ...notification, isExactNotification: false }]
+    await LocalNotifications.schedule({ notifications })
   },
 
   onTap: (listener) =>
