@@ -615,6 +615,20 @@ test.each([
   },
 )
 
+test('a computer that does not answer complains only while it is the chosen one', async () => {
+  await start()
+  await phone.until(({ hosts }) => hosts.length === 2)
+  shortenWaits(22_000, 1000)
+  await phone.atDesk({ do: 'delay', type: 'host.bind', delayMs: 30_000 })
+  const silent = phone.chat.bindHost('office')
+  await phone.chat.bindHost('studio')
+  await silent
+  expect(phone.state).toMatchObject({ errorText: null, catalog: { hostDeviceId: 'studio' } })
+  await phone.atDesk({ do: 'delay', type: 'host.bind', delayMs: 30_000 })
+  await phone.chat.bindHost('office')
+  expect(phone.state.errorText).not.toBeNull()
+})
+
 test('a message reaches the computer that it was written for, though the user looks at another', async () => {
   await start(0.3)
   await visitOffice()

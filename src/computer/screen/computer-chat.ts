@@ -169,7 +169,7 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
         })
         changeView(core, sessionId, () => changed)
       } catch (error) {
-        store.set({ errorText: errorText(error) })
+        if (store.get().openSessionId === sessionId) store.set({ errorText: errorText(error) })
       }
     },
   }

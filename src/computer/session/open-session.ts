@@ -16,7 +16,9 @@ export async function bindHost(core: SessionCore, computerId: string): Promise<v
     store.set({ catalog })
   } catch (error) {
     const isCancelled = error instanceof HarnessRequestError && error.code === 'password_cancelled'
-    if (!isCancelled) store.set({ errorText: errorText(error) })
+    // The user may have chosen another one since.
+    const isAwaited = store.get().chosenComputerId === computerId
+    if (isAwaited && !isCancelled) store.set({ errorText: errorText(error) })
   }
   store.set(({ chosenComputerId }) =>
     chosenComputerId === computerId ? { chosenComputerId: null } : {},
