@@ -1,15 +1,18 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { render } from 'vitest-browser-react'
 import { I18nProvider } from '@/foundation/i18n/I18nProvider'
+import { translate } from '@/foundation/i18n/translate'
 import { DesktopLiveView } from './DesktopLiveView'
 
 afterEach(() => vi.restoreAllMocks())
 
-it('gives nobody control of a view that has no picture', async () => {
+it('gives nobody control of a view that has no picture, and says in plain words that the line broke', async () => {
   const input = { url: 'ws://localhost:1/' }
-  vi.spyOn(window, 'fetch').mockImplementation(async () =>
-    Response.json({ viewId: 'view', canvas: null, media: null, input }),
-  )
+  const server = vi
+    .spyOn(window, 'fetch')
+    .mockImplementation(async () =>
+      Response.json({ viewId: 'view', canvas: null, media: null, input, heartbeatMs: 1000 }),
+    )
   const slot = document.createElement('div')
   document.body.append(slot)
   const auth = { webUrl: '', accessToken: 'token', deviceId: 'phone' }
@@ -21,5 +24,9 @@ it('gives nobody control of a view that has no picture', async () => {
   await expect.element(screen.getByRole('status')).toHaveTextContent(/^The live view stopped$/)
   await expect.element(screen.getByRole('button', { name: 'Reconnect' })).toBeVisible()
   expect(slot).toBeEmptyDOMElement()
+  server.mockRejectedValue(new TypeError('Failed to fetch'))
+  await expect
+    .element(screen.getByRole('status'))
+    .toHaveTextContent(`The live view stopped${translate('en', 'network.offline_banner')}`)
   slot.remove()
 })

@@ -165,7 +165,9 @@ function PhaseNotice({ view: { phase, detail, stream } }: { view: LiveViewState 
       {phase !== 'error' && <Spinner />}
       <span>{t(VIEW_PHASE_LABELS[phase])}</span>
       {detail && <small>{failureText(t, detail)}</small>}
-      {stream?.lastError && <small className="is-warning">{stream.lastError}</small>}
+      {stream?.lastError && (
+        <small className="is-warning">{failureText(t, stream.lastError)}</small>
+      )}
     </div>
   )
 }
