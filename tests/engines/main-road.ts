@@ -1,9 +1,10 @@
 import { writeFileSync } from 'node:fs'
 import { DEMO_PASSWORD } from '../../server/test-server'
-import { test } from '../orbel-app'
+import { expect, test } from '../orbel-app'
 import { type Browser, eventually } from './browser'
 import { startFirefox } from './firefox'
 import { User } from './user'
+import { installWaysOut } from './ways-out'
 import { startWebKit } from './webkit'
 
 const ENGINES = { WebKit: startWebKit, Firefox: startFirefox }
@@ -15,8 +16,10 @@ for (const [name, start] of Object.entries(ENGINES)) {
     )
     test.skip(!browser)
     if (!browser) return
+    const trap = await installWaysOut(server)
     try {
       await walk(browser, server.url)
+      expect(trap.visits).toEqual([])
     } catch (error) {
       // A browser that has crashed shows nothing.
       const path = test.info().outputPath('page.png')
@@ -24,6 +27,7 @@ for (const [name, start] of Object.entries(ENGINES)) {
       await test.info().attach('what the page showed', { path })
       throw error
     } finally {
+      trap.close()
       await browser.end()
     }
   })
@@ -66,6 +70,9 @@ async function walk(browser: Browser, app: string): Promise<void> {
   await user.tap('[role=alertdialog] button', 'Run here')
   await user.inFrame().write('input', 'New habit', 'Read\n')
   await user.inFrame().see('button', 'Read')
+  await user.tap('button', 'All mini programs')
+  await user.tap('main button', 'Ways out')
+  await user.inFrame().see('p', 'Still here')
 
   await openModule('Notes')
   await user.tap('button', 'New note')

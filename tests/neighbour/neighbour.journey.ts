@@ -1,7 +1,5 @@
 import { createSocket } from 'node:dgram'
 import { readFileSync } from 'node:fs'
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
 import type { Page } from '@playwright/test'
 import { buildMiniprogSrcdoc } from '@/miniprog/bridge/page-document'
 import { chromiumPath, QUIET_CHROMIUM_FLAGS } from '../../scripts/chromium.mjs'
@@ -10,6 +8,7 @@ import { packageOf, serviceOf } from '../../server/miniprog/test-programs'
 import type { OrbelServer } from '../../server/orbel-server'
 import { signInTo } from '../../server/test-server'
 import { answerProgram, button, expect, openModule, signIn, test } from '../orbel-app'
+import { openTrap } from './trap'
 
 // Calls from browser to browser leave out this machine's own address otherwise.
 const CALLS_AT_HOME = '--allow-loopback-in-peer-connection'
@@ -19,22 +18,6 @@ test.use({
     args: [...QUIET_CHROMIUM_FLAGS, CALLS_AT_HOME],
   },
 })
-
-/** Counts whoever comes, from the internet's side. */
-async function openTrap() {
-  const visits: string[] = []
-  const trap = createServer(({ url = '' }, response) => {
-    visits.push(url)
-    response.end('caught')
-  })
-  trap.on('upgrade', ({ url = '' }, socket) => {
-    visits.push(url)
-    socket.destroy()
-  })
-  await new Promise<void>((resolve) => trap.listen(0, '127.0.0.1', resolve))
-  const { port } = trap.address() as AddressInfo
-  return { visits, url: `http://127.0.0.1:${port}`, close: () => trap.close() }
-}
 
 /** Hears whoever asks it for the way to another browser. */
 async function openCallee() {
