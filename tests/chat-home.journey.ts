@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { button, expect, signIn, test } from './orbel-app'
+import { button, expect, signIn, test, write } from './orbel-app'
 
 const titles = (page: Page) => page.locator('.m-session-title')
 const chat = (page: Page, title: string) => page.locator('.m-session-row', { hasText: title })
@@ -67,4 +67,30 @@ test('without the server the home shows what it knew', async ({ page }) => {
   // Whether it has any is not known.
   await expect(page.getByRole('complementary')).toContainText('Files—')
   await expect(page.getByText('No workspace files')).toHaveCount(0)
+})
+
+test('what could not be sent waits in the composer, though the user has gone elsewhere', async ({
+  page,
+}) => {
+  await signIn(page)
+  let breakLine = () => {}
+  const broken = new Promise<void>((resolve) => {
+    breakLine = resolve
+  })
+  await page.route('**/api/chat/sessions', async (route) => {
+    if (route.request().method() !== 'POST') return route.fallback()
+    await broken
+    await route.abort()
+  })
+  const told = page.waitForEvent('dialog')
+  await button(page, 'New chat').first().tap()
+  await write(page, 'On a failing line')
+  await button(page, 'Chats').tap()
+  await page.getByRole('tab', { name: 'Computer' }).tap()
+  await expect(page.getByText('Choose a computer')).toBeVisible()
+  breakLine()
+  await (await told).accept()
+  await page.getByRole('tab', { name: 'This device' }).tap()
+  await button(page, 'New chat').first().tap()
+  await expect(page.locator('.m-composer-idle')).toHaveText('On a failing line')
 })

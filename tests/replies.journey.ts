@@ -74,6 +74,24 @@ test.describe('while the agent writes', () => {
     await expect(page.getByText('footbridge')).toHaveCount(2)
   })
 
+  test('a message that the server refuses meanwhile stands in sight, and the user hears why', async ({
+    page,
+  }) => {
+    const told = page.waitForEvent('dialog')
+    await startChat(page, 'demo', '/play long 400')
+    await expect(reply(page)).toContainText('footbridge')
+    const error = 'Your credits are used up.'
+    const refusal = { status: 402, json: { error } }
+    await page.route('**/free-chat/insert*', (route) => route.fulfill(refusal))
+    await write(page, 'And tea?')
+    const alert = await told
+    expect(alert.message()).toBe(error)
+    await alert.accept()
+    await expect(page.getByText('Failed to send')).toBeInViewport()
+    await stop(page).tap()
+    await expect(stop(page)).toBeHidden()
+  })
+
   test('a message spoken meanwhile is answered too', async ({ page }) => {
     await page.addInitScript(() => {
       navigator.mediaDevices.getUserMedia = async () => {
@@ -120,4 +138,29 @@ test('a message that could not leave the phone is sent again', async ({ page, co
   await button(page, 'Resend').tap()
   await expect(reply(page)).toContainText('All done.')
   await expect(page.getByText('/play tools', { exact: true })).toHaveCount(1)
+})
+
+test('an edit that did not get through is still an edit', async ({ page, context }) => {
+  const told: string[] = []
+  page.on('dialog', (dialog) => {
+    told.push(dialog.message())
+    void dialog.accept()
+  })
+  await startChat(page, 'demo', '/play think')
+  await expect(reply(page)).toContainText('shorter is better')
+  await expect(stop(page)).toBeHidden()
+  await button(page, 'Edit and regenerate').tap()
+  await page.getByRole('textbox').fill('/play tools')
+
+  await context.setOffline(true)
+  await button(page, 'Send').tap()
+  await expect.poll(() => told).toEqual([expect.stringContaining('Network unavailable')])
+  await context.setOffline(false)
+  await page.route('**/turns', (route) => route.abort(), { times: 1 })
+  await button(page, 'Send').tap()
+  await expect.poll(() => told).toHaveLength(3)
+  await expect(page.getByRole('textbox')).toHaveValue('/play tools')
+  await button(page, 'Send').tap()
+  await expect(reply(page)).toContainText('All done.')
+  await expect(page.locator('[data-message-id]')).toHaveCount(2)
 })
