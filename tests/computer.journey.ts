@@ -74,6 +74,25 @@ test('whoever comes back from a task finds the list where they left it', async (
   await expect(task).toBeFocused()
 })
 
+test('what waits for a busy computer is safe from an edit of what was said before', async ({
+  page,
+  server,
+}) => {
+  await signIn(page)
+  await openTask(page, 'Studio Mac', 'Ideas for Saturday')
+  await write(page, 'Hello')
+  const edit = button(page, 'Edit and regenerate')
+  await expect(edit).toBeVisible()
+  const computer = await signInTo(server)
+  await computer.send('POST', '/api/faults/computer', { do: 'busy', ms: 600_000 })
+  await write(page, 'And on Sunday?')
+  const waiting = page.locator('.m-queued')
+  await expect(waiting).toContainText('空闲后自动发送')
+  await expect(edit).toBeHidden()
+  await waiting.getByRole('button', { name: '取消' }).tap()
+  await expect(edit).toBeVisible()
+})
+
 test('a computer is there again as soon as the network is', async ({ page, context, server }) => {
   await page.clock.install()
   await signIn(page)

@@ -31,6 +31,9 @@ export function registerDesk({ signedIn }: ServerCore, computers: Computers, rel
           'utf8',
         )
         break
+      case 'busy':
+        host.turns.occupy(Number(body.ms))
+        break
       case 'offline':
         host.goOffline()
         break
