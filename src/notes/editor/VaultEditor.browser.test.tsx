@@ -175,6 +175,14 @@ test('a picture is drawn only once it is written, with its width or its name', a
   expect(typed()).toBe('![[photo.png|120]] ?![a.png](b.png)!')
 })
 
+test.each([
+  ['line', '![['.repeat(100_000), '.cm-line'],
+  ['cell', `| ${'[['.repeat(300_000)} |\n| --- |\n| 1 |`, 'td'],
+])('a %s full of opened brackets is there as quickly as any other', async (_, note, drawn) => {
+  const { container } = await openEditor(note, { mode: 'live' })
+  await expect.poll(() => container.querySelector(drawn) !== null).toBe(true)
+})
+
 function pasteImage(target: Element, name: string, words = ''): void {
   const clipboardData = new DataTransfer()
   clipboardData.items.add(new File(['x'], name, { type: 'image/png' }))

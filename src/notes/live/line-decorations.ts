@@ -134,7 +134,8 @@ function* imagePieces(
   }
 }
 
-const LINK = /(!?)\[\[([^\]|#]*)(?:#([^\]|]*))?(?:\|([^\]]*))?\]\]/g
+/** With brackets within, a line full of them would be read to its end for each one. */
+const LINK = /(!?)\[\[([^[\]|#]*)(?:#([^[\]|]*))?(?:\|([^[\]]*))?\]\]/g
 
 function* linkPieces(state: EditorState, text: string, start: number): Generator<Piece> {
   if (!text.includes('[[')) return

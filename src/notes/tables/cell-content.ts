@@ -5,7 +5,8 @@ import { element, makeEditable } from '../live/elements'
 import { imageWrapper, loadImage } from '../live/images/drawn-image'
 
 /** Pictures, links and line breaks; everything else in a cell is text as it stands. */
-const PIECES = /!\[\[(.+?)\]\]|!\[(.*?)\]\((.+?)\)|\[\[(.+?)\]\]|\[(.*?)\]\((.+?)\)|<br\s*\/?>/gi
+const PIECES =
+  /!\[\[([^[\]]+)\]\]|!\[([^[\]]*)\]\((.+?)\)|\[\[([^[\]]+)\]\]|\[([^[\]]*)\]\((.+?)\)|<br\s*\/?>/gi
 
 /** What a cell shows for its markdown. */
 function tableCellToHtml(text: string): DocumentFragment {

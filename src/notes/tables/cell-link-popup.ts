@@ -23,19 +23,19 @@ export function offerLinks(cell: HTMLElement, view: EditorView): void {
   const range = document.getSelection()?.getRangeAt(0)
   const text = range?.startContainer
   if (!range || !(text instanceof Text) || !cell.contains(text)) return
-  const [written, typed = ''] = /\[\[([^\]]*)$/.exec(text.data.slice(0, range.startOffset)) ?? []
-  if (written === undefined) return
-  const query = typed.toLowerCase()
+  const before = text.data.slice(0, range.startOffset)
+  const start = before.lastIndexOf('[[')
+  if (start < 0 || before.includes(']', start)) return
+  const query = before.slice(start + 2).toLowerCase()
   const paths = view.state
     .facet(vaultPathsFacet)
     .filter((path) => path.toLowerCase().includes(query))
     .slice(0, MAX_LINKS)
   if (paths.length === 0) return
 
-  const start = range.startOffset - written.length
   const insert = (path: string) => {
     const link = `[[${toWikilinkTarget(path)}]]`
-    text.replaceData(start, written.length, link)
+    text.replaceData(start, before.length - start, link)
     document.getSelection()?.collapse(text, start + link.length)
     closeLinkPopup()
     commitCell(cell, view)

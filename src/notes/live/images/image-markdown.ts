@@ -14,7 +14,7 @@ interface ImageMarkdown extends DrawnPicture {
   to: number
 }
 
-const IMAGE = /!\[\[([^\]]+)\]\]|!\[([^\]]*)\]\(([^)]*)\)/g
+const IMAGE = /!\[\[([^[\]]+)\]\]|!\[([^[\]]*)\]\(([^)]*)\)/g
 
 /** Pictures may also be written into the note itself. */
 const isPicture = (src: string) => isInlineImageSource(src) || /^data:image\//i.test(src)
