@@ -30,6 +30,8 @@ export function cutOutsideCode(
   let rest = ''
   let from = 0
   let lineFrom = 0
+  /** Looked for once a line: it may begin with thousands of blanks. */
+  let firstWord = -1
   let fence = ''
   // Code matters only as long as a tag may follow: most of a long reply need not be looked at.
   let isTagAhead = tagAfter(0) !== undefined
@@ -42,7 +44,8 @@ export function cutOutsideCode(
       lineFrom = marks.lastIndex
       continue
     }
-    const beginsLine = !text.slice(lineFrom, index).trim()
+    if (firstWord < lineFrom) firstWord = lineFrom + text.slice(lineFrom).search(/\S/)
+    const beginsLine = index <= firstWord
     if (code) {
       if (beginsLine && (fence || code.length >= 3)) fence = nextFence(fence, code)
       else if (!fence && code.startsWith('`')) {

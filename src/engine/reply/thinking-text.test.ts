@@ -61,17 +61,10 @@ test('no reasoning begins in the middle of code', () => {
 
 test('patterns take no longer for repeated pieces', () => {
   const before = process.cpuUsage()
-  for (const piece of [
-    '`',
-    '` ',
-    '``` ',
-    '```\n',
-    '<think>',
-    '<orbel-tool ',
-    '`<think>',
-    '~~~\n<',
-  ]) {
-    const text = piece.repeat(200_000 / piece.length)
+  const pieces = ['`', '` ', '``` ', '```\n', '<think>', '<orbel-tool ', '`<think>', '~~~\n<']
+  const texts = pieces.map((piece) => piece.repeat(200_000 / piece.length))
+  const spansBehindBlanks = `${' '.repeat(150_000)}${'`a` '.repeat(50_000)}<think>`
+  for (const text of [...texts, spansBehindBlanks]) {
     displayContentForRole('assistant', text)
     splitThinking(text)
     canBeginThinking(text)
