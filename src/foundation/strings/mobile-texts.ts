@@ -12,6 +12,14 @@ export const MOBILE_TEXTS = {
     "The browser's storage hasn't opened yet. If this doesn't change, close this tab and open Orbel in a new one.",
     '浏览器的存储还没有打开。如果一直停在这里，请关闭此标签页，再在新标签页中打开 Orbel。',
   ],
+  'mobile.files_held': [
+    "Orbel can't open its files on this phone yet. If this doesn't change, close the app and open it again.",
+    'Orbel 还无法打开这部手机上的文件。如果一直停在这里，请关闭应用后重新打开。',
+  ],
+  'mobile.storage_full': [
+    "This device's storage is full. What you write can't be saved until there is room.",
+    '此设备的存储空间已满。腾出空间之前，你写的内容无法保存。',
+  ],
   'mobile.cloud_chat_toggle': [
     'Cloud chat (keeps running on the server when the app is in the background)',
     '云端聊天（切到后台也会在服务器上继续）',

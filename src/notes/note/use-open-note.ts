@@ -10,6 +10,7 @@ import {
 import { useClient } from '@/client/ClientProvider'
 import { alertUser, ask } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
+import { storageFailureText } from '@/foundation/async/storage-failure'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { builtinVaultFolderOf } from '@/vault/files/builtin-vault-folders'
@@ -202,7 +203,7 @@ function useSession(): NoteSession {
   const told = useRef('')
   const [session] = useState(() => {
     const tellFailure = (error: unknown) => {
-      const text = errorText(error)
+      const text = storageFailureText(latestT.current, error)
       if (document.hidden || told.current === text) return
       told.current = text
       void alertUser(text)

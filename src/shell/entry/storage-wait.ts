@@ -1,5 +1,6 @@
 import { detectSystemLocale } from '@/client/settings/appearance'
 import { translate } from '@/foundation/i18n/translate'
+import { IS_NATIVE } from '@/platform/platform-name'
 
 /** Even a slow phone with much to read needs less. */
 const PATIENCE_MS = 8_000
@@ -10,7 +11,8 @@ const PATIENCE_MS = 8_000
  */
 export async function whileStorageOpens<Result>(opening: Promise<Result>): Promise<Result> {
   const advice = document.createElement('p')
-  advice.textContent = translate(detectSystemLocale(), 'mobile.storage_held')
+  const text = IS_NATIVE ? 'mobile.files_held' : 'mobile.storage_held'
+  advice.textContent = translate(detectSystemLocale(), text)
   const advise = () => document.querySelector('.m-start')?.append(advice)
   const timer = setTimeout(advise, PATIENCE_MS)
   opening.catch(advise)

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { alertUser, ask } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
+import { storageFailureText } from '@/foundation/async/storage-failure'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import type { NoteMode } from '@/notes/note/writing/note-session'
 import { isBuiltinVaultRootPath } from '@/vault/files/builtin-vault-folders'
@@ -44,7 +44,7 @@ export function useFileActions(host: FileActionsHost) {
       await action()
       return true
     } catch (error) {
-      return refuse(errorText(error) || failure)
+      return refuse(storageFailureText(t, error) || failure)
     }
   }
 
