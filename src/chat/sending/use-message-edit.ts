@@ -55,7 +55,11 @@ export function useMessageEditing(
       role === 'user' && !sent?.knownIds.has(id) && content.trim() === text.trim()
     if (sent && client.getSessionSync(sessionId)?.messages.some(isThere)) {
       keptWords.forget(sent.words)
-    } else gate.putBack(text, images, sent?.words)
+      return
+    }
+    // Who is still in the chat writes on.
+    if (openChatId(store.get()) === sessionId) composer.store.set({ mode: 'edit' })
+    keptWords.giveBack(text, images, sent?.words)
   }
 
   /** Others may remove the message that is being edited, and the user may go elsewhere. */
@@ -78,9 +82,7 @@ export function useMessageEditing(
       stop()
       const { edit } = store.get()
       store.set({ edit: null })
-      if (!edit?.sent) return
-      keptWords.giveBack(edit.text, edit.images)
-      keptWords.forget(edit.sent.words)
+      if (edit?.sent) keptWords.giveBack(edit.text, edit.images, edit.sent.words)
     }
   }, [keepEdit, keptWords, store])
 

@@ -24,8 +24,6 @@ export interface SendGate {
    * user is told why if he does not know.
    */
   seeOff: (message: Leaving, deliver: () => Promise<unknown>) => Promise<void>
-  /** Puts words back into the composer, which keeps them from now on. */
-  putBack: (text: string, images: MessageImage[], sent?: SentWords) => void
 }
 
 interface Passing {
@@ -100,12 +98,6 @@ export function useSendGate(
     await alertUser(failureText(t, error))
   }
 
-  function putBack(text: string, images: MessageImage[], sent?: SentWords): void {
-    composer.store.set({ mode: 'edit' })
-    keptWords.giveBack(text, images)
-    if (sent) keptWords.forget(sent)
-  }
-
   async function takeBack(
     { action, words, images, quote, takeBack }: Leaving,
     error: unknown,
@@ -115,14 +107,15 @@ export function useSendGate(
     // The chat was deleted with the message, or the user has signed out.
     const isGone = isStopped && sessionId && !core.client.getSessionSync(sessionId)
     if (isGone) keptWords.forget(words)
-    else if (!takeBack?.()) putBack(text, images, words)
+    else if (!takeBack?.()) {
+      composer.store.set({ mode: 'edit' })
+      keptWords.giveBack(text, images, words)
+    }
     if (quote && !isGone) core.store.set({ quote })
     if (!isStopped) await tellFailure(action, error, sessionId)
   }
 
   return {
-    putBack,
-
     async lets({ text, images, modelId }) {
       // A second tap while the first one's text is being looked at must not send it twice.
       if (isChecking.current || !letsImages(images.length, modelId)) return false

@@ -105,11 +105,12 @@ test('what could not be sent goes before what was written since, also while no s
   expect(composer.get()).toEqual({ draft: 'First\nLater', images: ['a', 'b'] })
 
   const away = new KeptWords('chat', 'jo')
+  // Of a chat that is gone, before the file is read.
+  away.giveBack('Unsent')
   const words = wordsOf('On a failing line')
-  await away.send(words, '')
-  away.giveBack(words.text, ['a'])
-  away.forget(words)
+  await away.send(words, 'Unsent')
+  away.giveBack(words.text, ['a'], words)
   const next = createStore<Draft<string>>({ draft: '', images: [] })
   away.follow(next)
-  await expect.poll(next.get).toEqual({ draft: words.text, images: ['a'] })
+  await expect.poll(next.get).toEqual({ draft: `${words.text}\nUnsent`, images: ['a'] })
 })

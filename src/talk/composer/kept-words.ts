@@ -105,15 +105,19 @@ export class KeptWords {
     await this.writeSoon()
   }
 
-  /** What could not be sent goes before anything written since, also while no screen shows the draft. */
-  giveBack(text: string, images: unknown[] = []): void {
+  /**
+   * What could not be sent goes before anything written since, also while no screen shows the draft.
+   * `sent` is how it was kept until now.
+   */
+  giveBack(text: string, images: unknown[] = [], sent?: SentWords): void {
+    if (sent) this.sent.delete(sent)
     const { draft, images: others } = this.written
     this.written = { draft: appendLine(text, draft), images: [...images, ...others] }
     this.shown?.set(this.written)
     void this.write()
   }
 
-  /** A saved chat holds the message, or its words are the draft again. */
+  /** A saved chat holds the message. */
   forget(words: SentWords): void {
     if (this.sent.delete(words)) void this.write()
   }
@@ -122,8 +126,8 @@ export class KeptWords {
   async returnLeftOver(isTaken: (words: SentWords) => Promise<boolean>): Promise<void> {
     await this.whenRead
     for (const words of this.leftOver.splice(0)) {
-      if (!(await isTaken(words))) this.giveBack(words.text)
-      this.forget(words)
+      if (await isTaken(words)) this.forget(words)
+      else this.giveBack(words.text, [], words)
     }
   }
 
@@ -134,7 +138,9 @@ export class KeptWords {
 
   private async read(formerDraftKey: string): Promise<void> {
     const kept = readWords(parseJson((await this.text.read().catch(() => null)) ?? ''))
-    this.written = { draft: kept?.draft ?? readLocal(formerDraftKey) ?? '', images: [] }
+    const draft = kept?.draft ?? readLocal(formerDraftKey) ?? ''
+    // Something may have been given back before the file was read.
+    this.written = { ...this.written, draft: appendLine(draft, this.written.draft) }
     this.leftOver = kept?.sent ?? []
     for (const words of this.leftOver) this.sent.add(words)
     if (!kept && this.written.draft) await this.text.keep(this.toText()).catch(() => undefined)
