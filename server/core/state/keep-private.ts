@@ -1,5 +1,8 @@
 import { chmodSync, statSync } from 'node:fs'
 
+/** A disk that knows no rights refuses it for every file. */
+let isTold = false
+
 /** Takes from all other users of the machine what rights they have to a file or folder. */
 export function keepPrivate(path: string): void {
   const { mode } = statSync(path)
@@ -7,7 +10,8 @@ export function keepPrivate(path: string): void {
   try {
     chmodSync(path, mode & 0o700)
   } catch (error) {
-    // Some disks know no rights.
+    if (isTold) return
+    isTold = true
     console.warn(`Other users of this machine may read ${path}: ${(error as Error).message}`)
   }
 }

@@ -23,6 +23,7 @@ const LOOK_EVERY_MS = 10 * 60_000
 const MOST_KEPT = 100
 /** A program as large as a package can be, with all its data and the mark of its publisher. */
 const LIMITS = {
+  name: 'The backup',
   files: PACKAGE_LIMITS.files + DATA_LIMITS.files + 1,
   bytes: PACKAGE_LIMITS.bytes + DATA_LIMITS.bytes,
 }

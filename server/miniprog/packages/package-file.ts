@@ -7,12 +7,18 @@ import { notePathParts, type ReadManifest, readManifest } from '../program/progr
 import { isSignatureOf, type Publisher } from './publishers'
 
 interface PackageLimits {
+  /** Begins the sentence that refuses it. */
+  name: string
   files: number
   bytes: number
 }
 
 /** What anybody may send. */
-export const PACKAGE_LIMITS: PackageLimits = { files: 500, bytes: 20 * 1024 * 1024 }
+export const PACKAGE_LIMITS: PackageLimits = {
+  name: 'The package',
+  files: 500,
+  bytes: 20 * 1024 * 1024,
+}
 const ORIGIN = 'origin.json'
 const DATA = 'data/'
 
@@ -119,13 +125,13 @@ export function readContent(bytes: Uint8Array, limits = PACKAGE_LIMITS): Package
 
 /** Refuses files that lead elsewhere, and those that come after all that fits. */
 const fileCheck =
-  ({ files, bytes }: PackageLimits) =>
+  ({ name, files, bytes }: PackageLimits) =>
   (path: string, size: number): void => {
     files -= 1
     bytes -= size
-    if (files < 0 || bytes < 0) throw refuse('The package is too large')
+    if (files < 0 || bytes < 0) throw refuse(`${name} is too large`)
     if (notePathParts(path)?.join('/') === path) return
-    throw refuse(`The package holds a file that leads out of it: ${path}`)
+    throw refuse(`${name} holds a file that leads out of it: ${path}`)
   }
 
 function unpack(bytes: Uint8Array, limits: PackageLimits): Files {
