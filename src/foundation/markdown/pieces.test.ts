@@ -22,6 +22,15 @@ test('a long table goes on below its head, a long list with its next item', () =
   for (const piece of list) expect(piece).toMatch(/^1\. a\n/)
 })
 
+test('what has no blanks is cut as well, but never within code', () => {
+  for (const text of ['a`b c`'.repeat(3000), 'a'.repeat(20_000), `see ${'👍'.repeat(10_000)}`]) {
+    const pieces = splitMarkdown(text)
+    expect(pieces.join('')).toBe(text)
+    expect(Math.max(...pieces.map((piece) => piece.length))).toBeLessThanOrEqual(4000)
+    for (const piece of pieces) expect(piece).toMatch(/^(?:(?:`b c`)?(?:a`b c`)*a?|a+|see |👍+)$/u)
+  }
+})
+
 test('each piece gets the definitions that it refers to', () => {
   const text = `[Site][s] ${paragraph}\n\n${paragraph}${paragraph}\n\n[s]\n\n[S]: https://a.example\n[t]: /t`
   const pieces = splitMarkdown(text)

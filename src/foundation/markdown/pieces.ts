@@ -22,7 +22,9 @@ const PARAGRAPH_GAP = new RegExp(
   'gi',
 )
 const LINE_GAP = /(?<gap>\n)(?=\S)/g
-const WORD_GAP = /(?<gap>\s|\S{500})/gu
+const WORD_GAP = /(?<gap>\s)/g
+/** For what has no blanks: an address, or one piece of code after the other. */
+const WITHIN_WORD = /(?<gap>\S{1,500})/gu
 
 /** Cuts a markdown text into texts that can be drawn one by one and look the same together. */
 export function splitMarkdown(text: string): string[] {
@@ -34,6 +36,7 @@ export function splitMarkdown(text: string): string[] {
   return cutAt(PARAGRAPH_GAP, text, size)
     .flatMap((piece) => (piece.length > maxSize ? cutAtLines(piece, maxSize) : piece))
     .flatMap((piece) => (piece.length > maxSize ? cutAt(WORD_GAP, piece, maxSize) : piece))
+    .flatMap((piece) => (piece.length > maxSize ? cutAt(WITHIN_WORD, piece, maxSize) : piece))
     .map((piece) => withDefinitions(piece, definitions))
 }
 
