@@ -55,14 +55,20 @@ test('nothing of an account reaches the next one, whatever was under way', async
   const answerAtOnce = delayAnswers('/api/chat/sessions', () => 150)
 
   const chats = []
-  // Long enough to be still under way when the fourth message comes, on a busy machine too.
-  for (const text of [`/play long 60 ${MARK}`, `/play ask ${MARK}`, `/play ask ${MARK}`]) {
+  // Long enough to be still under way when the last message comes, on a busy machine too.
+  for (const text of [`/play long 60 ${MARK}`, `/play ask ${MARK}`]) {
     const chat = await client.createSession({ cloudChat: true, title: MARK })
     await client.sendChat({ sessionId: chat.id, content: text })
     chats.push(chat)
   }
   const [streaming, asking] = chats
   const waiting = await client.createSession({ cloudChat: true, title: MARK })
+  server.faults.add({
+    path: `/api/chat/sessions/${waiting.serverSessionId}/turns`,
+    status: 429,
+    body: { error: 'Too many replies are running', code: 'TURN_CONCURRENT_LIMIT' },
+    times: Number.POSITIVE_INFINITY,
+  })
   const isWaiting = new Promise((resolve) => {
     client.onChatStream(({ type }) => type === 'turn-slot-wait' && resolve(true))
   })
