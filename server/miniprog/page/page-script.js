@@ -36,7 +36,8 @@
   const app = window.parent
   const waiting = new Map()
   const showListeners = new Set()
-  let lastId = 0
+  // A page that is loaded anew must not take the answers that the one before has asked for.
+  let lastId = Date.now() * 1000
 
   const send = (message) => app.postMessage(message, '*')
 
@@ -80,10 +81,14 @@
     const address = event.target.closest?.('a[href], area[href]')?.getAttribute('href')
     if (address === undefined || event.defaultPrevented) return
     event.preventDefault()
-    if (!address.startsWith('#')) return refuse(address)
+    // Many write `javascript:void(0)` where a listener does the work.
+    if (/^\s*javascript:/i.test(address)) {
+      return tellAuthor('In mini programs, a link runs no script in its address: answer "click".')
+    }
+    if (address && !address.startsWith('#')) return refuse(address)
     // The browser would look for the place in the app's own page. A change of `location.hash` would
     // scroll only once, and leave a step in the app's history.
-    location.replace(location.href.split('#')[0] + address)
+    location.replace(location.href.split('#')[0] + (address || '#'))
   })
   window.open = (address = '') => {
     refuse(address)
