@@ -172,6 +172,18 @@ test('a message that is back in the composer stays there while the reply goes on
   expect(await askedIn('empty')).toEqual(['/play long 40', 'And on Sunday?'])
 })
 
+test('a spoken message belongs to the task that was open when it ended', async () => {
+  await start()
+  await phone.openTask('empty')
+  let understand = (_text: string) => {}
+  const sending = phone.chat.sending.sendSpoken(new Promise((resolve) => (understand = resolve)))
+  await phone.chat.open('solar', '')
+  understand('To the very end')
+  await sending
+  await phone.until(({ outbox }) => outbox.length === 0)
+  expect(await askedIn('empty')).toEqual(['To the very end'])
+})
+
 test('a spoken message takes the photos along and leaves what was typed', async () => {
   await start()
   await phone.openTask('empty')
@@ -188,7 +200,7 @@ test('a spoken message takes the photos along and leaves what was typed', async 
     uploaded,
   }
   composer.set({ draft: 'Later: the dog', images: [photo] })
-  await phone.chat.sending.sendSpoken('Look at the cat')
+  await phone.chat.sending.sendSpoken(Promise.resolve('Look at the cat'))
   await phone.untilIdle()
   const [question] = (await phone.record('empty')).messages
   expect(question).toMatchObject({ content: 'Look at the cat', images: [uploaded] })
@@ -196,10 +208,10 @@ test('a spoken message takes the photos along and leaves what was typed', async 
 
   // What can't go out is not lost.
   composer.set({ images: [{ ...photo, status: 'uploading' }] })
-  await phone.chat.sending.sendSpoken('and the bird')
+  await phone.chat.sending.sendSpoken(Promise.resolve('and the bird'))
   await phone.atDesk({ do: 'offline' })
   await phone.until(isOffline)
-  await phone.chat.sending.sendSpoken('and the fish')
+  await phone.chat.sending.sendSpoken(Promise.resolve('and the fish'))
   expect(composer.get()).toMatchObject({
     draft: 'Later: the dog and the bird and the fish',
     images: [{ localId: 'cat' }],

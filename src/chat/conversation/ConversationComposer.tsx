@@ -73,9 +73,10 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
     inputRef: composer.inputRef,
     onFillDraft(draft) {
       composer.store.set({ draft })
-      composer.openEdit()
+      // The user may have left while the last words were understood.
+      if (shell.current) composer.openEdit()
     },
-    onSendText: (text) => void sendMessage(text),
+    onSendText: (spoken) => void sendMessage(spoken),
   })
   const shownToast = voice.errorToast ?? toast
 

@@ -35,7 +35,8 @@ export function chatMaker({ client, store, markAsked, go }: ChatScreenCore): Mak
     const turn: RunningTurn = { phase: 'running' }
     const isAsked = () => store.get().askedTurns[NEW_CHAT_ID] === turn
     markAsked(NEW_CHAT_ID, turn)
-    store.set({ openChat: provisional, newChat: provisional })
+    // What was spoken may come when the user looks at another chat by then.
+    store.set({ newChat: provisional, ...(!store.get().selectedId && { openChat: provisional }) })
     if (making?.cloudChat !== cloudChat) {
       making = { cloudChat, chat: client.createSession({ cloudChat }) }
     }

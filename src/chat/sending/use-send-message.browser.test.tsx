@@ -105,7 +105,7 @@ test('what is refused before sending stays as it is', async () => {
 
   const warned = await setUp({ confirmSecretPaste: async () => false })
   await warned.send()
-  await warned.send('and spoken')
+  await warned.send(Promise.resolve('and spoken'))
   expect([written(), warned.written()]).toEqual([
     ['Hi', 1],
     ['Hi\nand spoken', 1],
@@ -139,6 +139,17 @@ test('a message sent in one chat changes nothing in the chat that is opened mean
   })
   expect(alert).toHaveBeenCalledWith(expect.stringContaining('Network unavailable'))
   expect(written()).toEqual(['Hi', 1])
+})
+
+test('what was spoken goes to the chat that was open, though its last words come later', async () => {
+  const { send, core, client } = await setUp({ chats: [chatOf('c1', []), chatOf('c2', [])] })
+  let understand = (_text: string) => {}
+  const sending = send(new Promise((resolve) => (understand = resolve)))
+  core.go({ selectedId: 'c2' })
+  understand('To the very end')
+  await sending
+  const message = { sessionId: 'c1', content: 'To the very end' }
+  expect(client.sendChat).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(message))
 })
 
 test.each([
@@ -354,7 +365,7 @@ test('a second message waits in the composer until the chat of the first is made
   await expect.poll(() => openTurn(state())).toBeDefined()
   composer.store.set({ draft: 'And another thing' })
   await send()
-  await send('and a spoken one')
+  await send(Promise.resolve('and a spoken one'))
   expect(written()).toEqual(['And another thing\nand a spoken one', 0])
   expect(createSession).toHaveBeenCalledOnce()
 })

@@ -24,8 +24,11 @@ interface Outgoing {
   whenKept: Promise<void>
 }
 
-/** Sends what was spoken, else what stands in the composer. Spoken words that can't go wait there. */
-export type SendMessage = (text?: string) => Promise<void>
+/**
+ * Sends what was spoken, else what stands in the composer. Spoken words that can't go wait there. They
+ * belong to the chat that is open now, though the last of them come a moment later.
+ */
+export type SendMessage = (spoken?: Promise<string>) => Promise<void>
 
 export function useSendMessage(
   core: ChatScreenCore,
@@ -60,9 +63,8 @@ export function useSendMessage(
   }
 
   /** Says false when the message was refused before anything changed. */
-  async function send(given?: string): Promise<boolean> {
+  async function send(given?: string, selectedId = store.get().selectedId): Promise<boolean> {
     const state = store.get()
-    const { selectedId, preferCloud } = state
     // It waits in the composer, or it would get a chat of its own.
     const isFirstOnItsWay = !selectedId && NEW_CHAT_ID in state.askedTurns
     const { draft, images } = composer.store.get()
@@ -71,7 +73,7 @@ export function useSendMessage(
 
     const isCloud = selectedId
       ? client.isCloudChatSession(selectedId)
-      : preferCloud && client.canUseCloudChat()
+      : state.preferCloud && client.canUseCloudChat()
     if (isCloud && !client.canUseCloudChat()) {
       await alertUser(CLOUD_CHAT_SIGN_IN_REQUIRED)
       return false
@@ -87,7 +89,10 @@ export function useSendMessage(
     const outgoing: Outgoing = {
       text,
       images,
-      quote: isCloud && quotedMessage(state) ? state.quote : null,
+      quote:
+        isCloud && state.quote?.sessionId === selectedId && quotedMessage(state)
+          ? state.quote
+          : null,
       model: composer.modelForSend(),
       whenKept: keptWords.send(words, given === undefined ? '' : written.draft),
     }
@@ -106,7 +111,13 @@ export function useSendMessage(
   }
 
   return async (spoken) => {
-    if ((await send(spoken)) || !spoken) return
-    composer.store.set(({ draft }) => ({ draft: appendLine(draft, spoken), mode: 'edit' }))
+    if (!spoken) {
+      await send()
+      return
+    }
+    const { selectedId } = store.get()
+    const text = await spoken
+    if (!text || (await send(text, selectedId))) return
+    composer.store.set(({ draft }) => ({ draft: appendLine(draft, text), mode: 'edit' }))
   }
 }

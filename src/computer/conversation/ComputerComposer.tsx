@@ -61,9 +61,10 @@ export function ComputerComposer({ chat }: { chat: ComputerChat }) {
     inputRef: input,
     onFillDraft(draft) {
       composer.set({ draft })
-      openEdit()
+      // The user may have left while the last words were understood.
+      if (shell.current) openEdit()
     },
-    onSendText: (text) => void chat.sending.sendSpoken(text),
+    onSendText: (spoken) => void chat.sending.sendSpoken(spoken),
   })
   const hint = () => {
     if (offline) return t('mobile.computer.offline_hint')

@@ -57,8 +57,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
   }
 
   /** What goes to the computer; null where it can't, and then the screen tells why. */
-  function prepare(turn: TurnToSend): OutgoingTurn | null {
-    const { view, catalog } = store.get()
+  function prepare(turn: TurnToSend, { view, catalog } = store.get()): OutgoingTurn | null {
     if (!view || !catalog) return null
     if (isOffline(store.get())) {
       store.set({ isOfflineSheetOpen: true })
@@ -242,10 +241,17 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       await send({ ...outgoing, intentId })
     },
 
-    /** The photos go along; what was typed stays, with what was said where that can't be sent. */
-    async sendSpoken(content: string): Promise<void> {
+    /**
+     * The photos go along; what was typed stays, with what was said where that can't be sent. It belongs
+     * to the session that is open now, though its last words come a moment later.
+     */
+    async sendSpoken(spoken: Promise<string>): Promise<void> {
+      const open = store.get()
+      const content = await spoken
+      if (!content) return
       const { draft, images: pickedImages } = composer.get()
-      const outgoing = prepare({ content, pickedImages })
+      const isStillOpen = store.get().view?.session.id === open.view?.session.id
+      const outgoing = prepare({ content, pickedImages }, isStillOpen ? store.get() : open)
       if (!outgoing) {
         composer.set({ draft: `${draft.trim()} ${content}`.trim(), mode: 'edit' })
         return

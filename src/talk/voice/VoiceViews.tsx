@@ -28,6 +28,7 @@ const STATE_TEXTS = {
   idle: 'chat.voice.hold_to_talk',
   connecting: 'chat.voice.connecting',
   cancelling: 'chat.voice.release_to_cancel',
+  finishing: 'chat.voice.finishing',
 } as const
 
 interface VoiceHoldPanelProps extends HoldProps {

@@ -91,7 +91,10 @@ async function speak(): Promise<Service> {
   return service
 }
 
-test('sends what was understood when the finger is lifted', async () => {
+/** What the finger's release has sent. */
+const sent = () => Promise.all(options.onSendText.mock.calls.map(([text]) => text))
+
+test('sends what was said when the finger is lifted, with the words that were still on their way', async () => {
   const service = await speak()
   expect(state()).toBe('listening')
   service.hear('One.', 2)
@@ -102,17 +105,33 @@ test('sends what was understood when the finger is lifted', async () => {
   expect(hold.store.get().liveText).toBe('One.Two.Thr')
 
   pointer('pointerup')
-  expect(options.onSendText).toHaveBeenCalledExactlyOnceWith('One.Two.Thr')
   expect(closeMicrophone).toHaveBeenCalled()
   expect(service.sent).toEqual(['{"type":"end"}'])
-  expect(service.readyState).toBe(1)
   // The next touch of the page is none of its business.
   pointer('pointermove')
-  expect(state()).toBe('idle')
   pointer('pointerup')
-  expect(options.onSendText).toHaveBeenCalledOnce()
-  await vi.advanceTimersByTimeAsync(1500)
+  service.hear('Three.', 2)
+  expect(hold.store.get()).toMatchObject({ holdState: 'finishing', liveText: 'One.Two.Three.' })
+  service.say({ final: 1 })
+  expect(await sent()).toEqual(['One.Two.Three.'])
+  expect([state(), hold.store.get().liveText]).toEqual(['idle', ''])
   expect(service.readyState).toBe(3)
+})
+
+test.each<[string, (service: Service) => unknown]>([
+  ['fails', (service) => service.say({ code: 4008, message: 'ASR timeout' })],
+  ['hangs up', (service) => service.onclose?.()],
+  ['says nothing more', () => vi.advanceTimersByTimeAsync(1500)],
+  ['is needed for the next press', () => touch()],
+  ['is left with its chat', () => hold.cancel()],
+])('the last words are waited for until the service %s', async (_what, end) => {
+  const service = await speak()
+  service.hear('Half a sen')
+  pointer('pointerup')
+  expect(state()).toBe('finishing')
+  await end(service)
+  expect(await sent()).toEqual(['Half a sen'])
+  expect(hold.store.get()).toMatchObject({ liveText: '', errorToast: null })
 })
 
 test('drops it when the finger slides up and stays there', async () => {
@@ -219,10 +238,12 @@ test('only a long, still press on an empty field listens', async () => {
   expect(await pressField(() => pointer('pointermove', 482, field))).toBe('connecting')
   const service = await vi.waitUntil(() => Service.last, 25_000)
   service.say({})
+  await vi.waitUntil(() => state() === 'listening', 25_000)
   service.hear('Hello')
   pointer('pointerup', 500, field)
   field.click()
-  expect(options.onFillDraft).toHaveBeenCalledExactlyOnceWith('Hello')
+  service.say({ final: 1 })
+  await expect.poll(() => options.onFillDraft).toHaveBeenCalledExactlyOnceWith('Hello')
   expect(tap).toHaveBeenCalledTimes(1)
 
   field.value = 'Written'

@@ -7,7 +7,8 @@ import { createStore, type Store } from '@/foundation/state/store'
 import { IS_ANDROID } from '@/platform/platform-name'
 import { StreamingAsrSession } from './speech-session'
 
-export type HoldState = 'idle' | 'connecting' | 'listening' | 'cancelling'
+/** Finishing: the finger is lifted, and the last words are still being understood. */
+export type HoldState = 'idle' | 'connecting' | 'listening' | 'cancelling' | 'finishing'
 
 /** What the release does with the text. */
 export type HoldAction = 'send' | 'fill'
@@ -28,7 +29,8 @@ export interface HoldToTalkOptions {
   enabled: boolean
   quotaExceeded: boolean
   onFillDraft: (text: string) => void
-  onSendText: (text: string) => void
+  /** Called at the release, whose chat the message belongs to. Its last words come a moment later. */
+  onSendText: (text: Promise<string>) => void
   onCredentialIssued: (quota: AsrQuota | undefined) => void
   onQuotaExceededFromServer: (quota: AsrQuota | null) => void
 }
@@ -58,7 +60,7 @@ export interface HoldToTalk {
     element: HTMLElement | null,
     options: { disabled?: boolean; action?: HoldAction },
   ) => () => void
-  /** Drops what is being said. */
+  /** Drops what is being said; what has been said goes on its way. */
   cancel: () => void
 }
 
@@ -83,12 +85,31 @@ export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Transla
     store.set({ quotaBanner: shown === true }),
   )
   let held: Hold | null = null
+  let finishing: StreamingAsrSession | null = null
 
   function letGo(hold: Hold): string {
     held = null
     hold.end()
     store.set(NOT_HELD)
     return hold.session.stop()
+  }
+
+  async function finish({ session, end }: Hold): Promise<string> {
+    held = null
+    end()
+    finishing = session
+    store.set({ holdState: 'finishing', micLevel: 0 })
+    const text = await session.finish()
+    if (finishing === session) endFinishing()
+    return text
+  }
+
+  /** What has been understood by then goes where it was meant to go. */
+  function endFinishing(): void {
+    if (!finishing) return
+    finishing.stop()
+    finishing = null
+    store.set(NOT_HELD)
   }
 
   function report(error: unknown): void {
@@ -104,7 +125,10 @@ export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Transla
     const { auth, enabled, quotaExceeded, t } = options()
     if (quotaExceeded) showQuotaBanner(true)
     else if (!enabled || !auth) showError(t('chat.voice.need_login'))
-    else if (!held) listen(auth, action, pointer)
+    else if (!held) {
+      endFinishing()
+      listen(auth, action, pointer)
+    }
   }
 
   function listen(auth: AsrAuth, action: HoldAction, pointer: HeldPointer): void {
@@ -131,7 +155,9 @@ export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Transla
       report(error)
     }
     const session = new StreamingAsrSession(auth, {
-      onPartial: whileHeld((liveText) => store.set({ liveText })),
+      onPartial(liveText) {
+        if (held === hold || finishing === session) store.set({ liveText })
+      },
       onCredentialIssued: (quota) => options().onCredentialIssued(quota),
       onMicRequestPending: whileHeld((isPending) =>
         store.set({ micPurposeVisible: isPending && needsMicPurposeNotice() }),
@@ -161,10 +187,13 @@ export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Transla
     showState()
 
     const release = () => {
-      const text = letGo(hold)
-      if (isCancelled || !text) return
-      if (action === 'send') options().onSendText(text)
-      else options().onFillDraft(text)
+      if (isCancelled || !isHeard) {
+        letGo(hold)
+        return
+      }
+      const spoken = finish(hold)
+      if (action === 'send') options().onSendText(spoken)
+      else void spoken.then((text) => text && options().onFillDraft(text))
     }
     followPointer(pointer.pointerId, owner.signal, ({ type, clientY }) => {
       if (type !== 'pointermove') return release()
@@ -210,6 +239,7 @@ export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Transla
     },
     cancel() {
       if (held) letGo(held)
+      endFinishing()
       showError(null)
       showQuotaBanner(null)
     },

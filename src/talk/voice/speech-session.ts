@@ -7,6 +7,8 @@ const ENGINE = '16k_zh'
 /** A sentence that will not change any more. */
 const STABLE_SLICE = 2
 const CLOSE_LIMIT_MS = 1500
+/** Longer than any recognition lags behind; the user waits for it. */
+const LAST_WORDS_LIMIT_MS = 1500
 
 interface SpeechHandlers {
   /** All that was understood so far. */
@@ -29,6 +31,8 @@ export class StreamingAsrSession {
   private level = 0
   private stableText = ''
   private unstableText = ''
+  /** Set while the last words are awaited: there won't be any more. */
+  private endWait: (() => void) | undefined
 
   constructor(
     private readonly auth: AsrAuth,
@@ -50,16 +54,41 @@ export class StreamingAsrSession {
     }
   }
 
+  /** Closes the microphone, and gives the text once the last words are understood. `stop` cuts that short. */
+  async finish(): Promise<string> {
+    const { socket } = this
+    if (this.ending.signal.aborted || socket?.readyState !== WebSocket.OPEN) return this.stop()
+    this.endListening()
+    for (let frame = this.audio.takeFrame(); frame; frame = this.audio.takeFrame()) {
+      socket.send(frame)
+    }
+    socket.send(END)
+    await new Promise<void>((resolve) => {
+      const timer = setTimeout(resolve, LAST_WORDS_LIMIT_MS)
+      this.endWait = () => {
+        clearTimeout(timer)
+        resolve()
+      }
+    })
+    return this.stop()
+  }
+
   /** Ends it at once and gives the text; the connection is closed in the background. */
   stop(): string {
     if (!this.ending.signal.aborted) {
       this.ending.abort()
-      clearInterval(this.sendTimer)
-      this.closeMicrophone?.()
-      this.level = 0
-      if (this.socket) closeInTime(this.socket)
+      this.endListening()
+      if (this.socket) closeInTime(this.socket, this.endWait !== undefined)
+      this.endWait?.()
     }
     return this.getCurrentText()
+  }
+
+  private endListening(): void {
+    clearInterval(this.sendTimer)
+    this.closeMicrophone?.()
+    this.closeMicrophone = undefined
+    this.level = 0
   }
 
   getCurrentText(): string {
@@ -78,11 +107,16 @@ export class StreamingAsrSession {
       const socket = new WebSocket(url)
       this.socket = socket
       let isReady = false
-      const fail = (error: Error) => (isReady ? this.handlers.onError(error) : reject(error))
+      const fail = (error: Error) => {
+        if (this.endWait) this.endWait()
+        else if (isReady) this.handlers.onError(error)
+        else reject(error)
+      }
 
       socket.onerror = () => fail(new Error('ASR WebSocket error'))
       socket.onclose = () => {
-        if (!isReady) fail(new Error('ASR WebSocket closed before handshake'))
+        if (isReady) this.endWait?.()
+        else fail(new Error('ASR WebSocket closed before handshake'))
       }
       socket.onmessage = ({ data }) => {
         const answer = parseJson(String(data))
@@ -96,9 +130,13 @@ export class StreamingAsrSession {
           this.beginSending(socket)
           resolve()
         }
+        if (final !== 1) {
+          this.applyResult(answer)
+          return
+        }
         // What happens after the last word is no failure.
-        if (final === 1) socket.onerror = null
-        else this.applyResult(answer)
+        socket.onerror = null
+        this.endWait?.()
       }
     })
   }
@@ -132,16 +170,18 @@ export class StreamingAsrSession {
   }
 }
 
-/** Lets the service end the dictation itself, if it does so soon. */
-function closeInTime(socket: WebSocket): void {
+const END = JSON.stringify({ type: 'end' })
+
+/** Lets the service end the dictation itself, if it does so soon. It may have been told to already. */
+function closeInTime(socket: WebSocket, isTold: boolean): void {
   socket.onmessage = null
   socket.onerror = null
   socket.onclose = null
-  if (socket.readyState !== WebSocket.OPEN) {
+  if (isTold || socket.readyState !== WebSocket.OPEN) {
     socket.close()
     return
   }
-  socket.send(JSON.stringify({ type: 'end' }))
+  socket.send(END)
   const timer = setTimeout(() => socket.close(), CLOSE_LIMIT_MS)
   socket.onclose = () => clearTimeout(timer)
 }

@@ -34,7 +34,7 @@ interface ComposerVoiceOptions {
   inputRef: RefObject<HTMLTextAreaElement | null>
   /** Takes the draft with what was said, to go on writing. */
   onFillDraft: (draft: string) => void
-  onSendText: (text: string) => void
+  onSendText: (text: Promise<string>) => void
 }
 
 /** What a composer needs to be spoken to. */

@@ -241,6 +241,7 @@ export const CHAT_TEXTS = {
   'chat.voice.release_to_cancel': ['Release to cancel', '松开取消'],
   'chat.voice.slide_up_cancel': ['Slide up to cancel', '上滑取消'],
   'chat.voice.connecting': ['Connecting…', '连接中…'],
+  'chat.voice.finishing': ['Catching the last words…', '正在识别最后几个字…'],
   'chat.voice.need_login': ['Sign in first to use voice input.', '请先登录，再使用语音输入。'],
   'chat.voice.permission_denied': [
     'Voice input needs permission to use the microphone.',
