@@ -166,10 +166,17 @@ export class BoundComputer {
   }
 
   /** Nobody waits for it any more, but the relay has gone over to that computer. */
-  receiveLateBinding({ deviceId }: JsonObject): void {
-    if (!asText(deviceId) || deviceId === this.boundDeviceId) return
-    this.boundDeviceId = null
-    this.rebindPreferred()
+  receiveLateBinding(answer: JsonObject): void {
+    const deviceId = asText(answer.deviceId)
+    if (!deviceId) return
+    if (deviceId !== this.boundDeviceId) {
+      this.boundDeviceId = null
+      this.rebindPreferred()
+      return
+    }
+    // Asked twice, as the line broke: what the first answer said may have been out of date by then.
+    const told = catalogIn(answer, deviceId)
+    if (told && told.catalogEpoch > (this.catalog?.catalogEpoch ?? 0)) this.takeCatalog(told)
   }
 
   private async connectAgain(): Promise<void> {
@@ -282,9 +289,7 @@ export class BoundComputer {
   private takeBinding(payload: unknown, computerId: string): HarnessCatalog {
     const answer = isRecord(payload) ? payload : {}
     const deviceId = asText(answer.deviceId) || computerId
-    const catalog = isRecord(answer.catalog) ? answer.catalog : {}
-    const hostDeviceId = asText(catalog.hostDeviceId) || deviceId
-    const told = readCatalog({ ...catalog, hostDeviceId })
+    const told = catalogIn(answer, deviceId)
     if (!told) throw new Error(LINK_TEXTS.notCompleted)
     this.boundDeviceId = deviceId
     this.failedBinds = 0
@@ -316,6 +321,11 @@ export class BoundComputer {
     const computer = this.hosts.find(({ deviceId }) => deviceId === computerId)
     return computer?.deviceName ?? this.attachedHostName ?? LINK_TEXTS.unnamedComputer
   }
+}
+
+function catalogIn({ catalog }: JsonObject, deviceId: string): HarnessCatalog | undefined {
+  const told = isRecord(catalog) ? catalog : {}
+  return readCatalog({ ...told, hostDeviceId: asText(told.hostDeviceId) || deviceId })
 }
 
 const passwordCancelled = () =>
