@@ -313,22 +313,45 @@ test('a chat opens a note by its name alone', async () => {
   await expect.element(page.getByRole('heading', { name: 'deep' })).toBeVisible()
 })
 
-test('a note that a chat waits for does not open over one that was opened meanwhile', async () => {
-  const { client, vaultFS, openFromChat } = await openNotes({ 'Near.md': 'Here' })
+/** A chat asks for a note that only the next sync can bring. The answer ends that sync. */
+async function askForLateNote({ client, openFromChat }: Awaited<ReturnType<typeof openNotes>>) {
   const status = { ...(await client.getVaultSyncStatus()), mode: 'normal' as const }
   vi.spyOn(client, 'getVaultSyncStatus').mockResolvedValue(status)
   const watch = vi.spyOn(client, 'onVaultSyncStatusChanged')
   await openFromChat('Late.md')
   await expect.poll(() => watch).toHaveBeenCalled()
+  const hearStatus = watch.mock.lastCall![0]
+  return async () => {
+    for (const state of ['syncing', 'idle'] as const) hearStatus({ ...status, state })
+    // Longer than it takes to open a note.
+    await new Promise((resolve) => setTimeout(resolve, 300))
+  }
+}
+
+test('a note that a chat waits for does not open over one that was opened meanwhile', async () => {
+  const notes = await openNotes({ 'Near.md': 'Here' })
+  const endSync = await askForLateNote(notes)
   await row('Near').click()
   await expect.element(title('Near')).toBeVisible()
-
-  await vaultFS.writeFileText('Late.md', 'There')
-  const hearStatus = watch.mock.lastCall![0]
-  for (const state of ['syncing', 'idle'] as const) hearStatus({ ...status, state })
-  // Longer than it takes to open a note.
-  await new Promise((resolve) => setTimeout(resolve, 300))
+  await notes.vaultFS.writeFileText('Late.md', 'There')
+  await endSync()
   await expect.element(title('Near')).toBeVisible()
+})
+
+test.each([
+  ['comes', { 'Late.md': 'There' }],
+  ['is nowhere', {}],
+])('who writes on while a chat waits for a note does not hear when it %s', async (_, found) => {
+  const notes = await openNotes({ 'Near.md': 'Here' })
+  await row('Near').click()
+  await button('Edit').click()
+  await page.getByRole('textbox').click()
+  const endSync = await askForLateNote(notes)
+  await userEvent.keyboard('x')
+  for (const [path, text] of Object.entries(found)) await notes.vaultFS.writeFileText(path, text)
+  await endSync()
+  await expect.element(title('Near')).toBeVisible()
+  expect(told).not.toHaveBeenCalled()
 })
 
 test('a link opens its note that was made while the vault was being read', async () => {
@@ -433,6 +456,42 @@ test('deleting a picture leaves the one of the same name that a note shows', asy
   })
   await expect.element(picture).not.toBeInTheDocument()
 })
+
+test.each([
+  [
+    'Rename image',
+    async () => {
+      await page.getByRole('textbox').fill('dog')
+      await userEvent.keyboard('{Enter}')
+    },
+    { 'dog.png': 'x', 'Cats.md': 'A ![](dog.png)', 'Dogs.md': 'B' },
+  ],
+  ['Delete image', () => button('Delete').click(), { 'Cats.md': 'A ', 'Dogs.md': 'B' }],
+])(
+  '%s changes the note in which it was chosen, whichever is open by then',
+  async (action, confirm, left) => {
+    const notes = await openNotes({ 'cat.png': 'x', 'Cats.md': 'A ![](cat.png)', 'Dogs.md': 'B' })
+    let endSearch = () => {}
+    const searching = new Promise<void>((resolve) => {
+      endSearch = resolve
+    })
+    vi.spyOn(notes.client, 'vaultImageBacklinks').mockImplementation(async () => {
+      await searching
+      return []
+    })
+    await row('Cats').click()
+    await expect.element(page.getByRole('img')).toBeInTheDocument()
+    const press = new MouseEvent('contextmenu', { bubbles: true, cancelable: true })
+    page.getByRole('img').element().dispatchEvent(press)
+    await button(action).click()
+    runBackHandlers()
+    await row('Dogs').click()
+    await expect.element(title('Dogs')).toBeVisible()
+    endSearch()
+    await confirm()
+    await expect.poll(notes.texts).toEqual(left)
+  },
+)
 
 test('says what the server asks for, and keeps hidden what was read', async () => {
   const at = (time: number) => ({

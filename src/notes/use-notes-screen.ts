@@ -142,14 +142,23 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
       // Chats know notes by their name alone.
       return files.at(written) ?? files.linked(written, { notePath: '', listedFolder: '' })[0]
     }
+    const findSynced = async (written: string) => {
+      const path = await find(written)
+      if (path || (await client.getVaultSyncStatus()).mode === 'none') return path
+      // An agent in the cloud may have written it a moment ago.
+      await nextSync(client)
+      return find(written)
+    }
     const open = async (written: string) => {
       const turn = ++asked.current
-      let path = await find(written)
-      if (!path && (await client.getVaultSyncStatus()).mode !== 'none') {
-        // An agent in the cloud may have written it a moment ago.
-        await nextSync(client)
-        path = await find(written)
+      // Whoever writes meanwhile has gone on, and is not to be taken away from there.
+      const giveUp = () => {
+        if (turn === asked.current) asked.current++
       }
+      window.addEventListener('beforeinput', giveUp)
+      const path = await findSynced(written).finally(() =>
+        window.removeEventListener('beforeinput', giveUp),
+      )
       if (turn !== asked.current) return
       if (!path) {
         await alertUser(

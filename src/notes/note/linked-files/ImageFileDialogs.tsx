@@ -11,7 +11,7 @@ import type { ImageDeletion, ImageFiles, ImageRename } from './use-image-files'
 /** What comes after a long press on a picture. One of them is open at a time. */
 export function ImageFileDialogs({ images }: { images: ImageFiles }) {
   const { pressed, task, asksAboutOthers } = images
-  if (pressed) return <ImageActions images={images} path={pressed} />
+  if (pressed) return <ImageActions images={images} path={pressed.path} />
   if (task && asksAboutOthers) return <OtherNotesDialog images={images} task={task} />
   if (task?.mode === 'rename') return <RenameDialog images={images} task={task} />
   if (task?.mode === 'delete') return <DeleteDialog images={images} task={task} />
@@ -143,7 +143,7 @@ function OtherNotesDialog({
   task: ImageRename | ImageDeletion
 }) {
   const { t } = useI18n()
-  const isFileOnly = task.mode === 'rename' && !task.updateCurrentNote
+  const isFileOnly = task.mode === 'rename' && !task.note
   const question =
     task.mode === 'delete'
       ? t('vault.image_link_confirm.delete_hint')

@@ -19,8 +19,16 @@ import {
 import type { OpenNoteView } from '../use-open-note'
 import type { LinkedFiles } from './linked-files'
 
-interface ImageTask {
+interface PressedImage {
   path: string
+  /**
+   * The note in which it was pressed, if it was not in the list of files. By the time all is known,
+   * the user may have opened another one.
+   */
+  note?: string
+}
+
+interface ImageTask extends PressedImage {
   /** The other notes that show the image. */
   otherNotes: readonly string[]
 }
@@ -29,8 +37,6 @@ export interface ImageRename extends ImageTask {
   mode: 'rename'
   /** What the user types. */
   name: string
-  /** The open note is told of the new name as well. */
-  updateCurrentNote: boolean
 }
 
 export interface ImageDeletion extends ImageTask {
@@ -50,20 +56,19 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
   const { t } = useI18n()
   const { linked, note, session } = view
   /** The picture that the user has pressed for long. */
-  const [pressed, setPressed] = useState<string | null>(null)
+  const [pressed, setPressed] = useState<PressedImage | null>(null)
   const [task, setTask] = useState<ImageRename | ImageDeletion | null>(null)
   /** Other notes show the picture, and the user is asked about them; with its new path, if any. */
   const [asksAboutOthers, setAsksAboutOthers] = useState(false)
   const [busy, setBusy] = useState(false)
-  const notePath = note?.path
 
   async function openImageActions(source: string): Promise<void> {
-    const path = (await linked.latest()).embedded(source, notePath ?? '')
-    if (path && vaultFileKind(path) === 'image') setPressed(path)
+    const path = (await linked.latest()).embedded(source, note?.path ?? '')
+    if (path && vaultFileKind(path) === 'image') setPressed({ path, note: note?.path })
     else void alertUser(t('vault.image_not_found'))
   }
 
-  /** The notes that show the picture, without the open one if that is updated anyway. */
+  /** The notes that show the picture, without the one that is updated anyway. */
   async function imageBacklinksExcept(path: string, except: string | undefined): Promise<string[]> {
     try {
       const files = await linked.latest()
@@ -82,15 +87,17 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
   }
 
   async function beginImageRename(path: string, fromOpenNote: boolean): Promise<void> {
+    const note = fromOpenNote ? pressed?.note : undefined
     setPressed(null)
-    const otherNotes = await imageBacklinksExcept(path, fromOpenNote ? notePath : undefined)
+    const otherNotes = await imageBacklinksExcept(path, note)
     const name = vaultDisplayName(vaultBasename(path))
-    setTask({ mode: 'rename', path, name, otherNotes, updateCurrentNote: fromOpenNote })
+    setTask({ mode: 'rename', path, note, name, otherNotes })
   }
 
   async function beginDeletion(path: string): Promise<void> {
+    const note = pressed?.note
     setPressed(null)
-    setTask({ mode: 'delete', path, otherNotes: await imageBacklinksExcept(path, notePath) })
+    setTask({ mode: 'delete', path, note, otherNotes: await imageBacklinksExcept(path, note) })
   }
 
   function close(): void {
@@ -117,13 +124,13 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
   /** Does what the user has confirmed, in the other notes too or not. */
   async function run(updateOthers: boolean): Promise<void> {
     if (!task || busy) return
-    const others = updateOthers ? task.otherNotes : []
+    const notes = [...(task.note ? [task.note] : []), ...(updateOthers ? task.otherNotes : [])]
     setBusy(true)
     try {
       await session.saveNow()
       const files = await linked.latest()
-      if (task.mode === 'rename') await rename(task, others, files)
-      else await remove(task, others, files)
+      if (task.mode === 'rename') await rename(task, notes, files)
+      else await remove(task, notes, files)
       close()
     } catch (error) {
       const fallback = task.mode === 'rename' ? 'Rename failed' : 'Delete failed'
@@ -134,13 +141,12 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
   }
 
   async function rename(
-    { path, name, updateCurrentNote }: ImageRename,
-    others: readonly string[],
+    { path, name }: ImageRename,
+    notes: readonly string[],
     files: LinkedFiles,
   ): Promise<void> {
     const newPath = joinVaultPath(vaultDirname(path), renamedEntryName(name, path, false))
     await client.vaultRename(path, newPath)
-    const notes = updateCurrentNote && notePath ? [notePath, ...others] : others
     await rewriteNotes(notes, files, (text, shownFile) =>
       rewriteImageEmbedsAfterRename(text, path, newPath, shownFile),
     )
@@ -148,10 +154,9 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
 
   async function remove(
     { path }: ImageDeletion,
-    others: readonly string[],
+    notes: readonly string[],
     files: LinkedFiles,
   ): Promise<void> {
-    const notes = notePath ? [notePath, ...others] : others
     await rewriteNotes(notes, files, (text, shownFile) => removeImageEmbeds(text, path, shownFile))
     await client.vaultDelete(path)
     onDeleted(path)
