@@ -44,7 +44,7 @@ async function walk(browser: Browser, app: string): Promise<void> {
   await user.tap('.m-login-agreement input')
   await user.tap('button[type=submit]', 'Sign in')
 
-  await user.tap('button', 'New chat')
+  await user.tapUntil('.m-composer-idle', 'button', 'New chat')
   await user.tap('.m-composer-idle')
   await user.type('/play tools')
   await user.tap('button', 'Send')
@@ -64,10 +64,7 @@ async function walk(browser: Browser, app: string): Promise<void> {
 
   await openModule('Mini programs')
   await user.tap('main button', 'Habits')
-  await user.see('[role=alertdialog] button', 'Run here')
-  // A question takes no tap that was meant for what was there before.
-  await new Promise((resolve) => setTimeout(resolve, 550))
-  await user.tap('[role=alertdialog] button', 'Run here')
+  await user.tapUntil('main iframe', '[role=alertdialog] button', 'Run here')
   await user.inFrame().write('input', 'New habit', 'Read\n')
   await user.inFrame().see('button', 'Read')
   await user.tap('button', 'All mini programs')

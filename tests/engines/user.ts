@@ -17,18 +17,45 @@ export class User {
     let before = ''
     return eventually(
       async () => {
-        // While a page or frame is being loaded there may be none to ask.
-        const point = await this.browser.run(find(kind, words), this.place).catch(() => null)
+        const point = await this.look(kind, words)
         const isStill = JSON.stringify(point) === before
         before = JSON.stringify(point)
-        return isStill ? (point as Point | null) : null
+        return isStill ? point : null
       },
       () => `Nobody could see: ${kind} "${words}"`,
     )
   }
 
   async tap(kind: string, words = ''): Promise<void> {
-    const point = await this.see(kind, words)
+    await this.press(await this.see(kind, words))
+  }
+
+  /**
+   * Taps until what comes next is there: the busiest machines lose a tap, and a question takes none that
+   * was meant for what was there before.
+   */
+  async tapUntil(next: string, kind: string, words = ''): Promise<void> {
+    let pressedAt = Number.NEGATIVE_INFINITY
+    await eventually(
+      async () => {
+        if (await this.look(next)) return true
+        const point = await this.look(kind, words)
+        if (!point || performance.now() - pressedAt < NEXT_TAP_MS) return false
+        await this.press(point)
+        pressedAt = performance.now()
+        return false
+      },
+      () => `No tap on ${kind} "${words}" brought: ${next}`,
+    )
+  }
+
+  private async look(kind: string, words = ''): Promise<Point | null> {
+    // While a page or frame is being loaded there may be none to ask.
+    const point = await this.browser.run(find(kind, words), this.place).catch(() => null)
+    return point as Point | null
+  }
+
+  private async press(point: Point): Promise<void> {
     const move = { type: 'pointerMove', duration: 0, ...point }
     const press = { type: 'pointerDown', button: 0 }
     const release = { type: 'pointerUp', button: 0 }
@@ -68,6 +95,8 @@ export class User {
 }
 
 const ENTER = '\uE007'
+/** Whoever taps again sooner taps twice. */
+const NEXT_TAP_MS = 2000
 
 const WORDS = `
   const has = ({ ariaLabel, placeholder, value, innerText }, words) =>
