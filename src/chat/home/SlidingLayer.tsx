@@ -23,12 +23,22 @@ export function SlidingLayer({ slides, children }: SlidingLayerProps) {
       height = element.offsetHeight
     })
     sizes.observe(element)
+    // To ask each element at the end would lay out the whole of a long chat, and take seconds.
+    const scrolled = new Set<Element>()
+    const remember = ({ target }: Event) => {
+      if (target instanceof Element) scrolled.add(target)
+    }
+    element.addEventListener('scroll', remember, { capture: true, passive: true })
     const focusedBefore = document.activeElement
     // The keys and screen readers go on from what has come, and later from where they were.
     if (slides.current && !element.contains(focusedBefore)) element.focus({ preventScroll: true })
     return () => {
       sizes.disconnect()
-      const scrolled = scrollPositions(element)
+      element.removeEventListener('scroll', remember, { capture: true })
+      const positions = Array.from(
+        scrolled,
+        (place): ScrollPosition => [place, place.scrollTop, place.scrollLeft],
+      )
       queueMicrotask(() => {
         const focusIsLost = document.activeElement === document.body
         if (focusIsLost && focusedBefore instanceof HTMLElement) {
@@ -36,7 +46,7 @@ export function SlidingLayer({ slides, children }: SlidingLayerProps) {
         }
         if (element.isConnected || !stack.isConnected || !slides.current) return
         element.style.height = `${height}px`
-        void slideAway(element, stack, scrolled)
+        void slideAway(element, stack, positions)
       })
     }
   }, [slides])
@@ -50,16 +60,10 @@ export function SlidingLayer({ slides, children }: SlidingLayerProps) {
 
 type ScrollPosition = [element: Element, top: number, left: number]
 
-const scrollPositions = (layer: Element): ScrollPosition[] =>
-  Array.from(
-    layer.querySelectorAll('*'),
-    (element): ScrollPosition => [element, element.scrollTop, element.scrollLeft],
-  ).filter(([, top, left]) => top !== 0 || left !== 0)
-
 async function slideAway(
   layer: HTMLElement,
   stack: HTMLElement,
-  scrolled: ScrollPosition[],
+  positions: ScrollPosition[],
 ): Promise<void> {
   // The one that comes instead lies below, where it must not slide as well.
   for (const other of stack.querySelectorAll('.m-chat-layer')) other.classList.add('is-still')
@@ -68,7 +72,7 @@ async function slideAway(
   // Put back into the page, a frame would load and run again.
   for (const frame of layer.querySelectorAll('iframe')) frame.remove()
   stack.append(layer)
-  for (const [element, top, left] of scrolled) element.scrollTo(left, top)
+  for (const [element, top, left] of positions) element.scrollTo(left, top)
   await Promise.allSettled(layer.getAnimations().map((animation) => animation.finished))
   layer.remove()
 }
