@@ -193,23 +193,32 @@ test.each([
   expect(text()).toBe(left)
 })
 
-test('the menu of a cell changes rows and columns, and leaves a later Escape to the page', async () => {
+const chooseInMenu = async (name: string) => {
+  await userEvent.click(cell('r1c1'), { button: 'right' })
+  await userEvent.click(page.getByRole('menuitem', { name }))
+}
+
+test.each([
+  ['Insert row above', '| a | b |\n| --- | --- |\n|   |   |\n| 1 | 2 |', 'r1c1'],
+  ['Insert row below', `${TABLE}\n|   |   |`, 'r2c1'],
+  ['Insert column left', '| a |  | b |\n| --- | --- | --- |\n| 1 |  | 2 |', 'r1c1'],
+  ['Insert column right', '| a | b |  |\n| --- | --- | --- |\n| 1 | 2 |  |', 'r1c2'],
+  ['Delete row', '| a | b |\n| --- | --- |', 'r0c1'],
+  ['Delete column', '| a |\n| --- |\n| 1 |', 'r1c0'],
+  ['Delete table', '', undefined],
+])('"%s" in the menu of a cell leaves %j, and goes on at %s', async (name, left, next) => {
   await openNote(`${TABLE}\n`)
-  const choose = async (name: string) => {
-    await userEvent.click(cell('r1c1'), { button: 'right' })
-    await userEvent.click(page.getByRole('menuitem', { name }))
-  }
-  await choose('Insert row above')
-  await choose('Delete column')
-  expect(text()).toBe('| a |\n| --- |\n|   |\n| 1 |\n')
+  await chooseInMenu(name)
+  expect([text(), inUse()]).toEqual([`${left}\n`, next])
+})
+
+test('a menu that is closed leaves the Escape key to the page', async () => {
+  await openNote(TABLE)
+  await chooseInMenu('Insert row above')
   const onEscape = vi.fn()
   document.addEventListener('keydown', onEscape, { once: true })
   await userEvent.keyboard('{Escape}')
   expect(onEscape).toHaveBeenCalled()
-
-  await userEvent.click(cell('r1c0'), { button: 'right' })
-  await userEvent.click(page.getByRole('menuitem', { name: 'Delete table' }))
-  expect(text()).toBe('\n')
 })
 
 test('links in cells are offered while typed, open with a tap, and never run a script', async () => {
