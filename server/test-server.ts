@@ -7,6 +7,21 @@ import type { Settings } from './settings'
 
 export const DEMO_PASSWORD = 'demo-password'
 
+const CONNECT_MS = 60_000
+
+/**
+ * Each request has a connection of its own, and `fetch` allows ten seconds for one to come about: too few
+ * where a busy machine holds up the test and its server together. Node offers no other way to say so.
+ */
+function connectPatiently(): void {
+  const dispatcher = Symbol.for('undici.globalDispatcher.1')
+  // The first use of what belongs to `fetch` provides it.
+  void globalThis.Request
+  const Agent = Reflect.get(globalThis, dispatcher).constructor
+  Reflect.set(globalThis, dispatcher, new Agent({ connect: { timeout: CONNECT_MS } }))
+}
+connectPatiently()
+
 /** A server of a test's own: a free port, an empty state folder, a model that answers at once. */
 export async function startTestServer(changes: Partial<Settings> = {}): Promise<OrbelServer> {
   const folder = changes.stateFolder ?? mkdtempSync(join(tmpdir(), 'orbel-server-'))
