@@ -115,6 +115,22 @@ test('a file that is still on its way opens over the chat once it is here', asyn
   expect(openWebPreview).not.toHaveBeenCalled()
 })
 
+test.each([
+  ['scrolls', new PointerEvent('pointerdown'), 'a.txt'],
+  ['taps something else', new MouseEvent('click'), undefined],
+  ['writes', new KeyboardEvent('keydown', { key: 'a' }), undefined],
+])('who %s while a file is on its way', async (_what, event, path) => {
+  const { core, opening, shown } = openScreen()
+  const arrive = (fields: Partial<ArtifactMirrorItem>) =>
+    core.takeOver(chatOf('chat', [], { workspaceArtifacts: [item(fields)] }))
+  arrive({ downloadState: 'downloading' })
+  const opened = opening.openDeliveryFile({ ref: 'ref', name: 'a.txt', workspaceFile: item({}) })
+  window.dispatchEvent(event)
+  arrive({ downloadState: 'ready', localPath: 'a.txt' })
+  await opened
+  expect(shown().preview?.path).toBe(path)
+})
+
 test('notes open in the notes, with their ending', () => {
   const { opening, openVaultFile } = openScreen()
   opening.openWikilink(' Plans ')

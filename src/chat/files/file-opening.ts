@@ -111,17 +111,28 @@ export function createFileOpening(
     else if (item.downloadState === 'remote') await openRemote(item)
   }
 
-  /** Whoever taps a file as soon as they see it is faster than the file, which is still on its way. */
-  function arrivalOf(id: string | undefined): Promise<ArtifactMirrorItem | undefined> {
+  /**
+   * Whoever taps a file as soon as they see it is faster than the file, which is still on its way. Gives
+   * null to who does something else meanwhile: it would open over that.
+   */
+  function arrivalOf(id: string | undefined): Promise<ArtifactMirrorItem | undefined | null> {
     const find = () => chats.get().openChat?.workspaceArtifacts?.find((item) => item.id === id)
     return new Promise((resolve) => {
-      const look = () => {
-        const item = find()
-        if (item && isOnItsWay(item)) return
+      const waiting = new AbortController()
+      const end = (item: ArtifactMirrorItem | undefined | null) => {
         stop()
+        waiting.abort()
         resolve(item)
       }
+      const look = () => {
+        const item = find()
+        if (!item || !isOnItsWay(item)) end(item)
+      }
       const stop = chats.subscribe(look)
+      // Whoever only scrolls still wants it.
+      for (const type of ['click', 'keydown']) {
+        window.addEventListener(type, () => end(null), { capture: true, signal: waiting.signal })
+      }
       look()
     })
   }
@@ -144,7 +155,7 @@ export function createFileOpening(
     async openDeliveryFile({ ref, workspaceFile }) {
       const request = ++newest
       const item = await arrivalOf(workspaceFile?.id)
-      if (request !== newest) return
+      if (item === null || request !== newest) return
       if (item && canOpenCloudFile(item)) {
         await openWorkspaceItem(item)
       } else {

@@ -1,5 +1,4 @@
 import { type ReactNode, useState } from 'react'
-import { useAction } from '@/foundation/async/use-action'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { InlineButton } from '@/foundation/markdown/InlineButton'
 import type { TurnArtifact } from '@/foundation/records/chat-records'
@@ -22,33 +21,31 @@ interface DeliveryFolderCardProps {
 export function DeliveryFolderCard({ ctx, path, label, files }: DeliveryFolderCardProps) {
   const { t } = useI18n()
   const [isOpen, setOpen] = useState(files.length <= DELIVERY_FOLDER_OPEN_MAX)
-  const [openedPath, setOpenedPath] = useState('')
+  const [openingPath, setOpeningPath] = useState('')
   const [failedPaths, setFailedPaths] = useState<string[]>([])
-  const opening = useAction(async (file: TurnArtifact) => {
+  const open = async (file: TurnArtifact) => {
     const { ref, path: filePath } = file
+    setOpeningPath(filePath)
     const name = deliveryBaseName(filePath)
     const hasFailed = await ctx.openFile({ ref, name, artifact: file, workspaceFile: file }).then(
       () => false,
       () => true,
     )
+    // Another one may have been tapped meanwhile.
+    setOpeningPath((path) => (path === filePath ? '' : path))
     setFailedPaths((paths) => {
       const others = paths.filter((failed) => failed !== filePath)
       return hasFailed ? [...others, filePath] : others
     })
-  })
+  }
   const size = formatDeliveryBytes(files.reduce((sum, file) => sum + file.bytes, 0))
   const folder = `${path.replace(/\/+$/, '')}/`
   const hidden = files.length - DELIVERY_FOLDER_MAX_FILES
 
   const stateOf = (file: TurnArtifact): string => {
-    if (file.path === openedPath && opening.busy) return '…'
+    if (file.path === openingPath) return '…'
     if (failedPaths.includes(file.path)) return t('chat.delivery_open_failed')
     return formatDeliveryBytes(file.bytes)
-  }
-  const open = (file: TurnArtifact) => {
-    if (opening.busy) return
-    setOpenedPath(file.path)
-    void opening.run(file)
   }
 
   return (
@@ -78,8 +75,8 @@ export function DeliveryFolderCard({ ctx, path, label, files }: DeliveryFolderCa
                 type="button"
                 className="m-folder-card-file"
                 title={file.path}
-                disabled={opening.busy && file.path === openedPath}
-                onClick={() => open(file)}
+                disabled={file.path === openingPath}
+                onClick={() => void open(file)}
               >
                 <IconFile
                   size={18}
