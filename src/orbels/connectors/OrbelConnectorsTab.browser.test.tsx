@@ -75,15 +75,18 @@ test('messengers that arrive late come first, unless the user is busy with Paper
   const wechat = { enabled: true, connector }
   const feishu = { enabled: false, connector: null, groups: [] }
   for (const isBusy of [false, true]) {
-    const arrived = Promise.withResolvers<object>()
+    let arrive = (_: object) => {}
+    const arrived = new Promise<object>((resolve) => {
+      arrive = resolve
+    })
     const screen = await openTab({
-      imConnectors: { get: () => arrived.promise },
+      imConnectors: { get: () => arrived },
       getPaperclipConnector: async () => ({ connector: null, events: [] }),
     })
     const address = page.getByLabelText('Paperclip address')
     await expect.element(address).toBeVisible()
     if (isBusy) await address.click()
-    arrived.resolve({ wechat, feishu })
+    arrive({ wechat, feishu })
     const chosen = page.getByRole('radio', { name: isBusy ? 'Paperclip' : 'WeChat' })
     await expect.element(chosen).toBeChecked()
     await screen.unmount()
