@@ -457,6 +457,33 @@ test('deleting a picture leaves the one of the same name that a note shows', asy
   await expect.element(picture).not.toBeInTheDocument()
 })
 
+/** Other notes are searched for the picture of one note while the user opens the next. */
+async function goOnDuringSearch(action: string) {
+  const { client, texts } = await openNotes({
+    'cat.png': 'x',
+    'Cats.md': 'A ![](cat.png)',
+    'Dogs.md': 'B',
+  })
+  let endSearch = () => {}
+  const searching = new Promise<void>((resolve) => {
+    endSearch = resolve
+  })
+  vi.spyOn(client, 'vaultImageBacklinks').mockImplementation(async () => {
+    await searching
+    return []
+  })
+  await row('Cats').click()
+  const picture = page.getByRole('img')
+  await expect.element(picture).toBeInTheDocument()
+  const press = new MouseEvent('contextmenu', { bubbles: true, cancelable: true })
+  picture.element().dispatchEvent(press)
+  await button(action).click()
+  runBackHandlers()
+  await row('Dogs').click()
+  await expect.element(title('Dogs')).toBeVisible()
+  return { texts, endSearch }
+}
+
 test.each([
   [
     'Rename image',
@@ -470,28 +497,24 @@ test.each([
 ])(
   '%s changes the note in which it was chosen, whichever is open by then',
   async (action, confirm, left) => {
-    const notes = await openNotes({ 'cat.png': 'x', 'Cats.md': 'A ![](cat.png)', 'Dogs.md': 'B' })
-    let endSearch = () => {}
-    const searching = new Promise<void>((resolve) => {
-      endSearch = resolve
-    })
-    vi.spyOn(notes.client, 'vaultImageBacklinks').mockImplementation(async () => {
-      await searching
-      return []
-    })
-    await row('Cats').click()
-    await expect.element(page.getByRole('img')).toBeInTheDocument()
-    const press = new MouseEvent('contextmenu', { bubbles: true, cancelable: true })
-    page.getByRole('img').element().dispatchEvent(press)
-    await button(action).click()
-    runBackHandlers()
-    await row('Dogs').click()
-    await expect.element(title('Dogs')).toBeVisible()
+    const { texts, endSearch } = await goOnDuringSearch(action)
     endSearch()
     await confirm()
-    await expect.poll(notes.texts).toEqual(left)
+    await expect.poll(texts).toEqual(left)
   },
 )
+
+test('the question about a picture does not take the keys of who has gone on to write', async () => {
+  const { texts, endSearch } = await goOnDuringSearch('Rename image')
+  await button('Edit').click()
+  await page.getByRole('textbox').click()
+  await userEvent.keyboard('{Control>}{End}{/Control}ir')
+  endSearch()
+  // Longer than it takes to open.
+  await new Promise((resolve) => setTimeout(resolve, 200))
+  await userEvent.keyboard('ds{Enter}')
+  await expect.poll(texts).toMatchObject({ 'cat.png': 'x', 'Dogs.md': 'Birds\n' })
+})
 
 test('says what the server asks for, and keeps hidden what was read', async () => {
   const at = (time: number) => ({

@@ -19,6 +19,7 @@ import { useOpenMedia } from './note/media/use-open-media'
 import { useOpenNote } from './note/use-open-note'
 import { useSlideOver } from './note/use-slide-over'
 import type { SwitcherNote } from './quick-switcher-list'
+import { isStillAwaited } from './still-awaited'
 
 /** A note to open; another `ts` opens the same one again. */
 export type FileTarget = { path: string; ts: number } | null
@@ -151,15 +152,9 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     }
     const open = async (written: string) => {
       const turn = ++asked.current
-      // Whoever writes meanwhile has gone on, and is not to be taken away from there.
-      const giveUp = () => {
-        if (turn === asked.current) asked.current++
-      }
-      window.addEventListener('beforeinput', giveUp)
-      const path = await findSynced(written).finally(() =>
-        window.removeEventListener('beforeinput', giveUp),
-      )
-      if (turn !== asked.current) return
+      const finding = findSynced(written)
+      if (!(await isStillAwaited(finding)) || turn !== asked.current) return
+      const path = await finding
       if (!path) {
         await alertUser(
           t('vault.note_not_here', { name: vaultBasename(written).replace(/\.md$/i, '') }),

@@ -3,6 +3,7 @@ import { useClient } from '@/client/ClientProvider'
 import { alertUser } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { isStillAwaited } from '@/notes/still-awaited'
 import {
   extractImageEmbeds,
   removeImageEmbeds,
@@ -89,15 +90,18 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
   async function beginImageRename(path: string, fromOpenNote: boolean): Promise<void> {
     const note = fromOpenNote ? pressed?.note : undefined
     setPressed(null)
-    const otherNotes = await imageBacklinksExcept(path, note)
+    const searching = imageBacklinksExcept(path, note)
+    if (!(await isStillAwaited(searching))) return
     const name = vaultDisplayName(vaultBasename(path))
-    setTask({ mode: 'rename', path, note, name, otherNotes })
+    setTask({ mode: 'rename', path, note, name, otherNotes: await searching })
   }
 
   async function beginDeletion(path: string): Promise<void> {
     const note = pressed?.note
     setPressed(null)
-    setTask({ mode: 'delete', path, note, otherNotes: await imageBacklinksExcept(path, note) })
+    const searching = imageBacklinksExcept(path, note)
+    if (!(await isStillAwaited(searching))) return
+    setTask({ mode: 'delete', path, note, otherNotes: await searching })
   }
 
   function close(): void {
