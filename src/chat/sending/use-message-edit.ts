@@ -133,7 +133,8 @@ export function useMessageEditing(
       }
 
       const place = placeAfter({ id: chat.id, messages: chat.messages.slice(0, index) })
-      const words: SentWords = { text, sentAt: new Date().toISOString(), ...place }
+      const sentAt = new Date().toISOString()
+      const words: SentWords = { text, sentAt, ...place, editedId: edit.messageId }
       await keptWords.send(words, composer.store.get().draft)
       const knownIds = new Set(chat.messages.map(({ id }) => id))
       if (store.get().edit === edit) return { ...edit, text, sent: { words, knownIds } }

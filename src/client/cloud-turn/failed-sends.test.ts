@@ -68,3 +68,25 @@ test('words that a killed app was sending stand in their chat once, or are given
     expect(chat.messages).toMatchObject([{ id: 'f' }, { content: 'Hi', clientDelivery: 'failed' }])
   }
 })
+
+test('an edit that a killed app was sending is in its chat, or given back, but not sent elsewhere', async () => {
+  const { chat, sync, takeUnsent } = await hold()
+  const old = { id: 'u', role: 'user', content: 'Hi', createdAt: '' } as const
+  const words = { text: 'Hi', sentAt: new Date().toISOString(), sessionId: 'chat', editedId: 'u' }
+  chat.messages = [old]
+  expect(await takeUnsent(words)).toBe(false)
+  expect(chat.messages).toEqual([old])
+
+  sync.refresh.mockImplementationOnce(async () => {
+    chat.messages = [{ ...old, id: 'new' }]
+    return 'ok'
+  })
+  expect(await takeUnsent(words)).toBe(true)
+  expect(chat.messages).toMatchObject([{ id: 'new' }])
+
+  // As long as nobody knows, it stands in the chat as failed: then the server is asked first.
+  chat.messages = [old]
+  sync.refresh.mockResolvedValueOnce('network')
+  expect(await takeUnsent(words)).toBe(true)
+  expect(chat.messages).toMatchObject([old, { clientDelivery: 'failed' }])
+})

@@ -16,6 +16,8 @@ export interface SentWords {
   sessionId?: string
   /** The message of the chat that it follows. */
   afterId?: string
+  /** The message whose place it takes. */
+  editedId?: string
 }
 
 /** Between two looks whether another message is still on its way. */
@@ -33,7 +35,7 @@ export interface FailedSendMembers {
   resendFailedSend(sessionId: string, messageId: string): Promise<SendChatResult>
   /**
    * Whether the message is in its chat. A cloud chat shows it as failed until the server proves to
-   * have it.
+   * have it; not so an edit that the server has not got, for it would be sent to another place.
    */
   takeUnsent(words: SentWords): Promise<boolean>
 }
@@ -149,14 +151,16 @@ export function failedSendMembers({
       return underWay
     },
 
-    async takeUnsent({ sessionId = '', text, sentAt, afterId }) {
+    async takeUnsent({ sessionId = '', text, sentAt, afterId, editedId }) {
       await chats.whenLoaded()
+      const isEditKnown = editedId && (await sync.refresh(sessionId)) === 'ok'
       const chat = chats.get(sessionId)
       if (!chat) return false
       const { messages } = chat
-      const isIt = ({ role, content }: ChatMessage) => role === 'user' && content.trim() === text
+      const isIt = ({ id, role, content }: ChatMessage) =>
+        role === 'user' && id !== editedId && content.trim() === text
       if (messages.slice(messages.findIndex(({ id }) => id === afterId) + 1).some(isIt)) return true
-      if (!chat.cloudChat) return false
+      if (!chat.cloudChat || isEditKnown) return false
       const message: ChatMessage = {
         id: crypto.randomUUID(),
         role: 'user',

@@ -26,7 +26,7 @@ const readWords = recordReader<{ draft: string; sent: SentWords[] }>(
       listOf(
         recordReader<SentWords>(
           { text: nonEmptyText, sentAt: nonEmptyText },
-          { sessionId: asText, afterId: asText },
+          { sessionId: asText, afterId: asText, editedId: asText },
         ),
       ),
       [],
