@@ -118,6 +118,7 @@ test.each([
   ['- on', 'e{Enter}two', '- one\n- two'],
   ['- on', 'e{Shift>}{Enter}{/Shift}more', '- one\n  more'],
   ['- one\n-', ' {Backspace}two', '- one\n\ntwo'],
+  ['1. one\n2. two', '{ArrowUp}!{Enter}', '1. one!\n2. \n3. two'],
   ['- one\n', 'two', '- one\n\ntwo'],
 ])(
   '%j and the keys %j make %j also where the editor reads more slowly than the user types',

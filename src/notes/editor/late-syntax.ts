@@ -12,6 +12,9 @@ const PATIENCE_MS = 500
 export const syntaxUpTo = (state: EditorState, place: number) =>
   ensureSyntaxTree(state, place, PATIENCE_MS)
 
-/** For the editor's own commands, which go by what has been read. */
-export const readUpToCursor = (view: EditorView) =>
-  forceParsing(view, view.state.selection.main.head, PATIENCE_MS)
+/**
+ * For the editor's own commands, which go by what has been read: the line of the cursor, and the
+ * items below it, whose numbers may change.
+ */
+export const readAroundCursor = (view: EditorView) =>
+  forceParsing(view, Math.max(view.state.selection.main.head, view.viewport.to), PATIENCE_MS)

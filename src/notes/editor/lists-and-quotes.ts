@@ -4,7 +4,7 @@ import { type EditorState, type Extension, type Line, Prec, StateField } from '@
 import { type Command, EditorView, keymap } from '@codemirror/view'
 import { endsFrontMatter } from '@/vault/text/front-matter'
 import { JOINS_LAST_STEP } from '../tables/drawn-table'
-import { readUpToCursor, syntaxUpTo } from './late-syntax'
+import { readAroundCursor, syntaxUpTo } from './late-syntax'
 
 /**
  * Words directly below a list or a quote belong to its last paragraph, though they look like one of
@@ -79,7 +79,7 @@ const continueMarkup = insertNewlineContinueMarkupCommand({ nonTightLists: false
 
 const beginNextLine: Command = (view) => {
   separateBegunLine(view, true)
-  readUpToCursor(view)
+  readAroundCursor(view)
   return continueMarkup(view)
 }
 
@@ -87,7 +87,7 @@ const ITEM_MARK = /^([ \t]*)(?:[-+*]|\d{1,9}[.)]) (?:\[[ x]\] )?$/i
 
 /** Directly behind the mark of an item: one level out, and at last out of the list. */
 const leaveItem: Command = (view) => {
-  readUpToCursor(view)
+  readAroundCursor(view)
   const { state } = view
   const { head } = state.selection.main
   const { from } = state.doc.lineAt(head)
@@ -108,7 +108,7 @@ const BEGINNING = /^([\s>]*)((?:[-+*]|\d{1,9}[.)]) )?/
 
 /** A further line of the same paragraph, in an item or a quote. */
 const breakLine: Command = (view) => {
-  readUpToCursor(view)
+  readAroundCursor(view)
   const { state } = view
   if (!continueMarkup({ state, dispatch: () => {} })) return false
   const [, outside = '', mark = ''] = BEGINNING.exec(cursorLine(state).text) ?? []
