@@ -1,4 +1,5 @@
 import type { Locator, Page } from '@playwright/test'
+import type { OrbelServer } from '../../server/orbel-server'
 import { makeNote } from '../notes-app'
 import { button, expect, openModule, write } from '../orbel-app'
 
@@ -31,6 +32,17 @@ async function openNotes(page: Page): Promise<void> {
   await openBeginning(page, 'Notes', button(page, 'New note'), back.first())
   const root = button(page, 'Notes root')
   if (await root.isVisible()) await root.tap()
+}
+
+/** The service has heard by then of all that the user has done to the notes, unless they sync none. */
+export async function syncNotes(page: Page, server: OrbelServer): Promise<void> {
+  await openNotes(page)
+  const bar = page.locator('.m-sync-bar')
+  // Else it may be over before anybody has seen it begin.
+  server.faults.add({ path: '/api/client/sync', delayMs: 1000 })
+  await button(page, 'Refresh and sync').tap()
+  await expect(bar).toHaveClass(/m-sync-(syncing|off)/)
+  await expect(bar).not.toHaveClass(/m-sync-syncing/)
 }
 
 async function openHabits(page: Page) {

@@ -6,7 +6,7 @@ import { signInTo } from '../../server/test-server'
 import { openSyncedNotes } from '../notes-app'
 import { button, expect, goHome, openModule, signIn, test } from '../orbel-app'
 import { Leftovers } from './leftovers'
-import { PLACES } from './places'
+import { PLACES, syncNotes } from './places'
 import { RandomUser } from './random-user'
 
 /**
@@ -106,6 +106,9 @@ test('whatever users do, the app goes on, keeps their words and comes to rest', 
       await goHome(page)
       await expect.poll(() => leftovers.beyond(atRest, page), { timeout: REST_MS }).toEqual([])
 
+      // Else a folder that they have renamed would take the program along later on.
+      await syncNotes(page, server)
+      await goHome(page)
       await bringHabits()
       const word = `word${round}x`
       const place = choose(PLACES)
