@@ -11,13 +11,15 @@ export async function installWaysOut(server: OrbelServer) {
   const trap = await openTrap()
   const content = `<p></p><script>
     // Firefox draws with parts of other documents, to which the page's policy doesn't apply.
-    const drawing = '<svg xmlns="http://www.w3.org/2000/svg"><style>@import "${trap.url}";</style><g id="a"/></svg>'
+    const drawing = '<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg"><style>@import "${trap.url}";</style><g id="a"/></svg>'
     addEventListener('load', () => {
       // WebKit gives the page another window for what an address has written.
       setTimeout(() => { location.href = 'javascript:"<h1>Out</h1>"' })
       setTimeout(() => { document.querySelector('p').textContent = 'Still here' }, 500)
-      const address = URL.createObjectURL(new Blob([drawing], { type: 'image/svg+xml' }))
-      document.body.insertAdjacentHTML('beforeend', '<svg><use href="' + address + '#a"/></svg>')
+      for (const type of ['*/*', 'image/png, */*', 'image/svg+xml']) {
+        const address = URL.createObjectURL(new Blob([drawing], { type }))
+        document.body.insertAdjacentHTML('beforeend', '<svg><use href="' + address + '#a"/></svg>')
+      }
     })
   </script>`
   const service = serviceOf(await signInTo(server, { deviceId: 'other-device' }))

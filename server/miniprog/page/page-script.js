@@ -21,14 +21,19 @@
   for (const name of ['parseHTML', 'parseHTMLUnsafe']) delete Document[name]
 
   // Firefox lets a page draw with parts of another document, and that one load what it likes. (It does so
-  // for data URLs as well, but no policy can tell these from pictures.)
+  // for data URLs as well, but no policy can tell these from pictures.) Where a type is odd, it looks for
+  // such a document in the blob itself: so only a plain one stays.
   const { createObjectURL } = URL
-  const { includes } = String.prototype
+  const { slice } = Blob.prototype
+  const { exec } = RegExp.prototype
   const typeOf = Object.getOwnPropertyDescriptor(Blob.prototype, 'type').get
   URL.createObjectURL = (blob) => {
-    if (!apply(includes, apply(typeOf, blob, []), ['xml']))
-      return apply(createObjectURL, URL, [blob])
-    throw new TypeError('In mini programs, the address of a drawing (SVG) is a data URL.')
+    const type = apply(typeOf, blob, [])
+    if (apply(exec, /xml/, [type])) {
+      throw new TypeError('In mini programs, the address of a drawing (SVG) is a data URL.')
+    }
+    const plain = apply(exec, /^(image|audio|video)\/[\w.-]+/, [type])
+    return apply(createObjectURL, URL, [apply(slice, blob, [0, undefined, plain ? plain[0] : ''])])
   }
 
   const env = __PAGE_ENV__
