@@ -178,10 +178,13 @@ test('a spoken message belongs to the task that was open when it ended', async (
   let understand = (_text: string) => {}
   const sending = phone.chat.sending.sendSpoken(new Promise((resolve) => (understand = resolve)))
   await phone.chat.open('solar', '')
+  const { composer } = phone.chat.core
+  composer.set({ draft: 'Now', mode: 'edit' })
   understand('To the very end')
   await sending
   await phone.until(({ outbox }) => outbox.length === 0)
   expect(await askedIn('empty')).toEqual(['To the very end'])
+  expect(composer.get()).toMatchObject({ draft: 'Now', mode: 'edit' })
 })
 
 test('a spoken message takes the photos along and leaves what was typed', async () => {

@@ -97,9 +97,9 @@ export function useSendMessage(
       whenKept: keptWords.send(words, given === undefined ? '' : written.draft),
     }
     core.bottomRequests.notify()
-    composer.clear()
-    // Words that were spoken leave alone what was typed before.
-    if (given !== undefined) composer.store.set({ draft: written.draft })
+    // Words that were spoken leave alone what is typed, and the field of who goes on to write.
+    if (given === undefined || written.mode !== 'edit') composer.clear()
+    if (given !== undefined) composer.store.set({ draft: written.draft, images: [] })
     store.set({ quote: null })
 
     await gate.seeOff({ action: 'sendMessage', words, ...outgoing }, async () => {

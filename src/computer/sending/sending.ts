@@ -249,14 +249,15 @@ export function createSending(core: ComputerCore, t: () => Translate) {
       const open = store.get()
       const content = await spoken
       if (!content) return
-      const { draft, images: pickedImages } = composer.get()
+      const { draft, images: pickedImages, mode } = composer.get()
       const isStillOpen = store.get().view?.session.id === open.view?.session.id
       const outgoing = prepare({ content, pickedImages }, isStillOpen ? store.get() : open)
       if (!outgoing) {
         composer.set({ draft: `${draft.trim()} ${content}`.trim(), mode: 'edit' })
         return
       }
-      composer.set({ images: [], mode: 'idle' })
+      // Who goes on to write keeps the field.
+      composer.set({ images: [], mode: mode === 'edit' ? mode : 'idle' })
       await send(outgoing)
     },
 
