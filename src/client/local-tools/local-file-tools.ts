@@ -1,3 +1,5 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import type { FileOperation } from '@/engine/permission-store'
 import { isWrittenByUser } from '@/foundation/records/chat-interactions'
 import type { ToolPathChange } from '@/foundation/records/chat-records'
@@ -12,7 +14,6 @@ import {
 import type { LocalParts } from '../local-turn/local-parts'
 import { NOTE_HAS_CHANGED } from '../notes/vault-writing'
 import type { LocalTurnToken } from '../turns/running-turns'
-import { lastKnownText } from './known-notes'
 
 /** A file or folder of the notes or of the chat's workspace, as the agent named it. */
 interface AgentFile {
@@ -47,8 +48,6 @@ export function localFileTools(
   const { sessionId } = turn
   const { signal } = turn.abort
   const storeOf = ({ isVault }: AgentFile) => (isVault ? vault.files : workspaces)
-  /** Notes as the agent has read or written them in this round, which the chat does not hold yet. */
-  const seen = new Map<string, string>()
   const displayPath = (storePath: string) => sessionWorkspaceDisplayPath(sessionId, storePath)
 
   /** A turn that is stopped takes its request along. */
@@ -83,6 +82,12 @@ export function localFileTools(
   const currentContent = ({ isVault, storePath }: AgentFile) =>
     isVault ? notes.read(storePath) : workspaces.readFileText(storePath).catch(() => undefined)
 
+  /** The chat remembers by which text of a note its agent goes. */
+  function rememberNote(path: string, text: string): void {
+    const chat = chats.get(sessionId)
+    if (chat) chat.knownNotes = { ...chat.knownNotes, [path]: hashOf(text) }
+  }
+
   function userMessages(): string[] {
     const messages = chats.get(sessionId)?.messages ?? []
     return messages.filter(isWrittenByUser).map((message) => message.content)
@@ -103,10 +108,10 @@ export function localFileTools(
   async function writeNote(file: AgentFile, content: string): Promise<ToolPathChange> {
     const { path, storePath } = file
     const previousContent = await currentContent(file)
-    const messages = chats.get(sessionId)?.messages ?? []
-    const known = seen.get(path) ?? lastKnownText(messages, path) ?? previousContent
-    if (previousContent !== undefined && previousContent !== known)
+    const known = chats.get(sessionId)?.knownNotes?.[path]
+    if (known && previousContent !== undefined && known !== hashOf(previousContent)) {
       throw new Error(NOTE_HAS_CHANGED)
+    }
     await permit('write', file)
     const contentAfter = textFromAgent(path, content, {
       before: previousContent,
@@ -114,7 +119,7 @@ export function localFileTools(
     })
     requireRunningTurn()
     await notes.write(storePath, contentAfter, previousContent)
-    seen.set(path, contentAfter)
+    rememberNote(path, contentAfter)
     return { path, isVault: true, previousContent, contentAfter }
   }
 
@@ -145,7 +150,7 @@ export function localFileTools(
       await permit('read', file)
       const content = await currentContent(file)
       if (content === undefined) throw new Error('File not found')
-      if (file.isVault) seen.set(file.path, content)
+      if (file.isVault) rememberNote(file.path, content)
       return content
     },
 
@@ -169,6 +174,8 @@ export function localFileTools(
     },
   }
 }
+
+const hashOf = (text: string) => bytesToHex(sha256(utf8ToBytes(text)))
 
 export function pathArgument({ path }: JsonObject): string {
   return (asText(path) ?? '').replace(/^\/+/, '')

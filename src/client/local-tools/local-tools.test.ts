@@ -3,6 +3,7 @@ import { answerFetch } from '@/api/http/fetch.stub'
 import { PermissionStore } from '@/engine/permission-store'
 import type { ModelToolCall } from '@/engine/turn/tool-call-chunks'
 import type { VaultFileSystem } from '@/vault/files/vault-file-system'
+import { readStoredSessions, serializeSessionsForStorage } from '../chats/stored-chats'
 import { openTestAgent, type TestAgent } from '../local-turn/test-agent'
 import type { LocalTurnToken } from '../turns/running-turns'
 import { type RoundCalls, runRoundTools } from './local-tools'
@@ -116,12 +117,10 @@ test.each<
   const note = { path: 'a.md', isVault: true }
   const text = '# Mine\n\nA paragraph'
   await notes.writeFileText('a.md', text)
-  if (about.first) {
-    // The chat remembers it, through every end of the app.
-    const tool = await callTool(about.first, { ...note, content: text })
-    const reply = { id: 'r', role: 'assistant', content: '', createdAt: '' } as const
-    agent.chat.messages = [{ ...reply, toolExecutions: [tool!] }]
-  }
+  if (about.first) await callTool(about.first, { ...note, content: text })
+  // The chat remembers it, through every end of the app.
+  const [stored] = readStoredSessions([...serializeSessionsForStorage([agent.chat])].join(''))
+  agent.chat.knownNotes = stored?.knownNotes
   const typed = `${text} and more`
   if (about.typed === 'meanwhile') await notes.writeFileText('a.md', typed)
   if (about.typed === 'deleted') await notes.deleteFile('a.md')

@@ -11,13 +11,5 @@ export const failedTool = (toolName: string, error: string, summary?: string): T
 })
 
 /** What all file tools that went well have in common. */
-export const doneWithFile = (
-  operation: string,
-  { isVault, path }: { isVault: boolean; path: string },
-) =>
-  ({
-    toolName: `${isVault ? 'kb' : 'workspace'}.${operation}`,
-    status: 'success',
-    // A change names its file itself.
-    ...(operation === 'read' && { arguments: JSON.stringify({ path }) }),
-  }) as const
+export const doneWithFile = (operation: string, { isVault }: { isVault: boolean }) =>
+  ({ toolName: `${isVault ? 'kb' : 'workspace'}.${operation}`, status: 'success' }) as const
