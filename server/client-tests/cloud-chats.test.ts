@@ -87,6 +87,17 @@ test('a reply that failed before the app could look says why', async () => {
   expect(held()[1]).toMatchObject({ ...failure, turnOutcome: 'error' })
 })
 
+test('a reply is followed though its chat could not be loaded once the server had the message', async () => {
+  server.faults.add({ path, method: 'GET', status: 503 })
+  await send('Hello')
+  expect(client.isSessionTurnActive(chatId)).toBe(true)
+  await idle()
+  expect(told('send-failed')).toEqual([])
+  expect(held()).toMatchObject([{ content: 'Hello' }, { turnOutcome: 'complete' }])
+  await client.pollCloudSession(chatId)
+  expect(held().map(({ ordinal }) => ordinal)).toEqual([1, 2])
+})
+
 test('a failed reply still says why when the chat is opened again', async () => {
   await send('/play error')
   await idle()

@@ -184,19 +184,24 @@ export function cloudSend(parts: CloudSendParts): SendChat {
     sending: Sending,
     turn: CloudTurnSubmitResult,
   ): Promise<SendChatResult> {
-    const { chat, message, abort, ids, hasLeft } = sending
+    const { chat, message, abort, rows, ids, hasLeft } = sending
     const { id, cloudTranscript } = chat
     const { auth, serverSessionId } = message
     const { signal } = abort
     signal.throwIfAborted()
     const loading = loadCloudTranscript(auth, serverSessionId, cloudTranscript, { signal })
-    const load = await untilAborted(loading, signal)
+    const load = await untilAborted(loading, signal).catch((error) => {
+      // The stream tells the whole reply, and the next look at the chat the rest. Only an edit can't
+      // do without: what it has removed still stands here.
+      if (signal.aborted || !rows) throw error
+    })
     if (hasLeft()) throw new CloudChatCancelledError()
     const { turnId, streamId } = turn
     const assistantMessageId = turn.assistantMessageId || ids.messageId
     // Before the transcript names the turn, so that its stream is known by the name it has here.
     chat.activeCloudTurn = { turnId, streamId, assistantMessageId, lastSeq: 0 }
-    sync.apply(id, loadAtTurnStart(load, turn, cloudTranscript))
+    if (load) sync.apply(id, loadAtTurnStart(load, turn, cloudTranscript))
+    else chats.change(chat, {})
     void chats.whenSaved()
     turns.submissions.delete(id)
     turns.tell({
