@@ -19,6 +19,7 @@ import type { MessageActions } from '@/talk/message/message-actions'
 import { isPeerOrigin, parsePeerTip } from '@/talk/message/peer-tip'
 import { MessageUserAvatar } from '@/talk/message/UserAvatar'
 import type { ChatScreen } from '../screen/chat-screen'
+import { removedByEdit } from '../sending/use-message-edit'
 import { displayOrbel, knownOrbel } from '../state/chat-orbel'
 import { isReadOnly } from '../state/chat-screen-state'
 import { MessageEditForm } from './MessageEditForm'
@@ -69,13 +70,12 @@ export function useRowDrawing(
       )
     }
     if (edit?.messageId === msg.id) {
-      const all = chat?.messages ?? []
       return (
         <MessageEditForm
           key={msg.id}
           edit={edit}
           editing={editing}
-          laterCount={all.length - 1 - all.findIndex(({ id }) => id === msg.id)}
+          laterCount={removedByEdit(chat?.messages ?? [], msg.id).length - 1}
           models={composer.canChooseModel ? composer.models : []}
         />
       )

@@ -23,6 +23,12 @@ export interface MessageEditing {
   isSubmitting: boolean
 }
 
+/** The message and what follows it: all that an edit removes. What could not be sent stays. */
+export const removedByEdit = (messages: readonly ChatMessage[], messageId: string) =>
+  messages
+    .slice(messages.findIndex(({ id }) => id === messageId))
+    .filter(({ clientDelivery }) => !clientDelivery)
+
 type SentEdit = MessageEdit & Required<Pick<MessageEdit, 'sent'>>
 
 export function useMessageEditing(
@@ -124,14 +130,14 @@ export function useMessageEditing(
         await alertUser(t('mobile.chat.busy'))
         return null
       }
-      const index = chat.messages.findIndex(({ id }) => id === edit.messageId)
-      const removed = chat.messages.slice(index)
+      const removed = removedByEdit(chat.messages, edit.messageId)
       if (removed.some(({ id }) => !counted.has(id))) {
         if (!(await confirmRewind(removed.length))) return null
         for (const { id } of removed) counted.add(id)
         continue
       }
 
+      const index = chat.messages.findIndex(({ id }) => id === edit.messageId)
       const place = placeAfter({ id: chat.id, messages: chat.messages.slice(0, index) })
       const sentAt = new Date().toISOString()
       const words: SentWords = { text, sentAt, ...place, editedId: edit.messageId }

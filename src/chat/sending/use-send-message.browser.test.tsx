@@ -464,7 +464,7 @@ test.each<[string, (screen: EditScreen) => void, [string, number]]>([
   expect(screen.state().edit?.text).not.toBe('New')
 })
 
-test('an edit asks again for each message that others have written since, and never in the dark', async () => {
+test('an edit asks again for each message that others have written since, for no other, and never in the dark', async () => {
   const refreshCloudSession = vi.fn<MobileClient['refreshCloudSession']>(async () => 'network')
   const { editing, client, chat, state } = await editInCloud({ refreshCloudSession })
   await editing.submitEditMessage()
@@ -475,12 +475,14 @@ test('an edit asks again for each message that others have written since, and ne
   refreshCloudSession.mockImplementation(async () => {
     // As many as before, but not the same.
     if (vi.mocked(window.confirm).mock.calls.length === 1) {
-      chat.messages = [...chat.messages.slice(0, 2), message('u9')]
+      const unsent = message('u8', { clientDelivery: 'failed' })
+      chat.messages = [...chat.messages.slice(0, 2), message('u9'), unsent]
     }
     return 'ok'
   })
   await editing.submitEditMessage()
   expect(window.confirm).toHaveBeenCalledTimes(2)
+  expect(window.confirm).toHaveBeenLastCalledWith(expect.stringContaining('2 messages'))
   expect(client.sendChat).toHaveBeenCalledOnce()
 })
 
