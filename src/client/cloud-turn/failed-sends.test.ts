@@ -83,10 +83,4 @@ test('an edit that a killed app was sending is in its chat, or given back, but n
   })
   expect(await takeUnsent(words)).toBe(true)
   expect(chat.messages).toMatchObject([{ id: 'new' }])
-
-  // As long as nobody knows, it stands in the chat as failed: then the server is asked first.
-  chat.messages = [old]
-  sync.refresh.mockResolvedValueOnce('network')
-  expect(await takeUnsent(words)).toBe(true)
-  expect(chat.messages).toMatchObject([old, { clientDelivery: 'failed' }])
 })

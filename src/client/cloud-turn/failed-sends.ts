@@ -35,7 +35,7 @@ export interface FailedSendMembers {
   resendFailedSend(sessionId: string, messageId: string): Promise<SendChatResult>
   /**
    * Whether the message is in its chat. A cloud chat shows it as failed until the server proves to
-   * have it; not so an edit that the server has not got, for it would be sent to another place.
+   * have it; not so an edit, which would be sent again to another place.
    */
   takeUnsent(words: SentWords): Promise<boolean>
 }
@@ -153,14 +153,14 @@ export function failedSendMembers({
 
     async takeUnsent({ sessionId = '', text, sentAt, afterId, editedId }) {
       await chats.whenLoaded()
-      const isEditKnown = editedId && (await sync.refresh(sessionId)) === 'ok'
+      if (editedId) await sync.refresh(sessionId)
       const chat = chats.get(sessionId)
       if (!chat) return false
       const { messages } = chat
       const isIt = ({ id, role, content }: ChatMessage) =>
         role === 'user' && id !== editedId && content.trim() === text
       if (messages.slice(messages.findIndex(({ id }) => id === afterId) + 1).some(isIt)) return true
-      if (!chat.cloudChat || isEditKnown) return false
+      if (!chat.cloudChat || editedId) return false
       const message: ChatMessage = {
         id: crypto.randomUUID(),
         role: 'user',
