@@ -36,7 +36,7 @@ export async function downloadFile(
   await host.files.write(path, await readBody(response, onProgress))
 }
 
-async function readBody(
+export async function readBody(
   response: Response,
   onProgress?: () => void,
 ): Promise<Uint8Array<ArrayBuffer>> {

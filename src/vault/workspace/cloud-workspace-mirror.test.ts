@@ -320,3 +320,22 @@ it('reads a text from its copy, and from the server when there is none', async (
   auth = null
   await expect(read(other.ref)).rejects.toThrow('Not signed in')
 })
+
+it('reads a long text to its end, however slowly it arrives', async () => {
+  vi.useFakeTimers()
+  const parts = ['Once ', 'upon ', 'a time']
+  const slowly = new ReadableStream({
+    async pull(stream) {
+      await new Promise((arrive) => setTimeout(arrive, 50_000))
+      const part = parts.shift()
+      if (part) stream.enqueue(new TextEncoder().encode(part))
+      else stream.close()
+    },
+  })
+  vi.stubGlobal('fetch', async (input: string) =>
+    input.startsWith('https://files/') ? new Response(slowly) : answer(input),
+  )
+  const text = mirror.readArtifactText({ localSessionId: 'c1', ref: 'ref-story.md' })
+  await vi.advanceTimersByTimeAsync(300_000)
+  expect(await text).toBe('Once upon a time')
+})

@@ -6,6 +6,7 @@ import type { ArtifactMirrorItem, TurnArtifact } from '@/foundation/records/chat
 import { isRecord } from '@/foundation/values/json-values'
 import { phoneHttp } from '@/platform/host'
 import { systemClock } from '../clock'
+import { readBody } from '../files/url-transfer'
 import type { VaultFileSystem } from '../files/vault-file-system'
 import { SilentServerError, type Watch, whileHeardOf } from '../wire/heard-of'
 import {
@@ -308,9 +309,7 @@ export class CloudWorkspaceMirror {
     if (text !== null) return text
     const auth = this.host.getAuth()
     if (!auth) throw new Error('Not signed in')
-    return onTwoLines(async ({ signal }) =>
-      fetchArtifactText(await resolveMediaUrl(ref, auth), signal),
-    )
+    return onTwoLines(async (watch) => fetchArtifactText(await resolveMediaUrl(ref, auth), watch))
   }
 }
 
@@ -326,12 +325,18 @@ async function onTwoLines<Result>(load: (watch: Watch) => Promise<Result>): Prom
   }
 }
 
-async function fetchArtifactText(url: string, signal: AbortSignal): Promise<string> {
-  const response = phoneHttp()
+/** A phone tells nothing of an answer until it is whole, but gives up a silent line by itself. */
+const PHONE_LIMIT_MS = 10 * 60_000
+
+async function fetchArtifactText(url: string, { signal, onProgress }: Watch): Promise<string> {
+  const isByPhone = phoneHttp() !== null
+  if (isByPhone) onProgress(PHONE_LIMIT_MS)
+  const answer = isByPhone
     ? await nativeFetch(url, { method: 'GET' })
     : await fetch(url, { cache: 'no-store', signal })
-  if (!response.ok) throw new Error(`Download failed (${response.status})`)
-  return response.text()
+  if (!answer.ok) throw new Error(`Download failed (${answer.status})`)
+  if (!(answer instanceof Response)) return answer.text()
+  return new TextDecoder().decode(await readBody(answer, onProgress))
 }
 
 function waitingState(artifact: TurnArtifact): 'remote' | 'pending' {
