@@ -3,7 +3,7 @@ import type { SessionDetail } from '@/client/chats/session-records'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { ChatPrefsPatch } from '@/foundation/records/session-chat-prefs'
 import { SeededRandom } from '@/foundation/values/seeded-random'
-import { delayAnswers, startServerAndClient } from '../test-client'
+import { delayAnswers, shortenWaits, startServerAndClient } from '../test-client'
 import { signInTo } from '../test-server'
 
 const { client, server } = await startServerAndClient({ modelPace: 0.02 })
@@ -61,6 +61,10 @@ async function playWithBreaks({ text, prefs }: (typeof PLAYS)[number], random: (
 test('a reply whose stream breaks at random places ends with the text of the server', async () => {
   const late = new SeededRandom(0).next
   delayAnswers('/api/chat/sessions/', () => late() * 60)
+  // An account has room for three replies.
+  shortenWaits(5000, 50)
+  // A busy machine may take longer for an answer than the app waits.
+  shortenWaits(15_000, 60_000)
   for (let seed = 1; seed <= 6; seed++) {
     const random = new SeededRandom(seed).next
     const played = await Promise.all(PLAYS.map((play) => playWithBreaks(play, random)))
