@@ -140,9 +140,13 @@ test("a backup bears its publisher's mark until the user changes the program", (
 test.each([
   ['deleted', () => programs.remove(ann.id, 'diary', { keepData: true })],
   ['deleted among the notes', () => void files.remove('miniprog/diary')],
-])('the data of a program that was %s is for its own publisher alone', (_, remove) => {
+])('the data of a program that was %s is for its publisher and the user alone', (_, remove) => {
   const bob = publisher('u.bob')
   packages.import(ann, bob('1.0.0', { 'a.txt': 'for Bob' }), wishes)
+  files.write('miniprog/diary/pages/main.html', 'Mine')
+  backups.backUp(ann, 'diary', 'manual')
+  const [backup] = backups.list(ann, 'diary')
+  const changedByAnn = readPackage(files.read(backup?.path ?? '') ?? new Uint8Array())
   remove()
   const eve = publisher('u.eve')('2.0.0', { 'a.txt': 'for Eve' })
   const detail = { pkg: 'diary', suggestion: 'diary-2', upgrade: undefined }
@@ -150,6 +154,9 @@ test.each([
   expect(() => packages.import(ann, eve, wishes)).toThrow(refusal)
   packages.import(ann, eve, { ...wishes, as: 'diary-2' })
   expect(files.readText('miniprog_data/diary-2/a.txt')).toBe('for Eve')
-  expect(packages.import(ann, bob('1.1.0'), wishes)).toMatchObject({ pkg: 'diary' })
+  for (const known of [bob('1.1.0'), changedByAnn]) {
+    expect(packages.import(ann, known, wishes)).toMatchObject({ pkg: 'diary' })
+    remove()
+  }
   expect(files.readText(`${DATA}/a.txt`)).toBe('for Bob')
 })

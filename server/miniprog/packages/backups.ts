@@ -21,11 +21,14 @@ const DAY_MS = 24 * 60 * 60_000
 const PERIODS = { day: DAY_MS, week: 7 * DAY_MS }
 const LOOK_EVERY_MS = 10 * 60_000
 const MOST_KEPT = 100
-/** A program as large as a package can be, with all its data and the mark of its publisher. */
+/**
+ * A program as large as a package can be, with all its data and the mark of its publisher. Data from
+ * before it had a limit may be larger, and no program is updated or put back without a backup.
+ */
 const LIMITS = {
   name: 'The backup',
   files: PACKAGE_LIMITS.files + DATA_LIMITS.files + 1,
-  bytes: PACKAGE_LIMITS.bytes + DATA_LIMITS.bytes,
+  bytes: PACKAGE_LIMITS.bytes + 5 * DATA_LIMITS.bytes,
 }
 
 /** Copies of programs with their data, taken by hand, on schedule, and before anything is replaced. */

@@ -159,9 +159,11 @@ export class PackageImport {
   private wouldFindDataOfOthers(account: Account, pkg: string, incoming: ProgramPackage): boolean {
     const left = this.programs.leftBehind(account.id, pkg)
     if (!left || left.origin?.digest === incoming.digest) return false
-    const owners = left.origin
-      ? [left.origin.publisher]
-      : [this.publishers.of(account).publicKey, this.publishers.official().publicKey]
+    // Whatever the user has signed is theirs, such as a program that they have changed.
+    const owners = [
+      this.publishers.of(account).publicKey,
+      left.origin?.publisher ?? this.publishers.official().publicKey,
+    ]
     return !incoming.origin || !owners.includes(incoming.origin.publicKey)
   }
 
