@@ -3,7 +3,7 @@ import { QuestionQueue } from '../bridge/question-queue'
 import { createMemoryCache } from '../offline/offline-cache'
 import { MiniprogClientError } from '../service/client-error'
 import type { MiniprogCapabilityReport } from '../service/records'
-import { hasUpdate, ProgramSession } from './program-session'
+import { hasUpdate, isWorthALook, ProgramSession } from './program-session'
 
 const offline = new MiniprogClientError('Failed to fetch', { code: 'NETWORK_ERROR', status: 0 })
 
@@ -182,19 +182,26 @@ test('the user agrees once: the next time nothing waits for the network', async 
 
 test('an answer that the service never heard is asked for once more, over the page', async () => {
   service.needsConfirm = true
-  const { session, questions, shown, confirmHost } = openSession()
+  const { session, questions, state, shown, confirmHost } = openSession()
   const answer = async () => {
     questions.answer(questions.store.get().shown!, true)
     await vi.advanceTimersByTimeAsync(1000)
-    return [shown(), questions.store.get().shown]
+    return [shown(), questions.store.get().shown, isWorthALook(state())]
+  }
+  const look = async () => {
+    void session.loadBundle({ background: true })
+    await vi.advanceTimersByTimeAsync(1000)
   }
   confirmHost.mockRejectedValueOnce(offline)
-  void session.loadBundle()
-  await vi.advanceTimersByTimeAsync(1000)
-  expect(await answer()).toEqual(['a1', null])
-  await vi.advanceTimersByTimeAsync(10_000)
+  await look()
+  expect(await answer()).toEqual(['a1', null, true])
+  service.isOffline = true
+  await look()
+  expect(isWorthALook(state())).toBe(true)
+  service.isOffline = false
+  await look()
   expect(questions.store.get().shown).toMatchObject({ kind: 'host' })
-  expect(await answer()).toEqual(['a1', null])
+  expect(await answer()).toEqual(['a1', null, false])
   expect(service.needsConfirm).toBe(false)
 })
 

@@ -7,7 +7,6 @@ import {
   cacheThenNetwork,
   isTransientNetworkError,
   type OfflineStore,
-  RETRY_MS,
 } from '../offline/cached-fetch'
 import { miniprogCacheKeys } from '../offline/offline-cache'
 import { OneVersion, type ProgramSource } from '../offline/one-version'
@@ -103,9 +102,12 @@ export const isOnScreen = (load: PageLoad | null): boolean =>
 export const hasUpdate = ({ bundle, newest, newPage }: ProgramState): boolean =>
   newPage !== null || (newest !== null && newest.updatedAt !== bundle?.updatedAt)
 
-/** The service may have by now what it couldn't give before. */
-export const isWorthALook = ({ error, cachedAt, mustSignIn }: ProgramState): boolean =>
-  (error !== null || cachedAt !== null) && !mustSignIn
+/**
+ * The service may have by now what it couldn't give before. A page that runs without a report gets at
+ * nothing until there is one.
+ */
+export const isWorthALook = ({ error, cachedAt, load, report, mustSignIn }: ProgramState) =>
+  (error !== null || cachedAt !== null || (load !== null && report === null)) && !mustSignIn
 
 /**
  * One open program: which version and page of it the frame shows, and when that changes. A page runs
@@ -135,7 +137,6 @@ export class ProgramSession {
   private hasStartedOver = false
   private slowTimer: ReturnType<typeof setTimeout> | undefined
   private beginTimer: ReturnType<typeof setTimeout> | undefined
-  private lookTimer: ReturnType<typeof setTimeout> | undefined
   private hasEnded = false
   /** Whose copies are kept. */
   private readonly owner: string
@@ -236,7 +237,6 @@ export class ProgramSession {
   end(): void {
     this.hasEnded = true
     clearTimeout(this.beginTimer)
-    clearTimeout(this.lookTimer)
     this.leavePage()
   }
 
@@ -392,11 +392,6 @@ export class ProgramSession {
       const agreed = await version.agreeTo(report)
       if (this.hasEnded || version !== this.version) return
       this.store.set({ report: agreed })
-      // Without a report, the next look at the service asks.
-      clearTimeout(this.lookTimer)
-      if (!agreed) {
-        this.lookTimer = setTimeout(() => void this.loadBundle({ background: true }), RETRY_MS)
-      }
     }
     this.welcome = version
   }
