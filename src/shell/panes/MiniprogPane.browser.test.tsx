@@ -14,9 +14,7 @@ test.each([
   ['leaves alone who has gone elsewhere', undefined, 0],
 ])('a new chat that comes late %s', async (_, seenByThen, opened) => {
   let arrive = (_: unknown) => {}
-  const deleteSession = vi.fn()
   const client = {
-    deleteSession,
     createSession: () =>
       new Promise((resolve) => {
         arrive = resolve
@@ -49,5 +47,4 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve))
   expect(openConversation).toHaveBeenCalledTimes(opened)
   expect(seedComposer).toHaveBeenCalledTimes(opened)
-  expect(deleteSession.mock.calls).toEqual(opened ? [] : [['chat']])
 })

@@ -27,14 +27,10 @@ export function MiniprogPane({ shell }: { shell: Shell }) {
       onRequestLogin={() => switchModule('settings')}
       onCreate={async (text) => {
         const { id } = await client.createSession({ cloudChat: true })
-        let isAwaited = false
         leadFrom(at.openMiniprog, () => {
-          isAwaited = true
           openConversation(id)
           navigation.seedComposer(id, text)
         })
-        // Nobody has seen it: it would stay among the chats, without a name or a word.
-        if (!isAwaited) await client.deleteSession(id)
       }}
       openPkg={at.openMiniprog}
       onOpenPkgChange={(openMiniprog) => go({ openMiniprog })}
