@@ -128,8 +128,16 @@ test('habits are ticked, and the week goes into the notes once the user allows i
   await expect(page.getByText(/^Not saved/)).toBeVisible()
   await expect(habits.getByText('2 of 3 done')).toBeVisible()
 
-  // What is stored is on screen before anything has been answered.
+  // Whoever ticks one and leaves on a slow line finds it ticked.
+  server.faults.add({ path: '/api/client/miniapp/apps/habits/call', delayMs: 1000 })
+  const isSent = page.waitForRequest('**/apps/habits/call')
+  await habits.getByLabel('Swim').tap()
+  await isSent
   await button(page, 'All mini programs').tap()
+  const habitsNow = async () => (await service.call('habits', 'data.read', { name })).data.value
+  await expect.poll(habitsNow).toMatchObject([{}, {}, { name: 'Swim', done: [expect.any(String)] }])
+
+  // What is stored is on screen before anything has been answered.
   server.faults.add({ path: '/api/client/miniapp', delayMs: 60_000, status: 503, times: 1000 })
   await openProgram(page, 'Habits')
   await expect(habits.getByLabel('New habit')).toBeVisible()

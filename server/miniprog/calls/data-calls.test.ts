@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { dataCalls } from './data-calls'
 import { DATA_LIMITS, type DataFolder } from './data-folder'
 
@@ -24,4 +24,18 @@ test.each([
   if (isTaken) await write()
   else await expect(write()).rejects.toMatchObject({ code: 'INVALID_ARGUMENT' })
   expect(written).toEqual(isTaken ? [name] : [])
+})
+
+test.each([
+  ['what the program has read', '["run"]', ['run'], true],
+  ['nothing yet', undefined, [], true],
+  ['the same already, as the answer got lost', JSON.stringify(['run', 'read'], null, 1), [], true],
+  ['what another device has written meanwhile', '["swim"]', ['run'], false],
+])('a value replaces another where there is %s', async (_, stored, before, isTaken) => {
+  const data = { list: () => [], read: () => stored, write: vi.fn(), remove: () => false }
+  const params = { name: 'habits.json', value: ['run', 'read'], before }
+  const write = async () => dataCalls['data.write']?.({ data, params } as never)
+  if (isTaken) return void (await write())
+  await expect(write()).rejects.toMatchObject({ code: 'CHANGED' })
+  expect(data.write).not.toHaveBeenCalled()
 })

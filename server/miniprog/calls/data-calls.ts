@@ -1,5 +1,7 @@
+import { isDeepStrictEqual } from 'node:util'
 import { parseJson } from '@/foundation/values/json-values'
 import { textFromAgent } from '@/vault/text/text-from-agent'
+import { ApiError } from '../../core/api-error'
 import { notePathParts } from '../program/program-manifest'
 import { DATA_LIMITS, type DataFolder } from './data-folder'
 import { type CallMethod, invalid, plainText, textParam } from './program-call'
@@ -23,15 +25,18 @@ function requireRoom(data: DataFolder, name: string, text: string): void {
 }
 
 /** Names that end in .json hold values, all others text. */
+function valueIn(name: string, text: string): unknown {
+  if (!name.endsWith('.json')) return text
+  const value = parseJson(text)
+  if (value === undefined) throw invalid(`${name} is damaged: it holds no JSON`)
+  return value
+}
+
 export const dataCalls: Record<string, CallMethod> = {
   'data.read'(call) {
     const name = fileName(textParam(call, 'name'))
     const text = call.data.read(name)
-    if (text === undefined) return { value: null }
-    if (!name.endsWith('.json')) return { value: text }
-    const value = parseJson(text)
-    if (value === undefined) throw invalid(`${name} is damaged: it holds no JSON`)
-    return { value }
+    return { value: text === undefined ? null : valueIn(name, text) }
   },
   'data.write'(call) {
     const name = fileName(textParam(call, 'name'))
@@ -43,6 +48,12 @@ export const dataCalls: Record<string, CallMethod> = {
     const before = call.data.read(name)
     // The user can open it among the notes.
     const text = textFromAgent(name, written, { before })
+    // A browser may send the same once more, where the answer got lost.
+    if (text === before) return { value: null }
+    if ('before' in call.params && before !== undefined) {
+      const isAsRead = isDeepStrictEqual(valueIn(name, before), call.params.before)
+      if (!isAsRead) throw new ApiError(409, `${name} has changed meanwhile`, 'CHANGED')
+    }
     requireRoom(call.data, name, text)
     call.data.write(name, text)
     return { value: null }
