@@ -237,8 +237,9 @@ test('undo, cursor and text stay when the note changes between live and source',
 test.each([
   ['{ArrowUp}{ArrowUp}', `x\n\n${TABLE}`],
   ['{ArrowDown}', `${TABLE}\n\nx`],
+  ['{ArrowDown}{ArrowUp}{ArrowUp}{ArrowUp}', `x\n\n${TABLE}`],
 ])(
-  'a cursor that leaves the only table of a note with %s changes the note only once it writes',
+  'a cursor that leaves the only table of a note with %s changes the note only where it writes',
   async (keys, after) => {
     const { text, onChange, typed, container } = await openEditor(TABLE, { mode: 'live' })
     const cell = () => container.querySelector('td')
@@ -249,8 +250,23 @@ test.each([
     expect(onChange).not.toHaveBeenCalled()
     await userEvent.keyboard('x')
     expect(typed()).toBe(after)
+    await userEvent.keyboard('{Control>}z{/Control}')
+    expect(typed()).toBe(TABLE)
   },
 )
+
+test('a text from elsewhere leaves the cursor beside the table that ends the note', async () => {
+  const { container, editor, typed } = await openEditor(`x\n\n${TABLE}`, { mode: 'live' })
+  const cell = () => container.querySelector('td')
+  await expect.poll(cell).not.toBeNull()
+  await userEvent.click(cell()!)
+  await userEvent.keyboard('{ArrowDown}')
+  expect(editor.replaceDocument(`new\n\n${TABLE}`)).toBe(true)
+  await userEvent.keyboard('{ArrowUp}')
+  expect(editor.replaceDocument(`newer\n\n${TABLE}`)).toBe(true)
+  await userEvent.keyboard('{ArrowDown}words')
+  expect(typed()).toBe(`newer\n\n${TABLE}\n\nwords`)
+})
 
 test('a text from elsewhere waits while the user is in a cell of a table that it changes', async () => {
   const { container, editor, typed } = await openEditor(`x\n${TABLE}\n\ny`, { mode: 'live' })

@@ -32,7 +32,7 @@ import { caretInSight } from './caret-in-sight'
 import { CHINESE_PHRASES } from './chinese-phrases'
 import { darkStyle, editorTheme } from './editor-theme'
 import { listsAndQuotes } from './lists-and-quotes'
-import { hostChange } from './replace-text'
+import { cursorLinesField, hostChange, noteText } from './note-text'
 import { syntaxInSight } from './syntax-in-sight'
 import { wikilinkCompletion } from './wikilink-completion'
 
@@ -64,6 +64,7 @@ interface LiveHost extends EditorHost {
 const writing: Extension = [
   EditorView.lineWrapping,
   history(),
+  cursorLinesField,
   dropCursor(),
   closeBrackets(),
   bracketMatching(),
@@ -155,7 +156,7 @@ export function createEditor(
         themePart.of(themeStyle()),
         EditorView.updateListener.of(({ docChanged, transactions, state }) => {
           const isTyped = transactions.some((it) => it.docChanged && !it.annotation(hostChange))
-          if (docChanged && isTyped) host.current.onChange(state.doc)
+          if (docChanged && isTyped) host.current.onChange(noteText(state))
         }),
         wikilinkCompletion(() => host.current.vaultFiles),
         modePart.of(modeExtensions(mode, host)),

@@ -1,6 +1,6 @@
-import { Annotation, type Text, Transaction } from '@codemirror/state'
+import { type Text, Transaction } from '@codemirror/state'
 import { EditorView } from '@codemirror/view'
-import { textChanges } from '@/vault/text/text-changes'
+import { changesToNote, hostChange } from './note-text'
 
 /** The line at the top of the view, by its words: it is found again in a text that has changed. */
 interface ScrollAnchor {
@@ -60,21 +60,17 @@ function restoreScrollAnchor(view: EditorView, anchor: ScrollAnchor): void {
   view.dispatch({ effects: EditorView.scrollIntoView(place, { y: 'start', yMargin }) })
 }
 
-/** Marks a change that the screen around the editor makes, which it need not be told of. */
-export const hostChange = Annotation.define<boolean>()
-
 /**
  * Shows another text where the reader was. Only what differs is replaced: the cursor, tables and
  * pictures elsewhere stay as they are. Undo doesn't bring the old text back, for it may come from
  * another device.
  */
 export function replaceEditorText(view: EditorView, text: string): void {
-  const shown = view.state.doc.toString()
-  const wanted = text.replace(/\r\n?/g, '\n')
-  if (shown === wanted) return
+  const changes = changesToNote(view.state, text.replace(/\r\n?/g, '\n'))
+  if (changes.length === 0) return
   const anchor = captureScrollAnchor(view)
   view.dispatch({
-    changes: textChanges(shown, wanted),
+    changes,
     annotations: [hostChange.of(true), Transaction.addToHistory.of(false)],
   })
   requestAnimationFrame(() => {

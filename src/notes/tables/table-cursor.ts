@@ -1,14 +1,7 @@
-import {
-  EditorSelection,
-  EditorState,
-  type Extension,
-  type Line,
-  Prec,
-  type TransactionSpec,
-} from '@codemirror/state'
+import { EditorSelection, EditorState, type Extension, type Line, Prec } from '@codemirror/state'
 import { EditorView, type KeyBinding, keymap } from '@codemirror/view'
 import { syntaxUpTo } from '../editor/late-syntax'
-import { hostChange } from '../editor/replace-text'
+import { cursorLineAt } from '../editor/note-text'
 import { focusCell } from './cell-caret'
 import { cellsOf, JOINS_LAST_STEP } from './drawn-table'
 import {
@@ -27,8 +20,11 @@ const liveTableSelectionFilter = EditorState.transactionFilter.of((transaction) 
   const { selection, docChanged, startState: state } = transaction
   if (!selection || docChanged || state.field(liveTableField).size === 0) return transaction
   const { empty, head } = selection.main
-  const line = empty && newLineAt(state, beside(state, head))
-  if (line) return [transaction, { ...line, sequential: true }]
+  const place = beside(state, head)
+  if (empty && tableRangeAt(state, place)) {
+    const line = cursorLineAt(place === 0 ? 'above' : 'below', state)
+    return [transaction, { ...line, sequential: true }]
+  }
   const ranges = selection.ranges.map((range) => {
     const [anchor, head] = [beside(state, range.anchor), beside(state, range.head)]
     return anchor === range.anchor && head === range.head
@@ -44,20 +40,6 @@ function beside(state: EditorState, place: number): number {
   if (!table) return place
   const isNearStart = place - table.from <= table.to - place
   return isNearStart ? Math.max(0, table.from - 1) : Math.min(state.doc.length, table.to + 1)
-}
-
-/**
- * For the cursor, where there is nothing between a drawn table and the edge of the note. The file
- * gets the line with what is written there.
- */
-function newLineAt(state: EditorState, place: number): TransactionSpec | null {
-  const table = tableRangeAt(state, place)
-  if (!table) return null
-  const annotations = hostChange.of(true)
-  // A list directly above a table would take it in.
-  return place === 0
-    ? { changes: { from: 0, insert: '\n\n' }, selection: { anchor: 0 }, annotations }
-    : { changes: { from: place, insert: '\n' }, selection: { anchor: place + 1 }, annotations }
 }
 
 /**

@@ -1,7 +1,7 @@
 import { redo, undo } from '@codemirror/commands'
 import type { EditorView } from '@codemirror/view'
-import { textChanges } from '@/vault/text/text-changes'
 import { wikilinkTarget } from '@/vault/text/wikilinks'
+import { changesToNote } from '../editor/note-text'
 import { pastedImage, refuseImage, uploadImage } from '../live/images/image-paste'
 import { imageUploaderFacet, wikilinkClickFacet } from '../live/live-state'
 import { announceContextMenu } from '../live/widget-events'
@@ -34,8 +34,7 @@ export function disturbsCell(view: EditorView, text: string): boolean {
   const table = cell && tableOf(cell)
   if (!table) return false
   const { from, to } = rangeOf(table, view)
-  const changes = textChanges(view.state.doc.toString(), text)
-  return changes.some((change) => change.from <= to && change.to >= from)
+  return changesToNote(view.state, text).some((change) => change.from <= to && change.to >= from)
 }
 
 /** Everything that the user does to a drawn table comes in here. */
