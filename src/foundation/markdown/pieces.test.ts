@@ -37,6 +37,13 @@ test('each piece gets the definitions that it refers to', () => {
   expect(pieces.map((piece) => piece.includes('https://a.example'))).toEqual([true, false, true])
 })
 
+test('a footnote is copied with the code in it', () => {
+  const note = '[^1]: Call `run()` first.\n    ```\n    run()\n    ```'
+  const pieces = splitMarkdown(`Words[^1]\n\n${`${paragraph}\n\n`.repeat(15)}${note}`)
+  expect(pieces.length).toBeGreaterThan(1)
+  expect(pieces[0]).toContain(note)
+})
+
 test('a head as long as a page is not copied to each row', () => {
   const text = `| ${'a'.repeat(5000)} |\n|---|\n${'| c |\n'.repeat(1000)}`
   expect(splitMarkdown(text).join('')).toBe(text)

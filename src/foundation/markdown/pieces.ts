@@ -72,7 +72,7 @@ function cutAtLines(piece: string, size: number): string[] {
 
 /** A footnote goes on in indented lines; of a link, what follows is text of its own. */
 const DEFINITION =
-  /(?<![^\n]) {0,3}(?:\[\^[^\]\n]+\]:[ \t]*\S.*(?:\n+(?: {2,}|\t).*)*|\[[^\]\n]+\]:[ \t]*\S.*)/g
+  /(?<![^\n]) {0,3}(?:\[\^[^\]\n]+\]:[ \t]*\S.*(?:\n+(?: {2,}|\t).*)*|\[[^\]\n]+\]:[ \t]*\S.*)/y
 const DEFINITION_START = /(?<![^\n]) {0,3}\[[^\]\n]+\]:/g
 const LABEL = /\[[^[\]\n]+\]/g
 
@@ -80,7 +80,16 @@ const LABEL = /\[[^[\]\n]+\]/g
 export function findDefinitions(text: string): Map<string, string> {
   const definitions = new Map<string, string>()
   if (!text.includes(']:')) return definitions
-  for (const [written] of matchesOutsideCode(text, DEFINITION)) {
+  const definition = new RegExp(DEFINITION)
+  let end = 0
+  for (const { index } of matchesOutsideCode(text, DEFINITION_START)) {
+    // A line of the footnote before.
+    if (index < end) continue
+    definition.lastIndex = index
+    // All of it: there may be code in it.
+    const [written] = definition.exec(text) ?? []
+    if (!written) continue
+    end = index + written.length
     const key = written.slice(written.indexOf('['), written.indexOf(']:') + 1).toLowerCase()
     if (!definitions.has(key)) definitions.set(key, written)
   }
