@@ -29,8 +29,9 @@ it('finds the notes that link to a note or show a picture', async () => {
     'b.md': '![](pics/Cat.png)\nthe file is cat.png',
     'c.md': 'cat.png is only named',
     'd.md': 'two\n![](pics/my%20dog.png)',
-    'e.md': '![](my%20trip%20[2].png) 5%\n![](my%20trip%20%5B2%5D.png)\n![[my trip %5B2%5D.png]]',
+    'e.md': '![](my%20trip%20[2].png) 5%\n![](my%20trip%20%5B2%5D.png)',
     'f.md': '[[C%23]]',
+    'g.md': '| ![[my trip %5B2%5D.png\\|300]] |\n![](%C3%84pfel.png)',
   })
   expect(await client.vaultBacklinks('work/plan.md')).toEqual([
     { path: 'a.md', line: 2, content: 'see [[Work/Plan|it]]' },
@@ -43,7 +44,8 @@ it('finds the notes that link to a note or show a picture', async () => {
   expect(await client.vaultImageBacklinks('my dog.png')).toMatchObject([{ path: 'd.md', line: 2 }])
   // Also as links wrote the name at times: it stands in notes.
   const trip = await client.vaultImageBacklinks('my trip [2].png')
-  expect(trip.map(({ path, line }) => path + line)).toEqual(['e.md1', 'e.md2', 'e.md3'])
+  expect(trip.map(({ path, line }) => path + line)).toEqual(['e.md1', 'e.md2', 'g.md1'])
+  expect(await client.vaultImageBacklinks('Äpfel.png')).toMatchObject([{ path: 'g.md', line: 2 }])
 })
 
 it('passes over notes that cannot be read, and keeps the order of hundreds', async () => {

@@ -83,7 +83,8 @@ export function vaultSearchMembers(
   }
 }
 
-const inPlainLetters = (line: string) => line.replace(/(?:%[\da-f]{2})+/gi, decoded)
+const inPlainLetters = (line: string) =>
+  line.replace(/(?:%[\da-f]{2})+/g, (signs) => decoded(signs).toLowerCase())
 
 /** The lines whose lower case is wanted. */
 const linesWith = (text: string, isWanted: (line: string) => boolean): FoundLine[] =>

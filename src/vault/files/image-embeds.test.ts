@@ -19,6 +19,7 @@ describe('embedded pictures', () => {
   it('are found by their extension', () => {
     expect(extractImageEmbeds(text)).toEqual([
       { raw: '![a](img/Photo.png)', alt: 'a', src: 'img/Photo.png' },
+      { raw: '![[photo.png|300]]', alt: 'photo.png', src: 'photo.png' },
       { raw: '![[photo.png]]', alt: 'photo.png', src: 'photo.png' },
     ])
   })

@@ -19,17 +19,15 @@ interface ImageEmbed {
 export function extractImageEmbeds(text: string): ImageEmbed[] {
   const markdown = [...text.matchAll(MARKDOWN_LINK)]
     .filter(([raw]) => isEmbed(raw))
-    .map(([raw, , src = '']) => ({
-      raw,
-      alt: raw.slice('!['.length, raw.indexOf(']')),
-      src: decoded(src.trim()),
-    }))
-  const wikilinks = [...text.matchAll(WIKILINK_EMBED)]
-    .filter(([, , suffix]) => !suffix)
-    .map(([raw, src = '']) => ({ raw, alt: src.trim(), src: src.trim() }))
-  return [...markdown, ...wikilinks].filter(
-    ({ src }) => hasVaultImageExtension(src) && !isExternal(src),
-  )
+    .map(([raw, , src = '']) => ({ raw, alt: raw.slice('!['.length, raw.indexOf(']')), src }))
+  const wikilinks = [...text.matchAll(WIKILINK_EMBED)].map(([raw, src = '']) => ({
+    raw,
+    alt: src.trim(),
+    src,
+  }))
+  return [...markdown, ...wikilinks]
+    .map((embed) => ({ ...embed, src: decoded(embed.src.trim()) }))
+    .filter(({ src }) => hasVaultImageExtension(src) && !isExternal(src))
 }
 
 /** The file that an embed shows, where somebody knows it. */
@@ -76,5 +74,22 @@ export function rewriteImageEmbedsAfterRename(
       means(src, oldPath, shownFile)
         ? `![[${renamed(src, toWikilinkTarget(newName))}${suffix}]]`
         : embed,
+    )
+}
+
+/**
+ * Writes the names of embedded pictures without signs that could begin a link or a formula, and the
+ * words that stand for them too: they mean the same, and nobody can read them otherwise.
+ */
+export function settleImageNames(text: string): string {
+  const settled = (name: string) => name.replace(/[[\]$]/g, encodeURIComponent)
+  return text
+    .replace(MARKDOWN_LINK, (link, start, src, end) =>
+      isEmbed(link) && hasVaultImageExtension(src)
+        ? start.replaceAll('$', '&#36;') + settled(src) + end
+        : link,
+    )
+    .replace(WIKILINK_EMBED, (embed, src, suffix) =>
+      hasVaultImageExtension(src) ? `![[${settled(src)}${suffix}]]` : embed,
     )
 }

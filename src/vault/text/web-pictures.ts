@@ -1,5 +1,6 @@
 import { matchesOutsideCode, replaceOutsideCode } from '@/foundation/markdown/outside-code'
 import { decoded } from '@/foundation/values/decoded'
+import { settleImageNames } from '../files/image-embeds'
 
 /**
  * Notes load their pictures at once, and the address of one can carry words away. So what an agent
@@ -34,11 +35,12 @@ export function linkWebPictures(
   { before = '', messages = [] }: KnownToUser,
 ): string {
   const shown = Array.from(
-    before.matchAll(PICTURE),
-    ([, , , address = '', title = '', embedded = '']) => encoded(address.trim() + title + embedded),
+    settleImageNames(before).matchAll(PICTURE),
+    ([, , , address = '', title = '', embedded = '']) =>
+      encoded(inBrackets(address) + title + embedded),
   )
   const isKnown = knownAddresses(new Set(shown), messages)
-  const note = linkHtmlPictures(content, before, isKnown)
+  const note = linkHtmlPictures(settleImageNames(content), before, isKnown)
 
   const hasLabels = note.includes(']:')
   return note.replace(/[^\r\n]+/g, (line) => {
@@ -52,8 +54,9 @@ export function linkWebPictures(
           const isAlone = words && !hasLabels && place > lastAddress
           return isAlone ? written : written.replace('[', ' [')
         }
-        const link = `[${text}](${inBrackets(address)}${title && ` ${title}`})`
-        if (isKnown(address.trim() + title)) return marks + link
+        const source = inBrackets(address)
+        const link = `[${text}](${source}${title && ` ${title}`})`
+        if (isKnown(address.trim() + title, source + title)) return marks + link
         // A link within a link is none.
         const isLinked = line[place - 1] === '[' && line[place + written.length] === ']'
         if (isLinked) return text || hostOf(address)
@@ -63,24 +66,24 @@ export function linkWebPictures(
   })
 }
 
-type IsKnown = (address: string) => boolean
+type IsKnown = (address: string, source?: string) => boolean
 
-/** Knows what leads to nobody, was shown before, or stands in a message of the user. */
+/**
+ * Knows what leads to nobody, was shown before, or stands in a message of the user. The source is the
+ * address as the note will have it.
+ */
 function knownAddresses(shown: ReadonlySet<string>, messages: readonly string[]): IsKnown {
   const sent = messages
     .map(encoded)
     .flatMap((text) => Array.from(text.matchAll(/https?:/gi), ({ index }) => ({ text, index })))
-  return (address) => {
-    if (!hostOf(address)) return true
+  return (address, source = address) => {
+    if (!hostOf(address) || shown.has(encoded(source))) return true
     const wanted = encoded(address)
-    return (
-      shown.has(wanted) ||
-      sent.some(
-        ({ text, index }) =>
-          text.startsWith(wanted, index) &&
-          // The whole of it: each beginning of an address could stand for something too.
-          !/^[\w/?&=#-]/.test(text.charAt(index + wanted.length)),
-      )
+    return sent.some(
+      ({ text, index }) =>
+        text.startsWith(wanted, index) &&
+        // The whole of it: each beginning of an address could stand for something too.
+        !/^[\w/?&=#-]/.test(text.charAt(index + wanted.length)),
     )
   }
 }
@@ -128,6 +131,9 @@ function attributeOf(tag: string, name: string): string {
 const linkTo = (address: string, text = ''): string =>
   `[${text.replace(/[[\]]/g, '') || hostOf(address)}](${inBrackets(address)})`
 
-/** At a blank an address would end, and the words before it could be the label of another one. */
+/**
+ * At a blank an address would end, and the words before it could be the label of another one. Beside
+ * what is encoded, a "%" of its own would keep all of it from being read.
+ */
 const inBrackets = (address: string): string =>
-  address.trim().replace(/[ ()]/g, (sign) => `%${sign.charCodeAt(0).toString(16)}`)
+  address.trim().replace(/[ ()]|%(?![\da-f]{2})/gi, (sign) => `%${sign.charCodeAt(0).toString(16)}`)
