@@ -236,7 +236,7 @@ test('a package is imported, replaced, backed up, restored and deleted', async (
   await greeter.getByRole('link', { name: 'Our site' }).tap()
   await expect(page.getByText(/open no web pages: https:\/\/site\.example/)).toBeVisible()
   await tab(page, 'Debug').tap()
-  await expect(page.getByText(/nothing from elsewhere: .*a\.png/).first()).toBeVisible()
+  await expect(page.getByText(/may not use this: .*a\.png/).first()).toBeVisible()
   await tab(page, 'Settings').tap()
   await page.getByText('before upgrade', { exact: false }).waitFor()
   await button(page, 'Restore').first().tap()

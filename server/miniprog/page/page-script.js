@@ -108,7 +108,7 @@
     const message =
       blockedURI === 'inline'
         ? "A script that a script adds needs nonce = 'orbel'."
-        : `Mini programs load nothing from elsewhere: ${blockedURI}`
+        : `Mini programs may not use this: ${blockedURI}`
     send({ type: 'error', where: effectiveDirective, message })
   })
 
