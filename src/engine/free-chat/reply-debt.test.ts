@@ -92,6 +92,11 @@ test.each([
     [user('a'), user('b'), user('c'), ended('complete', 'a'), reply('stopped', 'b', '<think>Hm')],
     'bc',
   ],
+  [
+    'not again what was cut off each time',
+    [user('a'), ...Array(3).fill(reply('interrupted', 'a', '')), user('b')],
+    'b',
+  ],
   ['nothing that the user stopped', [user('a'), ended('stopped', 'a', '')], ''],
   ['nothing that failed, however it waits', [user('a'), ended('error', 'a'), user('b')], 'b'],
   ['nothing before the last reply', [user('a'), user('b'), ended('complete', 'b')], ''],

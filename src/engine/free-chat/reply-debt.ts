@@ -67,6 +67,9 @@ const wasCutOffUnsaid = (reply: ChatMessage) =>
   isEmptyInterruptedReply(reply) ||
   (reply.turnOutcome === 'stopped' && !reply.finishTime && isBlankAssistantReply(reply))
 
+/** A phone that the user takes up and puts away again would have each look at it paid for. */
+const MAX_CUT_OFF = 3
+
 /**
  * The ids of the last messages of a chat for which the app ended before it began a reply, in their
  * order. What failed or was stopped has had its reply.
@@ -74,9 +77,12 @@ const wasCutOffUnsaid = (reply: ChatMessage) =>
 export function findUnheardMessages(messages: readonly ChatMessage[]): string[] {
   const heard = messagesRepliedTo(messages, (reply) => !wasCutOffUnsaid(reply))
   const last = messages.findLastIndex(({ id }) => heard.has(id))
+  const cutOff = messages.filter(wasCutOffUnsaid).flatMap((reply) => reply.replyToMessageIds ?? [])
+  const isUnheard = (message: ChatMessage) =>
+    isWrittenByUser(message) && cutOff.filter((id) => id === message.id).length < MAX_CUT_OFF
   return messages
     .slice(last + 1)
-    .filter(isWrittenByUser)
+    .filter(isUnheard)
     .map(({ id }) => id)
 }
 
