@@ -48,6 +48,25 @@ export function registerSecretAnswers(core: ServerCore, vault: SecretVault): voi
     return undefined
   }
 
+  /** A secret of that name may have been saved since the card was posted, which says nothing of it. */
+  function requireWarning(
+    c: Context,
+    account: Account,
+    { chat, message, interaction }: Card,
+  ): void {
+    const member = interaction.secretImport ? 'secretImport' : 'secret'
+    const wanted = interaction[member]
+    const isSaved = vault.list(account.id).some(({ name }) => name === wanted?.name)
+    if (!wanted || wanted.replaces || !isSaved) return
+    questions.keep(chat, message, { ...interaction, [member]: { ...wanted, replaces: true } })
+    const warning = inUserLanguage(
+      c,
+      `There is a ${wanted.name} by now. Saving replaces it.`,
+      `现在已有 ${wanted.name}，保存后会替换它。`,
+    )
+    throw new ApiError(409, warning)
+  }
+
   /** Closes the card and has the agent go on. */
   function settle(
     c: Context,
@@ -72,6 +91,7 @@ export function registerSecretAnswers(core: ServerCore, vault: SecretVault): voi
     const { account } = c.var
     const card = openCard(account, c.req.param('id'), 'secret')
     const value = requiredText(await readBody(c), 'value')
+    requireWarning(c, account, card)
     const origin = { via: 'chat', at: new Date().toISOString(), sessionTitle: card.chat.title }
     const fields = { ...card.interaction.secret, value }
     const { secret, maskedMessages } = vault.put(account.id, fields, origin)
@@ -83,6 +103,7 @@ export function registerSecretAnswers(core: ServerCore, vault: SecretVault): voi
     const card = openCard(account, c.req.param('id'), 'secret-import')
     const trust = normalizeSecretTrust((await readBody(c)).trust)
     if (!card.interaction.secretImport) throw new Error('An import without a file')
+    requireWarning(c, account, card)
     const { secret, maskedMessages, deletedSource } = importSecretFile(
       core,
       vault,

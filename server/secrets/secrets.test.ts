@@ -158,6 +158,23 @@ test('an agent moves a key out of a file, and need not ask again once trusted', 
   expect(off).toEqual({ ok: true, autoApprove: false })
 })
 
+test.each([
+  ['/play secret', (id: string) => submitSecretRequest(phone, id, 'from-the-card')],
+  ['/play secret file', (id: string) => postSecretImport(phone, id)],
+])('a card of %s says so before it replaces what was saved after it', async (text, answer) => {
+  const [weather] = (await secretsOf(phone)).filter(({ name }) => name === 'WEATHER_API_KEY')
+  await runSecretsOperation(phone, { op: 'delete', id: weather!.id })
+  const { card } = await cardOf(text)
+  const input = { name: 'WEATHER_API_KEY', value: 'typed-by-the-user' }
+  await runSecretsOperation(phone, { op: 'create', input })
+  expect(await answer(card!.id)).toMatchObject({
+    status: 409,
+    error: expect.stringContaining('replaces'),
+  })
+  expect((await secretsOf(phone)).at(-1)).toMatchObject({ origin: { via: 'settings' } })
+  expect(await answer(card!.id)).toMatchObject({ ok: true })
+})
+
 test('trust in a single chat shows in the settings, and is taken back there', async () => {
   const { card, chatId } = await cardOf('/play secret file')
   await postSecretImport(phone, card!.id, 'session')
