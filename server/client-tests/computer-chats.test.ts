@@ -9,6 +9,8 @@ import { keepOutbox } from '@/computer/sending/kept-outbox'
 import type { PickedImage } from '@/computer/sending/outbox'
 import { isRecord } from '@/foundation/values/json-values'
 import { AccessPassword } from '../computer/access-password'
+import { HostRefusal } from '../computer/host/host-refusal'
+import { HostTurns } from '../computer/host/host-turns'
 import { ApiError } from '../core/api-error'
 import { PendingWrites } from '../core/state/pending-writes'
 import type { OrbelServer } from '../orbel-server'
@@ -260,6 +262,29 @@ test('a message that is taken back while the line is down does not go out when i
   expect(await askedIn('empty')).toEqual(['And then?'])
 })
 
+test('a message that is taken back while its computer is bound anew does not go out after that', async () => {
+  await start()
+  await phone.openTask('empty')
+  vi.spyOn(HostTurns.prototype, 'submit').mockImplementationOnce(() => {
+    throw new HostRefusal('host_timeout')
+  })
+  const sent = phone.send('Never mind')
+  await phone.until(({ outbox }) => outbox[0]?.isUnsure)
+  let isBinding = false
+  spoilLine((frame) => {
+    isBinding ||= frame.type === 'host.bind'
+    return frame
+  })
+  await phone.atDesk({ do: 'delay', type: 'host.bind', delayMs: 1500 })
+  await phone.cutLine()
+  await eventually(() => expect(isBinding).toBe(true))
+  phone.chat.sending.cancelQueued(phone.state.outbox[0]!)
+  await sent
+  await phone.send('And then?')
+  await phone.untilIdle()
+  expect(await askedIn('empty')).toEqual(['And then?'])
+})
+
 test('a message that was taken back too late does not go out again with what is added to it', async () => {
   await start()
   await phone.openTask('empty')
@@ -279,6 +304,25 @@ test('a message that was taken back too late does not go out again with what is 
   await phone.chat.sending.sendDraft()
   await phone.untilIdle()
   expect(await askedIn('empty')).toEqual(['Hello', 'and good night'])
+})
+
+test('an edit that was taken back too late leaves nothing to send again', async () => {
+  await start()
+  await phone.openTask('empty')
+  await phone.send('Hello')
+  await phone.untilIdle()
+  spoilLine((frame) => (frame.type === 'turn.submit.result' ? null : frame))
+  const { messages, messagesRevision } = phone.state.view!
+  void phone.chat.sending.submitComputerTurn({
+    content: 'Good night',
+    rewindFromMessageId: messages[0]!.id,
+    expectedRevision: messagesRevision,
+  })
+  phone.chat.sending.editQueued(phone.state.outbox[0]!)
+  expect(phone.state.edit?.text).toBe('Good night')
+  await phone.until(({ view }) => view?.messages[0]?.content === 'Good night')
+  expect(phone.state.edit).toBeNull()
+  expect(phone.chat.core.composer.get().draft).toBe('')
 })
 
 test('a task opens with the model that it was last written with', async () => {

@@ -149,13 +149,15 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     store.set({ errorText })
   }
 
-  /** As soon as the computer is bound again; a while later where it had been all the time. */
-  const beforeNextTry = (computerId: string) =>
-    new Promise<void>((resolve) => {
-      if (harness.isLive() && harness.getBoundDeviceId() === computerId) {
-        setTimeout(resolve, RETRY_MS)
-        return
-      }
+  /**
+   * As soon as the computer is bound again; a while later where it is all the time. A try that begins
+   * without it would wait for it out of reach, and go out though the user has taken it back meanwhile.
+   */
+  async function beforeNextTry(computerId: string): Promise<void> {
+    const isBound = () => harness.isLive() && harness.getBoundDeviceId() === computerId
+    if (isBound()) await new Promise((resolve) => setTimeout(resolve, RETRY_MS))
+    if (isBound()) return
+    await new Promise<void>((resolve) => {
       const stop = harness.subscribe({
         catalog({ hostDeviceId }) {
           if (hostDeviceId !== computerId) return
@@ -164,6 +166,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
         },
       })
     })
+  }
 
   /** Lets the user write the message anew; only what is on screen may change under their hands. */
   function giveBack(intentId: string): void {
@@ -186,7 +189,9 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     const { edit, view } = store.get()
     if (!edit || !view || view.messages.some(({ id }) => id === edit.messageId)) return
     store.set({ edit: null })
-    goOnInComposer(edit.text)
+    // It was on its way when the user took it back, and has arrived.
+    const asked = view.messages.findLast(({ role }) => role === 'user')
+    if (asked?.content !== edit.text.trim()) goOnInComposer(edit.text)
   }
 
   function sendErrorText(error: HarnessRequestError): string {
