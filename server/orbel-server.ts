@@ -1,8 +1,9 @@
 import { createServer, type RequestListener, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
-import { Hono, type MiddlewareHandler } from 'hono'
+import { Hono } from 'hono'
 import { registerAreas } from './areas'
+import { endConnection } from './core/access/end-connection'
 import { refuseForeignNames } from './core/access/foreign-names'
 import { letPhonesRead } from './core/access/foreign-pages'
 import { answerError } from './core/api-error'
@@ -62,16 +63,6 @@ export async function startOrbelServer(settings: Settings): Promise<OrbelServer>
   }
 }
 
-/**
- * Browsers send a request again by themselves if it went out on a connection that had been used before
- * and broke ahead of the answer: a message would arrive twice. Streams ask for `keep-alive`, so this
- * comes after them.
- */
-const closeConnection: MiddlewareHandler = async (c, next) => {
-  await next()
-  c.header('Connection', 'close')
-}
-
 function routesOf(core: ServerCore, faults: Faults): Hono<{ Bindings: HttpBindings }> {
   const app = new Hono<{ Bindings: HttpBindings }>()
   app.onError(answerError)
@@ -83,7 +74,7 @@ function routesOf(core: ServerCore, faults: Faults): Hono<{ Bindings: HttpBindin
     })
     app.use('/api/*', faults.middleware)
   }
-  app.use(closeConnection, letPhonesRead)
+  app.use(endConnection, letPhonesRead)
   app.route('/', core.open)
   app.route('/', core.signedIn)
   // By these words the app tells what this server does not offer from what went wrong.

@@ -1,4 +1,4 @@
-import type { Context, MiddlewareHandler } from 'hono'
+import type { MiddlewareHandler } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { ApiError } from '../api-error'
 
@@ -8,32 +8,19 @@ const MB = 1024 ** 2
 const LARGEST_BYTES = 100 * MB
 const LARGEST_STRANGERS_BYTES = 64 * 1024
 
-/** Nobody sends more by mistake. */
-const LARGEST_DROPPED_BYTES = 1024 * MB
-
 /** What anybody may send, signed in or not. */
 const STRANGERS_PATHS = ['/api/client/login', '/api/auth/']
 
-function refuse(c: Context): never {
-  // The rest of the body is not worth waiting for.
-  c.header('Connection', 'close')
+function refuse(): never {
   throw new ApiError(413, 'That is more than this server takes', 'BODY_TOO_LARGE')
-}
-
-/** Many clients read no answer before all is sent, and find the connection cut if nobody takes it. */
-async function drop({ req }: Context): Promise<void> {
-  for await (const _ of req.raw.body ?? []);
 }
 
 const limitTo = (maxSize: number): MiddlewareHandler => {
   const count = bodyLimit({ maxSize, onError: refuse })
-  return async (c, next) => {
+  return (c, next) => {
     const announced = c.req.header('content-length')
     if (announced === undefined || c.req.header('transfer-encoding')) return count(c, next)
-    const size = Number(announced)
-    if (size <= maxSize) return next()
-    if (size <= LARGEST_DROPPED_BYTES) await drop(c)
-    return refuse(c)
+    return Number(announced) <= maxSize ? next() : refuse()
   }
 }
 

@@ -101,18 +101,22 @@ test('strangers cannot fill the memory', async () => {
   expect(answer.status).toBe(413)
 })
 
-test('who sends far too much reads so, even after the last byte', async () => {
+test.each([
+  ['far too much', '/api/client/login', 413],
+  ['without being signed in', '/api/chat/sessions', 401],
+  ['to nowhere', '/nothing', 404],
+])('who sends %s reads so, even after the last byte', async (_what, path, status) => {
   const body = Buffer.alloc(80_000_000)
   const socket = connect(Number(new URL(server.url).port), 'localhost')
   await once(socket, 'connect')
-  const head = `POST /api/client/login HTTP/1.1\r\nHost: localhost\r\nContent-Length: ${body.length}`
+  const head = `POST ${path} HTTP/1.1\r\nHost: localhost\r\nContent-Length: ${body.length}`
   socket.write(`${head}\r\n\r\n`)
   const failure = await new Promise((resolve) => {
     socket.on('error', resolve).write(body, resolve)
   })
   expect(failure).toBeFalsy()
   const [answer] = await once(socket, 'data')
-  expect(String(answer)).toContain('413')
+  expect(String(answer)).toContain(` ${status} `)
   socket.destroy()
 })
 
