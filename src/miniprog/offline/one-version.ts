@@ -29,6 +29,8 @@ export interface ProgramSource {
  */
 export class OneVersion {
   private readonly pages = new Map<string, Promise<MiniprogPageDocument>>()
+  /** The service has the user's answer. */
+  private isAgreed = false
 
   constructor(
     readonly bundle: MiniprogBundle,
@@ -96,6 +98,8 @@ export class OneVersion {
   async currentReport(): Promise<MiniprogCapabilityReport> {
     const { pkg, host, client } = this.from
     const report = await this.ofThis(await client.capabilities(pkg, host))
+    // On a slow line it may have been said before the user's answer was there.
+    if (this.isAgreed) report.needsConfirm = false
     // The service keeps where a program runs, also when it has nothing to ask.
     const isNewHere = !report.needsConfirm && report.allowed !== false && report.lastHost !== host
     if (isNewHere) this.confirm().catch(() => {})
@@ -112,6 +116,7 @@ export class OneVersion {
     const agreed = { ...report, lastHost: host, needsConfirm: false }
     try {
       await this.confirm()
+      this.isAgreed = true
       store.put(this.reportKey, agreed, owner).catch(() => {})
       return agreed
     } catch (error) {

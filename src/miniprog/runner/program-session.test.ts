@@ -16,6 +16,7 @@ let service: {
   isOffline?: boolean
   /** Larger than all else that the service gives. */
   pageTakesMs?: number
+  reportTakesMs?: number
 }
 let store = createMemoryCache()
 let requests: string[]
@@ -68,10 +69,14 @@ function openSession() {
           service.pageTakesMs,
         ),
       capabilities: () =>
-        answer('capabilities', (): MiniprogCapabilityReport => {
-          const needsConfirm = service.needsConfirm ?? false
-          return { host: 'web', lastHost: 'web', needsConfirm, degraded: false, items: [] }
-        }),
+        answer(
+          'capabilities',
+          (): MiniprogCapabilityReport => {
+            const needsConfirm = service.needsConfirm ?? false
+            return { host: 'web', lastHost: 'web', needsConfirm, degraded: false, items: [] }
+          },
+          service.reportTakesMs,
+        ),
       confirmHost,
     },
     store,
@@ -203,6 +208,20 @@ test('an answer that the service never heard is asked for once more, over the pa
   expect(questions.store.get().shown).toMatchObject({ kind: 'host' })
   expect(await answer()).toEqual(['a1', null, false])
   expect(service.needsConfirm).toBe(false)
+})
+
+test('whoever has agreed is not asked again by what the service said before it knew', async () => {
+  service = { version: '1', needsConfirm: true }
+  const first = openSession()
+  await first.begin()
+  first.session.end()
+  service.reportTakesMs = 6000
+  const { session, questions, shown } = openSession()
+  void session.loadBundle()
+  await vi.advanceTimersByTimeAsync(5000)
+  questions.answer(questions.store.get().shown!, true)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect([shown(), questions.store.get().shown]).toEqual(['a1', null])
 })
 
 test('a page that could not come is there after Retry, with the same name and version', async () => {
