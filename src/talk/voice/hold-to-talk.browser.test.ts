@@ -124,6 +124,7 @@ test.each<[string, (service: Service) => unknown]>([
   ['says nothing more', () => vi.advanceTimersByTimeAsync(1500)],
   ['is needed for the next press', () => touch()],
   ['is left with its chat', () => hold.cancel()],
+  ['is left with the app', () => document.dispatchEvent(new Event('visibilitychange'))],
 ])('the last words are waited for until the service %s', async (_what, end) => {
   const service = await speak()
   service.hear('Half a sen')

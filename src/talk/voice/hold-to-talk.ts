@@ -99,7 +99,11 @@ export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Transla
     end()
     finishing = session
     store.set({ holdState: 'finishing', micLevel: 0 })
+    const waiting = new AbortController()
+    // Who leaves the app may never come back to it.
+    document.addEventListener('visibilitychange', endFinishing, { signal: waiting.signal })
     const text = await session.finish()
+    waiting.abort()
     if (finishing === session) endFinishing()
     return text
   }

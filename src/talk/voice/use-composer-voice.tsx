@@ -146,5 +146,7 @@ function useHoldToTalk(options: HoldToTalkOptions): VoiceInput {
 
   const state = useStore(hold.store, (state) => state)
   const { beginHold, bindInputLongPress } = hold
-  return { ...state, isHolding: state.holdState !== 'idle', beginHold, bindInputLongPress }
+  // The field is open again while the last words are understood.
+  const isHolding = !['idle', 'finishing'].includes(state.holdState)
+  return { ...state, isHolding, beginHold, bindInputLongPress }
 }
