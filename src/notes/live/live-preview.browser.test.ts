@@ -80,6 +80,19 @@ test('a tapped link opens its note; embedded notes show their first words', asyn
     ])
 })
 
+test('a picture is drawn as wide as its embed says, in a table too', async () => {
+  openNote('![[a.png|90]]\n\n| a |\n| --- |\n| ![[b.png\\|A boat]] |\n')
+  const drawn = () =>
+    [...view.dom.querySelectorAll<HTMLImageElement>('.cm-image-inline')].map((image) => [
+      image.alt,
+      image.style.maxWidth,
+    ])
+  await expect.poll(drawn).toEqual([
+    ['a.png', 'min(100%, 90px)'],
+    ['A boat', ''],
+  ])
+})
+
 test('the markdown of a picture is edited at the picture, and stays as it is otherwise', async () => {
   openNote('![a.png](a.png) end')
   // A tap on selected text takes no focus.

@@ -44,7 +44,7 @@ test.each([
 
 test('asks the host for embeds and files of the vault, and for nothing else', async () => {
   const mediaResolver = vi.fn(async (source: string) => (source === 'a b.png' ? PIXEL : null))
-  const content = `![[a b.png]] ![[clip.mp4]] ![x](gone.png) ![y](${PIXEL}) ![z](https://a.example/z.png)`
+  const content = `![[a b.png|90]] ![[clip.mp4]] ![x](gone.png) ![y](${PIXEL}) ![z](https://a.example/z.png)`
   const { container, getByText } = await render(
     <MarkdownNotePreview
       content={content}
@@ -62,6 +62,7 @@ test('asks the host for embeds and files of the vault, and for nothing else', as
     ['img', PIXEL],
     ['img', 'https://a.example/z.png'],
   ])
+  expect(media.map((element) => element.getAttribute('width')).filter(Boolean)).toEqual(['90'])
   expect(mediaResolver.mock.calls).toEqual([['a b.png'], ['clip.mp4'], ['gone.png']])
 })
 

@@ -11,6 +11,7 @@ import { WebPicture } from '@/foundation/markdown/WebPicture'
 import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
 import { isExternal } from '@/vault/files/note-links'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
+import { parseEmbed } from '@/vault/text/wikilinks'
 import './note-preview.css'
 import { LongPressImage, type MediaResolver, ResolvedMediaElement } from './NoteMedia'
 import { useNotePieces } from './use-note-pieces'
@@ -93,23 +94,20 @@ const isMedia = (path: string) => ['image', 'video', 'audio'].includes(vaultFile
 
 function NotePicture({ src: written, alt }: ElementProps<'img'>) {
   const { mediaResolver, isStrangers, onImageLongPress } = useContext(NoteHostContext)
-  const src = typeof written === 'string' ? asWritten(written) : ''
-  const embedded = wikilinkTargetOf(src)
+  const address = typeof written === 'string' ? asWritten(written) : ''
+  const embedded = wikilinkTargetOf(address)
+  const picture = embedded === null ? { src: address, alt } : parseEmbed(embedded)
+  const { src } = picture
   const isInVault = embedded !== null || !/^(https?:\/\/|data:)/.test(src)
   if (isInVault) {
     // Where the host can't find the file, its description has to do.
-    if (!mediaResolver) return <em className="m-note-media-text">{alt || src}</em>
+    if (!mediaResolver) return <em className="m-note-media-text">{picture.alt || src}</em>
     // A note or a PDF is no picture: it is opened.
-    if (embedded !== null && !isMedia(embedded)) {
-      return <NamedNote target={embedded}>{alt || embedded}</NamedNote>
+    if (embedded !== null && !isMedia(src)) {
+      return <NamedNote target={embedded}>{picture.alt}</NamedNote>
     }
     return (
-      <ResolvedMediaElement
-        src={embedded ?? src}
-        alt={alt}
-        resolver={mediaResolver}
-        onLongPress={onImageLongPress}
-      />
+      <ResolvedMediaElement {...picture} resolver={mediaResolver} onLongPress={onImageLongPress} />
     )
   }
   if (onImageLongPress && src) {

@@ -8,6 +8,8 @@ export type MediaResolver = (source: string) => Promise<string | null | undefine
 interface ResolvedMediaElementProps {
   src: string
   alt?: string
+  /** In pixels; a narrower screen has the last word. */
+  width?: number
   resolver?: MediaResolver
   onLongPress?: (source: string) => void
 }
@@ -16,6 +18,7 @@ interface ResolvedMediaElementProps {
 export function ResolvedMediaElement({
   src,
   alt,
+  width,
   resolver,
   onLongPress,
 }: ResolvedMediaElementProps) {
@@ -29,7 +32,7 @@ export function ResolvedMediaElement({
     case 'audio':
       return <audio src={url} controls {...pressHandlers} />
     default:
-      return <img src={url} alt={alt || src} {...pressHandlers} />
+      return <img src={url} alt={alt || src} width={width} {...pressHandlers} />
   }
 }
 

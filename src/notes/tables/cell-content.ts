@@ -1,6 +1,6 @@
 import type { EditorView } from '@codemirror/view'
 import { decoded } from '@/foundation/values/decoded'
-import { parseWikilink } from '@/vault/text/wikilinks'
+import { parseEmbed, parseWikilink } from '@/vault/text/wikilinks'
 import { element, makeEditable } from '../live/elements'
 import { imageWrapper, loadImage } from '../live/images/drawn-image'
 
@@ -26,7 +26,8 @@ function tableCellToHtml(text: string): DocumentFragment {
 function drawnPiece(match: RegExpExecArray): HTMLElement {
   const [written, embedded, alt = '', source, wikilink, label = '', address] = match
   if (embedded !== undefined || source !== undefined) {
-    const wrapper = imageWrapper(written, source ?? embedded ?? '', embedded ?? alt)
+    const picture = embedded === undefined ? { src: source ?? '', alt } : parseEmbed(embedded)
+    const wrapper = imageWrapper({ markdown: written, ...picture })
     wrapper.dataset[embedded === undefined ? 'mdImage' : 'wikiImage'] = 'true'
     const markdown = wrapper.firstElementChild
     if (markdown instanceof HTMLElement) makeEditable(markdown)

@@ -1,16 +1,18 @@
 import type { EditorView } from '@codemirror/view'
 import { element } from '../elements'
 import { imageResolverFacet } from '../live-state'
+import type { DrawnPicture } from './image-markdown'
 
 /**
  * A picture of the note with its markdown as a label, which the style shows while the picture is
  * chosen. It stands in the text and in table cells alike.
  */
-export function imageWrapper(markdown: string, src: string, alt: string): HTMLElement {
+export function imageWrapper({ markdown, src, alt, width }: DrawnPicture): HTMLElement {
   const wrapper = element('span', 'cm-table-image-wrapper')
   wrapper.contentEditable = 'false'
   wrapper.dataset.src = src
   wrapper.dataset.alt = alt
+  if (width) wrapper.dataset.width = String(width)
   wrapper.append(element('span', 'cm-table-image-md', markdown))
   return wrapper
 }
@@ -18,7 +20,7 @@ export function imageWrapper(markdown: string, src: string, alt: string): HTMLEl
 /** Loads what the wrapper names. Without anybody who could find it, nothing is shown. */
 export function loadImage(wrapper: HTMLElement, view: EditorView): void {
   const resolver = view.state.facet(imageResolverFacet)
-  const { src = '', alt = '' } = wrapper.dataset
+  const { src = '', alt = '', width } = wrapper.dataset
   if (!resolver || !src) return
   const show = (content: HTMLElement) => {
     wrapper.querySelector(':scope > :not(.cm-table-image-md)')?.remove()
@@ -40,6 +42,8 @@ export function loadImage(wrapper: HTMLElement, view: EditorView): void {
     const image = new Image()
     image.className = 'cm-image-inline'
     image.alt = alt
+    // Not the width itself: a tall picture would lose its shape where its height ends.
+    if (width) image.style.maxWidth = `min(100%, ${width}px)`
     image.onload = () => view.requestMeasure()
     image.onerror = showMissing
     image.src = url

@@ -1,12 +1,14 @@
 import type { EditorState } from '@codemirror/state'
 import { matchesOutsideCode } from '@/foundation/markdown/outside-code'
-import { isInlineImageSource } from '@/vault/text/wikilinks'
+import { isInlineImageSource, parseEmbed } from '@/vault/text/wikilinks'
 
 export interface DrawnPicture {
   /** As it is written in the note. */
   markdown: string
   src: string
   alt: string
+  /** In pixels. */
+  width?: number
 }
 
 interface ImageMarkdown extends DrawnPicture {
@@ -24,10 +26,10 @@ export function* imagesOf(line: string, start: number): Generator<ImageMarkdown>
   if (!line.includes('![')) return
   for (const match of matchesOutsideCode(line, IMAGE)) {
     const [markdown, embedded, alt = '', linked = ''] = match
-    const src = (embedded ?? linked).trim()
+    const picture = embedded ? parseEmbed(embedded) : { src: linked.trim(), alt }
     const from = start + match.index
-    if (!isPicture(src)) continue
-    yield { markdown, src, alt: embedded ? src : alt, from, to: from + markdown.length }
+    if (!isPicture(picture.src)) continue
+    yield { markdown, ...picture, from, to: from + markdown.length }
   }
 }
 

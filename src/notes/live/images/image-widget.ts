@@ -28,8 +28,8 @@ export class ImagePreviewWidget extends WidgetType {
   }
 
   override toDOM(view: EditorView): HTMLElement {
-    const { markdown, src, alt } = this.picture
-    const wrapper = imageWrapper(markdown, src, alt)
+    const { src } = this.picture
+    const wrapper = imageWrapper(this.picture)
     wrapper.classList.add('cm-image-preview')
     wrapper.classList.toggle('cm-image-selected', this.isSelected)
     const label = wrapper.querySelector<HTMLElement>('.cm-table-image-md')
