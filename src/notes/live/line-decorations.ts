@@ -3,6 +3,7 @@ import { Decoration, type DecorationSet, type WidgetType } from '@codemirror/vie
 import { formulasOf } from '@/foundation/markdown/formulas/text'
 import { matchesOutsideCode } from '@/foundation/markdown/outside-code'
 import { decoded } from '@/foundation/values/decoded'
+import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import { imagesOf } from './images/image-markdown'
 import { ImagePreviewWidget } from './images/image-widget'
 import {
@@ -137,6 +138,9 @@ function* imagePieces(
 /** With brackets within, a line full of them would be read to its end for each one. */
 const LINK = /(!?)\[\[([^[\]|#]*)(?:#([^[\]|]*))?(?:\|([^[\]]*))?\]\]/g
 
+/** Of a PDF or a film there are no first lines to show. */
+const hasWords = (path: string) => ['note', 'text'].includes(vaultFileKind(path))
+
 function* linkPieces(state: EditorState, text: string, start: number): Generator<Piece> {
   if (!text.includes('[[')) return
   const linkedNotes = state.facet(linkedNotesFacet)
@@ -149,7 +153,7 @@ function* linkPieces(state: EditorState, text: string, start: number): Generator
     const notes = note ? linkedNotes(target) : null
     const shown = display || [decoded(note), heading].filter(Boolean).join(' › ')
     const widget =
-      mark && notes
+      mark && notes?.every(hasWords)
         ? new NoteEmbedWidget(display, target, notes)
         : new WikilinkWidget(shown, target, notes?.length === 0)
     const to = from + written.length

@@ -6,7 +6,11 @@ import { livePreviewExtensions } from './live-preview'
 import { editorFocusField, editorFocusTracker, noteReaderFacet } from './live-state'
 
 const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
-const NOTES: Record<string, string[]> = { Plan: ['Plan.md'], Daily: ['a/Daily.md', 'b/Daily.md'] }
+const NOTES: Record<string, string[]> = {
+  Plan: ['Plan.md'],
+  Daily: ['a/Daily.md', 'b/Daily.md'],
+  'scan.pdf': ['scan.pdf'],
+}
 
 let view: EditorView
 afterEach(() => view.destroy())
@@ -66,8 +70,12 @@ test('a folded callout opens with a tap, and stays so while text moves it', asyn
   expect(shown()).toBe('new\nx\n✎Later›')
 })
 
-test('a tapped link opens its note; embedded notes show their first words', async () => {
-  const openWikilink = openNote('[[Plan#Goals]]\n![[Plan#goals]]\n![[Daily]]\n![[Nowhere]]')
+test('a tapped link opens its note; embedded notes show their first words, other files their names', async () => {
+  const openWikilink = openNote(
+    '[[Plan#Goals]]\n![[Plan#goals]]\n![[Daily]]\n![[Nowhere]]\n![[scan.pdf]]',
+  )
+  const links = [...view.dom.querySelectorAll('.cm-wikilink-rendered')]
+  expect(links.map((link) => link.textContent)).toEqual(['Plan › Goals', 'scan.pdf'])
   view.dom.querySelector<HTMLElement>('.cm-wikilink-rendered')?.click()
   expect(openWikilink.mock.calls).toEqual([['Plan#Goals', { mode: 'replace' }]])
   const cards = () => [...view.dom.querySelectorAll('.cm-note-embed')].map((it) => it.textContent)
