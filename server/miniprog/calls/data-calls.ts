@@ -1,10 +1,8 @@
-import { isDeepStrictEqual } from 'node:util'
 import { parseJson } from '@/foundation/values/json-values'
 import { textFromAgent } from '@/vault/text/text-from-agent'
-import { ApiError } from '../../core/api-error'
 import { notePathParts } from '../program/program-manifest'
 import { DATA_LIMITS, type DataFolder } from './data-folder'
-import { type CallMethod, invalid, plainText, textParam } from './program-call'
+import { type CallMethod, invalid, plainText, requireAsRead, textParam } from './program-call'
 
 const MAX_FILE_CHARS = 2 * 1024 * 1024
 
@@ -50,10 +48,7 @@ export const dataCalls: Record<string, CallMethod> = {
     const text = textFromAgent(name, written, { before })
     // A browser may send the same once more, where the answer got lost.
     if (text === before) return { value: null }
-    if ('before' in call.params && before !== undefined) {
-      const isAsRead = isDeepStrictEqual(valueIn(name, before), call.params.before)
-      if (!isAsRead) throw new ApiError(409, `${name} has changed meanwhile`, 'CHANGED')
-    }
+    if (before !== undefined) requireAsRead(call, name, () => valueIn(name, before))
     requireRoom(call.data, name, text)
     call.data.write(name, text)
     return { value: null }

@@ -45,7 +45,7 @@ function openDesk() {
     })
     return {
       read: () => call('vault.read', { path: NOTE }),
-      write: (text: string) => call('vault.write', { path: NOTE, text }),
+      write: (text: string, more = {}) => call('vault.write', { path: NOTE, text, ...more }),
     }
   }
   return {
@@ -78,6 +78,15 @@ test.each<[string, (facts: typeof desk) => Promise<unknown>, string[]]>([
       await page.write('Three')
     },
     ['Three', 'One, and mine'],
+  ],
+  [
+    'the user has written since, and the program says what it has read',
+    async ({ user, page }) => {
+      user.write('One, and mine')
+      const write = page.write('Two', { before: 'One' })
+      await expect(write).rejects.toMatchObject({ code: 'CHANGED' })
+    },
+    ['One, and mine'],
   ],
   [
     'the program has never read the note',

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { JsonObject } from '@/foundation/values/json-values'
 import type { MiniprogCallResult } from '@/miniprog/service/records'
 import type { Account } from '../../account/accounts'
@@ -33,3 +34,9 @@ export function textParam({ params }: Pick<ProgramCall, 'params'>, name: string)
 /** What stands for itself as text. An object or a list doesn't: it may not even have a form as text. */
 export const plainText = (value: unknown): string | undefined =>
   ['string', 'number', 'boolean'].includes(typeof value) ? String(value) : undefined
+
+/** Whoever names the value that they have read writes over no other one. */
+export function requireAsRead({ params }: ProgramCall, name: string, now: () => unknown): void {
+  if (!('before' in params) || isDeepStrictEqual(now(), params.before)) return
+  throw new ApiError(409, `${name} has changed meanwhile`, 'CHANGED')
+}

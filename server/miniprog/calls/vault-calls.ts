@@ -7,7 +7,14 @@ import { rightsOf } from '../program/agreements'
 import { notePathParts } from '../program/program-manifest'
 import type { Grant, Program } from '../program/program-store'
 import { markOf } from './known-notes.mjs'
-import { type CallMethod, denied, invalid, type ProgramCall, textParam } from './program-call'
+import {
+  type CallMethod,
+  denied,
+  invalid,
+  type ProgramCall,
+  requireAsRead,
+  textParam,
+} from './program-call'
 
 const isBelow = (path: string, folder: string) => path === folder || path.startsWith(`${folder}/`)
 
@@ -71,7 +78,10 @@ export const vaultCalls: Record<string, CallMethod> = {
     if (typeof text !== 'string') throw invalid('"text" is missing')
     if (!/[^/]\.[a-z0-9]+$/i.test(path)) throw invalid('The path must name a file, such as a.md')
     const before = call.program.files.readText(path)
-    writeNote(call, path, textFromAgent(path, text, { before }))
+    const allowed = textFromAgent(path, text, { before })
+    // A browser may send the same once more, where the answer got lost.
+    if (before !== undefined && before !== allowed) requireAsRead(call, path, () => before)
+    writeNote(call, path, allowed)
     return { value: path }
   },
 }
