@@ -78,6 +78,15 @@ test('a cell keeps the caret while the editor reads the note more slowly than th
   expect(tables()).toBe(2)
 })
 
+test('a table stays drawn while the cursor goes below it and the editor has not read the note again', async () => {
+  await openNote(`${'a\n\n'.repeat(10)}${TABLE}`)
+  await userEvent.click(cell('r1c1'))
+  await onSlowPhone(() => userEvent.keyboard('{ArrowDown}'))
+  expect([tables(), view.hasFocus]).toEqual([1, true])
+  await userEvent.keyboard('{ArrowUp}!')
+  expect(text()).toContain('| 1 | 2! |')
+})
+
 test('columns stand on the side to which the note sets them', async () => {
   await openNote('| a | b | c | d |\n| :-- | :-: | --: | --- |\n| 1 | 2 | 3 | 4 |')
   const sides = () => [0, 1, 2, 3].map((n) => getComputedStyle(cell(`r1c${n}`)).textAlign)

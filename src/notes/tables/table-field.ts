@@ -60,8 +60,11 @@ function* tablesOf(state: EditorState, before: DecorationSet): Generator<TableRa
   }
   if (tree.length >= state.doc.length) return
   for (const cursor = before.iter(tree.length); cursor.value; cursor.next()) {
-    const { from, to } = cursor
-    if (from >= tree.length && isStillTable(state.sliceDoc(from, to))) yield { from, to }
+    if (cursor.from < tree.length) continue
+    const table = TABLE.exec(state.sliceDoc(cursor.from, cursor.to))
+    if (!table) continue
+    const from = cursor.from + table.index
+    yield { from, to: from + table[0].length }
   }
 }
 
@@ -77,8 +80,11 @@ function* tableNodes(tree: Tree, start = 0): Generator<TableRange> {
   }
 }
 
-/** A key in a cell changes the text, but never the dashes below the head. */
-const isStillTable = (text: string) => /^.*\n[ \t|:]*-[ \t|:-]*(?:\n[ \t]*\S.*)*$/.test(text)
+/**
+ * A key in a cell changes the text, but never the dashes below the head. Beside the table there may be
+ * new lines, such as the cursor's.
+ */
+const TABLE = /^.*\n[ \t|:]*-[ \t|:-]*$(?:\n[ \t]*\S.*)*/m
 
 const widgetOf = ({ spec }: Decoration): LiveTableWidget | null =>
   spec.widget instanceof LiveTableWidget ? spec.widget : null
