@@ -1,5 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { COMPUTER_TEXTS } from '@/computer/computer-texts'
 import { isOffline } from '@/computer/screen/computer-core'
 import type { OutgoingTurn } from '@/computer/sending/outbox'
 import { isRunning } from '@/computer/session/reply-state'
@@ -111,6 +112,20 @@ test('a message that was refused, or left by an earlier sign-in, goes out only w
   await next.chat.sending.sendDraft()
   await next.untilIdle()
   expect((await askedIn(next, taskId)).at(-1)).toBe('Refused\nQueued')
+})
+
+test('what an earlier release has kept as refused waits for the user, though nothing but its note says so', () => {
+  const { chat } = startPhone()
+  const place = { hostDeviceId: 'studio', sessionId: 'empty', expectedRevision: 1 }
+  const { signedInAt } = client.getAuthStateSync()
+  const { conflict, harnessBusy } = COMPUTER_TEXTS
+  const left = [conflict, harnessBusy].map((note) => {
+    const turn = { intentId: note, content: 'Hello', pickedImages: [] }
+    return { ...place, ...turn, signedInAt, note }
+  })
+  chat.sending.queueAgain(left)
+  const { outbox } = chat.core.store.get()
+  expect(outbox.map(({ waitsForUser }) => waitsForUser)).toEqual([true, undefined])
 })
 
 test.each([

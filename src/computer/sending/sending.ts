@@ -273,7 +273,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     queueAgain(turns: OutgoingTurn[]) {
       const { signedInAt } = client.getAuthStateSync()
       for (const left of turns) {
-        const turn = left.waitsForUser ? left : afterStart(left, signedInAt)
+        const turn = afterStart(left, signedInAt)
         putIntoOutbox(core, turn)
         void bringBackImages(turn)
         if (!turn.waitsForUser) harness.queueIntent(inputOf(turn), turn.hostDeviceId)
@@ -349,12 +349,19 @@ function inputOf(turn: OutgoingTurn): HarnessSubmitInput & { intentId: string } 
   return input
 }
 
-/** The app may have ended amid a try. What another sign-in has left may be long out of date. */
-const afterStart = (turn: OutgoingTurn, signedInAt?: string): OutgoingTurn => ({
-  ...turn,
-  isUnsure: true,
-  ...(turn.signedInAt !== signedInAt && { waitsForUser: true, note: COMPUTER_TEXTS.signedOut }),
-})
+function afterStart(turn: OutgoingTurn, signedInAt?: string): OutgoingTurn {
+  const { harnessBusy, sessionBusy, signedOut } = COMPUTER_TEXTS
+  // An earlier release knew what was refused only by its note.
+  const isRefused = turn.note && turn.note !== harnessBusy && turn.note !== sessionBusy
+  if (turn.waitsForUser || isRefused) return { ...turn, waitsForUser: true }
+  return {
+    ...turn,
+    // The app may have ended amid a try.
+    isUnsure: true,
+    // What another sign-in has left may be long out of date.
+    ...(turn.signedInAt !== signedInAt && { waitsForUser: true, note: signedOut }),
+  }
+}
 
 const isMessage = ({ rewindFromMessageId, continueAssistantMessageId }: OutgoingTurn) =>
   !rewindFromMessageId && !continueAssistantMessageId
