@@ -167,7 +167,11 @@ export function useMessageEditing(
     const takeBack = () => {
       const state = store.get()
       const isFree = isOnScreen.current && !state.edit && openChatId(state) === sessionId
-      if (isFree) store.set({ edit })
+      if (isFree) {
+        store.set({ edit })
+        // The list had gone on to its end.
+        core.messageRequests.notify(messageId)
+      }
       return isFree
     }
     const leaving = { action: 'submitEditMessage', words: sent.words, images, takeBack } as const
