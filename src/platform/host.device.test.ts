@@ -154,6 +154,11 @@ describe('requests', () => {
 })
 
 describe('files and other apps', () => {
+  const tellProgress = (url: string) => {
+    const [[, tell]] = plugins.onTransferProgress.mock.calls as [[string, (about: object) => void]]
+    tell({ url })
+  }
+
   it('a download takes the place of a file only when all of it is there', async () => {
     await host.files.write('vault/a.md', 'old')
     plugins.downloadFile.mockRejectedValueOnce({ data: { httpStatus: 404, body: 'gone' } })
@@ -172,11 +177,8 @@ describe('files and other apps', () => {
     const onProgress = vi.fn()
     const upload = () => host.transfer!.upload('vault/a.md', 'https://s/a', {}, onProgress)
     plugins.uploadFile.mockImplementationOnce(async () => {
-      const [[, tell]] = plugins.onTransferProgress.mock.calls as [
-        [string, (about: object) => void],
-      ]
-      tell({ url: 'https://s/another' })
-      tell({ url: 'https://s/a' })
+      tellProgress('https://s/another')
+      tellProgress('https://s/a')
       return { responseCode: '200', headers: { ETag: '"e"' } }
     })
     expect(await upload()).toEqual({ status: 200, headers: { ETag: '"e"' } })
@@ -185,6 +187,24 @@ describe('files and other apps', () => {
     expect(await upload()).toEqual({ status: 413, headers: {} })
     plugins.uploadFile.mockRejectedValueOnce(new Error('no connection'))
     await expect(upload()).rejects.toThrow('no connection')
+  })
+
+  it('a second try is heard of though the first one, given up, ends meanwhile', async () => {
+    const ends: (() => void)[] = []
+    plugins.uploadFile.mockImplementation(
+      () => new Promise((_, reject) => ends.push(() => reject(new Error('no connection')))),
+    )
+    const upload = (onProgress: () => void) =>
+      host.transfer!.upload('vault/a.md', 'https://s/a', {}, onProgress)
+    const first = upload(vi.fn())
+    await expect.poll(() => ends).toHaveLength(1)
+    const onProgress = vi.fn()
+    void upload(onProgress)
+    await expect.poll(() => ends).toHaveLength(2)
+    ends[0]!()
+    await expect(first).rejects.toThrow('no connection')
+    tellProgress('https://s/a')
+    expect(onProgress).toHaveBeenCalledOnce()
   })
 
   it('the viewer gets the path as the system knows it', async () => {

@@ -27,7 +27,8 @@ export function createDeviceFileTransfer(
       )
     }
     listeners.set(url, onProgress)
-    return work().finally(() => listeners.delete(url))
+    // One that was given up may end while the next try for the same URL is under way.
+    return work().finally(() => listeners.get(url) === onProgress && listeners.delete(url))
   }
 
   return {
