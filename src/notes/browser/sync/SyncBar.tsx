@@ -12,7 +12,8 @@ interface SyncBarProps extends NotesSync {
 export function SyncBar({ status, syncOn, missingCount, onOpenSyncSettings }: SyncBarProps) {
   const { t, locale } = useI18n()
   const client = useClient()
-  const { label, tone, hint } = syncBarState({ syncOn, status, missingCount }, t, locale.resolved)
+  const facts = { syncOn, status, missingCount }
+  const { label, tone, hint, problem } = syncBarState(facts, t, locale.resolved)
   const isPaused = syncOn && status.state === 'paused_cellular'
   // Where the bar has no room for it, the settings say in full what is wrong.
   const needsSettings = !syncOn || status.state === 'error' || status.problem !== undefined
@@ -35,6 +36,7 @@ export function SyncBar({ status, syncOn, missingCount, onOpenSyncSettings }: Sy
       <span className="m-sync-dot" />
       <span className="m-sync-label">{label}</span>
       {hint && <span className="m-sync-hint">{hint}</span>}
+      {problem && <span className="m-sync-problem">{problem}</span>}
     </button>
   )
 }

@@ -11,6 +11,8 @@ interface SyncBarState {
   label: string
   tone: 'off' | 'syncing' | 'paused-cellular' | 'error' | 'ok' | 'idle'
   hint?: string
+  /** What stays unsynced until somebody does something about it. Each sync would come between. */
+  problem?: string
 }
 
 interface SyncFacts {
@@ -20,13 +22,18 @@ interface SyncFacts {
   missingCount: number
 }
 
-export function syncBarState(
+export function syncBarState(facts: SyncFacts, t: Translate, locale: Locale): SyncBarState {
+  const { syncOn, status } = facts
+  const problem = syncOn && status.problem ? syncFailureText(status, t) : undefined
+  return { ...stateNow(facts, t, locale), problem }
+}
+
+function stateNow(
   { syncOn, status, missingCount }: SyncFacts,
   t: Translate,
   locale: Locale,
 ): SyncBarState {
   const { state, activity, lastSyncAt } = status
-  const failure = syncFailureText(status, t)
   // These two are the same in every language.
   if (!syncOn) return { label: 'Sync: Off', tone: 'off', hint: 'Tap to enable in Settings' }
   if (state === 'syncing') {
@@ -46,15 +53,15 @@ export function syncBarState(
     }
   }
   if (state === 'error') {
-    const reason = failure && !status.problem ? `${cutText(failure, ERROR_HINT_CHARS)}…` : failure
+    const reason = status.problem ? undefined : syncFailureText(status, t)
     return {
       label: t('vault.sync.failed'),
       tone: 'error',
-      hint: reason ?? t('mobile.vault.sync_open_settings'),
+      hint: reason ? `${cutText(reason, ERROR_HINT_CHARS)}…` : t('mobile.vault.sync_open_settings'),
     }
   }
   const missing =
-    missingCount > 0 ? t('vault.remote_missing.count', { count: missingCount }) : failure
+    missingCount > 0 ? t('vault.remote_missing.count', { count: missingCount }) : undefined
   if (!lastSyncAt) {
     return {
       label: t('vault.sync.on_idle'),
