@@ -3,6 +3,9 @@ import { isNetworkErrorText } from './network-errors'
 
 test.each([
   ['TypeError: Failed to fetch', true],
+  // An iPhone says it so.
+  ['TypeError: Load failed', true],
+  ['Download failed (404)', false],
   ['The request timed out.', true],
   ['Network error: invalid cloud session payload.', true],
   ['getaddrinfo EAI_AGAIN', true],
