@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { alertUser } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
+import { storageFailureText } from '@/foundation/async/storage-failure'
 import { useLoad } from '@/foundation/async/use-load'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
@@ -46,7 +46,7 @@ export function VaultMoveDialog({ sourceItem, onClose, onMoved }: VaultMoveDialo
       const input = { sourcePath: path, targetDir: destination, moveReferences: [...ticked] }
       onMoved((await client.vaultMove(input)).newPath)
     } catch (error) {
-      void alertUser(errorText(error) || 'Move failed')
+      void alertUser(storageFailureText(t, error) || 'Move failed')
       setMoving(false)
     }
   }
