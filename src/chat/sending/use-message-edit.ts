@@ -27,7 +27,7 @@ export interface MessageEditing {
 export const removedByEdit = (messages: readonly ChatMessage[], messageId: string) =>
   messages
     .slice(messages.findIndex(({ id }) => id === messageId))
-    .filter(({ clientDelivery }) => !clientDelivery)
+    .filter(({ clientDelivery }) => clientDelivery !== 'failed')
 
 type SentEdit = MessageEdit & Required<Pick<MessageEdit, 'sent'>>
 

@@ -475,8 +475,9 @@ test('an edit asks again for each message that others have written since, for no
   refreshCloudSession.mockImplementation(async () => {
     // As many as before, but not the same.
     if (vi.mocked(window.confirm).mock.calls.length === 1) {
+      const onItsWay = message('u9', { clientDelivery: 'sending' })
       const unsent = message('u8', { clientDelivery: 'failed' })
-      chat.messages = [...chat.messages.slice(0, 2), message('u9'), unsent]
+      chat.messages = [...chat.messages.slice(0, 2), onItsWay, unsent]
     }
     return 'ok'
   })
