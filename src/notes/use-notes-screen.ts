@@ -93,7 +93,7 @@ export function useNotesScreen(initialFileTarget: FileTarget) {
     openNote,
     openPath: note?.path,
     openMode: note?.mode,
-    renameImage: (path) => images.beginImageRename(path, false),
+    renameImage: (path) => images.begin('rename', path),
     onDeleted,
   })
   const images = useImageFiles({ view, onDeleted })

@@ -30,13 +30,13 @@ function ImageActions({ images, path }: { images: ImageFiles; path: string }) {
         <Row
           icon={<IconPencil />}
           title={t('vault.rename_image')}
-          onClick={() => void images.beginImageRename(path, true)}
+          onClick={() => void images.begin('rename', path)}
         />
         <Row
           danger
           icon={<IconTrash />}
           title={t('vault.delete_image')}
-          onClick={() => void images.beginDeletion(path)}
+          onClick={() => void images.begin('delete', path)}
         />
       </div>
     </ModalDialog>

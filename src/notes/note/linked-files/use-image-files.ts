@@ -87,21 +87,14 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
     }
   }
 
-  async function beginImageRename(path: string, fromOpenNote: boolean): Promise<void> {
-    const note = fromOpenNote ? pressed?.note : undefined
-    setPressed(null)
-    const searching = imageBacklinksExcept(path, note)
-    if (!(await isStillAwaited(searching))) return
-    const name = vaultDisplayName(vaultBasename(path))
-    setTask({ mode: 'rename', path, note, name, otherNotes: await searching })
-  }
-
-  async function beginDeletion(path: string): Promise<void> {
+  async function begin(mode: 'rename' | 'delete', path: string): Promise<void> {
     const note = pressed?.note
     setPressed(null)
     const searching = imageBacklinksExcept(path, note)
     if (!(await isStillAwaited(searching))) return
-    setTask({ mode: 'delete', path, note, otherNotes: await searching })
+    const task = { path, note, otherNotes: await searching }
+    const name = vaultDisplayName(vaultBasename(path))
+    setTask(mode === 'rename' ? { ...task, mode, name } : { ...task, mode })
   }
 
   function close(): void {
@@ -175,8 +168,7 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
     pressed,
     closeActions: () => setPressed(null),
     openImageActions,
-    beginImageRename,
-    beginDeletion,
+    begin,
     task,
     rename: (name: string) => setTask((now) => (now?.mode === 'rename' ? { ...now, name } : now)),
     close,
