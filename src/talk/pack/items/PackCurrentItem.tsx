@@ -32,10 +32,12 @@ export function PackCurrentItem({
 }: PackCurrentItemProps) {
   const { t } = useI18n()
   const swipe = useStepSwipe(onStep)
+  // The buttons stay: made anew, they would lose the focus, and pass for strays of the last tap.
+  const key = `${item.file.path}@${item.file.updatedAt}`
   return (
     <>
       <div className="m-pack-item-head">
-        <div className="m-pack-heading">
+        <div key={key} className="m-pack-heading">
           {item.trail.length > 0 && <p>{item.trail.join(' / ')}</p>}
           <h3>
             <PackItemTitle host={host} item={item} />
@@ -49,7 +51,7 @@ export function PackCurrentItem({
           <IconChevronRight size={20} />
         </IconButton>
       </div>
-      <div className={`m-pack-item ${isSheet ? 'is-sheet' : ''}`}>
+      <div key={key} className={`m-pack-item ${isSheet ? 'is-sheet' : ''}`}>
         <div className="m-pack-media" {...swipe}>
           <PackItemMedia host={host} file={item.file} title={item.title} />
         </div>

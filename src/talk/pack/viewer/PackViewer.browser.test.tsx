@@ -110,6 +110,18 @@ test('leafs by key and swipe, but not while the user types or looks closely', as
   expect(onClose).toHaveBeenCalledOnce()
 })
 
+test('who leafs by a button keeps it under the finger', async () => {
+  await showPack({
+    texts: { '_index.md': indexOf('layout: sequence') },
+    files: ['1.png', '2.png', '3.png'].map((name) => fileOf(name)),
+  })
+  const next = button('Next').element()
+  await userEvent.click(next)
+  await position('2 / 3')
+  await userEvent.click(next)
+  await position('3 / 3')
+})
+
 test('the grid asks only for pictures that come near, and anew for those that changed', async () => {
   const many = Array.from({ length: 60 }, (_, index) => fileOf(`${index + 1}.png`))
   const { host, update, all } = await showPack({

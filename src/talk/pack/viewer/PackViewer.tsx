@@ -62,7 +62,6 @@ export function PackViewer({ host, indexPath, artifacts, onClose }: PackViewerPr
         <main className="m-pack-main">
           {current ? (
             <PackCurrentItem
-              key={`${current.file.path}@${current.file.updatedAt}`}
               host={host}
               item={current}
               index={place.index}
