@@ -66,6 +66,8 @@ const UNHEARD_MS = 1000
 
 let wanted = 0
 let lastPosition = 0
+/** Of the history, up to the newest of these entries: any beyond it are a mini program's. */
+let ownLength = Number.POSITIVE_INFINITY
 let onBack: (() => void) | null = null
 /** Set while the page itself is going back to the entry that it was opened with. */
 let tidying: ReturnType<typeof setTimeout> | null = null
@@ -83,11 +85,12 @@ function keepBackSteps(count: number): void {
 function settle(): void {
   if (tidying !== null) return
   if (wanted === 0 && position() > 0) {
-    tidying = setTimeout(stayHere, UNHEARD_MS)
+    tidying = setTimeout(beginHere, UNHEARD_MS)
     goToFirstEntry()
   }
   for (let step = position() + 1; step <= wanted; step++) {
     history.pushState({ backSteps: step } satisfies BackEntry, '')
+    ownLength = history.length
   }
   lastPosition = position()
 }
@@ -97,7 +100,9 @@ function goToFirstEntry(): void {
   const { navigation } = window as Partial<Pick<Window, 'navigation'>>
   const first = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - position()]
   if (!navigation || !first) {
-    history.go(-position())
+    // Safari loads the page anew after a step to an entry whose program has gone.
+    if (history.length > ownLength) beginHere()
+    else history.go(-position())
     return
   }
   const { committed, finished } = navigation.traverseTo(first.key)
@@ -105,9 +110,13 @@ function goToFirstEntry(): void {
   for (const step of [committed, finished]) step?.catch(() => undefined)
 }
 
-/** No event tells of a step to an entry of a mini program. What opens next is closed from there. */
-function stayHere(): void {
-  history.replaceState(null, '')
+/**
+ * No event tells of a step to an entry of a mini program, and Safari keeps no other state with it. What
+ * opens next is closed from a new one.
+ */
+function beginHere(): void {
+  history.pushState({ backSteps: 0 } satisfies BackEntry, '')
+  ownLength = history.length
   followHistory()
 }
 

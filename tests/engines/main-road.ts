@@ -70,6 +70,13 @@ async function walk(browser: Browser, app: string): Promise<void> {
   await user.tap('button', 'All mini programs')
   await user.tap('main button', 'Ways out')
   await user.inFrame().see('p', 'Still here')
+  await user.tap('button', 'All mini programs')
+
+  await openModule('Chat')
+  await user.tap('button', 'Three days in Lisbon')
+  await user.see('.m-composer-idle')
+  await browser.goBack()
+  await user.see('button', 'New chat')
 
   await openModule('Notes')
   await user.tap('button', 'New note')

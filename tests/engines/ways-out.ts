@@ -15,7 +15,11 @@ export async function installWaysOut(server: OrbelServer) {
     addEventListener('load', () => {
       // WebKit gives the page another window for what an address has written.
       setTimeout(() => { location.href = 'javascript:"<h1>Out</h1>"' })
-      setTimeout(() => { document.querySelector('p').textContent = 'Still here' }, 500)
+      setTimeout(() => {
+        document.querySelector('p').textContent = 'Still here'
+        // Each leaves an entry in the history of the app.
+        for (const page of [1, 2, 3, 4]) location.hash = page
+      }, 500)
       for (const type of ['*/*', 'image/png, */*', 'image/svg+xml']) {
         const address = URL.createObjectURL(new Blob([drawing], { type }))
         document.body.insertAdjacentHTML('beforeend', '<svg><use href="' + address + '#a"/></svg>')
