@@ -765,10 +765,25 @@ test('a line that has died in silence is given up, and the message goes out by a
   expect(await askedIn('empty')).toEqual(['Hello'])
 })
 
-test('a reply goes on by a new line where the old one has died in silence', async () => {
+function hastenPings(): void {
   const { setInterval: repeat } = globalThis
   vi.spyOn(globalThis, 'setInterval').mockImplementation(((run: () => void, ms?: number) =>
     repeat(run, ms === 15_000 ? 200 : ms)) as typeof repeat)
+}
+
+test('a line that dies as soon as it is up is given up, though nothing has come by any line yet', async () => {
+  hastenPings()
+  let first: WebSocket | undefined
+  spoilLine((frame, socket) => {
+    if (frame.type === 'presence.snapshot') first ??= socket
+    return socket === first ? null : frame
+  })
+  await start()
+  await phone.until(({ hosts }) => hosts.length > 0)
+})
+
+test('a reply goes on by a new line where the old one has died in silence', async () => {
+  hastenPings()
   const known = new Set<WebSocket>()
   let dead = new Set<WebSocket>()
   spoilLine((frame, socket) => {

@@ -264,7 +264,9 @@ export class HarnessLink {
       if (!this.isLive) return
       if (heard !== attempt.heard || this.pending.isWaiting) sinceHeard = 0
       heard = attempt.heard
-      if (this.answersPings && sinceHeard >= SILENT_PINGS) {
+      // Every relay answers the greeting.
+      const isDue = this.answersPings || !this.helloAccepted
+      if (isDue && sinceHeard >= SILENT_PINGS) {
         this.endIfSilent(attempt, heard)
         return
       }
