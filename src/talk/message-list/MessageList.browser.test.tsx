@@ -335,6 +335,8 @@ test('near the oldest message, the server is asked for older ones; those that co
   let asked = 0
   const props = { sessionId, loadOlder: () => asked++ }
   const screen = await render(<List {...props} messages={messages(100, 120)} />)
+  // Rows far from the end are let go of once they are measured: then the room above is known.
+  await expect.poll(() => rows().length).toBeLessThan(10)
   await scrollTo(480)
   expect(asked).toBe(0)
   await scrollTo(470)
