@@ -134,14 +134,14 @@ function useLogin({
   const client = useSignInClient()
   const [prefs] = useState(loadLoginPrefs)
   const resendWait = useResendWait()
-  const { values, touched, change, field, busy, notice, noticeOf, setNotice, send } = useAuthForm(
+  const { values, change, field, busy, notice, noticeOf, setNotice, send } = useAuthForm(
     { phone: prefs.phone, code: '', username: prefs.username, password: '' },
     typedTexts,
     ensureAgreement,
     initialError,
   )
   const offered: LoginMethod[] = isSmsLoginEnabled(methods) ? ['sms', 'password'] : ['password']
-  const [method, setMethod] = useChosenMethod(offered, prefs.method, touched)
+  const [method, setMethod] = useChosenMethod(offered, prefs.method)
   const phone = values.phone.trim()
   const isPhoneValid = isMainlandMobileNumber(phone)
 

@@ -142,14 +142,14 @@ test('a server that sends no codes leaves the password, also the next time', asy
   await expect.element(method('Password')).toBeChecked()
 })
 
-test('what the server offers late moves nothing, and takes no form away that was tapped', async () => {
+test('what the server offers late moves nothing, and takes no form away', async () => {
   let answer = () => {}
   const offered = new Promise((resolve) => {
     answer = () => resolve({ methods: ['phone', 'email'], sms: true })
   })
   await openPage({ getRegisterOptions: () => offered })
   const name = field('Username or email')
-  await name.click()
+  await expect.element(name).toHaveFocus()
   const { top } = name.element().getBoundingClientRect()
   answer()
   await expect.element(method('Password')).toBeChecked()

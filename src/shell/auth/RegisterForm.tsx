@@ -115,13 +115,13 @@ function useRegistration({
   const [emailIsRefused, setEmailIsRefused] = useState(false)
   const [activation, setActivation] = useState<Activation>()
   const resendWait = useResendWait()
-  const { values, touched, change, field, busy, notice, noticeOf, setNotice, send } = useAuthForm(
+  const { values, change, field, busy, notice, noticeOf, setNotice, send } = useAuthForm(
     EMPTY_FORM,
     typedTexts,
     ensureAgreement,
   )
   const offered: Method[] = emailIsRefused ? ['phone'] : methods
-  const [method, setMethod] = useChosenMethod(offered, 'phone', touched)
+  const [method, setMethod] = useChosenMethod(offered, 'phone')
 
   function chooseMethod(chosen: Method) {
     setMethod(chosen)

@@ -32,7 +32,6 @@ export function useAuthForm<Name extends string>(
   initialError?: string,
 ) {
   const [values, setValues] = useState({ ...initialValues, ...typedTexts })
-  const [touched, setTouched] = useState(false)
   const [busy, setBusy] = useState(false)
   const [notice, setNotice] = useState<Notice | undefined>(
     initialError ? { text: initialError, isError: true } : undefined,
@@ -57,7 +56,6 @@ export function useAuthForm<Name extends string>(
     autoCapitalize: 'none',
     autoCorrect: 'off',
     spellCheck: false,
-    onFocus: () => setTouched(true),
     onChange: (event: ChangeEvent<HTMLInputElement>) => {
       const { value } = event.target
       change({ [name]: NUMBER_RULES[name]?.(value) ?? value } as Partial<Record<Name, string>>)
@@ -78,19 +76,15 @@ export function useAuthForm<Name extends string>(
     }
   }
 
-  return { values, touched, change, field, busy, notice, noticeOf, setNotice, send }
+  return { values, change, field, busy, notice, noticeOf, setNotice, send }
 }
 
 /** Which of the offered ways the user has chosen, and how to choose another. */
-export function useChosenMethod<Method extends string>(
-  offered: readonly Method[],
-  first: Method,
-  isFormTouched: boolean,
-) {
+export function useChosenMethod<Method extends string>(offered: readonly Method[], first: Method) {
   const [chosen, choose] = useState(first)
   const method = offered.includes(chosen) ? chosen : (offered[0] ?? chosen)
-  // The server may say late what it offers; the form that is being filled in stays.
-  if (isFormTouched && method !== chosen) choose(method)
+  // The server may say late what it offers; the form that is shown stays.
+  if (method !== chosen) choose(method)
   return [method, choose] as const
 }
 
