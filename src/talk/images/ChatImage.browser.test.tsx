@@ -1,9 +1,9 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { render } from 'vitest-browser-react'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import { ChatImage } from './ChatImage'
-import { setCachedDisplayUrl } from './display-url-cache'
+import { setCachedDisplayUrl, trimDisplayUrlCache } from './display-url-cache'
 
 const DOT =
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
@@ -16,6 +16,8 @@ const resolverOf = (...urls: string[]) => {
   return { getDisplayUrl }
 }
 const shownUrl = () => page.getByAltText('Attachment').element().getAttribute('src')
+
+beforeEach(() => trimDisplayUrlCache(0))
 
 test('an image that was shown before appears at once', async () => {
   setCachedDisplayUrl('seen', GOOD)
@@ -58,8 +60,7 @@ test('and remains there when the server does not have it', async () => {
   )
   await view.rerender(<ChatImage image={stored('never-arrived')} resolver={resolver} />)
   await expect.poll(() => resolver.getDisplayUrl).toHaveBeenCalledTimes(2)
-  await new Promise((resolve) => setTimeout(resolve, 50))
-  expect(shownUrl()).toBe(GOOD)
+  await expect.poll(() => shownUrl()).toBe(GOOD)
   expect(resolver.getDisplayUrl).toHaveBeenCalledTimes(2)
 })
 
