@@ -60,6 +60,8 @@ test('and remains there when the server does not have it', async () => {
   )
   await view.rerender(<ChatImage image={stored('never-arrived')} resolver={resolver} />)
   await expect.poll(() => resolver.getDisplayUrl).toHaveBeenCalledTimes(2)
+  // The second URL is tried before it counts as broken, too.
+  await new Promise((resolve) => setTimeout(resolve, 50))
   await expect.poll(() => shownUrl()).toBe(GOOD)
   expect(resolver.getDisplayUrl).toHaveBeenCalledTimes(2)
 })
