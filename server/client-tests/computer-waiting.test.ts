@@ -83,6 +83,8 @@ test.each([
   expect(user.state.edit?.text ?? null).toBe(givenBack)
   const edited = givenBack ? 'Which hut?' : 'Which hut, and when?'
   expect(await askedIn(user, taskId)).toEqual([edited, ...written])
+  user.chat.leave()
+  expect(user.chat.core.composer.get().draft).toBe(givenBack ?? '')
 })
 
 test('a message that was refused, or left by an earlier sign-in, goes out only when the user says so', async () => {

@@ -18,6 +18,7 @@ import type { HarnessMessage, HarnessSessionView } from '../link/harness-records
 import { ComputerMessage } from '../message/ComputerMessage'
 import { ComputerPermissionPrompt } from '../message/ComputerPermissionPrompt'
 import type { ComputerChat } from '../screen/computer-chat'
+import { replaceEdit } from '../screen/computer-core'
 import { computerUiState } from '../screen/ui-state'
 import { isSendingIn } from '../sending/outbox'
 import { isRunning, isStreaming, speakerOf, streamingMessageId } from '../session/reply-state'
@@ -63,8 +64,8 @@ export function ComputerMessageList({
   const onEdit = useMemo(
     () =>
       ({ id: messageId, content: text }: HarnessMessage) =>
-        store.set({ edit: { messageId, text } }),
-    [store],
+        replaceEdit(chat.core, { messageId, text }),
+    [chat],
   )
   useFollowOwnWords(chat, requests.bottomRequests)
   if (!view || !catalog) return null

@@ -1,4 +1,5 @@
 import type { MobileClient } from '@/client/mobile-client'
+import { appendLine } from '@/talk/composer/composer-state'
 import type { HarnessClient } from '../link/harness-client'
 import type {
   HarnessAskRequest,
@@ -46,8 +47,8 @@ export interface ComputerState {
   failure: ReplyFailure | null
   /** The user has stopped the last reply. */
   wasStopped: boolean
-  /** The message that is being written anew. */
-  edit: { messageId: string; text: string } | null
+  /** The message that is being written anew; `isBack` where that was sent, and came back. */
+  edit: { messageId: string; text: string; isBack?: true } | null
   /** What the computer has not taken yet, of all sessions. */
   outbox: OutgoingTurn[]
   /** Tells how to bring the computer back. */
@@ -107,9 +108,21 @@ export function changeView(
   store[set](({ view }) => (view?.session.id === sessionId ? { view: change(view) } : {}))
 }
 
+/** The words of an edit that came back count as sent: they must not go with its form. */
+export function replaceEdit(
+  { store, composer }: Pick<ComputerCore, 'store' | 'composer'>,
+  edit: ComputerState['edit'],
+): void {
+  const before = store.get().edit
+  if (before?.isBack) composer.set(({ draft }) => ({ draft: appendLine(draft, before.text) }))
+  store.set({ edit })
+}
+
 /** Nothing of the session that was left may show in the next one. */
-export function leaveSession({ store, harness }: Pick<ComputerCore, 'store' | 'harness'>): void {
+export function leaveSession(core: Pick<ComputerCore, 'store' | 'harness' | 'composer'>): void {
+  const { store, harness } = core
   const { openSessionId } = store.get()
+  replaceEdit(core, null)
   store.set(NO_SESSION)
   if (openSessionId) harness.closeSession(openSessionId)
 }

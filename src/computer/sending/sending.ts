@@ -177,7 +177,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     else if (rewindFromMessageId && store.get().openSessionId === sessionId) {
       // The user may be writing another one anew by now.
       if (store.get().edit) goOnInComposer(content)
-      else store.set({ edit: { messageId: rewindFromMessageId, text: content } })
+      else store.set({ edit: { messageId: rewindFromMessageId, text: content, isBack: true } })
     }
   }
 
