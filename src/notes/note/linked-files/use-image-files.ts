@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { useClient } from '@/client/ClientProvider'
 import { alertUser } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
+import { storageFailureText } from '@/foundation/async/storage-failure'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { isStillAwaited } from '@/notes/still-awaited'
 import {
@@ -131,7 +131,7 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
       close()
     } catch (error) {
       const fallback = task.mode === 'rename' ? 'Rename failed' : 'Delete failed'
-      void alertUser(errorText(error) || fallback)
+      void alertUser(storageFailureText(t, error) || fallback)
     } finally {
       setBusy(false)
     }
