@@ -26,9 +26,19 @@ function separateFromAbove(view: EditorView, line: Line): void {
 const isFollowed = ({ doc }: EditorState, { number }: Line) =>
   number < doc.lines && doc.line(number + 1).text.trim() !== ''
 
+/** Each letter asks, so only where this holds is it worth waiting for the editor to read that far. */
+function mayContinueAbove({ doc }: EditorState, { number }: Line): boolean {
+  for (let above = number - 1; above > 0; above--) {
+    const { text } = doc.line(above)
+    if (!text.trim()) return false
+    if (/^(?:[\s>*+-]|\d{1,9}[.)])/.test(text)) return true
+  }
+  return false
+}
+
 function continuesAbove(state: EditorState, line: Line): boolean {
   // What is indented, or has the mark of the quote, is meant to go on.
-  if (!line.text || /^[ \t>]/.test(line.text)) return false
+  if (!line.text || /^[ \t>]/.test(line.text) || !mayContinueAbove(state, line)) return false
   const tree = syntaxUpTo(state, line.to)
   for (let node = tree?.resolveInner(line.from, 1); node?.parent; node = node.parent) {
     if (/^(ListItem|Blockquote)$/.test(node.parent.name)) return node.from < line.from
