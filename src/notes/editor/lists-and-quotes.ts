@@ -95,13 +95,18 @@ const beginNextLine: Command = (view) => {
 
 const ITEM_MARK = /^([ \t]*)(?:[-+*]|\d{1,9}[.)]) (?:\[[ x]\] )?$/i
 
+const ONLY_MARKS = /^[ \t>]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+)*(?:\[[ x]\][ \t]+)?$/i
+
 /** Directly behind the mark of an item: one level out, and at last out of the list. */
 const leaveItem: Command = (view) => {
+  const { head } = view.state.selection.main
+  const { from } = view.state.doc.lineAt(head)
+  const before = view.state.sliceDoc(from, head)
+  // A key that only deletes a letter need not wait.
+  if (!ONLY_MARKS.test(before)) return false
   readAroundCursor(view)
   const { state } = view
-  const { head } = state.selection.main
-  const { from } = state.doc.lineAt(head)
-  const mark = ITEM_MARK.exec(state.sliceDoc(from, head))
+  const mark = ITEM_MARK.exec(before)
   if (!mark) {
     if (!deleteMarkupBackward(view)) return false
   } else {
