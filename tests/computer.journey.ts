@@ -93,6 +93,26 @@ test('what waits for a busy computer is safe from an edit of what was said befor
   await expect(edit).toBeVisible()
 })
 
+test('an edit that the user takes back opens where they can see it', async ({ page, server }) => {
+  await signIn(page)
+  await openTask(page, 'Studio Mac', 'Ideas for Saturday')
+  await write(page, '/play long 20')
+  await expect(page.locator('.m-message.is-assistant')).toContainText('footbridge')
+  await page.mouse.move(195, 400)
+  await expect(async () => {
+    await page.mouse.wheel(0, -2000)
+    await button(page, 'Edit and regenerate').tap({ timeout: 1000 })
+  }).toPass()
+  await page.getByRole('textbox').fill('Only one walk')
+  const computer = await signInTo(server)
+  await computer.send('POST', '/api/faults/computer', { do: 'busy', ms: 600_000 })
+  page.once('dialog', (question) => question.accept())
+  await button(page, '发送').tap()
+  await page.locator('.m-queued').getByRole('button', { name: '编辑' }).tap()
+  await expect(page.getByRole('textbox')).toHaveValue('Only one walk')
+  await expect(page.getByRole('textbox')).toBeInViewport()
+})
+
 test('a computer is there again as soon as the network is', async ({ page, context, server }) => {
   await page.clock.install()
   await signIn(page)

@@ -67,7 +67,7 @@ export function ComputerMessageList({
         replaceEdit(chat.core, { messageId, text }),
     [chat],
   )
-  useFollowOwnWords(chat, requests.bottomRequests)
+  useFollowOwnWords(chat, requests)
   if (!view || !catalog) return null
 
   const { session, messages, messagesTruncated } = view
@@ -160,13 +160,20 @@ function inDisplayOrder(view: HarnessSessionView): HarnessMessage[] {
   })
 }
 
-/** Whoever writes, or is asked, sees it. */
-function useFollowOwnWords({ core: { store } }: ComputerChat, bottomRequests: Listeners): void {
+/** Whoever writes, or is asked, sees it; so does whoever gets an edit back. */
+function useFollowOwnWords(
+  { core: { store } }: ComputerChat,
+  { bottomRequests, messageRequests }: ListRequests,
+): void {
   const sent = useStore(store, ({ outbox }) => outbox.at(-1)?.intentId)
   const asked = useStore(store, (state) => state.permission?.request.id ?? state.question?.id)
+  const editedId = useStore(store, ({ edit }) => edit?.isBack && edit.messageId)
   useEffect(() => {
     if (sent || asked) bottomRequests.notify()
   }, [sent, asked, bottomRequests])
+  useEffect(() => {
+    if (editedId) messageRequests.notify(editedId)
+  }, [editedId, messageRequests])
 }
 
 interface QueuedMessagesProps {
