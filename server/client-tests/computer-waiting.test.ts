@@ -4,9 +4,12 @@ import { COMPUTER_TEXTS } from '@/computer/computer-texts'
 import { isOffline } from '@/computer/screen/computer-core'
 import type { OutgoingTurn } from '@/computer/sending/outbox'
 import { isRunning } from '@/computer/session/reply-state'
+import { alertUser } from '@/foundation/ask'
 import { HostTurns } from '../computer/host/host-turns'
 import { shortenWaits, signIn, startServerAndClient } from '../test-client'
 import { ComputerPhone } from './computer-test-phone'
+
+vi.mock('@/foundation/ask', () => ({ alertUser: vi.fn() }))
 
 const { server, client } = await startServerAndClient({ modelPace: 0 })
 
@@ -114,6 +117,31 @@ test('a message that was refused, or left by an earlier sign-in, goes out only w
   await next.chat.sending.sendDraft()
   await next.untilIdle()
   expect((await askedIn(next, taskId)).at(-1)).toBe('Refused\nQueued')
+})
+
+test.each([
+  ['', stayOpen],
+  [' after a start, too', async (phone: ComputerPhone) => endAndStart(phone)],
+])('words that wait in a task that is deleted go back to the user%s', async (_when, goOn) => {
+  const told = vi.mocked(alertUser).mockClear()
+  const { phone, taskId } = await startTask()
+  occupyComputer()
+  await phone.send('And when?')
+  const { messages, messagesRevision } = phone.state.view!
+  await phone.chat.sending.submitComputerTurn({
+    content: 'Which bus?',
+    rewindFromMessageId: messages[0]!.id,
+    expectedRevision: messagesRevision,
+  })
+  await phone.until(({ outbox }) => outbox.length === 2 && outbox.every(({ note }) => note))
+  await phone.chat.open('empty', '')
+  const user = await goOn(phone)
+  user.chat.core.composer.set({ draft: 'Hello' })
+  await phone.atDesk({ do: 'delete', sessionId: taskId })
+  await user.openTask('empty')
+  await user.until(({ outbox }) => outbox.length === 0)
+  expect(user.chat.core.composer.get().draft).toBe('Hello\nAnd when?\nWhich bus?')
+  expect(told).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('Which hut?'))
 })
 
 test('what an earlier release has kept as refused waits for the user, though nothing but its note says so', () => {

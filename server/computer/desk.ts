@@ -23,6 +23,9 @@ export function registerDesk({ signedIn }: ServerCore, computers: Computers, rel
           Object.assign(host.session(body.sessionId), { title: requiredText(body, 'text') }),
         )
         break
+      case 'delete':
+        host.deleteSession(host.session(body.sessionId))
+        break
       case 'file':
         host.writeFile(
           host.session(body.sessionId),

@@ -158,6 +158,12 @@ export class SimulatedHost {
     this.sendView(session)
   }
 
+  deleteSession({ id }: HostSession): void {
+    const { record } = this
+    record.sessions = record.sessions.filter((session) => session.id !== id)
+    this.patch({ removeSessionIds: [id] })
+  }
+
   goOffline(ms?: number): void {
     this.setOnline(false)
     if (ms !== undefined) setTimeout(() => this.setOnline(true), ms).unref()

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { ChatMarkdown } from '@/talk/markdown/ChatMarkdown'
 import { COMPUTER_TEXTS } from '../computer-texts'
-import type { OutgoingTurn } from '../sending/outbox'
+import { mayTakeBack, type OutgoingTurn } from '../sending/outbox'
 import type { Sending } from '../sending/sending'
 
 interface QueuedMessageProps {
@@ -12,7 +12,7 @@ interface QueuedMessageProps {
 
 /** What the user has written and the computer has not taken: on its way, or waiting for its turn. */
 export function QueuedMessage({ turn, sending, userAvatar }: QueuedMessageProps) {
-  const { content, pickedImages, note, isUnsure, continueAssistantMessageId } = turn
+  const { content, pickedImages, note, continueAssistantMessageId } = turn
   return (
     <div className="m-message is-user m-queued">
       <div className="m-message-avatar">{userAvatar}</div>
@@ -38,7 +38,7 @@ export function QueuedMessage({ turn, sending, userAvatar }: QueuedMessageProps)
         ) : (
           <span className="m-sending" />
         )}
-        {(note || isUnsure) && (
+        {mayTakeBack(turn) && (
           <div className="m-queued-actions">
             <button
               type="button"

@@ -20,6 +20,8 @@ export interface PickedImage {
 export interface OutgoingTurn extends HarnessSubmitInput {
   intentId: string
   hostDeviceId: string
+  /** By which the user knows the task, once it is gone. */
+  taskTitle?: string
   /** As they were picked. */
   pickedImages: PickedImage[]
   /** Under which sign-in it was written. */
@@ -41,6 +43,10 @@ interface Outbox {
 
 export const findInOutbox = ({ store }: Outbox, intentId: string): OutgoingTurn | undefined =>
   store.get().outbox.find((turn) => turn.intentId === intentId)
+
+/** No answer to it is due at any moment. */
+export const mayTakeBack = ({ note, isUnsure }: OutgoingTurn): boolean =>
+  note !== undefined || isUnsure === true
 
 /** Whether something that the user wrote in a task is on its way, or will go out by itself. */
 export const isSendingIn = (outbox: readonly OutgoingTurn[], sessionId?: string | null): boolean =>

@@ -1,4 +1,5 @@
 import { parseTooManyImagesError } from '@/api/chat/image-limit'
+import { alertUser } from '@/foundation/ask'
 import { errorText } from '@/foundation/async/error-text'
 import { takeTurns } from '@/foundation/async/take-turns'
 import type { Translate } from '@/foundation/i18n/translate'
@@ -26,6 +27,7 @@ import {
 import {
   changeInOutbox,
   findInOutbox,
+  mayTakeBack,
   type OutgoingTurn,
   type PickedImage,
   putIntoOutbox,
@@ -76,11 +78,12 @@ export function createSending(core: ComputerCore, t: () => Translate) {
 
     const offered = currentModel(catalog, modelId)?.reasoningEfforts ?? []
     const reasoningEffort = offered.includes(effort) ? effort : model?.defaultReasoningEffort
-    const { id: sessionId, freeChat } = view.session
+    const { id: sessionId, freeChat, title: taskTitle } = view.session
     const images = pickedImages.flatMap(({ uploaded }) => uploaded ?? [])
     return {
       intentId: crypto.randomUUID(),
       hostDeviceId: catalog.hostDeviceId,
+      taskTitle,
       sessionId,
       expectedRevision: turn.expectedRevision ?? view.revision,
       content,
@@ -192,6 +195,37 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     // It was on its way when the user took it back, and has arrived.
     const asked = view.messages.findLast(({ role }) => role === 'user')
     if (asked?.content !== edit.text.trim()) goOnInComposer(edit.text)
+  }
+
+  /** A task may be deleted at the computer: nobody could open it any more to see what waits there. */
+  function saveFromGoneTasks(): void {
+    const catalog = harness.getCatalog()
+    const computerId = harness.getBoundDeviceId()
+    // Without the computer, its list may be out of date.
+    if (!catalog || catalog.hostDeviceId !== computerId) return
+    const { outbox, openSessionId } = store.get()
+    const there = new Set([openSessionId, ...catalog.sessions.map(({ id }) => id)])
+    const gone = outbox.filter(
+      (turn) =>
+        turn.hostDeviceId === computerId &&
+        !there.has(turn.sessionId) &&
+        mayTakeBack(turn) &&
+        // After a start they come a moment later.
+        turn.pickedImages.length === (turn.images?.length ?? 0),
+    )
+    if (gone.length === 0) return
+
+    const unsent = gone.filter(({ content, images }) => content || images)
+    // First, for a phone may end the app while the alert stands: then all of it is still here.
+    for (const title of new Set(unsent.map(({ taskTitle }) => taskTitle || t()('chat.untitled')))) {
+      void alertUser(t()('chat.deleted_elsewhere', { title }))
+    }
+    composer.set(({ draft, images }) => ({
+      draft: unsent.reduce((text, { content }) => appendLine(text, content), draft),
+      images: [...images, ...unsent.flatMap(({ pickedImages }) => pickedImages)],
+    }))
+    store.set(({ outbox }) => ({ outbox: outbox.filter((turn) => !gone.includes(turn)) }))
+    for (const { intentId } of gone) harness.dropIntent(intentId)
   }
 
   function sendErrorText(error: HarnessRequestError): string {
@@ -313,6 +347,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     follow() {
       const stops = [
         store.subscribe(keepEdit),
+        store.subscribe(saveFromGoneTasks),
         harness.subscribe({
           submit: onAnswer,
           refused: onRefused,
@@ -345,7 +380,16 @@ const pickedBefore = async (uploaded: HarnessImageRef): Promise<PickedImage> => 
 
 /** What the computer gets of it. */
 function inputOf(turn: OutgoingTurn): HarnessSubmitInput & { intentId: string } {
-  const { hostDeviceId, pickedImages, signedInAt, note, waitsForUser, isUnsure, ...input } = turn
+  const {
+    hostDeviceId,
+    taskTitle,
+    pickedImages,
+    signedInAt,
+    note,
+    waitsForUser,
+    isUnsure,
+    ...input
+  } = turn
   return input
 }
 
