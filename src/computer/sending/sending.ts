@@ -199,11 +199,13 @@ export function createSending(core: ComputerCore, t: () => Translate) {
 
   /** A task may be deleted at the computer: nobody could open it any more to see what waits there. */
   function saveFromGoneTasks(): void {
+    const { outbox, openSessionId } = store.get()
+    // Asked with every frame of a reply.
+    if (outbox.length === 0) return
     const catalog = harness.getCatalog()
     const computerId = harness.getBoundDeviceId()
     // Without the computer, its list may be out of date.
     if (!catalog || catalog.hostDeviceId !== computerId) return
-    const { outbox, openSessionId } = store.get()
     const there = new Set([openSessionId, ...catalog.sessions.map(({ id }) => id)])
     const gone = outbox.filter(
       (turn) =>

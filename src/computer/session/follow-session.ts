@@ -62,9 +62,10 @@ function takePushedView(core: SessionCore, pushed: HarnessSessionView): void {
 function catchUp(core: SessionCore, { session: { id, revision } }: HarnessSessionView): void {
   const { catalog, caughtUpTo } = core.store.get()
   const latest = catalog?.sessions.find((summary) => summary.id === id)?.revision ?? 0
-  if (latest > revision && latest === caughtUpTo) return
-  core.store.set({ caughtUpTo: latest > revision ? latest : 0 })
-  if (latest > revision) void reopenSession(core, id)
+  const isLate = latest > revision
+  if (isLate && latest === caughtUpTo) return
+  core.store.set({ caughtUpTo: isLate ? latest : 0 })
+  if (isLate) void reopenSession(core, id)
 }
 
 /** Asks the harness for the session once more. */
