@@ -31,6 +31,30 @@ test("the browser's Back closes what is open, then leaves the app", async ({ pag
   await expect(page).toHaveURL(/health$/)
 })
 
+test('what is opened while a busy browser still steps back stays open', async ({ page }) => {
+  await page.addInitScript(() => {
+    const { traverseTo } = Navigation.prototype
+    Navigation.prototype.traverseTo = function (key) {
+      const committed = new Promise<NavigationHistoryEntry>((resolve, reject) => {
+        setTimeout(() => traverseTo.call(this, key).finished?.then(resolve, reject), 2000)
+      })
+      return { committed, finished: committed }
+    }
+    addEventListener('popstate', () => document.documentElement.classList.add('has-stepped'))
+  })
+  await signIn(page)
+  const listed = page.getByText('Three days in Lisbon').first()
+  const title = page.getByRole('heading', { level: 1 })
+  await listed.tap()
+  await expect(title).toContainText('Lisbon')
+  await button(page, 'Chats').tap()
+  await expect(title).toHaveText('Chat')
+  await listed.tap()
+  await expect(page.locator('.has-stepped')).toBeVisible()
+  await button(page, 'Chat details').tap()
+  await expect(page.getByRole('complementary', { name: 'Chat details' })).toBeVisible()
+})
+
 test('Back still closes a chat after a mini program has turned pages of its own', async ({
   page,
   server,

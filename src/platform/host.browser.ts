@@ -61,16 +61,16 @@ interface BackEntry {
 
 const position = () => (history.state as BackEntry | null)?.backSteps ?? 0
 
-/** Longer than a step in the history takes. */
-const UNHEARD_MS = 1000
+/** Longer than a step in the history takes on a slow phone: one that came later would close what opened since. */
+const UNHEARD_MS = 5000
 
 let wanted = 0
 let lastPosition = 0
 /** Of the history, up to the newest of these entries: any beyond it are a mini program's. */
 let ownLength = Number.POSITIVE_INFINITY
 let onBack: (() => void) | null = null
-/** Set while the page itself is going back to the entry that it was opened with. */
-let tidying: ReturnType<typeof setTimeout> | null = null
+/** Set while the page itself is going back to the entry that it was opened with; each time another one. */
+let tidying: object | null = null
 
 /**
  * Lets the browser's Back close what is open in the page, by as many entries in its history. They
@@ -84,10 +84,7 @@ function keepBackSteps(count: number): void {
 
 function settle(): void {
   if (tidying !== null) return
-  if (wanted === 0 && position() > 0) {
-    tidying = setTimeout(beginHere, UNHEARD_MS)
-    goToFirstEntry()
-  }
+  if (wanted === 0 && position() > 0) goToFirstEntry()
   for (let step = position() + 1; step <= wanted; step++) {
     history.pushState({ backSteps: step } satisfies BackEntry, '')
     ownLength = history.length
@@ -99,15 +96,25 @@ function settle(): void {
 function goToFirstEntry(): void {
   const { navigation } = window as Partial<Pick<Window, 'navigation'>>
   const first = navigation?.entries()[(navigation.currentEntry?.index ?? 0) - position()]
-  if (!navigation || !first) {
-    // Safari loads the page anew after a step to an entry whose program has gone.
-    if (history.length > ownLength) beginHere()
-    else history.go(-position())
-    return
+  const step = {}
+  tidying = step
+  const endUnheard = () => {
+    if (tidying !== step) return
+    if (position() > 0) beginHere()
+    else followHistory()
   }
-  const { committed, finished } = navigation.traverseTo(first.key)
-  // The user may go elsewhere meanwhile.
-  for (const step of [committed, finished]) step?.catch(() => undefined)
+  if (navigation && first) {
+    const { committed, finished } = navigation.traverseTo(first.key)
+    // Both fail when the user goes elsewhere meanwhile.
+    committed?.catch(() => undefined)
+    finished?.then(endUnheard, endUnheard)
+  } else if (history.length > ownLength) {
+    // Safari loads the page anew after a step to an entry whose program has gone.
+    beginHere()
+  } else {
+    history.go(-position())
+    setTimeout(endUnheard, UNHEARD_MS)
+  }
 }
 
 /**
@@ -127,7 +134,6 @@ function followHistory(): void {
     onBack?.()
     return
   }
-  if (tidying !== null) clearTimeout(tidying)
   tidying = null
   settle()
 }
