@@ -136,7 +136,7 @@ function useChatBack(
   const inChat = useStore(store, (state) => state.inChat)
   const closings = [
     panel.isOpen && !beside && panel.close,
-    isEditing && editing.cancelEdit,
+    isEditing && editing.leaveEdit,
     inChat && !beside && (() => go({ inChat: false })),
   ].filter((closing) => closing !== false)
   useBackHandler(closings[0], closings.length)

@@ -211,7 +211,11 @@ export function openClient(credentials: Credentials) {
     onUnsentWords: gone.onUnsentWords,
     onChatGone: gone.onChatGone,
     pollCloudSession: sync.poll,
-    refreshCloudSession: sync.refresh,
+    refreshCloudSession: (chatId, onFailure) =>
+      sync.load(chatId, (error) => {
+        account.recordRefusal(error)
+        onFailure?.(error)
+      }),
     loadOlderMessages: sync.loadOlder,
     async listCloudSessions() {
       if (!(await registry.ensureFresh())) throw new Error('The chats could not be listed.')

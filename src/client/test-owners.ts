@@ -52,6 +52,7 @@ export async function openTestOwners(...records: ChatSession[]) {
     listing: new ServerListing(turns),
     sync: {
       poll: vi.fn(async () => null),
+      load: vi.fn<ChatSync['load']>(async () => 'ok'),
       refresh: vi.fn<ChatSync['refresh']>(async () => 'ok'),
       loadOlder: vi.fn(async () => null),
       apply: vi.fn(),

@@ -10,7 +10,7 @@ import type { ComposerMode } from '@/talk/composer/composer-props'
 import { isFreeChat, isInstantActive } from '@/talk/message/display-rules'
 import { useComposerVoice } from '@/talk/voice/use-composer-voice'
 import type { ChatScreen } from '../screen/chat-screen'
-import { isEditingMessage, openTurn, shownChat } from '../state/chat-screen-state'
+import { isEditingMessage, isEditLeaving, openTurn, shownChat } from '../state/chat-screen-state'
 import { ComposerBanners } from './ComposerBanners'
 import { ComposerLayers } from './ComposerLayers'
 import { PickedImages, QuoteBar } from './ComposerPreview'
@@ -58,6 +58,7 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
   const isInstant = useStore(store, (state) => isInstantActive(shownChat(state)))
   // The chat of a first message is shown before it is made.
   const hasChat = useStore(store, (state) => Boolean(state.selectedId && shownChat(state)))
+  const isEditFirst = useStore(store, (state) => isEditLeaving(state, state.selectedId ?? ''))
 
   const setMode = useCallback(
     (mode: ComposerMode) => composer.store.set({ mode }),
@@ -102,7 +103,7 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
       canSend={preparing === 0 && (draft.trim() !== '' || images.length > 0)}
       isRunning={isRunning}
       allowInputWhileRunning={isFree}
-      allowSendWhileRunning={isFree && hasChat}
+      allowSendWhileRunning={isFree && hasChat && !isEditFirst}
       onStop={() => void reply.stopCurrentChat()}
       modelLabel={<ModelLabel modelId={written.modelId} effort={written.effort} />}
       modelExpanded={opened === 'models'}

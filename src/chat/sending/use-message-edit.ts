@@ -1,7 +1,7 @@
-import { useEffect, useRef, useState } from 'react'
-import type { SessionDetail } from '@/client/chats/session-records'
-import type { SentWords } from '@/client/cloud-turn/failed-sends'
-import { alertUser, ask } from '@/foundation/ask'
+import { useEffect, useRef } from 'react'
+import { CloudChatCancelledError } from '@/client/cloud-turn/sending'
+import type { RunningTurn } from '@/client/turns/running-turns'
+import { askWhenSeen } from '@/foundation/ask'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
@@ -9,18 +9,31 @@ import type { ChatMessage } from '@/foundation/records/chat-records'
 import type { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { type MessageEdit, openChatId, shownChat } from '../state/chat-screen-state'
+import {
+  isEditingMessage,
+  type MessageEdit,
+  openChatId,
+  shownChat,
+} from '../state/chat-screen-state'
 import { startTurn } from '../turns/start-turn'
 import { placeAfter, type SendGate } from './use-send-gate'
 
-/** An earlier message of the user is written anew, and the chat runs again from there. */
+/**
+ * An earlier message of the user is written anew, and the chat runs again from there.
+ *
+ * "Send" makes the edit a thing of its own, which goes its way wherever the user goes meanwhile. It
+ * ends in the chat, or back in sight: in its form, else in the composer. Until the user has agreed to
+ * what it removes, its form stays open, for "Cancel"; then "Stop" takes it back. Who says no has not
+ * sent it.
+ */
 export interface MessageEditing {
   startEdit: (message: ChatMessage) => void
   changeEdit: (changes: Partial<MessageEdit>) => void
+  /** Gives up the words, too. */
   cancelEdit: () => void
+  /** Closes the form. What has been sent from it is not given up with it. */
+  leaveEdit: () => void
   submitEditMessage: () => Promise<void>
-  /** What was sent is still being looked at. */
-  isSubmitting: boolean
 }
 
 /** The message and what follows it: all that an edit removes. What could not be sent stays. */
@@ -39,24 +52,15 @@ export function useMessageEditing(
 ): MessageEditing {
   const { t } = useI18n()
   const { client, store } = core
-  const [isSubmitting, setSubmitting] = useState(false)
-  const isPreparing = useRef(false)
   const isOnScreen = useRef(false)
 
-  function closeEdit(): void {
+  function closeForm(): void {
     store.set({ edit: null })
     notifyKeyboardFocus(false)
   }
 
-  function cancelEdit(): void {
-    const sent = store.get().edit?.sent
-    closeEdit()
-    if (sent) keptWords.forget(sent.words)
-  }
-
-  /** Ends an edit that can't go on. What the server has not got goes on in the composer. */
-  function letGo({ sessionId, text, images, sent }: MessageEdit): void {
-    closeEdit()
+  /** What the server has not got goes on in the composer. */
+  function goOnInComposer({ sessionId, text, images, sent }: MessageEdit): void {
     const isThere = ({ id, role, content }: ChatMessage) =>
       role === 'user' && !sent?.knownIds.has(id) && content.trim() === text.trim()
     if (sent && client.getSessionSync(sessionId)?.messages.some(isThere)) {
@@ -68,149 +72,163 @@ export function useMessageEditing(
     keptWords.giveBack(text, images, sent?.words)
   }
 
+  function leaveEdit(): void {
+    const { edit } = store.get()
+    if (!edit) return
+    closeForm()
+    if (edit.sent && !edit.isLeaving) goOnInComposer(edit)
+  }
+
   /** Others may remove the message that is being edited, and the user may go elsewhere. */
   const keepEdit = useLatest(() => {
     const state = store.get()
     const { edit } = state
-    const shown = shownChat(state)
     if (!edit) return
-    if (openChatId(state) === edit.sessionId) {
-      if (shown && !shown.messages.some(({ id }) => id === edit.messageId)) letGo(edit)
-    } else if (edit.sent) letGo(edit)
-    else closeEdit()
+    if (openChatId(state) !== edit.sessionId) leaveEdit()
+    else if (!edit.isLeaving && shownChat(state) && !isEditingMessage(state)) {
+      closeForm()
+      goOnInComposer(edit)
+    }
   })
 
+  const leave = useLatest(leaveEdit)
   useEffect(() => {
     isOnScreen.current = true
     const stop = store.subscribe(() => keepEdit.current())
     return () => {
       isOnScreen.current = false
       stop()
-      const { edit } = store.get()
-      store.set({ edit: null })
-      if (edit?.sent) keptWords.giveBack(edit.text, edit.images, edit.sent.words)
+      leave.current()
     }
-  }, [keepEdit, keptWords, store])
+  }, [keepEdit, leave, store])
 
-  /** The chat as the server has it now; null when that can't be told. */
-  async function loadChat(edit: MessageEdit): Promise<SessionDetail | null> {
-    const { sessionId } = edit
+  /** What the edit removes, as the server has the chat now. Fails where it can't go on. */
+  async function findRemoved(edit: SentEdit): Promise<ChatMessage[]> {
+    const { sessionId, messageId, text, images, sent } = edit
+    let failure: unknown
     if (client.isCloudChatSession(sessionId)) {
-      const outcome = await client.refreshCloudSession(sessionId)
-      if (outcome === 'gone') letGo(edit)
-      if (outcome !== 'ok') return null
+      const outcome = await client.refreshCloudSession(sessionId, (error) => {
+        failure = error
+      })
+      if (outcome === 'gone') keptWords.giveBack(text, images, sent.words)
+      else if (outcome !== 'ok') failure ??= new Error(t('network.offline_banner'))
     }
     const chat = client.getSessionSync(sessionId)
-    if (chat) core.takeOver(chat)
-    return chat
+    if (!chat || !keptWords.holds(sent.words)) throw new CloudChatCancelledError()
+    if (failure) throw failure
+    core.takeOver(chat)
+    if (client.isSessionTurnActive(sessionId)) throw new Error(t('mobile.chat.busy'))
+    if (!chat.messages.some(({ id }) => id === messageId)) throw new CloudChatCancelledError()
+    return removedByEdit(chat.messages, messageId)
   }
 
-  /**
-   * All that may refuse an edit, before anything changes. Others may write while the question stands:
-   * it comes again for each message that it hadn't counted.
-   */
-  async function prepare(): Promise<SentEdit | null> {
-    const counted = new Set<string>()
-    let passed: MessageEdit | null = null
-    for (;;) {
-      const { edit } = store.get()
-      const text = edit?.text.trim() ?? ''
-      if (!edit || (!text && edit.images.length === 0)) return null
-      if (edit !== passed && !(await gate.lets({ ...edit, text }))) return null
-      passed = edit
-
-      const chat = await loadChat(edit)
-      // On a slow line this takes its time: the user may have written on, or given it up.
-      if (store.get().edit !== edit) continue
-      if (!chat) {
-        await alertUser(t('network.offline_banner'))
-        return null
-      }
-      if (client.isSessionTurnActive(chat.id)) {
-        await alertUser(t('mobile.chat.busy'))
-        return null
-      }
-      const removed = removedByEdit(chat.messages, edit.messageId)
-      if (removed.some(({ id }) => !counted.has(id))) {
-        if (!(await confirmRewind(removed.length))) return null
-        for (const { id } of removed) counted.add(id)
-        continue
-      }
-
-      const index = chat.messages.findIndex(({ id }) => id === edit.messageId)
-      const place = placeAfter({ id: chat.id, messages: chat.messages.slice(0, index) })
-      const sentAt = new Date().toISOString()
-      const words: SentWords = { text, sentAt, ...place, editedId: edit.messageId }
-      await keptWords.send(words, composer.store.get().draft)
-      const knownIds = new Set(chat.messages.map(({ id }) => id))
-      if (store.get().edit === edit) return { ...edit, text, sent: { words, knownIds } }
-      keptWords.forget(words)
-    }
+  /** False when the user has agreed to all that the edit removes: then nothing is asked. */
+  async function asks(edit: SentEdit, agreed: Set<string>): Promise<boolean> {
+    const removed = await findRemoved(edit)
+    if (removed.every(({ id }) => agreed.has(id))) return false
+    const count = removed.length
+    const question =
+      count > 1 ? t('mobile.edit.rewind_confirm_many', { count }) : t('mobile.edit.rewind_confirm')
+    if (!(await askWhenSeen(question))) throw unsend(edit)
+    for (const { id } of removed) agreed.add(id)
+    return true
   }
 
-  function confirmRewind(count: number): Promise<boolean> {
-    return ask(
-      count > 1 ? t('mobile.edit.rewind_confirm_many', { count }) : t('mobile.edit.rewind_confirm'),
-    )
+  async function deliver(edit: SentEdit, whenKept: Promise<void>): Promise<void> {
+    const { sessionId, messageId, images, sent } = edit
+    const { text: content } = sent.words
+    // Now, for the user may look at another chat later.
+    const model = composer.modelForSend(edit)
+    const message = { sessionId, content, ...(images.length > 0 && { images }), ...model }
+    if (!(await gate.lets({ ...edit, text: content }))) throw unsend(edit)
+    const agreed = new Set<string>()
+    await asks(edit, agreed)
+
+    if (store.get().edit?.sent === sent) closeForm()
+    const turn: RunningTurn = { phase: 'preparing' }
+    const replace = async () => {
+      // "Stop" gives it back at once, however long the look takes.
+      const stopListening = store.subscribe(() => {
+        if (store.get().askedTurns[sessionId] === turn) return
+        stopListening()
+        takeBack({ ...edit, sent: { ...sent, words: keptWords.renew(sent.words) } })
+      })
+      try {
+        await whenKept
+        // Others may have written while the question stood.
+        while (await asks(edit, agreed));
+      } finally {
+        stopListening()
+      }
+      if (client.isCloudChatSession(sessionId)) {
+        return client.sendChat(message, { rewindFromMessageId: messageId })
+      }
+      await client.truncateSessionLocal(sessionId, messageId)
+      return client.sendChat(message)
+    }
+    await startTurn(core, sessionId, replace, turn)
   }
 
-  async function send(edit: SentEdit): Promise<void> {
-    const { sessionId, messageId, text, images, sent } = edit
-    cancelEdit()
-    const message = {
-      sessionId,
-      content: text,
-      ...(images.length > 0 && { images }),
-      ...composer.modelForSend(edit),
-    }
-    /** The form opens again where the user can see it; whether its message is gone shows then. */
-    const takeBack = () => {
-      const state = store.get()
-      const isFree = isOnScreen.current && !state.edit && openChatId(state) === sessionId
-      if (isFree) {
-        store.set({ edit })
-        // The list had gone on to its end.
-        core.messageRequests.notify(messageId)
-      }
-      return isFree
-    }
-    const leaving = { action: 'submitEditMessage', words: sent.words, images, takeBack } as const
-    await gate.seeOff(leaving, () =>
-      startTurn(core, sessionId, async () => {
-        if (client.isCloudChatSession(sessionId)) {
-          return client.sendChat(message, { rewindFromMessageId: messageId })
-        }
-        await client.truncateSessionLocal(sessionId, messageId)
-        return client.sendChat(message)
-      }),
-    )
+  /** Where the user can see the form. Whether its message is gone shows then. */
+  function reopenForm({ isLeaving, ...edit }: MessageEdit, { sent }: SentEdit): boolean {
+    const state = store.get()
+    const isOpen = state.edit?.sent === sent
+    const isFree = isOnScreen.current && !state.edit && openChatId(state) === edit.sessionId
+    if (isOpen || isFree) store.set({ edit })
+    // The list had gone on to its end.
+    if (isFree) core.messageRequests.notify(edit.messageId)
+    return isOpen || isFree
+  }
+
+  function takeBack(edit: SentEdit): void {
+    if (keptWords.holds(edit.sent.words) && !reopenForm(edit, edit)) goOnInComposer(edit)
+  }
+
+  /** The user doesn't want it sent after all: its words belong to the form again, and go with it. */
+  function unsend(edit: SentEdit): CloudChatCancelledError {
+    keptWords.forget(edit.sent.words)
+    reopenForm({ ...edit, sent: undefined }, edit)
+    return new CloudChatCancelledError()
   }
 
   async function submitEditMessage(): Promise<void> {
-    if (isPreparing.current) return
-    isPreparing.current = true
-    setSubmitting(true)
-    const edit = await prepare().finally(() => {
-      isPreparing.current = false
-      setSubmitting(false)
-    })
-    if (edit) await send(edit)
+    const { edit: form } = store.get()
+    const chat = form && client.getSessionSync(form.sessionId)
+    const text = form?.text.trim() ?? ''
+    if (!chat || form.isLeaving || (!text && form.images.length === 0)) return
+    const { messageId, images } = form
+    const ids = chat.messages.map(({ id }) => id)
+    const place = placeAfter({ ...chat, messages: chat.messages.slice(0, ids.indexOf(messageId)) })
+    const words = { text, sentAt: new Date().toISOString(), ...place, editedId: messageId }
+    const edit = { ...form, isLeaving: true, sent: { words, knownIds: new Set(ids) } }
+    const whenKept = keptWords.send(words, composer.store.get().draft)
+    if (form.sent) keptWords.forget(form.sent.words)
+    store.set({ edit })
+    const leaving = { action: 'submitEditMessage', words, images } as const
+    const back = () => takeBack(edit)
+    await gate.seeOff({ ...leaving, takeBack: back }, () => deliver(edit, whenKept))
   }
 
   return {
     startEdit({ id: messageId, content: text, images = [] }) {
       const { selectedId: sessionId, edit: before } = store.get()
       const { modelId, isModelPicked } = composer.store.get()
-      if (!sessionId) return
-      if (before?.sent) letGo(before)
+      // Its question is about to come, and would seem to be about the new form.
+      if (!sessionId || before?.isLeaving) return
+      leaveEdit()
       store.set({
         edit: { sessionId, messageId, text, images: [...images], modelId, isModelPicked },
       })
     },
 
-    changeEdit: (changes) => store.set(({ edit }) => ({ edit: edit && { ...edit, ...changes } })),
-    cancelEdit,
+    changeEdit: (changes) =>
+      store.set(({ edit }) => ({ edit: edit?.isLeaving ? edit : edit && { ...edit, ...changes } })),
+    cancelEdit() {
+      const { edit } = store.get()
+      closeForm()
+      if (edit?.sent) keptWords.forget(edit.sent.words)
+    },
+    leaveEdit,
     submitEditMessage,
-    isSubmitting,
   }
 }

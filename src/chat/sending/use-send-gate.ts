@@ -40,8 +40,8 @@ interface Leaving {
   words: SentWords
   images: MessageImage[]
   quote?: QuoteTarget | null
-  /** Where it goes back to instead of the composer; false when it can't. */
-  takeBack?: () => boolean
+  /** Instead of giving it back into the composer. */
+  takeBack?: () => void
 }
 
 /** Where a message belongs that follows these. What never reached the server has no lasting place. */
@@ -102,12 +102,19 @@ export function useSendGate(
     { action, words, images, quote, takeBack }: Leaving,
     error: unknown,
   ): Promise<void> {
-    const { text, sessionId } = words
+    const { text, sentAt, sessionId } = words
     const isStopped = error instanceof CloudChatCancelledError
     // The chat was deleted with the message, or the user has signed out.
-    const isGone = isStopped && sessionId && !core.client.getSessionSync(sessionId)
+    const chat = sessionId ? core.client.getSessionSync(sessionId) : null
+    // An earlier one that failed may say the same, as pictures without words do.
+    const isKept = chat?.messages.some(
+      ({ role, clientDelivery, content, createdAt }) =>
+        role === 'user' && clientDelivery && content.trim() === text && createdAt >= sentAt,
+    )
+    const isGone = isStopped && sessionId && (!chat || isKept)
     if (isGone) keptWords.forget(words)
-    else if (!takeBack?.()) {
+    else if (takeBack) takeBack()
+    else {
       composer.store.set({ mode: 'edit' })
       keptWords.giveBack(text, images, words)
     }

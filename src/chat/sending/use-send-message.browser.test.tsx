@@ -16,10 +16,11 @@ import { createStore } from '@/foundation/state/store'
 import { setHost } from '@/platform/host'
 import { createMemoryHost } from '@/platform/host.memory'
 import { EMPTY_COMPOSER } from '@/talk/composer/composer-state'
-import { KeptWords } from '@/talk/composer/kept-words'
+import { type Draft, KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
 import { NEW_CHAT_ID, openTurn, shownChat } from '../state/chat-screen-state'
 import { chatOf, message, testScreen } from '../state/test-core'
+import { followChatStream } from '../turns/chat-stream'
 import { useMessageEditing } from './use-message-edit'
 import { useSendGate } from './use-send-gate'
 import { useSendMessage } from './use-send-message'
@@ -63,11 +64,12 @@ async function setUp({ chats = [chatOf('c1', [])], members, confirmSecretPaste }
     handleTooManyImagesError: () => false,
     showToast: vi.fn(),
   } as Partial<Composer> as Composer
-  const keptWords = new KeptWords('chat', crypto.randomUUID())
+  const account = crypto.randomUUID()
+  const keptWords = new KeptWords('chat', account)
   keptWords.follow(store)
   // Once the words of the last run are read.
   await keptWords.returnLeftOver(async () => true)
-  const { result } = await renderHook(
+  const { result, unmount } = await renderHook(
     () => {
       const confirm = confirmSecretPaste ?? (async () => true)
       const gate = useSendGate(screen.core, composer, keptWords, confirm)
@@ -81,7 +83,17 @@ async function setUp({ chats = [chatOf('c1', [])], members, confirmSecretPaste }
   return {
     ...screen,
     ...result.current,
+    unmount,
     composer,
+    /** What stands in the composer after the page was killed. */
+    async restart(isTaken: (text: string) => boolean) {
+      keptWords.keepAtOnce()
+      const next = new KeptWords('chat', account)
+      const after = createStore<Draft<unknown>>({ draft: '', images: [] })
+      next.follow(after)
+      await next.returnLeftOver(async ({ text }) => isTaken(text))
+      return after.get().draft
+    },
     state: () => screen.core.store.get(),
     written: () => {
       const { draft, images } = store.get()
@@ -156,7 +168,17 @@ test.each([
   ['not accepted by the server', new CloudChatSendFailedError('Offline'), ['', 0]],
   ['stopped by the user', new CloudChatCancelledError(), ['Hi', 1]],
 ])('a message %s is no reason for an alert', async (_, error, left) => {
+  // One of an earlier day that says the same.
+  const createdAt = '2026-01-01T00:00:00.000Z'
+  const failed = {
+    id: 'f',
+    role: 'user',
+    content: 'Hi',
+    createdAt,
+    clientDelivery: 'failed',
+  } as const
   const { send, state, written } = await setUp({
+    chats: [chatOf('c1', [failed])],
     members: {
       sendChat: async () => {
         throw error
@@ -410,10 +432,13 @@ test('the first message goes with the model chosen for it, not with that of the 
 })
 
 /** An edit of the second message of a cloud chat, which `members` let fail. */
-async function editInCloud(members: Partial<MobileClient>) {
+async function editInCloud(
+  members: Partial<MobileClient>,
+  confirmSecretPaste?: () => Promise<boolean>,
+) {
   const messages = ['u1', 'u2', 'a2'].map((id) => message(id, { content: id, images: [image] }))
   const chats = [chatOf('c1', messages, { cloudChat: true }), chatOf('c2', [])]
-  const screen = await setUp({ chats, members })
+  const screen = await setUp({ chats, members, confirmSecretPaste })
   screen.composer.store.set({ draft: '', images: [] })
   screen.editing.startEdit(messages[1]!)
   screen.editing.changeEdit({ text: 'New', modelId: 'm2' })
@@ -485,6 +510,190 @@ test('an edit asks again for each message that others have written since, for no
   expect(window.confirm).toHaveBeenCalledTimes(2)
   expect(window.confirm).toHaveBeenLastCalledWith(expect.stringContaining('2 messages'))
   expect(client.sendChat).toHaveBeenCalledOnce()
+})
+
+/** How far an edit comes, and then something happens. */
+const STAGES = ['looked at', 'loaded', 'asked about', 'loaded again', 'sent', 'refused'] as const
+
+type Happening = (screen: EditScreen, stage: (typeof STAGES)[number]) => unknown
+
+const onServer = (change: (messages: ChatMessage[]) => ChatMessage[]): Happening => {
+  return ({ chat, core }, stage) => {
+    chat.messages = change(chat.messages)
+    // Before, the app learns of it when it loads the chat.
+    if (stage === 'refused') core.takeOver({ ...chat })
+  }
+}
+
+/** Where its words are then: in the chat, the form, the composer, or nowhere. Null: can't happen. */
+test.each<[string, Happening, ...(string | null)[]]>([
+  ['nothing', () => {}, 'chat', 'chat', 'chat', 'chat', 'chat', 'form'],
+  [
+    'the user taps "Cancel", or "Stop" where that stands',
+    ({ editing, core, state }, stage) => {
+      if (stage === 'loaded again' || stage === 'sent') core.markAsked('c1', null)
+      else editing.cancelEdit()
+      // However long the chat takes to load.
+      if (stage === 'loaded again') expect(state().edit?.text).toBe('New')
+      if (stage === 'sent') throw new CloudChatCancelledError()
+    },
+    ...['', '', null, 'form', 'form', ''],
+  ],
+  ['the user says no', () => false, null, null, 'form', null, null, null],
+  [
+    'the user writes on in the form',
+    ({ editing }) => editing.changeEdit({ text: 'Newer' }),
+    ...['chat', 'chat', null, null, null, 'form'],
+  ],
+  [
+    'the user begins to edit another message',
+    ({ editing, messages }) => editing.startEdit(messages[0]!),
+    ...['chat', 'chat', null, null, null, 'composer'],
+  ],
+  [
+    'the user goes back within the chat',
+    ({ editing }) => editing.leaveEdit(),
+    ...['chat', 'chat', null, null, null, 'composer'],
+  ],
+  [
+    'the user leaves the chat',
+    ({ core }) => core.go({ inChat: false }),
+    ...['chat', 'chat', null, 'chat', 'chat', 'composer'],
+  ],
+  [
+    'the user edits a message of another chat',
+    ({ core, editing }) => {
+      core.go({ selectedId: 'c2' })
+      editing.startEdit(message('u7', { content: 'Elsewhere' }))
+    },
+    ...['chat', 'chat', null, 'chat', 'chat', 'composer'],
+  ],
+  [
+    'the user leaves the screen',
+    ({ unmount }) => unmount(),
+    ...['chat', 'chat', null, 'chat', 'chat', 'composer'],
+  ],
+  [
+    'another device adds a message',
+    onServer((messages) => [...messages, message('u8')]),
+    ...['chat', 'chat', 'chat', 'chat', null, 'form'],
+  ],
+  [
+    'another device removes the message',
+    onServer(([first]) => [first!]),
+    ...['composer', 'composer', 'composer', 'composer', null, 'composer'],
+  ],
+])('an edit arrives or is back in sight when meanwhile this happens: %s', async (...row) => {
+  const [, happen, ...ends] = row
+  const found: typeof ends = []
+  for (const [index, stage] of STAGES.entries()) {
+    if (ends[index] === null) {
+      found.push(null)
+      continue
+    }
+    let loads = 0
+    let counted = 0
+    const sent: unknown[] = []
+    let isReached = false
+    const reach = (reached: typeof stage) => {
+      if (reached !== stage || isReached) return
+      isReached = true
+      return happen(screen, stage)
+    }
+    vi.mocked(window.confirm).mockImplementation((question = '') => {
+      counted = Number(/\d+/.exec(question)?.[0] ?? 1)
+      return reach('asked about') !== false
+    })
+    const screen = await editInCloud(
+      {
+        async refreshCloudSession() {
+          loads += 1
+          await reach(loads === 1 ? 'loaded' : 'loaded again')
+          return 'ok'
+        },
+        async sendChat({ content }, { rewindFromMessageId } = {}) {
+          if (stage === 'refused') throw new TypeError('Failed to fetch')
+          await reach('sent')
+          const { chat } = screen
+          const from = chat.messages.findIndex(({ id }) => id === rewindFromMessageId)
+          expect(chat.messages.length - from).toBe(counted)
+          chat.messages = [...chat.messages.slice(0, from), message('u9', { content })]
+          sent.push(content)
+          return answer(chat)
+        },
+      },
+      async () => {
+        await reach('looked at')
+        return true
+      },
+    )
+    await screen.editing.submitEditMessage()
+    await reach('refused')
+
+    const places = {
+      chat: screen.chat.messages.some(({ content }) => content === 'New'),
+      form: screen.state().edit?.text.startsWith('New'),
+      composer: (await screen.restart(() => sent.length > 0)).includes('New'),
+    }
+    if (places.form) places.composer = false
+    found.push(
+      Object.entries(places)
+        .filter(([, isThere]) => isThere)
+        .map(([place]) => place)
+        .join(' and '),
+    )
+    expect(sent).toEqual(places.chat ? ['New'] : [])
+    await screen.unmount()
+  }
+  expect(found).toEqual(ends)
+})
+
+test.each([
+  ['at the question of the edit', async () => true],
+  ['for the secret in them', async () => false],
+])('words that the user keeps back %s go with their form, as if never sent', async (_, gate) => {
+  vi.mocked(window.confirm).mockReturnValue(false)
+  const { core, editing, state, written, restart } = await editInCloud({}, gate)
+  await editing.submitEditMessage()
+  expect(state().edit).toMatchObject({ text: 'New', images: [image] })
+  core.go({ selectedId: 'c2' })
+  expect([state().edit, written()]).toEqual([null, ['', 0]])
+  expect(await restart(() => false)).toBe('')
+})
+
+test('the question of an edit waits for a user who looks at another app', async () => {
+  const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  const { editing, client } = await editInCloud({})
+  const whenSent = editing.submitEditMessage()
+  await expect.poll(() => isHidden.mock.calls.length).toBeGreaterThan(0)
+  expect(window.confirm).not.toHaveBeenCalled()
+  isHidden.mockReturnValue(false)
+  document.dispatchEvent(new Event('visibilitychange'))
+  await whenSent
+  expect(client.sendChat).toHaveBeenCalledOnce()
+})
+
+test('an edit on its way is overtaken by no message, and not stopped by the end of a reply before it', async () => {
+  let loads = 0
+  const screen = await editInCloud({
+    async refreshCloudSession() {
+      loads += 1
+      if (loads === 2) {
+        screen.composer.store.set({ draft: 'And tea?' })
+        await screen.send()
+        screen.turns.tell({ type: 'stopped', sessionId: 'c1', messageId: 'a2' })
+      }
+      return 'ok'
+    },
+  })
+  const { core, editing, client, written } = screen
+  followChatStream(core, { showChatError() {}, clearChatError() {} })
+  await editing.submitEditMessage()
+  expect(client.sendChat).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ content: 'New' }),
+    expect.anything(),
+  )
+  expect(written()).toEqual(['And tea?', 0])
 })
 
 test('an edited message cuts a local chat only when the user agrees and the chat can reply', async () => {

@@ -8,7 +8,12 @@ import type { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
 import { isFreeChat } from '@/talk/message/display-rules'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import { NEW_CHAT_ID, type QuoteTarget, quotedMessage } from '../state/chat-screen-state'
+import {
+  isEditLeaving,
+  NEW_CHAT_ID,
+  type QuoteTarget,
+  quotedMessage,
+} from '../state/chat-screen-state'
 import { insertWhileReplying, isStillBusy } from '../turns/busy-chat'
 import { startTurn } from '../turns/start-turn'
 import { chatMaker } from './first-message'
@@ -65,11 +70,13 @@ export function useSendMessage(
   /** Says false when the message was refused before anything changed. */
   async function send(given?: string, selectedId = store.get().selectedId): Promise<boolean> {
     const state = store.get()
-    // It waits in the composer, or it would get a chat of its own.
-    const isFirstOnItsWay = !selectedId && NEW_CHAT_ID in state.askedTurns
+    // It waits in the composer, or it would get a chat of its own, or overtake an edit that removes it.
+    const isOtherFirst = selectedId
+      ? isEditLeaving(state, selectedId)
+      : NEW_CHAT_ID in state.askedTurns
     const { draft, images } = composer.store.get()
     const text = (given ?? draft).trim()
-    if (isFirstOnItsWay || (!text && images.length === 0)) return false
+    if (isOtherFirst || (!text && images.length === 0)) return false
 
     const isCloud = selectedId
       ? client.isCloudChatSession(selectedId)

@@ -24,12 +24,14 @@ export interface MessageEdit extends ShownModel {
   messageId: string
   text: string
   images: MessageImage[]
-  /** As it went out, when that failed and nobody knows for sure whether the server has it. */
+  /** Once "Send" was tapped. Nobody may know for sure whether the server has it. */
   sent?: {
     words: SentWords
     /** The chat's messages by then. */
     knownIds: ReadonlySet<string>
   }
+  /** It is on its way, and can't be changed: only its question is still to come. */
+  isLeaving?: boolean
 }
 
 interface ChatErrorNotice {
@@ -73,6 +75,12 @@ export function turnOf(
 /** The turn of the selected chat. */
 export const openTurn = (state: ChatScreenState): RunningTurn | undefined =>
   turnOf(state, state.selectedId ?? NEW_CHAT_ID)
+
+/** The user has agreed to what an edit removes, and the client doesn't know of it yet. */
+export const isEditLeaving = (
+  { runningTurns, askedTurns }: ChatScreenState,
+  sessionId: string,
+): boolean => askedTurns[sessionId]?.phase === 'preparing' && !(sessionId in runningTurns)
 
 /** The chat on screen; null at the chat home, and for a new one. */
 export const openChatId = ({ inChat, selectedId }: ChatPlace): string | null =>

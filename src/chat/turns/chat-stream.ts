@@ -1,5 +1,6 @@
 import type { ChatStreamEvent } from '@/foundation/records/chat-records'
 import type { ChatScreenCore } from '../state/chat-screen-core'
+import { isEditLeaving } from '../state/chat-screen-state'
 import type { ChatErrors } from './chat-error-notice'
 
 /** Shows the text of the open chat's reply, and how those of all chats end. Returns how to stop. */
@@ -36,8 +37,9 @@ function showEnd(
   event: Extract<ChatStreamEvent, { type: 'done' | 'error' | 'stopped' }>,
 ): void {
   const { type, sessionId, messageId } = event
-  // Who asked for the reply may still wait for something else, as for the list of its files.
-  core.markAsked(sessionId, null)
+  // Who asked for the reply may still wait for something else, as for the list of its files. An edit
+  // waits for a reply of its own: this one was stopped before.
+  if (!isEditLeaving(core.store.get(), sessionId)) core.markAsked(sessionId, null)
   if (event.type === 'error' && event.error) {
     const { error, streamErrorCode: code } = event
     errors.showChatError(sessionId, 'stream-error', {

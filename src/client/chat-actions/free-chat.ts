@@ -141,7 +141,9 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
           // A reply that ended while the message was being kept has looked for it too early.
           if (wasReplying && !turns.isRunning(chat.id)) answerNext(chat.id)
         }
-        chats.change(chats.require(chat.id), {})
+        // The user has signed out, or deleted the chat, since.
+        if (!chats.has(chat)) throw new CloudChatCancelledError()
+        chats.change(chat, {})
         if (!chat.cloudChat) await chats.whenSaved()
         return details.of(chats.require(chat.id))
       },

@@ -46,7 +46,9 @@ export interface ChatSync {
   poll(chatId: string): Promise<SessionDetail | null>
   /** Adds the page before the oldest message held; null when there is none. */
   loadOlder(chatId: string): Promise<SessionDetail | null>
-  /** Loads what the server has of the chat. Never rejects: who must know why it failed is told. */
+  /** Loads the server's messages of the chat. Never rejects: who must know why it failed is told. */
+  load(chatId: string, onFailure?: (error: unknown) => void): Promise<CloudRefreshOutcome>
+  /** The same, with the chat's files. */
   refresh(chatId: string, onFailure?: (error: unknown) => void): Promise<CloudRefreshOutcome>
   /** Takes over what was loaded, with the turn that runs, or its end. */
   apply(chatId: string, load: CloudTranscriptLoad): void
@@ -184,15 +186,14 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
     return 'error'
   }
 
-  async function refresh(
+  async function load(
     chatId: string,
     onFailure?: (error: unknown) => void,
   ): Promise<CloudRefreshOutcome> {
     const chat = chats.get(chatId)
     const remote = remoteOf(account, chat)
     if (!chat || !remote) return 'error'
-    const { serverSessionId } = remote
-    chat.serverSessionId ||= serverSessionId
+    chat.serverSessionId ||= remote.serverSessionId
     const progress = markChatProgress(parts, chatId)
     try {
       await loadAndApply(chat, remote)
@@ -201,7 +202,17 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
       onFailure?.(error)
       return classifyFailure(chat, error)
     }
-    if (progress() === 'gone') return 'ok'
+    return 'ok'
+  }
+
+  async function refresh(
+    chatId: string,
+    onFailure?: (error: unknown) => void,
+  ): Promise<CloudRefreshOutcome> {
+    const outcome = await load(chatId, onFailure)
+    const remote = remoteOf(account, chats.get(chatId))
+    if (outcome !== 'ok' || !remote) return outcome
+    const { serverSessionId } = remote
     await files
       .reconcileSession({ localSessionId: chatId, serverSessionId })
       .catch((error) => console.warn('[CloudChat] workspace reconcile failed:', error))
@@ -209,6 +220,7 @@ export function chatSync(parts: ChatSyncParts): ChatSync {
   }
 
   return {
+    load,
     refresh,
     apply,
 

@@ -107,14 +107,26 @@ export class KeptWords {
 
   /**
    * What could not be sent goes before anything written since, also while no screen shows the draft.
-   * `sent` is how it was kept until now.
+   * `sent` is how it was kept until now: what is not, has been given back or given up.
    */
   giveBack(text: string, images: unknown[] = [], sent?: SentWords): void {
-    if (sent) this.sent.delete(sent)
+    if (sent && !this.sent.delete(sent)) return
     const { draft, images: others } = this.written
     this.written = { draft: appendLine(text, draft), images: [...images, ...others] }
     this.shown?.set(this.written)
     void this.write()
+  }
+
+  /** Keeps them on as others: who still waits to send these finds them gone. */
+  renew(words: SentWords): SentWords {
+    const others = { ...words }
+    if (this.sent.delete(words)) this.sent.add(others)
+    return others
+  }
+
+  /** False once they are forgotten or given back. */
+  holds(words: SentWords): boolean {
+    return this.sent.has(words)
   }
 
   /** A saved chat holds the message. */

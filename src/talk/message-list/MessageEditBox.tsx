@@ -15,6 +15,7 @@ interface MessageEditBoxProps {
   images?: ReactNode
   text: string
   onTextChange: (text: string) => void
+  readOnly?: boolean
   /** Before the buttons. */
   children?: ReactNode
   cancelText: string
@@ -31,6 +32,7 @@ export function MessageEditBox({
   images,
   text,
   onTextChange,
+  readOnly,
   children,
   cancelText,
   onCancel,
@@ -70,6 +72,7 @@ export function MessageEditBox({
         className="m-message-edit-text"
         aria-label={t('chat.message.edit_regenerate')}
         value={text}
+        readOnly={readOnly}
         onChange={({ target }) => onTextChange(target.value)}
         onFocus={onFocus}
         onBlur={onBlur}
