@@ -3,6 +3,7 @@ import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
+import { pickedModel } from '../model/model-list'
 import { keepImages } from './message-images'
 
 /** Nothing else goes without an answer: "ok", "no" or "B" may settle what an agent has asked. */
@@ -22,6 +23,7 @@ export function registerFreeChat({ signedIn, chats, turns, media }: ServerCore):
     const images = keepImages(chat, body.images, media)
     if (!content && images.length === 0) throw new ApiError(400, 'A message is required.')
     chat.freeChat = true
+    chat.modelId = pickedModel(body)
     const isMereThanks = turns.of(chat) && images.length === 0 && isThanks(content)
     const message = chats.changeNow(chat, () => {
       const inserted = chats.add(chat, {

@@ -6,6 +6,7 @@ import { ApiError } from '../core/api-error'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { collectCompletion } from '../model/collected-completion'
+import { pickedModel } from '../model/model-list'
 import { keepImages } from './message-images'
 import type { Chat, StoredMessage } from './record'
 
@@ -34,8 +35,7 @@ export function registerTurns(core: ServerCore): void {
     if (!content && images.length === 0) throw new ApiError(400, 'A message is required.')
     if (rewindTo) await endRepliesFor(core, chat, rewindTo)
 
-    const modelId = nonEmptyTrimmed(body.modelId)
-    chat.modelId = !modelId || modelId === 'auto' ? 'auto' : `online:${modelId}`
+    chat.modelId = pickedModel(body)
     const message = chats.changeNow(chat, () => {
       if (rewindTo) chats.rewind(chat, rewindTo)
       const added = chats.add(chat, {

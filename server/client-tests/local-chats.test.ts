@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import type { ChatMessage, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { signIn, startTestClient, type TestClient } from '../test-client'
@@ -162,7 +163,7 @@ test('a turn that waited while the app was away is over, whatever its question i
   client.background.leave()
   await client.background.comeBack()
   expect(lastReply(sessionId)).toMatchObject({
-    turnOutcome: 'interrupted',
+    turnOutcome: 'stopped',
     toolExecutions: [{ status: 'error', error: 'Interrupted when app went to background.' }],
   })
   expect(client.shouldSuggestCloudChat()).toBe(true)
@@ -187,6 +188,22 @@ test('what waits for a reply that the phone cut off is answered when the app ret
   await client.background.comeBack()
   await expect.poll(() => endings(sessionId), PATIENTLY).toEqual(['stopped', 'done'])
   expect(lastReply(sessionId).content).toContain('A loan of')
+})
+
+test('without free chat, a look at an old chat sets no agent to work', async () => {
+  const sessionId = await newChat()
+  const chat = client.chats.require(sessionId)
+  chat.messages = [
+    { id: 'a', role: 'user', content: 'Remind me in five minutes', createdAt: '' },
+    {
+      ...{ id: 'r', role: 'assistant', content: '', createdAt: '' },
+      ...{ replyToMessageIds: ['a'], turnOutcome: 'interrupted' },
+    },
+  ]
+  await client.getSession(sessionId)
+  // An agent would begin now.
+  await delay(100)
+  expect(messagesOf(sessionId)).toHaveLength(2)
 })
 
 test('a reply asked for while the app returns goes on', async () => {

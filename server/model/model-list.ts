@@ -1,3 +1,4 @@
+import { type JsonObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { Settings } from '../settings'
 
 const SCRIPT = 'orbel-script'
@@ -20,4 +21,10 @@ export function modelList(settings: Settings) {
     { name: 'online:auto', multiplier: 1, capabilities },
     { name: `online:${modelName(settings)}`, multiplier: 1, capabilities },
   ]
+}
+
+/** The model that the user has picked for a message, as its chat keeps it. */
+export function pickedModel(message: JsonObject): string {
+  const modelId = nonEmptyTrimmed(message.modelId)
+  return !modelId || modelId === 'auto' ? 'auto' : `online:${modelId}`
 }

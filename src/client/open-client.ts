@@ -141,7 +141,8 @@ export function openClient(credentials: Credentials) {
     sync,
     registry,
     getAgentBootstrap,
-    onLocalOpened: (chat) => debt.answerUnheard(chat),
+    // Without free chat, "Continue reply" is there; what an old chat asks for may long be out of date.
+    onLocalOpened: (chat) => freeChat.isOn(chat) && debt.answerUnheard(chat),
   })
   const chatWorkspaces = sessionWorkspaceMembers(chats, workspaces, files, lifecycle.getSession)
   const { ensureSessionWorkspace } = chatWorkspaces

@@ -81,8 +81,7 @@ export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
     return sendChat({ sessionId, content: '', modelId, reasoningEffort }, { repayReplyToIds })
   }
 
-  const mayAnswer = (chat: ChatSession) =>
-    !chat.cloudChat && !turns.isRunning(chat.id) && freeChat.isOn(chat)
+  const mayAnswer = (chat: ChatSession) => !chat.cloudChat && !turns.isRunning(chat.id)
 
   function answer(chat: ChatSession, messageId: string): void {
     repay({ sessionId: chat.id, replyToMessageIds: [messageId] }).then(
@@ -111,7 +110,7 @@ export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
 
     repayNext(chatId) {
       const chat = chats.get(chatId)
-      if (!chat || !mayAnswer(chat)) return
+      if (!chat || !mayAnswer(chat) || !freeChat.isOn(chat)) return
       const wasGivenUp = givenUp.delete(chatId)
       const first = chat.messages.findIndex(({ id }) => id === unheardFrom.get(chat))
       const next = nextMessageToAnswer(chat.messages.slice(Math.max(first, 0)), { wasGivenUp })

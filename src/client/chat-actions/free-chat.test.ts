@@ -148,3 +148,16 @@ test('the model that the user has picked answers late, thinking as hard as it wa
     .poll(() => requests)
     .toMatchObject([{ modelId: 'online:deep', reasoningEffort: 'high' }])
 })
+
+test('a question whose reply was cut off in silence is answered without free chat, too', async () => {
+  const reply = {
+    ...user('r'),
+    role: 'assistant',
+    content: '',
+    turnOutcome: 'interrupted',
+  } as const
+  const { settings, chat, repaid, debt } = await hold(user('a'), reply)
+  await settings.members.setChatSettings({ freeChatDefault: false })
+  debt.answerUnheard(chat)
+  await expect.poll(() => repaid).toEqual([['a']])
+})

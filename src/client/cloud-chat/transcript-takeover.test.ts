@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { CloudTranscriptLoad } from '@/api/chat/cloud-transcript'
 import type { ChatSession } from '@/foundation/records/chat-records'
-import { takeMessages } from './transcript-takeover'
+import { takeMessages, takeSessionFields } from './transcript-takeover'
 
 const message = (id: string, content: string) => ({ id, role: 'assistant' as const, content })
 
@@ -73,4 +73,14 @@ test('a message that the server has taken is not offered to be sent again', () =
   expect(idsAfter('a', 'b')).toEqual(['a', 'b'])
   // The same words, sent and answered before.
   expect(idsAfter('a')).toEqual(['a', 'local'])
+})
+
+test.each([
+  ['stands before what the server has not got', ['', 'sending'], 'online:mine'],
+  ['gives way once a later message has arrived', ['failed', ''], 'online:theirs'],
+])('the model that the user has picked %s', (_, deliveries, modelId) => {
+  const messages = deliveries.map((clientDelivery) => ({ role: 'user', clientDelivery }))
+  const session = { modelId: 'online:mine', messages } as ChatSession
+  takeSessionFields(session, { id: 'chat', modelId: 'online:theirs', messages: [] } as never)
+  expect(session.modelId).toBe(modelId)
 })

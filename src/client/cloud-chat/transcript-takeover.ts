@@ -35,7 +35,9 @@ export function hasNews(
 
 /** Takes over what the server says of the chat itself; its messages are another matter. */
 export function takeSessionFields(session: ChatSession, detail: CloudSessionDetail): void {
-  const modelId = toOnlineModelId(detail.modelId)
+  // The server doesn't know yet what the user has picked for a message that it hasn't got.
+  const newest = session.messages.findLast(({ role }) => role === 'user')
+  const modelId = newest?.clientDelivery ? undefined : toOnlineModelId(detail.modelId)
   session.serverSessionId = detail.id
   session.llmSessionId = detail.id
   session.title = detail.title || session.title

@@ -27,8 +27,8 @@ export function backgroundTurns(
       // The user may have stopped it meanwhile, and have asked for another reply.
       if (!turn || turns.isOver(turn)) return
       const reason = 'Interrupted when app went to background.'
-      if (!turns.cutOffLocal(turn.sessionId, 'interrupted', reason)) return
-      suggestCloudChat()
+      // A turn without a reply by now was about to answer what waits: its message goes on waiting.
+      if (turns.cutOffLocal(turn.sessionId, 'interrupted', reason)) suggestCloudChat()
       debt.answerUnheard(chats.require(turn.sessionId))
     },
   }

@@ -34,11 +34,15 @@ export type ToolParts = Parameters<typeof localFileTools>[0] &
   Parameters<typeof callServerTool>[0] &
   Parameters<typeof searchWeb>[0]
 
-/** Runs the tools one after another. A tool that fails says so in its result and stops nothing. */
+/**
+ * Runs the tools one after another, and hands over each as soon as it has run. A tool that fails says so
+ * in its result and stops nothing.
+ */
 export async function runRoundTools(
   parts: ToolParts,
   turn: LocalTurnToken,
   { nativeCalls, markerCalls, answerText }: RoundCalls,
+  onRun: (tool: ToolExecution) => void = () => {},
 ): Promise<RoundResults> {
   const files = localFileTools(parts, turn)
   const { signal } = turn.abort
@@ -49,13 +53,14 @@ export async function runRoundTools(
     id: string = crypto.randomUUID(),
   ): Promise<ToolExecution[]> {
     if (signal.aborted) return []
-    try {
-      const outcome = await work()
-      return outcome ? [{ id, ...outcome }] : []
-    } catch (error) {
+    const outcome = await work().catch((error) => {
       const reason = error instanceof Error ? error.message : ''
-      return [{ id, ...failedTool(toolName, reason || 'Failed to execute tool') }]
-    }
+      return failedTool(toolName, reason || 'Failed to execute tool')
+    })
+    if (!outcome) return []
+    const tool = { id, ...outcome }
+    onRun(tool)
+    return [tool]
   }
 
   const runNativeCall = async (name: string, args: JsonObject): Promise<ToolOutcome> =>

@@ -185,6 +185,21 @@ test('an answer at the output limit ends the turn, with its reasoning closed', a
   expect(turn.reply.now.turnOutcome).toBe('complete')
 })
 
+test('should the app end amid the tools, the chat knows which have run', async () => {
+  const known: unknown[] = []
+  agent.mcpClient.getTools.mockReturnValue([{ name: 'search' }])
+  agent.mcpClient.callTool.mockImplementation(async () => {
+    known.push(turn.reply.now.toolExecutions?.map((tool) => tool.status))
+    return { content: [{ type: 'text', text: 'Found' }] }
+  })
+  answer(calls('time.now', 'search', 'search'), delta({ content: 'Done' }, 'stop'))
+  await run()
+  expect(known).toEqual([
+    ['success', 'running', 'running'],
+    ['success', 'success', 'running'],
+  ])
+})
+
 test('a stop before the tools run leaves none of them running', async () => {
   agent.log.audit.mockImplementation(async () => turn.token.abort.abort())
   answer(calls('file_write'))

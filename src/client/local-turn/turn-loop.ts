@@ -77,6 +77,8 @@ function limitReached({ settings }: TurnParts, { rounds, toolCalls }: TurnWork) 
   return rounds >= MAX_ROUNDS ? MAX_ROUNDS : undefined
 }
 
+const isRunning = ({ status }: ToolExecution) => status === 'running'
+
 /** One answer of the model with the tools it asks for; true when the model is to go on. */
 async function runRound(parts: TurnParts, turn: LocalTurn, done: TurnWork): Promise<boolean> {
   const { chats, turns, log } = parts
@@ -93,7 +95,19 @@ async function runRound(parts: TurnParts, turn: LocalTurn, done: TurnWork): Prom
   const calls = round.calls(isTruncated)
   if (isTruncated) addNotice(turn, outputLimitNotice(reply.now.content))
 
-  const results = await runRoundTools(parts, token, calls)
+  /** Should the app end amid the tools, it must know which have run: they would run again. */
+  const keepTools = () => {
+    chats.save()
+    void chats.whenSaved()
+  }
+  if (calls.nativeCalls.length > 0) keepTools()
+  const results = await runRoundTools(parts, token, calls, (tool) => {
+    if (turns.isOver(token)) return
+    const shown = reply.now.toolExecutions ?? []
+    const index = shown.findIndex(isRunning)
+    write(turn, '', index < 0 ? [...shown, tool] : shown.with(index, tool))
+    keepTools()
+  })
   if (turns.isOver(token)) return false
   const tools = [...results.native, ...results.others]
   chargeAnswer(parts, turn)
@@ -102,8 +116,9 @@ async function runRound(parts: TurnParts, turn: LocalTurn, done: TurnWork): Prom
   const limit = limitReached(parts, done)
   if (limit && tools.length > 0) addNotice(turn, toolRoundsNotice(limit))
   if (tools.length > 0) {
-    const earlier = (reply.now.toolExecutions ?? []).filter(({ status }) => status !== 'running')
-    write(turn, '', [...earlier, ...tools])
+    // Not all that were called may have run.
+    const haveRun = reply.now.toolExecutions?.filter((tool) => !isRunning(tool))
+    write(turn, '', haveRun)
   }
   chats.save()
 

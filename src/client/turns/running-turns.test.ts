@@ -56,7 +56,7 @@ test('the store tells how far each reply is, and of no chat after its turn', () 
   expect(turns.runningChats()).toEqual([])
 })
 
-test('a turn that is cut off leaves an ended reply without running tools, told once', () => {
+test('a turn that is cut off amid its tools leaves a reply that can go on, told once', () => {
   const turn = turns.beginLocal('chat', 's1') as LocalTurnToken
   expect(turns.cutOffLocal('chat', 'interrupted', 'The app was left.')).toBe(true)
   expect(turn.abort.signal.aborted).toBe(true)
@@ -64,7 +64,7 @@ test('a turn that is cut off leaves an ended reply without running tools, told o
   const chat = chats.require('chat')
   expect(chat.messages).toMatchObject([
     {
-      turnOutcome: 'interrupted',
+      turnOutcome: 'stopped',
       finishTime: chat.updatedAt,
       toolExecutions: [{ status: 'error', error: 'The app was left.' }],
     },

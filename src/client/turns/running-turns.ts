@@ -204,7 +204,8 @@ export class RunningTurns {
 
   /**
    * Ends a chat's local turn and its unfinished reply at once, and tells so; the turn's own loop
-   * then writes and tells nothing more. False when the chat has no unfinished reply.
+   * then writes and tells nothing more. False when the chat has no unfinished reply. One that has used
+   * tools counts as stopped: what they did stays in sight, and the user may have it go on.
    */
   cutOffLocal(chatId: string, outcome: AbortOutcome, toolError?: string): boolean {
     const token = this.localTurnOf(chatId)
@@ -218,7 +219,7 @@ export class RunningTurns {
     )
     if (!chat || !reply) return false
     this.chats.change(chat, () => {
-      endReply(chat, reply, outcome, toolError)
+      endReply(chat, reply, reply.toolExecutions?.length ? 'stopped' : outcome, toolError)
     })
     this.tell({ type: 'stopped', sessionId: chatId, messageId: reply.id })
     return true

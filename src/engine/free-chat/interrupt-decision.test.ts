@@ -49,6 +49,17 @@ test('a reply that has said something goes on, though its newest message is stil
   expect(decideInterrupt(messages, next, 'Stop')).toMatchObject({ action: 'interrupt' })
 })
 
+test('a reply that has used a tool never makes way: it would begin again', () => {
+  const tool = { id: 't', toolName: 'file.write', status: 'success' } as const
+  const reply = { id: 'r', role: 'assistant', content: '', createdAt: '' } as const
+  const next = { id: 'u', role: 'user', content: 'And tea?', createdAt: '' } as const
+  const decide = (...toolExecutions: (typeof tool)[]) => {
+    const row = { ...reply, toolExecutions }
+    return decideInterrupt([row, next], row, next.content).action
+  }
+  expect([decide(), decide(tool)]).toEqual(['interrupt', 'continue'])
+})
+
 test.each([
   ['', 'empty'],
   ['<orbel-tool>{}</orbel-tool>', 'empty'],

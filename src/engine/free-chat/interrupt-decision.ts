@@ -79,11 +79,12 @@ export function decideInterrupt(
   reply: ChatMessage | undefined,
   newUserMessage: string,
 ): InterruptDecision {
-  const texts = reply ? partsOf(messages, reply).map(({ content }) => content) : []
+  const parts = reply ? partsOf(messages, reply) : []
   const decision = classifyFreeChatInterrupt({
     newUserMessage,
-    assistantCanonicalContent: texts.join('\n\n'),
-    hasRunningTool: reply?.toolExecutions?.some(({ status }) => status === 'running') ?? false,
+    assistantCanonicalContent: parts.map(({ content }) => content).join('\n\n'),
+    // Also one that has ended: a reply that makes way begins again, and would do its work twice.
+    hasRunningTool: parts.some(({ toolExecutions }) => toolExecutions?.length),
   })
   if (!reply || decision.action === 'continue') return decision
   const goOn = (reason: string) => ({ ...decision, action: 'continue' as const, reason })

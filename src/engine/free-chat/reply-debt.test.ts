@@ -16,20 +16,19 @@ const reply = (
   replyToMessageIds: [to],
 })
 
+const toolExecutions = [{ id: 't', toolName: 'file.write', status: 'success' as const }]
+
 test.each([
   ['a reply answers the message before it', {}, ['u1']],
   ['or those that it names', { replyToMessageIds: ['u1', 'u2'] }, []],
   ['a failed reply answers nothing', { turnOutcome: 'error' as const }, ['u1', 'u2']],
   ['nor does one still being written', { turnOutcome: undefined }, ['u1', 'u2']],
   ['nor a blank one', { content: '<think>Hm</think> ' }, ['u1', 'u2']],
+  ['but one that has used tools does', { turnOutcome: 'error' as const, toolExecutions }, ['u1']],
   [
-    'nor one that was interrupted while it looked things up',
-    {
-      turnOutcome: 'interrupted' as const,
-      content: '<think>Hm</think>',
-      toolExecutions: [{ id: 't', toolName: 'web.search', status: 'success' as const }],
-    },
-    ['u1', 'u2'],
+    'however little it has said',
+    { turnOutcome: 'interrupted' as const, content: '<think>Hm</think>', toolExecutions },
+    ['u1'],
   ],
   ['a stopped one does', { turnOutcome: 'stopped' as const }, ['u1']],
 ])('%s', (_, change, debt) => {
@@ -70,6 +69,11 @@ test.each([
     'c',
   ],
   ['a reply that answers all', [user('a'), reply('complete', 'a')], undefined],
+  [
+    'a reply that failed after its tools had run',
+    [user('a'), { ...reply('error', 'a', ''), toolExecutions }, user('b')],
+    'b',
+  ],
 ])('after %s the oldest message still waiting is answered', (_, messages, expected) => {
   expect(nextMessageToAnswer(messages, { wasGivenUp: false })).toBe(expected)
 })
@@ -98,6 +102,11 @@ test.each([
     'b',
   ],
   ['nothing that the user stopped', [user('a'), ended('stopped', 'a', '')], ''],
+  [
+    'nothing that tools have begun',
+    [user('a'), { ...reply('stopped', 'a', ''), toolExecutions }],
+    '',
+  ],
   ['nothing that failed, however it waits', [user('a'), ended('error', 'a'), user('b')], 'b'],
   ['nothing before the last reply', [user('a'), user('b'), ended('complete', 'b')], ''],
   ['nothing that others wrote', [{ ...user('a'), origin: 'share' }], ''],

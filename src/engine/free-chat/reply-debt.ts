@@ -30,10 +30,15 @@ export function isEmptyInterruptedReply(
 
 const ANSWERING_OUTCOMES: readonly unknown[] = ['complete', 'interrupted', 'stopped']
 
+/** However it ended, what a reply has done with its tools would be done twice by another one. */
+const hasDoneWork = ({ turnOutcome, toolExecutions }: ChatMessage) =>
+  Boolean(turnOutcome && toolExecutions?.length)
+
 const isAnswer = (reply: ChatMessage) =>
-  ANSWERING_OUTCOMES.includes(reply.turnOutcome) &&
-  !isBlankAssistantReply(reply) &&
-  !isEmptyInterruptedReply(reply)
+  hasDoneWork(reply) ||
+  (ANSWERING_OUTCOMES.includes(reply.turnOutcome) &&
+    !isBlankAssistantReply(reply) &&
+    !isEmptyInterruptedReply(reply))
 
 /** The ids of the messages that the replies are for: those that one names, or the one before it. */
 function messagesRepliedTo(
@@ -62,10 +67,11 @@ export function findFreeChatReplyDebt(messages: readonly ChatMessage[]): string[
     .map(({ id }) => id)
 }
 
-/** Cut off before its first word. One that the user stopped there has the time of its end. */
+/** Cut off before its first word or tool. One that the user stopped there has the time of its end. */
 const wasCutOffUnsaid = (reply: ChatMessage) =>
-  isEmptyInterruptedReply(reply) ||
-  (reply.turnOutcome === 'stopped' && !reply.finishTime && isBlankAssistantReply(reply))
+  !hasDoneWork(reply) &&
+  (isEmptyInterruptedReply(reply) ||
+    (reply.turnOutcome === 'stopped' && !reply.finishTime && isBlankAssistantReply(reply)))
 
 /** A phone that the user takes up and puts away again would have each look at it paid for. */
 const MAX_CUT_OFF = 3
@@ -99,7 +105,9 @@ export function nextMessageToAnswer(
 ): string | undefined {
   const replies = messages.filter((message) => message.role === 'assistant')
   const lastReply = replies.at(-1)
-  if (!wasGivenUp && !(lastReply && hasEndedWell(lastReply))) return undefined
+  // A reply that failed after its tools had run won't be tried again: what waits behind it gets its turn.
+  const isOver = lastReply && (hasEndedWell(lastReply) || hasDoneWork(lastReply))
+  if (!wasGivenUp && !isOver) return undefined
 
   return findFreeChatReplyDebt(messages).find((messageId) => {
     const tries = replies.filter((reply) => reply.replyToMessageIds?.includes(messageId))

@@ -32,6 +32,16 @@ test.each([
   expect(resolveSessionModel(offered, { cloudChat: true, modelId, messages }, {})).toBe(id)
 })
 
+test('a model picked since the last reply holds, whatever wrote that reply', () => {
+  const message = { id: 'a', content: '', createdAt: '' }
+  const messages = [
+    { ...message, role: 'assistant' as const, modelId: 'm2' },
+    { ...message, role: 'user' as const },
+  ]
+  const chat = { cloudChat: true, modelId: 'online:m1', messages }
+  expect(resolveSessionModel(choices('auto', 'online:m1'), chat, {})).toBe('online:m1')
+})
+
 test('what the server reports of a chat counts more than its last reply', () => {
   const reply = { id: 'a', role: 'assistant' as const, content: '', createdAt: '', modelId: 'm1' }
   const chat = { cloudChat: true, modelId: 'online:m1', messages: [reply] }

@@ -85,11 +85,15 @@ export function resolveCloudModel(
   return isStillUsed ? chosen : (auto ?? chosen)
 }
 
-/** The model of the newest reply that names one. */
+/**
+ * The model of the newest reply that names one, since the user last wrote: what answered before says
+ * nothing of a model that was picked for that message.
+ */
 export function lastAssistantModelId(
   messages: readonly Pick<ChatMessage, 'role' | 'modelId'>[],
 ): string | undefined {
   return messages
+    .slice(messages.findLastIndex(({ role }) => role === 'user') + 1)
     .findLast((message) => message.role === 'assistant' && message.modelId?.trim())
     ?.modelId?.trim()
 }
