@@ -6,6 +6,14 @@ const server = await startTestServer()
 const service = serviceOf(await signInTo(server))
 afterAll(() => server.stop())
 
+test('a program that came with the account gets its updates from the market once it is installed there', async () => {
+  const { data } = await service.send('GET', '/market/places/upgrade')
+  const agreed = { token: data.upgrade.token, acceptRisk: false }
+  await service.send('POST', '/market/places/upgrade', agreed)
+  const { installed } = (await service.send('GET', '/market/places')).data.app
+  expect(installed).toMatchObject([{ pkg: 'places', fromMarket: true }])
+})
+
 test('a program of the market is installed with its sample data, changed and brought back', async () => {
   await service.send('DELETE', '/apps/habits')
   const installed = async () => (await service.send('GET', '/market/habits')).data.app.installed

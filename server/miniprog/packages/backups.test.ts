@@ -9,7 +9,13 @@ import type { VaultFiles } from '../../sync/vault-files'
 import { ProgramStore } from '../program/program-store'
 import { packageOf, smallProgram, strangePublisher } from '../test-programs'
 import { Backups } from './backups'
-import { digestOf, readPackage, signProgram, writePackage } from './package-file'
+import {
+  digestOf,
+  type ProgramPackage,
+  readPackage,
+  signProgram,
+  writePackage,
+} from './package-file'
 import { PackageImport } from './package-import'
 import { Publishers } from './publishers'
 
@@ -107,10 +113,12 @@ test('who looks for the last good backup finds it behind all that they have trie
   expect(backups.backUpAll(ann, 'manual').backedUp).toEqual(['diary'])
 })
 
+type Version = (version: string, data?: object) => ProgramPackage
+
 /** Versions of a program that somebody elsewhere publishes. */
-function publisher(ns: string) {
+function publisher(ns: string): Version {
   const own = strangePublisher(ns)
-  return (version: string, data = {}) => {
+  return (version, data = {}) => {
     const files = unzipSync(packageOf(smallProgram('Diary', { version })))
     const program = new Map(Object.entries(files))
     const texts = Object.entries(data).map(([name, text]) => [name, strToU8(String(text))] as const)
@@ -159,4 +167,67 @@ test.each([
     remove()
   }
   expect(files.readText(`${DATA}/a.txt`)).toBe('for Bob')
+})
+
+/** Agrees to whatever replacing the program means. */
+function importAnyway(incoming: ProgramPackage): void {
+  const installed = programs.find(ann.id, 'diary')
+  const upgrade = installed && packages.report(ann, installed, incoming, 'en').token
+  packages.import(ann, incoming, { ...wishes, upgrade, acceptRisk: true })
+  vi.setSystemTime(Date.now() + 1000)
+}
+
+const putBack = () => backups.restore(ann, backups.list(ann, 'diary')[0]?.path ?? '')
+
+test.each<[string, 'bob' | 'nobody else', (bob: Version, eve: Version) => void]>([
+  [
+    'Eve signs the very files of an installed program',
+    'bob',
+    (bob, eve) => {
+      importAnyway(bob('1.0.0'))
+      importAnyway(eve('1.0.0'))
+    },
+  ],
+  [
+    'Eve signs those of a program that has left its data',
+    'bob',
+    (bob, eve) => {
+      importAnyway(bob('1.0.0', { 'a.txt': 'for Bob' }))
+      programs.remove(ann.id, 'diary', { keepData: true })
+      importAnyway(eve('1.0.0'))
+    },
+  ],
+  [
+    'Eve signs those of the user',
+    'nobody else',
+    (_, eve) => {
+      install()
+      importAnyway(eve('1.0.0'))
+    },
+  ],
+  [
+    "the user's program is back in the place of Eve's",
+    'nobody else',
+    (_, eve) => {
+      install()
+      importAnyway(eve('1.1.0'))
+      putBack()
+    },
+  ],
+  [
+    "a version of Bob's that the user has changed is back",
+    'bob',
+    (bob) => {
+      importAnyway(bob('1.0.0'))
+      files.write('miniprog/diary/pages/main.html', 'Mine')
+      importAnyway(bob('1.1.0'))
+      putBack()
+    },
+  ],
+])('when %s, %s can update it without a warning', (_, owner, happen) => {
+  const [bob, eve] = [publisher('u.bob'), publisher('u.eve')]
+  happen(bob, eve)
+  const isTrusted = (next: ProgramPackage) =>
+    packages.report(ann, programs.get(ann.id, 'diary'), next, 'en').samePublisher
+  expect([isTrusted(bob('2.0.0')), isTrusted(eve('2.0.0'))]).toEqual([owner === 'bob', false])
 })

@@ -128,8 +128,13 @@ export class Backups {
     })
     const { record, save, manifest } = this.programs.get(account.id, pkg)
     const publisher = content.origin?.publicKey
-    if (publisher && publisher !== this.publishers.of(account).publicKey) {
-      if (publisher !== record.origin?.publisher) Object.assign(record, newTrust())
+    const installedFrom = record.origin?.publisher ?? ''
+    // The user also signs what they have changed of others' programs: these stay whose they are.
+    const isChange =
+      publisher === this.publishers.of(account).publicKey &&
+      (content.installedFrom ?? installedFrom) === installedFrom
+    if (publisher && !isChange) {
+      if (publisher !== installedFrom) Object.assign(record, newTrust())
       record.origin = originOf(content)
     }
     record.copy = { path, state: this.stateOf(account, pkg) }
@@ -144,7 +149,8 @@ export class Backups {
     const mark = markOf(program, digestOf(content.program), this.publishers.of(account))
     const time = new Date().toISOString().replace(/[:.]/g, '-')
     const path = `${FOLDER}/${pkg}/${time}.${reason}.opk`
-    files.write(path, writePackage(content, mark, LIMITS))
+    const installedFrom = record.origin?.publisher ?? ''
+    files.write(path, writePackage(content, { ...mark, installedFrom }, LIMITS))
     record.copy = { path, state: this.stateOf(account, pkg) }
     save()
   }

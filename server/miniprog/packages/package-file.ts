@@ -33,6 +33,8 @@ export interface PackageContent {
   pkg?: string
   /** Absent where nobody has signed it, or the signature is wrong. */
   origin?: PackageOrigin
+  /** Of a backup: who published the installed program; empty for the user's own. */
+  installedFrom?: string
 }
 
 export interface ProgramPackage extends PackageContent, ReadManifest {
@@ -75,7 +77,7 @@ export function signProgram(
 /** Fails where it would hold more than can be read again. */
 export function writePackage(
   { program, data }: Pick<ProgramPackage, 'program' | 'data'>,
-  origin: PackageOrigin,
+  origin: PackageOrigin & Pick<PackageContent, 'installedFrom'>,
   limits = PACKAGE_LIMITS,
 ): Uint8Array {
   const files = {
@@ -120,7 +122,8 @@ export function readContent(bytes: Uint8Array, limits = PACKAGE_LIMITS): Package
     signature: asText(told.signature) ?? '',
   }
   const isSigned = isSignatureOf(origin.publicKey, signedText(origin, digest), origin.signature)
-  return { program, data, digest, pkg, origin: isSigned ? origin : undefined }
+  const installedFrom = asText(told.installedFrom)
+  return { program, data, digest, pkg, origin: isSigned ? origin : undefined, installedFrom }
 }
 
 /** Refuses files that lead elsewhere, and those that come after all that fits. */

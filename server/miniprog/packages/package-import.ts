@@ -44,7 +44,7 @@ export class PackageImport {
       })
     if (!installed) {
       if (this.wouldFindDataOfOthers(account, pkg, incoming)) {
-        throw refuse(`"${pkg}" has left data here that is another publisher's`)
+        throw refuse(`"${pkg}" has left data here that may be another publisher's`)
       }
       return this.install(account, pkg, incoming, wishes.language)
     }
@@ -72,9 +72,10 @@ export class PackageImport {
     }
     const { pkg, files, record, save } = installed
     this.backups.backUp(account, pkg, 'pre-upgrade')
+    const isHere = digestOf(programFiles(files, pkg)) === incoming.digest
     replaceProgram(files, pkg, incoming.program)
     if (!report.samePublisher) Object.assign(record, newTrust())
-    record.origin = originOf(incoming)
+    this.takeOrigin(record, incoming, isHere)
     save()
     const { name, version } = incoming.manifest
     return { upgraded: true, name: textIn(language, name) || pkg, version }
@@ -95,7 +96,8 @@ export class PackageImport {
     })
     const { record, save, errors, warnings } = this.programs.get(account.id, pkg)
     // Of a program whose files were deleted among the notes, all this is still there.
-    Object.assign(record, newTrust(), { origin: originOf(incoming) })
+    Object.assign(record, newTrust())
+    this.takeOrigin(record, incoming, record.origin?.digest === incoming.digest)
     save()
     return {
       name: textIn(language, manifest.name) || pkg,
@@ -154,6 +156,15 @@ export class PackageImport {
         },
       }),
     }
+  }
+
+  /**
+   * Whoever signs files that the user has already doesn't become their publisher, and so gets nothing
+   * with the next version. Only the market does: programs that came with the account are its own.
+   */
+  private takeOrigin(record: Program['record'], incoming: ProgramPackage, isHere: boolean): void {
+    if (isHere && incoming.origin?.publicKey !== this.publishers.official().publicKey) return
+    record.origin = originOf(incoming)
   }
 
   private wouldFindDataOfOthers(account: Account, pkg: string, incoming: ProgramPackage): boolean {

@@ -1,13 +1,7 @@
-import {
-  type MouseEventHandler,
-  type PointerEvent,
-  type ReactNode,
-  type RefObject,
-  useId,
-  useRef,
-} from 'react'
+import { type PointerEvent, type ReactNode, type RefObject, useId, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { scrolledByKeys } from '../layout/keys-scroll'
+import { useQuestionGuard } from '../layout/taps/use-question-guard'
 import { useVisibleArea } from '../layout/visible-area'
 import { useClosingAnimation } from './closing-animation'
 import { type ModalLevel, useModalLayer } from './modal-layer'
@@ -31,8 +25,8 @@ interface ModalDialogProps {
   actions?: ReactNode
   level?: ModalLevel
   className?: string
-  /** Sees a tap before the dialog's buttons do. */
-  onClickCapture?: MouseEventHandler
+  /** The user may be tapping at something else as it appears: that answers nothing. */
+  comesByItself?: boolean
   children?: ReactNode
 }
 
@@ -49,12 +43,13 @@ export function ModalDialog({
   actions,
   level = 'dialog',
   className = '',
-  onClickCapture,
+  comesByItself = false,
   children,
 }: ModalDialogProps) {
   const backdrop = useRef<HTMLDivElement>(null)
   const dialog = useRef<HTMLDivElement>(null)
   const titleId = useId()
+  const ignoreHastyTap = useQuestionGuard()
 
   const askToClose = () => {
     if (!busy) onClose?.()
@@ -87,7 +82,7 @@ export function ModalDialog({
         aria-labelledby={title ? titleId : undefined}
         tabIndex={-1}
         className={`m-dialog ${draggable ? 'is-draggable' : ''} ${className}`}
-        onClickCapture={onClickCapture}
+        onClickCapture={comesByItself ? ignoreHastyTap : undefined}
       >
         {title && (
           <div className="m-dialog-header" {...(draggable && dragHandlers)}>

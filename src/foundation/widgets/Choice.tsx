@@ -1,4 +1,5 @@
 import { useId } from 'react'
+import { useQuestionGuard } from '../layout/taps/use-question-guard'
 
 interface ChoiceProps {
   label: string
@@ -6,13 +7,29 @@ interface ChoiceProps {
   options: { value: string; label: string }[]
   onChange: (value: string) => void
   disabled?: boolean
+  /** The user may be tapping at something else as it appears: that doesn't open the list. */
+  comesByItself?: boolean
 }
 
 /** A row of a section with one thing chosen out of many. */
-export function Choice({ label, value, options, onChange, disabled }: ChoiceProps) {
+export function Choice({
+  label,
+  value,
+  options,
+  onChange,
+  disabled,
+  comesByItself = false,
+}: ChoiceProps) {
   const id = useId()
+  const guard = useQuestionGuard()
+  const ignoreHastyTap = comesByItself ? guard : undefined
   return (
-    <div className="m-row m-choice">
+    // A list opens before the click.
+    <div
+      className="m-row m-choice"
+      onMouseDownCapture={ignoreHastyTap}
+      onClickCapture={ignoreHastyTap}
+    >
       <label className="m-row-texts" htmlFor={id}>
         <span className="m-row-title">{label}</span>
       </label>

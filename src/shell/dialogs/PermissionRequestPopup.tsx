@@ -13,7 +13,6 @@ import type {
 } from '@/engine/permission-store'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import { useQuestionGuard } from '@/foundation/layout/taps/use-question-guard'
 
 /** An agent's tool waits for this answer, so it stands above everything else. */
 export function PermissionRequestPopup() {
@@ -35,14 +34,13 @@ interface PermissionQuestionProps {
 
 function PermissionQuestion({ request, onAnswer }: PermissionQuestionProps) {
   const { t } = useI18n()
-  const ignoreHastyTap = useQuestionGuard()
 
   return (
     <ModalDialog
       level="permission"
       title={t('permission.requested')}
       ignoreBackdrop
-      onClickCapture={ignoreHastyTap}
+      comesByItself
       actions={
         <>
           <button type="button" className="m-button" onClick={() => onAnswer('deny')}>

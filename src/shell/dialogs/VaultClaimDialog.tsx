@@ -38,6 +38,7 @@ export function VaultClaimDialog() {
       title={t('vault.claim.title')}
       busy={busy}
       ignoreBackdrop
+      comesByItself
       actions={
         <>
           <button

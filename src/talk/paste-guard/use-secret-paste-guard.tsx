@@ -84,6 +84,7 @@ function SecretPasteDialog({ matches, offerMute, onDecide }: SecretPasteDialogPr
     <ModalDialog
       title={t('secret_paste.title')}
       ignoreBackdrop
+      comesByItself
       actions={
         <>
           <button
