@@ -72,7 +72,7 @@ function routesOf(core: ServerCore, faults: Faults): Hono<{ Bindings: HttpBindin
       faults.add(await c.req.json<Fault>())
       return c.json({})
     })
-    app.use('/api/*', faults.middleware)
+    app.use(faults.middleware)
   }
   app.use(endConnection, letPhonesRead)
   app.route('/', core.open)

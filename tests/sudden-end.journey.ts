@@ -34,7 +34,8 @@ test('what was shown is there again whenever the page ends, and is answered', as
     await write(current, text)
     await expect(message(current, text)).toBeVisible()
     await current.waitForTimeout(moment)
-    await startAgain()
+    // A page that is loaded anew still hears its requests fail.
+    await (index % 2 ? current.reload() : startAgain())
     await chat(current).tap()
     for (let sent = 0; sent <= index + 1; sent++) {
       await expect(message(current, `Message ${sent}`)).toHaveCount(1)

@@ -35,6 +35,15 @@ globalThis.addEventListener?.('pageshow', () => {
   endAbsence()
 })
 
+/**
+ * Pending while the user has left the page; for good if they don't come back. Its requests and locks are
+ * taken away before it hears of that, in WebKit sometimes without a word: but no timer runs any more.
+ */
+export async function whenHere(): Promise<void> {
+  await new Promise((end) => setTimeout(end))
+  await here
+}
+
 export function followPage(listener: PageListener): void {
   listeners.push(listener)
 }

@@ -1,3 +1,4 @@
+import { whenHere } from './open-database'
 import { IS_NATIVE } from './platform-name'
 
 const NAME = 'orbel-open-tab'
@@ -26,9 +27,6 @@ export function createTabLock(onLost: () => void): TabLock {
   const waiting = new AbortController()
   let finishWriting = async () => {}
   let tellHeld = () => {}
-  /** Pending while the user is elsewhere. */
-  let here = Promise.resolve()
-  let comeBack = () => {}
   const held = new Promise<true>((resolve) => {
     tellHeld = () => resolve(true)
   })
@@ -48,21 +46,13 @@ export function createTabLock(onLost: () => void): TabLock {
         }
       })
     }
-    // WebKit takes the lock from a page that the user leaves, and lets them come back to it.
-    const end = async () => {
-      if (isLost || (!isMine && waiting.signal.aborted)) return
-      await here
-      request({ ifAvailable: true })
+    const end = () => {
+      if (!isLost && (isMine || !waiting.signal.aborted)) request({ ifAvailable: true })
     }
-    locks?.request(NAME, options, keep).then(end, end)
+    // WebKit takes the lock from a page that the user leaves, and lets them come back to it. Who has handed
+    // it over must not wait: the timers of a hidden tab are slow, and it would still write.
+    locks?.request(NAME, options, keep).then(end, () => whenHere().then(end))
   }
-
-  addEventListener('pagehide', () => {
-    here = new Promise((resolve) => {
-      comeBack = resolve
-    })
-  })
-  addEventListener('pageshow', () => comeBack())
 
   return {
     async hold(onOpenElsewhere) {

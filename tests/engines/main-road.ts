@@ -1,4 +1,5 @@
 import { writeFileSync } from 'node:fs'
+import type { OrbelServer } from '../../server/orbel-server'
 import { DEMO_PASSWORD } from '../../server/test-server'
 import { expect, test } from '../orbel-app'
 import { type Browser, eventually } from './browser'
@@ -18,6 +19,7 @@ for (const [name, start] of Object.entries(ENGINES)) {
     if (!browser) return
     const trap = await installWaysOut(server)
     try {
+      await reloadWhileLoading(browser, server)
       await walk(browser, server.url)
       expect(trap.visits).toEqual([])
     } catch (error) {
@@ -31,6 +33,17 @@ for (const [name, start] of Object.entries(ENGINES)) {
       await browser.end()
     }
   })
+}
+
+/** On a slow line the pictures come late, and users lose patience. */
+async function reloadWhileLoading(browser: Browser, { url, faults }: OrbelServer): Promise<void> {
+  faults.add({ path: '/icon.svg', delayMs: 5_000, times: 2 })
+  const user = new User(browser)
+  await browser.open(url)
+  for (let reload = 0; reload < 2; reload++) {
+    await user.see('label', 'Password')
+    await browser.run('location.reload()', 'page')
+  }
 }
 
 async function walk(browser: Browser, app: string): Promise<void> {

@@ -10,6 +10,7 @@ import {
 import { callForHistory, type ModelToolCall } from '@/engine/turn/tool-call-chunks'
 import type { TurnMessage } from '@/engine/turn/turn-host'
 import type { ToolExecution } from '@/foundation/records/chat-records'
+import { whenHere } from '@/platform/open-database'
 import { type RoundResults, runRoundTools, type ToolParts } from '../local-tools/local-tools'
 import { readCompletionStream } from '../model-call/completion-stream'
 import { ModelCallError } from '../model-call/model-call-error'
@@ -47,6 +48,8 @@ export async function runLocalTurn(parts: TurnParts, turn: LocalTurn): Promise<v
     else if (isBlankAssistantReply(reply.now)) end.failed(turn, new Error(NO_ANSWER))
     else end.complete(turn)
   } catch (error) {
+    // A page that is left has its requests cut off: no failure, but an end without a word.
+    await whenHere()
     if (isAbort(error, signal)) end.stopped(turn)
     else end.failed(turn, error)
     // Why a model refuses the key is not for it to say: the user may have to sign in again.
