@@ -17,7 +17,7 @@ function separateFromAbove(view: EditorView, line: Line): void {
   const changes = state.changes([
     { from: line.from, insert: state.lineBreak },
     // An item below would become a part of the new paragraph.
-    { from: line.to, insert: isFollowed(state, line) ? state.lineBreak : '' },
+    { from: line.to, insert: head <= line.to && isFollowed(state, line) ? state.lineBreak : '' },
   ])
   const anchor = changes.mapPos(head, head === line.from ? 1 : -1)
   view.dispatch({ changes, selection: { anchor }, userEvent: JOINS_LAST_STEP })

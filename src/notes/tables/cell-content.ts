@@ -36,11 +36,13 @@ function drawnPiece(match: RegExpExecArray): HTMLElement {
   if (wikilink !== undefined) {
     const link = element('a', 'cm-live-table-wikilink', shownFor(wikilink))
     link.dataset.target = wikilink
+    link.contentEditable = 'false'
     return link
   }
   if (address !== undefined) {
     const link = element('a', 'cm-live-table-link', label)
     link.dataset.target = address
+    link.contentEditable = 'false'
     return link
   }
   return document.createElement('br')

@@ -160,6 +160,15 @@ test('words typed below a table that was just pasted are a paragraph, not a row'
   await expect.poll(tables).toBe(1)
 })
 
+test('several lines pasted below a table are a paragraph, not rows', async () => {
+  await openNote(`${TABLE}\n`)
+  await putCursor(view.state.doc.length)
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'Dear all,\nthis is new')
+  view.contentDOM.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  expect(text()).toBe(`${TABLE}\n\nDear all,\nthis is new`)
+})
+
 test.each([TABLE, 'a | b\n--- | ---\n1 | 2'])(
   'the table %j stays text while it is typed',
   async (source) => {
@@ -247,6 +256,23 @@ test('links in cells are offered while typed, open with a tap, and never run a s
   await expect.poll(() => cell('r0c0').querySelector('a')?.textContent).toBe('a/Planets.md')
   expect(text()).toMatch(/^\| a \[\[a\/Planets.md\]\]! +\| b /)
   expect(text()).toContain('| [[Plan\\|p]] ![[p.png]] |')
+})
+
+test('words behind a link that ends its cell stay outside the link', async () => {
+  await openNote('| a | b |\n| --- | --- |\n| [[Plan]] | [x](y) |')
+  for (const id of ['r1c0', 'r1c1']) {
+    cell(id).focus()
+    await userEvent.keyboard('{End} done')
+  }
+  expect(text()).toContain('| [[Plan]] done | [x](y) done |')
+})
+
+test('what is typed over a note that begins with a table takes its place', async () => {
+  await openNote(`${TABLE}\n\nend`)
+  view.focus()
+  view.dispatch({ selection: { anchor: 0, head: view.state.doc.length } })
+  await userEvent.keyboard('east')
+  expect(text()).toBe('east')
 })
 
 test('"Select all" in a cell takes the cell, not the note', async () => {

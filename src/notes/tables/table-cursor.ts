@@ -46,10 +46,10 @@ function beside(state: EditorState, place: number): number {
  * A line directly below a table is a row of it, whatever it says. Who types there means a paragraph,
  * which takes an empty line between. So does who types in front of the table that begins the note.
  */
-function separateFromTable(view: EditorView): void {
+function separateFromTable(view: EditorView, begin?: number): void {
   const { state, composing } = view
   const { head } = state.selection.main
-  const line = state.doc.lineAt(head)
+  const line = state.doc.lineAt(begin ?? head)
   if (composing || !line.text.trim()) return
   if (isInFrontOfTable(line, head)) {
     const changes = { from: head, insert: state.lineBreak.repeat(2) }
@@ -80,12 +80,32 @@ const isInFrontOfTable = ({ number, text }: Line, head: number) =>
   number === 1 && /^[^|]+$/.test(text.slice(0, head)) && /^\|.*\|\s*$/.test(text.slice(head))
 
 const textBesideTable: Extension = [
-  EditorView.updateListener.of(({ view, transactions }) => {
-    if (transactions.some((it) => it.docChanged && it.isUserEvent('input'))) separateFromTable(view)
+  EditorView.updateListener.of(({ view, transactions, changes }) => {
+    if (!transactions.some((it) => it.docChanged && it.isUserEvent('input'))) return
+    // Of several lines that are pasted, the first is the one below the table.
+    let begin: number | undefined
+    if (transactions.some((it) => it.isUserEvent('input.paste'))) {
+      changes.iterChangedRanges((_fromA, _toA, fromB) => {
+        begin ??= fromB
+      })
+    }
+    separateFromTable(view, begin)
   }),
   // A word that is being composed must stay where it is.
   EditorView.domEventObservers({
     compositionend: (_, view) => void setTimeout(() => separateFromTable(view)),
+  }),
+  // Of a selection that begins with a table, browsers replace only what follows it, or leave the new
+  // letter selected.
+  EditorView.domEventHandlers({
+    beforeinput({ inputType, data }, view) {
+      const { state } = view
+      const { empty, from } = state.selection.main
+      if (inputType !== 'insertText' || !data || empty) return false
+      if (tableRangeAt(state, from)?.from !== from) return false
+      view.dispatch(state.replaceSelection(data), { userEvent: 'input.type' })
+      return true
+    },
   }),
 ]
 
