@@ -4,6 +4,7 @@ import {
   listOutgoingLinks,
   rewriteMovedNoteLinks,
   rewriteWikilinksToRenamedNote,
+  toLinkAddress,
 } from './note-links'
 
 const existing =
@@ -102,6 +103,16 @@ it('renames a note in the links of others, each in its own manner', () => {
       '[[Other]] [[Other.md#Part|here]] ![[../b/Other]] [[../b/Other#]] [[Notes]] [a](a/Note.md)',
     count: 4,
   })
+})
+
+it.each([
+  ['50% off (1).png', '50%25%20off%20%281%29.png'],
+  ['50% #2.png', '50%25%20#2.png'],
+  ['100%.png', '100%.png'],
+  ['5%25.png', '5%2525.png'],
+])('writes the file %s as the address %s, which leads there', (name, address) => {
+  expect(toLinkAddress(name)).toBe(address)
+  expect(linkTargetCandidates('', address)).toContain(name)
 })
 
 it('writes names whose signs have a meaning in links so that they lead there, and again away', () => {

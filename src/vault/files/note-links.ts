@@ -10,11 +10,13 @@ export const toLinkAddress = (path: string): string => encodeSigns(path, /[\s()[
 /** A path between double brackets, where "#" begins a heading, "|" the shown words, "]" the end. */
 export const toWikilinkTarget = (path: string): string => encodeSigns(path, /[[\]|#]/g)
 
-/** What looks like a sign that was encoded is encoded as well, or it would be read as that sign. */
-const encodeSigns = (path: string, signs: RegExp): string =>
-  path
-    .replace(/%(?=[\da-f]{2})/gi, '%25')
+/** Readers decode a path as a whole: where that would change it, or fail, each "%" is encoded as well. */
+function encodeSigns(path: string, signs: RegExp): string {
+  if (decoded(path) === path && path.search(signs) < 0) return path
+  return path
+    .replaceAll('%', '%25')
     .replace(signs, (sign) => encodeURIComponent(sign).replace('(', '%28').replace(')', '%29'))
+}
 
 interface LinkForm {
   /** Finds what stands before the target, the target, and what follows it. */
