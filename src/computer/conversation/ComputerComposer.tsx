@@ -17,6 +17,12 @@ import { ComputerModelPicker } from './ComputerModelPicker'
 
 const { onFocus, onBlur } = keyboardFocusProps<HTMLTextAreaElement>()
 
+/** Whoever comes back to a text goes on at its end. */
+function focusAtEnd(input: HTMLTextAreaElement | null): void {
+  input?.focus({ preventScroll: true })
+  input?.setSelectionRange(input.value.length, input.value.length)
+}
+
 /** Where the user writes to the computer. */
 export function ComputerComposer({ chat }: { chat: ComputerChat }) {
   const { t } = useI18n()
@@ -34,7 +40,7 @@ export function ComputerComposer({ chat }: { chat: ComputerChat }) {
   useEffect(() => () => composer.set({ mode: 'idle', isPickerOpen: false }), [composer])
   // The tap that took a message back was outside, and would close the field.
   useEffect(() => {
-    if (returned.length > 0) input.current?.focus({ preventScroll: true })
+    if (returned.length > 0) focusAtEnd(input.current)
   }, [returned])
 
   const whenOnline = (act: () => void) => () => {
@@ -44,7 +50,7 @@ export function ComputerComposer({ chat }: { chat: ComputerChat }) {
   const openEdit = () => {
     // Within the tap itself, or a phone leaves its keyboard closed.
     flushSync(() => setMode('edit'))
-    input.current?.focus({ preventScroll: true })
+    focusAtEnd(input.current)
   }
   const collapse = () => {
     input.current?.blur()

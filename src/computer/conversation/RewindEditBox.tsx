@@ -4,6 +4,7 @@ import { MessageEditBox } from '@/talk/message-list/MessageEditBox'
 import { COMPUTER_TEXTS, rewindNotice, rewindQuestion } from '../computer-texts'
 import type { HarnessSessionView } from '../link/harness-records'
 import type { ComputerChat } from '../screen/computer-chat'
+import { replaceEdit } from '../screen/computer-core'
 
 interface RewindEditBoxProps {
   chat: ComputerChat
@@ -20,7 +21,8 @@ export function RewindEditBox({ chat, edit, view, canSend }: RewindEditBoxProps)
   const { messages, messagesRevision } = view
   const count = messages.length - messages.findIndex(({ id }) => id === edit.messageId)
   const cancel = () => store.set({ edit: null })
-  useBackHandler(cancel)
+  // Words that the computer has refused stay, as with the arrow.
+  useBackHandler(() => replaceEdit(chat.core, null))
 
   async function send(): Promise<void> {
     const { messageId, text } = edit
