@@ -12,7 +12,7 @@ afterEach(() => {
   vi.clearAllMocks()
 })
 
-function watch({ isCompact = true } = {}) {
+function watch({ isCompact = true, element = null as HTMLElement | null } = {}) {
   const open = new Set<string>()
   let count = 0
   const api = {
@@ -28,7 +28,7 @@ function watch({ isCompact = true } = {}) {
     api,
     isCompact,
     startsInControl: false,
-    getElement: () => null,
+    getElement: () => element,
   })
   return { api, open, session }
 }
@@ -64,6 +64,18 @@ it('opens a view anew that the server has forgotten, and none that it has ended'
   expect(session.store.get()).toMatchObject({ phase: 'error', detail: 'Watched for too long' })
   expect(api.open).toHaveBeenCalledTimes(2)
   expect(api.heartbeat).toHaveBeenCalledTimes(3)
+  stop()
+})
+
+it('says why the picture cannot be shown for as long as that is so', async () => {
+  const { api, session } = watch({ element: {} as HTMLElement })
+  api.open.mockResolvedValueOnce({ viewId: 'v', media: { provider: 'unknown' } } as never)
+  const stop = session.start()
+  await vi.advanceTimersByTimeAsync(10)
+  const { phase, detail } = session.store.get()
+  expect([phase, detail]).toEqual(['error', expect.stringMatching(/./)])
+  await vi.advanceTimersByTimeAsync(40_000)
+  expect(session.store.get()).toMatchObject({ phase, detail })
   stop()
 })
 

@@ -91,6 +91,7 @@ export function createLiveViewSession({
       if (!isClosed) close()
     }
     const fail = (error: unknown) => {
+      clearTimeout(limit)
       if (!signal.aborted) store.set({ phase: 'error', detail: errorText(error) })
     }
 

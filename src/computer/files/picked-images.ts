@@ -102,6 +102,8 @@ export function createPickedImages(
       const image = find(localId)
       composer.set(({ images }) => ({ images: images.filter((other) => other !== image) }))
       if (image) releaseImages([image])
+      // It may have been about this image, or about too many.
+      store.set({ errorText: null })
     },
 
     endUploads() {
