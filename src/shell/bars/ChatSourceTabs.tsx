@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { ComputerMark } from '@/computer/ComputerMark'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import { useBackHandler } from '@/foundation/layout/back-handlers'
 import { IconButton } from '@/foundation/widgets/IconButton'
 import { IconChevronDown, IconLock } from '@/foundation/widgets/icons'
 import type { ChatSource } from '../navigation/navigation'
@@ -17,6 +18,7 @@ export function ChatSourceTabs({ source, computer }: ChatSourceTabsProps) {
   const [choosing, setChoosing] = useState(false)
   const { hosts = [], hostName, linkTone = 'offline', boundDeviceId, status } = computer.ui
   const isComputer = source === 'computer'
+  useBackHandler(choosing ? () => setChoosing(false) : undefined)
   const isConnecting = isComputer && status === 'connecting' && !boundDeviceId
 
   const choose = (act: () => void) => () => {
