@@ -196,7 +196,7 @@ export class ProgramSession {
       const text = `Unknown page "${name}".`
       throw new MiniprogClientError(text, { code: 'INVALID_ARGUMENT' })
     }
-    this.store.set({ page: { name, query } })
+    this.store.set({ page: { name, query }, title: null })
     void this.openPage()
   }
 
@@ -259,7 +259,8 @@ export class ProgramSession {
     // What the user does in a running page must not end by itself; a failure may.
     if (force || this.visit.hasFailed || (!isSame && !isOnScreen(load))) this.applyBundle(newest)
     else if (isSame) {
-      this.store.set({ grants: newest.grants })
+      // Its name may be in another language by now.
+      this.store.set({ bundle: newest, grants: newest.grants })
       this.keepWhatRuns()
       // It opened while nobody could say what there is to ask.
       if (!this.store.get().report) void this.askLate()
