@@ -170,11 +170,11 @@ export const CHAT_TEXTS = {
 
   'chat.closed_elsewhere': [
     '“{title}” was deleted on another device.',
-    '“{title}”已在其他设备上删除。',
+    '「{title}」已在其他设备上删除。',
   ],
   'chat.deleted_elsewhere': [
     '“{title}” was deleted on another device. What you had not sent yet is back in the text field.',
-    '“{title}”已在其他设备上删除。尚未发送的内容已放回输入框。',
+    '「{title}」已在其他设备上删除。尚未发送的内容已放回输入框。',
   ],
   'chat.network_error.title': ['Network error', '网络异常'],
   'chat.network_error.retry': ['Retry', '重试'],

@@ -68,7 +68,7 @@ export const VAULT_TEXTS = {
   'vault.delete_image': ['Delete image', '删除图片'],
   'vault.note_not_here': [
     '“{name}” is not among the Notes on this device. If it is in the cloud, turn on Notes sync in Settings to get it.',
-    '这台设备的笔记里没有“{name}”。如果它在云端，请在设置里打开笔记同步。',
+    '这台设备的笔记里没有「{name}」。如果它在云端，请在设置里打开笔记同步。',
   ],
   'vault.image_not_found': ["This image can't be found in your Notes.", '在笔记里找不到这张图片。'],
   'vault.image_other_refs': [
