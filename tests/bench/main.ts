@@ -19,9 +19,16 @@ import { measureStreamedDeltas } from './streamed-delta'
 import { measureSync } from './sync'
 import { measureVaultSync } from './vault-sync'
 
-function show({ what, measured, unit, limit }: Result): string {
-  const number = measured.toFixed(unit === '×' || unit === '' ? 1 : 0)
-  const verdict = measured > limit ? '  too much' : ''
+/** As precise as it is shown: more would be noise. */
+const rounded = ({ measured, unit }: Result) =>
+  measured.toFixed(unit === '×' || unit === '' ? 1 : 0)
+
+const isTooMuch = (result: Result) => Number(rounded(result)) > result.limit
+
+function show(result: Result): string {
+  const { what, unit, limit } = result
+  const number = rounded(result)
+  const verdict = isTooMuch(result) ? '  too much' : ''
   return `${what.padEnd(42)}${`${number} ${unit}`.padStart(9)}   at most ${limit} ${unit}${verdict}`
 }
 
@@ -44,7 +51,7 @@ async function report(part: string, measure: () => Result[] | Promise<Result[]>)
   if (wantedParts.length > 0 && !wantedParts.includes(part)) return
   try {
     for (const line of await measure()) {
-      isWithinLimits &&= line.measured <= line.limit
+      isWithinLimits &&= !isTooMuch(line)
       console.log(show(line))
     }
   } catch (error) {

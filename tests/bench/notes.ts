@@ -2,7 +2,7 @@ import type { Browser, JSHandle, Page } from '@playwright/test'
 import type { MobileClient } from '@/client/mobile-client'
 import { startTestServer } from '../../server/test-server'
 import { button, openModule, signIn } from '../orbel-app'
-import { watchWork } from './page-work'
+import { watchWork, workFor } from './page-work'
 import type { Result } from './result'
 
 const NOTES = 10_000
@@ -29,7 +29,7 @@ export async function measureNotes(browser: Browser): Promise<Result[]> {
       }
     }, NOTES)
 
-    const workFor = async (act: () => Promise<number>, expected: number) => {
+    const workToFind = async (act: () => Promise<number>, expected: number) => {
       const worked = await watchWork(page)
       const found = await act()
       const work = await worked()
@@ -39,11 +39,16 @@ export async function measureNotes(browser: Browser): Promise<Result[]> {
     const countNotes = () => client.evaluate(async (it) => (await it.vaultNoteIndex()).length)
     const search = () =>
       client.evaluate(async (it) => (await it.vaultSearch('Folder 99/Note 99.md')).length)
-    const list = await workFor(countNotes, NOTES)
+    const list = await workToFind(countNotes, NOTES)
     const screen = await measureScreen(page, client)
     return [
       { what: 'Work to list 10,000 notes', measured: list, unit: 'ms', limit: 300 },
-      { what: 'Work to search them', measured: await workFor(search, 1), unit: 'ms', limit: 2_000 },
+      {
+        what: 'Work to search them',
+        measured: await workToFind(search, 1),
+        unit: 'ms',
+        limit: 2_000,
+      },
       ...screen,
     ]
   } finally {
@@ -58,14 +63,10 @@ const noteOf = (chars: number) => {
   return paragraph.repeat(Math.ceil(chars / paragraph.length))
 }
 
-/** What a user sees of long notes and full folders, beside the same of short ones. */
+/** What a user sees of long notes, and of full folders beside small ones. */
 async function measureScreen(page: Page, client: JSHandle<MobileClient>): Promise<Result[]> {
-  const texts = {
-    '0 Texts/Short note.md': noteOf(10_000),
-    '0 Texts/Long note.md': noteOf(1_000_000),
-  }
-  await client.evaluate(async (it, notes) => {
-    for (const [path, text] of Object.entries(notes)) await it.vaultWrite(path, text)
+  await client.evaluate(async (it, text) => {
+    await it.vaultWrite('0 Texts/Long note.md', text)
     for (const [folder, count] of [
       ['0 Full', 10_000],
       ['0 Small', 100],
@@ -75,34 +76,32 @@ async function measureScreen(page: Page, client: JSHandle<MobileClient>): Promis
         await Promise.all(names.map((path) => it.vaultWrite(path, '')))
       }
     }
-  }, texts)
+  }, noteOf(1_000_000))
   await page.setViewportSize({ width: 390, height: 844 })
   await openModule(page, 'Notes')
   const open = (name: string) => page.locator('.m-vault-file-open', { hasText: name }).tap()
   const back = () => button(page, 'Back').last().tap()
 
-  /** From the tap to the first frame with it; the least of a few, for other work only adds to it. */
+  /** Work from the tap to the first frame with it; the least of a few, for other work only adds to it. */
   const least = async (name: string, shown: string) => {
-    const times: number[] = []
+    const works: number[] = []
     for (let turn = 0; turn < 6; turn++) {
       const row = page.locator('.m-vault-file-open', { hasText: name })
-      const time = await row.evaluate(async (button: HTMLElement, wanted) => {
-        const begin = performance.now()
-        button.click()
-        do await new Promise(requestAnimationFrame)
-        while (!document.querySelector(wanted))
-        return performance.now() - begin
-      }, shown)
-      times.push(time)
+      const show = () =>
+        row.evaluate(async (button: HTMLElement, wanted) => {
+          button.click()
+          do await new Promise(requestAnimationFrame)
+          while (!document.querySelector(wanted))
+        }, shown)
+      works.push(await workFor(page, show))
       // The app ignores the second half of a double tap.
       await page.waitForTimeout(500)
       await back()
       await page.waitForSelector(shown, { state: 'detached' })
     }
-    return Math.min(...times)
+    return Math.min(...works)
   }
   await open('0 Texts')
-  const shortNote = await least('Short note', '.m-note-page h2')
   const longNote = await least('Long note', '.m-note-page h2')
   await back()
   const firstNote = '.m-breadcrumbs ~ .m-vault-list .m-vault-file-item'
@@ -113,10 +112,10 @@ async function measureScreen(page: Page, client: JSHandle<MobileClient>): Promis
   await page.waitForSelector(firstNote)
   return [
     {
-      what: 'A note of 1 MB opens, beside one of 10 KB',
-      measured: longNote / shortNote,
-      unit: '×',
-      limit: 2,
+      what: 'Work to open a note of 1 MB',
+      measured: longNote,
+      unit: 'ms',
+      limit: 100,
     },
     {
       what: 'A folder of 10,000 notes, beside 100',

@@ -56,7 +56,17 @@ export function vaultReadingMembers({ files: vaultFS }: Vault): VaultReadingMemb
       const modifiedAt = new Date().toISOString()
       const isUtf8 =
         !content.includes(UNREADABLE_CHARACTER) || isValidUtf8(await vaultFS.readFile(path))
-      return { path, content, size: utf8Length(content), modifiedAt, wikilinks: [], isUtf8 }
+      return {
+        path,
+        content,
+        // Takes a while for a long note, and hardly anybody asks.
+        get size() {
+          return utf8Length(content)
+        },
+        modifiedAt,
+        wikilinks: [],
+        isUtf8,
+      }
     },
 
     async readFileForDisplay(path) {
