@@ -122,9 +122,11 @@ export function useSendMessage(
       await send()
       return
     }
-    const { selectedId } = store.get()
+    const { selectedId, askedTurns } = store.get()
+    // Its chat has no name yet: by the time of the last words, it would get another one.
+    const isChatInTheMaking = !selectedId && NEW_CHAT_ID in askedTurns
     const text = await spoken
-    if (!text || (await send(text, selectedId))) return
+    if (!text || (!isChatInTheMaking && (await send(text, selectedId)))) return
     composer.store.set(({ draft }) => ({ draft: appendLine(draft, text), mode: 'edit' }))
   }
 }

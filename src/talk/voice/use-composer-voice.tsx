@@ -64,7 +64,9 @@ export function useComposerVoice(options: ComposerVoiceOptions): ComposerVoice {
     auth: client.getAsrCredentialAuth(),
     enabled: mayListen,
     quotaExceeded,
-    onFillDraft: (text) => options.onFillDraft(draft.trim() ? `${draft.trim()} ${text}` : text),
+    // A field is spoken to while it is empty: what stands there by now was typed after the words.
+    onFillDraft: (text) =>
+      options.onFillDraft(draft.trim() ? `${text} ${draft.trimStart()}` : text),
     onSendText: options.onSendText,
     onCredentialIssued: client.noteAsrCredentialIssued,
     onQuotaExceededFromServer(status) {
