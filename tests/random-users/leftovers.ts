@@ -52,7 +52,10 @@ export class Leftovers {
     context.on('requestfinished', (request) => this.requests.delete(request))
     context.on('requestfailed', (request) => this.requests.delete(request))
     // What a page has sent in its last moment ends unheard.
-    const watch = (page: Page) => page.on('domcontentloaded', () => this.requests.clear())
+    const watch = (page: Page) => {
+      page.on('domcontentloaded', () => this.requests.clear())
+      page.on('close', () => this.requests.clear())
+    }
     context.pages().forEach(watch)
     context.on('page', watch)
   }

@@ -103,6 +103,8 @@ test('whatever users do, the app goes on, keeps their words and comes to rest', 
       else await openModule(page, module)
       for (let step = 0; step < STEPS; step++) await user.act(page)
       server.faults.clear()
+      // What could not be loaded waits for the network to return.
+      await INTERRUPTIONS['a lost connection']?.(page, context)
       await goHome(page)
       await expect.poll(() => leftovers.beyond(atRest, page), { timeout: REST_MS }).toEqual([])
 
