@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import type { CloudAgentActivity, CloudJob } from '@/api/chat/cloud-chat-records'
+import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
 import type { TurnEventFields } from '@/api/turn-events/turn-events'
 import { stripThinking } from '@/engine/reply/thinking-text'
+import type { ToolExecution } from '@/foundation/records/chat-records'
 import type { Account } from '../account/accounts'
 import type { BackgroundTask, Chat } from '../chats/record'
 import { ApiError } from '../core/api-error'
@@ -60,7 +61,7 @@ export class BackgroundTasks {
   }
 
   activityOf({ tasks = [] }: Chat): Pick<CloudAgentActivity, 'backgroundJobs' | 'recentJobs'> {
-    const shown = tasks.map(({ instructions: _, ...job }) => job)
+    const shown = tasks.map(({ instructions: _, steps: __, ...job }) => job)
     return {
       backgroundJobs: shown.filter(({ status }) => RUNNING.includes(status)),
       recentJobs: shown.filter(({ status }) => !RUNNING.includes(status)).slice(-MAX_RECENT),
@@ -95,9 +96,8 @@ export class BackgroundTasks {
   resume(account: Account, chat: Chat, taskId: string, note?: string): BackgroundTask {
     const task = this.find(chat, taskId)
     if (!task.canResume) throw new ApiError(409, "This task can't go on")
-    const instructions = note ? `${task.instructions}\n\n${note}` : task.instructions
     this.change(chat, task, {
-      instructions,
+      ...(note && { steps: [...(task.steps ?? []), note] }),
       canResume: false,
       reviewPacks: undefined,
       finishedAt: undefined,
@@ -118,7 +118,7 @@ export class BackgroundTasks {
     const run: Run = { abort: new AbortController() }
     this.runs.set(task.id, run)
     this.change(chat, task, { status: 'running', startedAt: now() })
-    const progress = new TaskProgress(task)
+    const progress = new TaskProgress(task, () => this.core.chats.changed(chat))
     try {
       const result = await this.work(account, chat, task, run, progress)
       if (result !== undefined) this.deliver(chat, task, result, progress, isReviewed)
@@ -143,7 +143,7 @@ export class BackgroundTasks {
       model,
       messages: [
         { role: 'system', content: systemPrompt(chat, this.core) },
-        { role: 'user', content: task.instructions },
+        { role: 'user', content: wordsFor(task) },
       ],
       tools: toolsFor(chat, this.core).filter((tool) => tool !== this.tool),
       context: { account, chat, tell: progress.follow, signal: run.abort.signal },
@@ -165,6 +165,7 @@ export class BackgroundTasks {
     isReviewed: boolean,
   ): void {
     const needsReview = packs.length > 0 && !isReviewed
+    if (needsReview) task.steps = [...(task.steps ?? []), content]
     const result = this.core.chats.add(chat, {
       role: 'assistant',
       content,
@@ -209,6 +210,14 @@ export class BackgroundTasks {
 const now = () => new Date().toISOString()
 
 const PACK_INDEX = '/_index.md'
+const MAX_STEP_LENGTH = 1000
+
+/** One that goes on knows what it has done already. */
+function wordsFor({ instructions, steps }: BackgroundTask): string {
+  if (!steps) return instructions
+  const advice = 'You have begun this before. Go on from there, and do nothing again that is done:'
+  return [instructions, advice, ...steps].join('\n\n')
+}
 
 /** Nobody reads a background task while it runs: only its step and its files count. */
 class TaskProgress {
@@ -216,7 +225,10 @@ class TaskProgress {
   /** The folders of files that the user is to look through. */
   readonly packs: string[] = []
 
-  constructor(private readonly task: CloudJob) {}
+  constructor(
+    private readonly task: BackgroundTask,
+    private readonly save: () => void,
+  ) {}
 
   readonly follow = (event: TurnEventFields): void => {
     if (event.type === 'response-started') {
@@ -224,10 +236,17 @@ class TaskProgress {
       this.show('thinking')
     } else if (event.type === 'delta') this.show('writing')
     else if (event.type === 'tool-start') this.show(event.tool.toolName)
+    else if (event.type === 'tool-complete') this.note(event.tool)
     else if (event.type === 'artifact-upsert') {
       const { path } = event.artifact
       if (path.endsWith(PACK_INDEX)) this.packs.push(path.slice(0, -PACK_INDEX.length))
     }
+  }
+
+  private note({ toolName, result, error }: ToolExecution): void {
+    const outcome = (error ?? result ?? '').slice(0, MAX_STEP_LENGTH)
+    this.task.steps = [...(this.task.steps ?? []), `${toolName}: ${outcome}`]
+    this.save()
   }
 
   private show(step: string): void {

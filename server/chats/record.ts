@@ -11,6 +11,8 @@ export interface StoredMessage extends ChatMessage {
 /** Work of the agent that goes on after its reply. */
 export interface BackgroundTask extends CloudJob {
   instructions: string
+  /** What it has done so far, in the order of doing: it goes on from there, and does none of it again. */
+  steps?: string[]
 }
 
 /** A cloud chat as the server keeps it. */
