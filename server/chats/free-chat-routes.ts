@@ -1,10 +1,8 @@
 import { decideInterrupt } from '@/engine/free-chat/interrupt-decision'
-import { nonEmptyTrimmed } from '@/foundation/values/json-values'
-import { ApiError } from '../core/api-error'
 import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { pickedModel } from '../model/model-list'
-import { keepImages } from './message-images'
+import { keepGiven } from './message-images'
 
 /** Nothing else goes without an answer: "ok", "no" or "B" may settle what an agent has asked. */
 const THANKS = /^(thanks|thank you|thx|谢+|谢谢[你您啦了]|多谢)[\s.!…。！~]*$/i
@@ -19,20 +17,12 @@ export function registerFreeChat({ signedIn, chats, turns, media }: ServerCore):
     const { account } = c.var
     const chat = chats.get(account.id, c.req.param('id'))
     const body = await readBody(c)
-    const content = nonEmptyTrimmed(body.content) ?? ''
-    const images = keepImages(chat, body.images, media)
-    if (!content && images.length === 0) throw new ApiError(400, 'A message is required.')
+    const given = keepGiven(chat, body, media)
     chat.freeChat = true
     chat.modelId = pickedModel(body)
-    const isMereThanks = turns.of(chat) && images.length === 0 && isThanks(content)
+    const isMereThanks = turns.of(chat) && !given.images && isThanks(given.content)
     const message = chats.changeNow(chat, () => {
-      const inserted = chats.add(chat, {
-        role: 'user',
-        content,
-        origin: 'free-chat-insert',
-        quoteMessageId: nonEmptyTrimmed(body.quoteMessageId),
-        ...(images.length > 0 && { images }),
-      })
+      const inserted = chats.add(chat, { role: 'user', ...given, origin: 'free-chat-insert' })
       if (!isMereThanks) chat.unanswered.push(inserted.id)
       return inserted
     })

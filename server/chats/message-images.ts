@@ -1,12 +1,22 @@
 import { randomUUID } from 'node:crypto'
-import type { MessageImage } from '@/foundation/records/chat-records'
-import { asList, isRecord, nonEmptyTrimmed } from '@/foundation/values/json-values'
+import type { GivenMessage, MessageImage } from '@/foundation/records/chat-records'
+import { givenIn } from '@/foundation/records/message-reader'
+import { asList, isRecord, type JsonObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { ApiError } from '../core/api-error'
 import type { MediaStore } from '../core/state/media-store'
 import { type Chat, chatRef } from './record'
 
 /** The app learns this number from the account's global settings. */
 export const MAX_IMAGES = 6
+
+/** What the user gives with a new message, as the chat keeps it. */
+export function keepGiven(chat: Chat, body: JsonObject, media: MediaStore): GivenMessage {
+  const given = givenIn(body)
+  const content = given.content.trim()
+  const images = keepImages(chat, body.images, media)
+  if (!content && images.length === 0) throw new ApiError(400, 'A message is required.')
+  return { ...given, content, images: images.length > 0 ? images : undefined }
+}
 
 /** Keeps the pictures of a new message as files; the message only names them. */
 export function keepImages(chat: Chat, images: unknown, media: MediaStore): MessageImage[] {

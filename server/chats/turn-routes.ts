@@ -7,7 +7,7 @@ import { readBody, requiredText } from '../core/request-body'
 import type { ServerCore } from '../core/server-core'
 import { collectCompletion } from '../model/collected-completion'
 import { pickedModel } from '../model/model-list'
-import { keepImages } from './message-images'
+import { keepGiven } from './message-images'
 import type { Chat, StoredMessage } from './record'
 
 const KEEP_ALIVE_MS = 15_000
@@ -20,7 +20,6 @@ export function registerTurns(core: ServerCore): void {
     const { account } = c.var
     const chat = chats.get(account.id, c.req.param('id'))
     const body = await readBody(c)
-    const content = nonEmptyTrimmed(body.content) ?? ''
     const rewindTo = nonEmptyTrimmed(body.rewindFromMessageId)
     const running = turns.of(chat)
     if (running && !rewindTo) {
@@ -31,19 +30,13 @@ export function registerTurns(core: ServerCore): void {
     }
     // An edit takes the place of the reply that runs.
     if (!running) turns.checkLimit(account)
-    const images = keepImages(chat, body.images, media)
-    if (!content && images.length === 0) throw new ApiError(400, 'A message is required.')
+    const given = keepGiven(chat, body, media)
     if (rewindTo) await endRepliesFor(core, chat, rewindTo)
 
     chat.modelId = pickedModel(body)
     const message = chats.changeNow(chat, () => {
       if (rewindTo) chats.rewind(chat, rewindTo)
-      const added = chats.add(chat, {
-        role: 'user',
-        content,
-        quoteMessageId: nonEmptyTrimmed(body.quoteMessageId),
-        ...(images.length > 0 && { images }),
-      })
+      const added = chats.add(chat, { role: 'user', ...given })
       // Should the server end before the reply is stored, the next one answers it.
       chat.unanswered.push(added.id)
       return added

@@ -1,10 +1,12 @@
 import type {
   AskUserAnswer,
   AskUserResponse,
+  GivenMessage,
   MessageImage,
   MessageReaction,
 } from '@/foundation/records/chat-records'
 import { normalizeReactions } from '@/foundation/records/message-reactions'
+import { givenIn } from '@/foundation/records/message-reader'
 import { asText, isRecord, type JsonObject, nonEmptyTrimmed } from '@/foundation/values/json-values'
 import { nonEmptyText, orElse, recordReader } from '@/foundation/values/record-reader'
 import type { ClientContext } from '../account/device-identity'
@@ -30,10 +32,8 @@ export function isUseFreeChatInsertError(error: unknown): boolean {
   return error instanceof CloudChatApiError && error.code === 'USE_FREE_CHAT_INSERT'
 }
 
-interface MessageOptions {
+interface MessageOptions extends Omit<GivenMessage, 'content'> {
   modelId?: string
-  images?: readonly MessageImage[]
-  quoteMessageId?: string
 }
 
 export interface CloudTurnOptions extends MessageOptions {
@@ -90,16 +90,9 @@ export async function postFreeChatInsert(
   return answer
 }
 
-function messageBody(
-  content: string,
-  { modelId = 'auto', images = [], quoteMessageId }: MessageOptions,
-) {
-  return {
-    content,
-    modelId,
-    quoteMessageId: nonEmptyTrimmed(quoteMessageId),
-    images: images.length ? images.map(withoutEmptyFields) : undefined,
-  }
+function messageBody(content: string, { modelId = 'auto', ...others }: MessageOptions) {
+  const { images, ...given } = givenIn({ ...others, content })
+  return { ...given, modelId, images: images?.map(withoutEmptyFields) }
 }
 
 function withoutEmptyFields({ mimeType, base64, ...others }: MessageImage) {

@@ -89,7 +89,7 @@ test('a first message whose chat is still being made is there again in the new c
   core.client.createSession = () => new Promise(() => {})
   const open = (selectedId: string | null) => act(async () => core.go({ selectedId }))
   await open(null)
-  void chatMaker(core)({ text: 'On its way', images: [] }, true, async () => {})
+  void chatMaker(core)({ content: 'On its way' }, true, async () => {})
   await open('c1')
   expect(shownChat(state())?.messages).toMatchObject([{ content: 'Hi' }])
   await open(null)

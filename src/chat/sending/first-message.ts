@@ -1,14 +1,10 @@
 import type { SessionDetail } from '@/client/chats/session-records'
 import { CloudChatCancelledError } from '@/client/cloud-turn/sending'
 import type { RunningTurn } from '@/client/turns/running-turns'
-import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
+import type { ChatMessage, GivenMessage } from '@/foundation/records/chat-records'
+import { givenIn } from '@/foundation/records/message-reader'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import { NEW_CHAT_ID, shownChat } from '../state/chat-screen-state'
-
-interface FirstMessage {
-  text: string
-  images: MessageImage[]
-}
 
 interface Making {
   cloudChat: boolean
@@ -20,7 +16,7 @@ interface Making {
  * The new chat is opened unless the user has gone elsewhere. Fails when the user stopped it.
  */
 type MakeChatFor = (
-  message: FirstMessage,
+  message: GivenMessage,
   cloudChat: boolean,
   onMade: (chatId: string) => Promise<void>,
 ) => Promise<string>
@@ -64,14 +60,13 @@ export function chatMaker({ client, store, markAsked, go }: ChatScreenCore): Mak
   }
 }
 
-function provisionalChat({ text, images }: FirstMessage, cloudChat: boolean): SessionDetail {
+function provisionalChat(message: GivenMessage, cloudChat: boolean): SessionDetail {
   const createdAt = new Date().toISOString()
   const question: ChatMessage = {
     id: 'first-question',
     role: 'user',
-    content: text,
+    ...givenIn(message),
     createdAt,
-    ...(images.length > 0 && { images }),
     ...(cloudChat && { clientDelivery: 'sending' }),
   }
   const reply: ChatMessage = { id: 'first-reply', role: 'assistant', content: '', createdAt }

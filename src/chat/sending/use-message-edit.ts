@@ -6,6 +6,7 @@ import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { givenIn } from '@/foundation/records/message-reader'
 import type { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
 import type { ChatScreenCore } from '../state/chat-screen-core'
@@ -137,9 +138,10 @@ export function useMessageEditing(
   async function deliver(edit: SentEdit, whenKept: Promise<void>): Promise<void> {
     const { sessionId, messageId, images, sent } = edit
     const { text: content } = sent.words
+    const before = client.getSessionSync(sessionId)?.messages.find(({ id }) => id === messageId)
+    const given = givenIn({ ...before, content, images })
     // Now, for the user may look at another chat later.
-    const model = composer.modelForSend(edit)
-    const message = { sessionId, content, ...(images.length > 0 && { images }), ...model }
+    const message = { sessionId, ...given, ...composer.modelForSend(edit) }
     if (!(await gate.lets({ ...edit, text: content }))) throw unsend(edit)
     const agreed = new Set<string>()
     await asks(edit, agreed)

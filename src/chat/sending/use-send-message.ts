@@ -1,33 +1,19 @@
 import { useState } from 'react'
 import { CLOUD_CHAT_SIGN_IN_REQUIRED } from '@/client/cloud-chat/remote-chat'
+import type { SendChatRequest } from '@/client/turns/send-chat'
 import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
-import type { MessageImage } from '@/foundation/records/chat-records'
+import { type GivenFields, givenIn } from '@/foundation/records/message-reader'
 import { appendLine } from '@/talk/composer/composer-state'
 import type { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
 import { isFreeChat } from '@/talk/message/display-rules'
 import type { ChatScreenCore } from '../state/chat-screen-core'
-import {
-  isEditLeaving,
-  NEW_CHAT_ID,
-  type QuoteTarget,
-  quotedMessage,
-} from '../state/chat-screen-state'
+import { isEditLeaving, NEW_CHAT_ID, quotedMessage } from '../state/chat-screen-state'
 import { insertWhileReplying, isStillBusy } from '../turns/busy-chat'
 import { startTurn } from '../turns/start-turn'
 import { chatMaker } from './first-message'
 import { placeAfter, type SendGate } from './use-send-gate'
-
-/** What was taken out of the composer, and goes back when it can't be sent. */
-interface Outgoing {
-  text: string
-  images: MessageImage[]
-  quote: QuoteTarget | null
-  /** As chosen by then: the chat that a first message makes begins with a model of its own. */
-  model: ReturnType<Composer['modelForSend']>
-  whenKept: Promise<void>
-}
 
 /**
  * Sends what was spoken, else what stands in the composer. Spoken words that can't go wait there. They
@@ -45,18 +31,8 @@ export function useSendMessage(
   const { client, store } = core
   const [makeChatFor] = useState(() => chatMaker(core))
 
-  async function deliver(
-    sessionId: string,
-    { text, images, quote, model, whenKept }: Outgoing,
-  ): Promise<void> {
-    const message = {
-      sessionId,
-      content: text,
-      ...(images.length > 0 && { images }),
-      ...model,
-      whenKept,
-      ...(quote && { quoteMessageId: quote.messageId }),
-    }
+  async function deliver(message: SendChatRequest): Promise<void> {
+    const { sessionId } = message
     const settings = core.client.chatSettings.get()
     if (!(await isStillBusy(core, sessionId))) {
       await startTurn(core, sessionId, () => client.sendChat(message))
@@ -93,14 +69,13 @@ export function useSendMessage(
     if (given === undefined && isChanged) return store.get().selectedId === selectedId && send()
 
     const words = { text, sentAt: new Date().toISOString(), ...(chat && placeAfter(chat)) }
-    const outgoing: Outgoing = {
-      text,
-      images,
-      quote:
-        isCloud && state.quote?.sessionId === selectedId && quotedMessage(state)
-          ? state.quote
-          : null,
-      model: composer.modelForSend(),
+    const isQuoting = isCloud && state.quote?.sessionId === selectedId && quotedMessage(state)
+    const quote = isQuoting ? state.quote : null
+    const fields: GivenFields = { content: text, images, quoteMessageId: quote?.messageId }
+    const message = {
+      ...givenIn(fields),
+      // As chosen by now: the chat that a first message makes begins with a model of its own.
+      ...composer.modelForSend(),
       whenKept: keptWords.send(words, given === undefined ? '' : written.draft),
     }
     core.bottomRequests.notify()
@@ -109,10 +84,10 @@ export function useSendMessage(
     if (given !== undefined) composer.store.set({ draft: written.draft, images: [] })
     store.set({ quote: null })
 
-    await gate.seeOff({ action: 'sendMessage', words, ...outgoing }, async () => {
+    await gate.seeOff({ action: 'sendMessage', words, images, quote }, async () => {
       const onMade = (sessionId: string) => keptWords.moveTo(words, { sessionId })
-      const sessionId = selectedId ?? (await makeChatFor(outgoing, isCloud, onMade))
-      await deliver(sessionId, outgoing)
+      const sessionId = selectedId ?? (await makeChatFor(message, isCloud, onMade))
+      await deliver({ sessionId, ...message })
     })
     return true
   }

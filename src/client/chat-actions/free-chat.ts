@@ -8,6 +8,7 @@ import {
 import { errorText } from '@/foundation/async/error-text'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
 import type { ChatSession } from '@/foundation/records/chat-records'
+import { givenIn } from '@/foundation/records/message-reader'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
 import { addMessage, takenByServer } from '../chats/own-messages'
@@ -42,27 +43,22 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
     if (!chat.freeChat && isOn(chat)) switchFreeChat(chat, true)
   }
 
-  const join: FreeChat['join'] = async (chat, { id, content, images, quoteMessageId }) => {
+  const join: FreeChat['join'] = async (chat, { id, ...message }) => {
     if (!chats.has(chat)) throw new CloudChatCancelledError()
     const { auth, serverSessionId } = requireServerChat(account, chat)
     const modelId = toCloudTurnModelId(chat.modelId)
-    const message = { modelId, images, quoteMessageId }
-    const taken = await postFreeChatInsert(auth, serverSessionId, content.trim(), message)
+    const text = message.content.trim()
+    const taken = await postFreeChatInsert(auth, serverSessionId, text, { ...message, modelId })
     chats.changeMessage(chat.id, id, { id: taken.userMessageId, ...takenByServer(chat) })
     void chats.whenSaved()
   }
 
   /** The message shows at once, and stays as failed when the server doesn't take it. */
-  async function insertIntoCloudChat(
-    chat: ChatSession,
-    { content, images, quoteMessageId, whenKept }: FreeChatInsert,
-  ): Promise<void> {
+  async function insertIntoCloudChat(chat: ChatSession, input: FreeChatInsert): Promise<void> {
     requireServerChat(account, chat)
     const message = addMessage(chat, {
       role: 'user',
-      content,
-      ...(images?.length && { images }),
-      ...(quoteMessageId && { quoteMessageId }),
+      ...givenIn(input),
       clientDelivery: 'sending',
     })
     chats.change(chat, {})
@@ -70,7 +66,7 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
     const isThere = () => chat.messages.some(({ id }) => id === message.id)
     try {
       await turns.sendInOrder(chat.id, async () => {
-        await whenKept
+        await input.whenKept
         await join(chat, message)
       })
       await sync.refresh(chat.id)
@@ -137,7 +133,7 @@ export function openFreeChat(parts: FreeChatParts): FreeChat {
         if (chat.cloudChat) await insertIntoCloudChat(chat, input)
         else {
           await turns.sendInOrder(chat.id, async () => whenKept)
-          addMessage(chat, { role: 'user', content, ...(images?.length && { images }) })
+          addMessage(chat, { role: 'user', ...givenIn(input) })
           // A reply that ended while the message was being kept has looked for it too early.
           if (wasReplying && !turns.isRunning(chat.id)) answerNext(chat.id)
         }

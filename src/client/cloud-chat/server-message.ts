@@ -1,6 +1,6 @@
 import { closeThinkingBeforeNotice } from '@/engine/reply/cut-off-notice'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
-import type { ReceivedMessage } from '@/foundation/records/message-reader'
+import { givenIn, type ReceivedMessage } from '@/foundation/records/message-reader'
 
 /**
  * A message as the server has it. `local` is this device's copy, which may know what the server
@@ -19,6 +19,7 @@ export function messageOfServer(row: ReceivedMessage, local?: ChatMessage): Chat
     ? row.replyToMessageIds
     : local?.replyToMessageIds
   return {
+    ...givenIn(local ?? {}),
     ...received,
     role: isReply ? 'assistant' : 'user',
     content: isReply && hasEnded ? closeThinkingBeforeNotice(content) : content,
@@ -37,7 +38,6 @@ export function messageOfServer(row: ReceivedMessage, local?: ChatMessage): Chat
     chunkIndex: row.chunkIndex ?? local?.chunkIndex,
     ordinal: row.ordinal ?? local?.ordinal,
     replyToMessageIds,
-    quoteMessageId: row.quoteMessageId ?? local?.quoteMessageId,
   }
 }
 

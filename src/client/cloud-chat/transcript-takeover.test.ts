@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { CloudTranscriptLoad } from '@/api/chat/cloud-transcript'
-import type { ChatSession } from '@/foundation/records/chat-records'
+import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
 import { takeMessages, takeSessionFields } from './transcript-takeover'
 
 const message = (id: string, content: string) => ({ id, role: 'assistant' as const, content })
@@ -83,4 +83,13 @@ test.each([
   const session = { modelId: 'online:mine', messages } as ChatSession
   takeSessionFields(session, { id: 'chat', modelId: 'online:theirs', messages: [] } as never)
   expect(session.modelId).toBe(modelId)
+})
+
+test('a message that says nothing new stays the same record, so that its row is not drawn again', () => {
+  const session = { messages: [] as ChatMessage[] } as ChatSession
+  const load = { detail: { id: 'chat', messages: [{ ...message('a', 'Hello'), createdAt: '' }] } }
+  takeMessages(session, load)
+  const [before] = session.messages
+  takeMessages(session, load)
+  expect(session.messages[0]).toBe(before)
 })

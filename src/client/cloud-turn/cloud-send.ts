@@ -8,6 +8,7 @@ import {
 import { abortableSleep, untilAborted } from '@/foundation/async/until-aborted'
 import { toCloudTurnModelId } from '@/foundation/models/model-choice'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import { givenIn } from '@/foundation/records/message-reader'
 import { nonEmptyTrimmed } from '@/foundation/values/json-values'
 import type { Account } from '../account/account'
 import type { ChatBook } from '../chats/chat-book'
@@ -51,17 +52,18 @@ export function cloudSend(parts: CloudSendParts): SendChat {
   function check(request: SendChatRequest, options: SendChatOptions) {
     const chat = chats.require(request.sessionId)
     const { auth, serverSessionId } = requireServerChat(account, chat)
-    const text = request.content.trim()
-    const images = request.images ?? []
+    const given = givenIn(request)
+    const content = given.content.trim()
     const rewindFromMessageId = nonEmptyTrimmed(options.rewindFromMessageId)
-    if (!text && images.length === 0 && !rewindFromMessageId) {
+    if (!content && !given.images && !rewindFromMessageId) {
       throw new Error('A message is required.')
     }
     refuseUnseenImages(account.models, request)
     if (turns.isRunning(chat.id)) {
       throw new Error('A response is already in progress for this chat.')
     }
-    return { chat, message: { auth, serverSessionId, text, images, rewindFromMessageId } }
+    const message = { ...given, content, auth, serverSessionId, rewindFromMessageId }
+    return { chat, given, message }
   }
 
   /** The model that answers; the chat remembers the choice. */
@@ -73,10 +75,9 @@ export function cloudSend(parts: CloudSendParts): SendChat {
   }
 
   function begin(request: SendChatRequest, options: SendChatOptions): Sending {
-    const { chat, message } = check(request, options)
+    const { chat, given, message } = check(request, options)
     const isRewind = message.rewindFromMessageId !== undefined
-    const quoteMessageId = isRewind ? undefined : nonEmptyTrimmed(request.quoteMessageId)
-    const [user, reply] = isRewind ? [] : makeRows(chat, request, quoteMessageId)
+    const [user, reply] = isRewind ? [] : makeRows(chat, given)
     const replyId = reply?.id ?? ''
     const progress = markChatProgress(parts, chat.id)
     const sending: Sending = {
@@ -86,7 +87,7 @@ export function cloudSend(parts: CloudSendParts): SendChat {
         ...message,
         modelId: chooseModel(chat, request.modelId),
         reasoningEffort: request.reasoningEffort,
-        quoteMessageId,
+        quoteMessageId: isRewind ? undefined : given.quoteMessageId,
         locale: appearance.locale(),
       },
       abort: new AbortController(),
@@ -137,7 +138,7 @@ export function cloudSend(parts: CloudSendParts): SendChat {
           return null
         }
       }
-      if (refusals === 0) turns.tell({ type: 'turn-slot-wait', ...ids, content: message.text })
+      if (refusals === 0) turns.tell({ type: 'turn-slot-wait', ...ids, content: message.content })
       await abortableSleep(TURN_SLOT_RETRY_MS, abort.signal).catch(() => {
         throw new CloudChatCancelledError()
       })
@@ -175,7 +176,7 @@ export function cloudSend(parts: CloudSendParts): SendChat {
     chats.change(chat, { messages: chat.messages.filter((row) => row.id !== ids.messageId) })
     await sync.refresh(id)
     if (abort.signal.aborted && chat.activeCloudTurn) void stops.stop(chat, chat.activeCloudTurn)
-    freeChat.evaluateSoon(chat, message.text)
+    freeChat.evaluateSoon(chat, message.content)
     turns.tell({ type: 'done', ...ids, turnOutcome: 'interrupted' })
     return { streamId: '', assistantMessageId: '', session: details.of(chat) }
   }

@@ -1,4 +1,5 @@
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import { givenIn } from '@/foundation/records/message-reader'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetails } from '../chats/session-details'
 import type { SessionDetail } from '../chats/session-records'
@@ -115,9 +116,7 @@ export function failedSendMembers({
     // Who shows the chat sees the old row being sent until the new one takes its place.
     chats.changeMessage(sessionId, messageId, { clientDelivery: 'sending' })
     chat.messages = without(chat, messageId)
-    const { content, images, quoteMessageId } = message
-    const { modelId } = chat
-    const again = { sessionId, content, images: images && [...images], quoteMessageId, modelId }
+    const again = { sessionId, ...givenIn(message), modelId: chat.modelId }
     try {
       if (!turns.isRunning(sessionId)) return await sendChat(again)
       await freeChat.members.insertFreeChatMessage(again)

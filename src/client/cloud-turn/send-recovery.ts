@@ -88,7 +88,7 @@ export function sendRecovery({
     const turn = chat.activeCloudTurn
     if (!turn) turns.leaveCloud(chat.id)
     const isNew = ({ id, role, content }: ChatMessage) =>
-      role === 'user' && !knownIds.has(id) && content.trim() === message.text
+      role === 'user' && !knownIds.has(id) && content.trim() === message.content
     const isThere =
       chat.messages.some(isNew) &&
       !chat.messages.some(({ id }) => id === message.rewindFromMessageId)
@@ -117,7 +117,7 @@ export function sendRecovery({
       error,
       chat: chat.id.slice(0, 8),
       images: message.images?.length ?? 0,
-      textLength: message.text.length,
+      textLength: message.content.length,
     })
     // Sending it again can't help until the user has signed in anew.
     account.recordRefusal(error)

@@ -4,7 +4,7 @@ import { type CloudTurnOptions, submitCloudTurn } from '@/api/chat/cloud-turns'
 import type { CloudAuth } from '@/api/http/client-headers'
 import { untilAborted } from '@/foundation/async/until-aborted'
 import { APP_VERSION } from '@/foundation/build-config'
-import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import type { ChatMessage, ChatSession, GivenMessage } from '@/foundation/records/chat-records'
 import { timeInChat } from '../chats/own-messages'
 import type { SendChatRequest } from '../turns/send-chat'
 
@@ -27,22 +27,10 @@ export interface Sending {
   hasLeft(): boolean
 }
 
-export function makeRows(
-  chat: ChatSession,
-  request: SendChatRequest,
-  quoteMessageId?: string,
-): [ChatMessage, ChatMessage] {
+export function makeRows(chat: ChatSession, given: GivenMessage): [ChatMessage, ChatMessage] {
   const createdAt = timeInChat(chat)
   return [
-    {
-      id: crypto.randomUUID(),
-      role: 'user',
-      content: request.content,
-      createdAt,
-      ...(request.images?.length && { images: request.images }),
-      ...(quoteMessageId && { quoteMessageId }),
-      clientDelivery: 'sending',
-    },
+    { id: crypto.randomUUID(), role: 'user', ...given, createdAt, clientDelivery: 'sending' },
     { id: crypto.randomUUID(), role: 'assistant', content: '', createdAt },
   ]
 }
@@ -50,7 +38,7 @@ export function makeRows(
 interface OutgoingMessage extends Omit<CloudTurnOptions, 'signal' | 'clientContext'> {
   auth: CloudAuth
   serverSessionId: string
-  text: string
+  content: string
 }
 
 /** As long as an answer takes on a slow line. */
@@ -61,7 +49,7 @@ const ANSWER_AFTER_STOP_MS = 5000
  * which then stays in the chat.
  */
 export async function submitMessage(
-  { auth, serverSessionId, text, ...message }: OutgoingMessage,
+  { auth, serverSessionId, content, ...message }: OutgoingMessage,
   stop: AbortSignal,
 ): Promise<CloudTurnSubmitResult> {
   const request = new AbortController()
@@ -71,7 +59,7 @@ export async function submitMessage(
   const clientContext = toClientContext(getDeviceInfo(APP_VERSION))
   const options = { ...message, clientContext, signal }
   try {
-    return await untilAborted(submitCloudTurn(auth, serverSessionId, text, options), signal)
+    return await untilAborted(submitCloudTurn(auth, serverSessionId, content, options), signal)
   } finally {
     stop.removeEventListener('abort', giveUpSoon)
   }

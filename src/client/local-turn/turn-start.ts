@@ -7,6 +7,7 @@ import { withoutOnlinePrefix } from '@/foundation/models/model-choice'
 import { toOpenAiMessages } from '@/foundation/models/model-messages'
 import { stampUserMessages } from '@/foundation/models/time-for-model'
 import type { ChatMessage, ChatSession } from '@/foundation/records/chat-records'
+import { givenIn } from '@/foundation/records/message-reader'
 import { addMessage, titleAfterFirstMessage } from '../chats/own-messages'
 import { sessionWorkingDirectory } from '../chats/session-workspace-paths'
 import { buildToolList } from '../local-tools/own-tools'
@@ -39,8 +40,7 @@ export function localSend(
 
   function addUserMessage(chat: ChatSession, request: SendChatRequest): string {
     const { content, images, modelId = 'auto' } = request
-    const message = { role: 'user', content, ...(images?.length && { images }) } as const
-    const { id } = addMessage(chat, message)
+    const { id } = addMessage(chat, { role: 'user', ...givenIn(request) })
     // The composer offers it again for the next message.
     chat.modelId = modelId
     if (titleAfterFirstMessage(chat) && settings.chat().generateTitles) {

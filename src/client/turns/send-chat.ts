@@ -4,18 +4,14 @@ import {
   type ModelEntry,
   modelLacksVision,
 } from '@/foundation/models/model-entries'
-import type { ChatMessage, ChatSession, MessageImage } from '@/foundation/records/chat-records'
+import type { ChatMessage, ChatSession, GivenMessage } from '@/foundation/records/chat-records'
 import type { ChatBook } from '../chats/chat-book'
 import type { SessionDetail } from '../chats/session-records'
 
-export interface SendChatRequest {
+export interface SendChatRequest extends GivenMessage {
   sessionId: string
-  content: string
-  images?: MessageImage[]
   modelId?: string
   reasoningEffort?: string
-  /** Cloud chats only. */
-  quoteMessageId?: string
   /**
    * Ends when the words are stored as sent. The message shows before, but goes nowhere: an app that is
    * killed would offer them as unsent.

@@ -138,13 +138,19 @@ export interface MessageReaction {
   createdAt: string
 }
 
-export interface ChatMessage {
+/** What the user gives with a message. Whoever sends or keeps it hands it on as a whole: `givenIn`. */
+export interface GivenMessage {
+  content: string
+  images?: MessageImage[]
+  /** Cloud chats only. */
+  quoteMessageId?: string
+}
+
+export interface ChatMessage extends GivenMessage {
   id: string
   role: 'user' | 'assistant'
-  content: string
   /** The model's own output of a local reply, without the think tags put in for display. */
   rawContent?: string
-  images?: MessageImage[]
   createdAt: string
   toolExecutions?: ToolExecution[]
   /** Absent while the reply runs. */
@@ -159,7 +165,6 @@ export interface ChatMessage {
   replyToMessageIds?: string[]
   interactions?: ChatInteraction[]
   reactions?: MessageReaction[]
-  quoteMessageId?: string
   /** A cloud message that the server has not accepted yet. */
   clientDelivery?: 'sending' | 'failed'
   streamError?: string

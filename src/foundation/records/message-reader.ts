@@ -4,6 +4,7 @@ import {
   asText,
   finiteNumber,
   isRecord,
+  nonEmptyTrimmed,
   oneOf,
 } from '../values/json-values'
 import {
@@ -16,7 +17,13 @@ import {
   recordReader,
 } from '../values/record-reader'
 import { normalizeChatInteractions } from './chat-interactions'
-import type { ChatMessage, MessageImage, ToolExecution, ToolPathChange } from './chat-records'
+import type {
+  ChatMessage,
+  GivenMessage,
+  MessageImage,
+  ToolExecution,
+  ToolPathChange,
+} from './chat-records'
 import { normalizeReactions } from './message-reactions'
 
 /** A message as a server or a stored file has it; only its id is certain. */
@@ -26,6 +33,19 @@ const readImage = recordReader<MessageImage>(
   { mimeType: orElse(asText, ''), base64: orElse(asText, '') },
   { id: asText, ref: asText, fileName: asText, url: asText, caption: asText },
 )
+
+/** Names all that the user can give. */
+export type GivenFields = Record<keyof GivenMessage, unknown>
+
+/** What the user gives, out of a record that may hold more, or anything. What is empty is not given. */
+export function givenIn({ content, images, quoteMessageId }: Partial<GivenFields>): GivenMessage {
+  const readable = listOf(readImage)(images)
+  return {
+    content: asText(content) ?? '',
+    images: readable?.length ? readable : undefined,
+    quoteMessageId: nonEmptyTrimmed(quoteMessageId),
+  } satisfies GivenFields
+}
 
 const readKnownChange = recordReader<ToolPathChange>(
   { path: nonEmptyText },
