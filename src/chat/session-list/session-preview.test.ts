@@ -14,7 +14,8 @@ test.each([
   ['thoughts', '<think>Hm</think>Yes', 'Yes'],
   ['pictures', '![map](a.png) Here [Image: a.png]', 'Here'],
   ['links', 'See [the plan](artifact:a1).', 'See the plan.'],
-  ['names of notes', '[[a/trip.md|Trip]] and [[Home]]', 'Trip and Home'],
+  ['names of notes', '[[a/trip.md|Trip]] and [[Home#Attic]]', 'Trip and Home'],
+  ['embedded files', '![[map.png|120]] ![[Packing|What to pack]]', 'map.png What to pack'],
   ['tables', '| Day | Km |\n| --- | ---: |\n| Sat | 9 |', 'Day | Km Sat | 9'],
   ['a long text', 'x'.repeat(200), 'x'.repeat(120)],
 ])('%s', (_what, content, text) => expect(preview(content)).toBe(text))

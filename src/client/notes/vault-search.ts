@@ -1,5 +1,5 @@
 import { decoded } from '@/foundation/values/decoded'
-import { extractImageEmbeds } from '@/vault/files/image-embeds'
+import { embeddedPictures } from '@/vault/files/image-embeds'
 import { vaultBasename } from '@/vault/files/vault-paths'
 import { listNotes, readTexts } from './note-texts'
 import type { Vault } from './vault'
@@ -77,7 +77,7 @@ export function vaultSearchMembers(
     async vaultImageBacklinks(imagePath) {
       const name = vaultBasename(imagePath).toLowerCase()
       const showsImage = (text: string) =>
-        extractImageEmbeds(text).some(({ src }) => vaultBasename(src).toLowerCase() === name)
+        embeddedPictures(text).some((src) => vaultBasename(src).toLowerCase() === name)
       return findNamed(name, await listNotes(vaultFS), showsImage)
     },
   }

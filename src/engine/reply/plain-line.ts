@@ -1,9 +1,9 @@
+import { wikilinksToWords } from '@/foundation/markdown/wikilink-text'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { replyBodyText, stripProtocolMarkers } from './thinking-text'
 
 // Names and addresses have limits: a text full of opened brackets would be searched to its end for each.
 const IMAGES = /!\[[^\]]{0,500}\]\([^)]{0,2000}\)|\[Image:[^\]]{0,500}\]/g
-const WIKILINKS = /\[\[(?:[^\]|]{0,500}\|)?([^\]]{1,500})\]\]/g
 const LINKS = /\[([^\]]{1,500})\]\([^)]{0,2000}\)/g
 const TABLE_RULES = /^[ \t]*\|[ \t:|-]+\|[ \t]*$/gm
 const TABLE_ROWS = /^[ \t]*\|(.*)\|[ \t]*$/gm
@@ -25,9 +25,7 @@ export function titleInAnswer(answer: string): string {
 
 /** A message without its thoughts, markers and pictures, and with the names of links instead of addresses. */
 export const namedText = (content: string) =>
-  replyBodyText(stripProtocolMarkers(content))
-    .replace(IMAGES, '')
-    .replace(WIKILINKS, '$1')
+  wikilinksToWords(replyBodyText(stripProtocolMarkers(content)).replace(IMAGES, ''))
     .replace(LINKS, '$1')
     .replace(TABLE_RULES, '')
     .replace(TABLE_ROWS, '$1')

@@ -4,37 +4,44 @@ import { replaceOutsideCode } from './outside-code'
 /** Marks the addresses of links and pictures that were written as [[…]]; their target follows. */
 const WIKILINK_URL_PREFIX = 'http://orbel-wikilink/'
 
-const EMBED = /!\[\[((?:(?!\]\]|!\[\[).)+)\]\]/g
-/** In tables the bar before the shown text is escaped. */
-const WIKILINK = /\[\[([^[\]|#\n]+?)(?:#[^[\]|\n]*?)?(?:\\?\|([^[\]\n]*))?\]\]/g
+/**
+ * [[file#heading|shown]], with "!" before it for an embed. In tables the bar is escaped. It ends before any
+ * other bracket, or a line full of them would be read to its end for each one.
+ */
+export const WIKILINK = /(!?\[\[)([^[\]|#\n]*?)(?:#([^[\]|\n]*?))?(?:\\?\|([^[\]\n]*))?\]\]/g
 
-/** Rewrites embeds as pictures and wikilinks as links, all under the prefix above. */
-export function wikilinksToMarkdownLinks(text: string): string {
+/** An embed, read as one: the name of a picture may have "#" and single brackets. */
+export const EMBED = /!\[\[((?:(?!\[\[|\]\]).)+)\]\]/g
+
+const EITHER = new RegExp(`${EMBED.source}|${WIKILINK.source}`, 'g')
+
+/**
+ * Rewrites embeds as pictures and the others as links, all under the prefix above. Only a note has headings
+ * that a link without a file could lead to.
+ */
+export function wikilinksToMarkdownLinks(text: string, isNote = false): string {
   if (!text.includes('[[')) return text
-  const withPictures = replaceOutsideCode(
+  return replaceOutsideCode(
     text,
-    EMBED,
-    ([, inner = '']) => `![${inner}](${wikilinkUrl(inner)})`,
-  )
-  return replaceOutsideCode(withPictures, WIKILINK, ([written, target = '', shown = '']) =>
-    target.trim() ? `[${shown.trim() || nameOf(target)}](${wikilinkUrl(target.trim())})` : written,
+    EITHER,
+    ([written, embedded, , file = '', heading = '', shown = '']) => {
+      if (embedded) return `![${embedded}](${wikilinkUrl(embedded)})`
+      const name = file.trim() || (isNote && heading.trim())
+      if (!name) return written
+      return `[${shown.trim() || nameOf(name)}](${wikilinkUrl(file.trim() || `#${name}`)})`
+    },
   )
 }
+
+/** The text with the words of its links alone. A number behind the bar of an embed is its width. */
+export const wikilinksToWords = (text: string): string =>
+  text.replace(WIKILINK, (written, start, file, heading = '', shown = '') => {
+    const words = start === '![[' ? shown.replace(/^\d+$/, '') : shown
+    return words.trim() || decoded(file) || heading || written
+  })
 
 /** A backslash before a bracket would begin a formula. */
-const nameOf = (target: string) =>
-  decoded(target.trim()).replaceAll('[', '&#91;').replaceAll(']', '&#93;')
-
-const HEADING_LINK = /\[\[#([^[\]|#\n]+)(?:\\?\|([^[\]\n]*))?\]\]/g
-
-/** Rewrites [[#Heading]], which leads to another place of the same note, in the same way. */
-export function headingLinksToMarkdown(text: string): string {
-  if (!text.includes('[[#')) return text
-  return replaceOutsideCode(text, HEADING_LINK, ([, heading = '', shown = '']) => {
-    const name = heading.trim()
-    return `[${shown.trim() || name}](${wikilinkUrl(`#${name}`)})`
-  })
-}
+const nameOf = (target: string) => decoded(target).replaceAll('[', '&#91;').replaceAll(']', '&#93;')
 
 /** Parentheses would end the address, and half an emoji can't be encoded. */
 function wikilinkUrl(target: string): string {

@@ -1,3 +1,5 @@
+import { wikilinksToWords } from '@/foundation/markdown/wikilink-text'
+
 /**
  * Where the reader is in a note, by the lines in sight: the page and the editor draw the same note
  * at different heights.
@@ -19,13 +21,12 @@ const READ_CHARS = 200
 const COMPARED_LETTERS = 30
 
 const ITEM_MARK = /^[\s>]*(?:[-+*]|\d{1,9}[.)])\s+(?:\[[ x]\]\s)?/i
-/** The address behind a link's words, and the note in front of them. */
-const LINK_TARGET = /\]\([^)\n]*\)|\[\[[^\]|\n]*\|/g
+/** The address behind a link's words. */
+const LINK_TARGET = /\]\([^)\n]*\)/g
 
 /** What a line says in the markdown and on the page alike. */
 const lettersOf = (text: string) =>
-  text
-    .slice(0, READ_CHARS)
+  wikilinksToWords(text.slice(0, READ_CHARS))
     .replace(ITEM_MARK, '')
     .replace(LINK_TARGET, '')
     .replace(/[^\p{L}\p{N}]+/gu, '')

@@ -2,6 +2,7 @@ import type { EditorState, Line, Range } from '@codemirror/state'
 import { Decoration, type DecorationSet, type WidgetType } from '@codemirror/view'
 import { formulasOf } from '@/foundation/markdown/formulas/text'
 import { matchesOutsideCode } from '@/foundation/markdown/outside-code'
+import { WIKILINK } from '@/foundation/markdown/wikilink-text'
 import { decoded } from '@/foundation/values/decoded'
 import { vaultFileKind } from '@/vault/files/vault-file-kind'
 import { imagesOf } from './images/image-markdown'
@@ -135,17 +136,14 @@ function* imagePieces(
   }
 }
 
-/** With brackets within, a line full of them would be read to its end for each one. */
-const LINK = /(!?)\[\[([^[\]|#]*)(?:#([^[\]|]*))?(?:\|([^[\]]*))?\]\]/g
-
 /** Of a PDF or a film there are no first lines to show. */
 const hasWords = (path: string) => ['note', 'text'].includes(vaultFileKind(path))
 
 function* linkPieces(state: EditorState, text: string, start: number): Generator<Piece> {
   if (!text.includes('[[')) return
   const linkedNotes = state.facet(linkedNotesFacet)
-  for (const match of matchesOutsideCode(text, LINK)) {
-    const [written, mark, ...parts] = match
+  for (const match of matchesOutsideCode(text, WIKILINK)) {
+    const [written, opening, ...parts] = match
     const [note = '', heading = '', display = ''] = parts.map((part) => part?.trim())
     if (!note && !heading) continue
     const from = start + match.index
@@ -153,7 +151,7 @@ function* linkPieces(state: EditorState, text: string, start: number): Generator
     const notes = note ? linkedNotes(target) : null
     const shown = display || [decoded(note), heading].filter(Boolean).join(' › ')
     const widget =
-      mark && notes?.every(hasWords)
+      opening === '![[' && notes?.every(hasWords)
         ? new NoteEmbedWidget(display, target, notes)
         : new WikilinkWidget(shown, target, notes?.length === 0)
     const to = from + written.length

@@ -71,16 +71,18 @@ test('opens notes, headings and files that a note names, and finds pictures by t
   const mediaResolver = vi.fn(async () => PIXEL)
   const { getByRole } = await render(
     <MarkdownNotePreview
-      content="[[#The end|below]] `[[#code]]` ![[Other note]] [guide](a/My%20guide.md#Top) ![](pics/湖 1.png) ![](%E6%B9%96.png)"
+      content="[[#The end|below]] [[#Top\|above]] `[[#code]]` ![[Other note]] [guide](a/My%20guide.md#Top) ![](pics/湖 1.png) ![](%E6%B9%96.png)"
       mediaResolver={mediaResolver}
       onWikilinkClick={onWikilinkClick}
     />,
   )
   await getByRole('button', { name: 'below' }).click()
+  await getByRole('button', { name: 'above' }).click()
   await getByRole('button', { name: 'Other note' }).click()
   await getByRole('button', { name: 'guide' }).click()
   expect(onWikilinkClick.mock.calls.flat()).toEqual([
     '#The end',
+    '#Top',
     'Other note',
     'a/My%20guide.md#Top',
   ])

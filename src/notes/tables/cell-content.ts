@@ -1,12 +1,15 @@
 import type { EditorView } from '@codemirror/view'
+import { EMBED } from '@/foundation/markdown/wikilink-text'
 import { decoded } from '@/foundation/values/decoded'
 import { parseEmbed, parseWikilink } from '@/vault/text/wikilinks'
 import { element, makeEditable } from '../live/elements'
 import { imageWrapper, loadImage } from '../live/images/drawn-image'
 
 /** Pictures, links and line breaks; everything else in a cell is text as it stands. */
-const PIECES =
-  /!\[\[([^[\]]+)\]\]|!\[([^[\]]*)\]\((.+?)\)|\[\[([^[\]]+)\]\]|\[([^[\]]*)\]\((.+?)\)|<br\s*\/?>/gi
+const PIECES = new RegExp(
+  String.raw`${EMBED.source}|\[\[([^[\]]+)\]\]|!?\[([^[\]]*)\]\((.+?)\)|<br\s*\/?>`,
+  'gi',
+)
 
 /** What a cell shows for its markdown. */
 function tableCellToHtml(text: string): DocumentFragment {
@@ -24,11 +27,11 @@ function tableCellToHtml(text: string): DocumentFragment {
 }
 
 function drawnPiece(match: RegExpExecArray): HTMLElement {
-  const [written, embedded, alt = '', source, wikilink, label = '', address] = match
-  if (embedded !== undefined || source !== undefined) {
-    const picture = embedded === undefined ? { src: source ?? '', alt } : parseEmbed(embedded)
+  const [written, embedded, wikilink, label = '', address] = match
+  if (written.startsWith('!')) {
+    const picture = embedded ? parseEmbed(embedded) : { src: address ?? '', alt: label }
     const wrapper = imageWrapper({ markdown: written, ...picture })
-    wrapper.dataset[embedded === undefined ? 'mdImage' : 'wikiImage'] = 'true'
+    wrapper.dataset[embedded ? 'wikiImage' : 'mdImage'] = 'true'
     const markdown = wrapper.firstElementChild
     if (markdown instanceof HTMLElement) makeEditable(markdown)
     return wrapper

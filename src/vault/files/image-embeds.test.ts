@@ -1,9 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import {
-  extractImageEmbeds,
-  removeImageEmbeds,
-  rewriteImageEmbedsAfterRename,
-} from './image-embeds'
+import { embeddedPictures, removeImageEmbeds, rewriteImageEmbedsAfterRename } from './image-embeds'
 
 describe('embedded pictures', () => {
   const text = [
@@ -17,11 +13,7 @@ describe('embedded pictures', () => {
   ].join('\n\n')
 
   it('are found by their extension', () => {
-    expect(extractImageEmbeds(text)).toEqual([
-      { raw: '![a](img/Photo.png)', alt: 'a', src: 'img/Photo.png' },
-      { raw: '![[photo.png|300]]', alt: 'photo.png', src: 'photo.png' },
-      { raw: '![[photo.png]]', alt: 'photo.png', src: 'photo.png' },
-    ])
+    expect(embeddedPictures(text)).toEqual(['img/Photo.png', 'photo.png', 'photo.png'])
   })
 
   it('leave at most one blank line when they go, and other gaps as they were', () => {
@@ -47,6 +39,7 @@ describe('embedded pictures', () => {
     '![a](x/photo (1).png "On the way (by bus)")',
     '![a](<x/photo (1).png>)',
     '| ![[x/photo (1).png\\|300]] |',
+    '![[x/photo (1).png|The [old] boat]]',
   ])('take the new name, or go, however they are written: %s', (text) => {
     const old = 'x/photo (1).png'
     expect(rewriteImageEmbedsAfterRename(text, old, 'x/trip.png')).toBe(
@@ -68,7 +61,7 @@ describe('embedded pictures', () => {
   it('from the web have nothing to do with a file of the same name', () => {
     const web =
       '![a](https://a.example/cat.png "Cat") ![b](<HTTP://a.example/cat.png>) ![[//a.example/cat.png]]'
-    expect(extractImageEmbeds(web)).toEqual([])
+    expect(embeddedPictures(web)).toEqual([])
     expect(removeImageEmbeds(`${web}![[cat.png]]`, 'cat.png')).toBe(web)
     expect(rewriteImageEmbedsAfterRename(web, 'cat.png', 'dog.png')).toBe(web)
   })

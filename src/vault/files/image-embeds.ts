@@ -1,33 +1,35 @@
+import { EMBED } from '@/foundation/markdown/wikilink-text'
 import { decoded } from '@/foundation/values/decoded'
 import { isExternal, MARKDOWN_LINK, toLinkAddress, toWikilinkTarget } from './note-links'
 import { hasVaultImageExtension } from './vault-file-kind'
 import { vaultBasename } from './vault-paths'
 
-/** The part after the bar gives the picture a width or a name. In tables the bar is escaped. */
-const WIKILINK_EMBED = /!\[\[([^[\]|]+?)((?:\\?\|[^[\]]*)?)\]\]/g
-
-const isEmbed = (link: string) => link.startsWith('!')
-
-interface ImageEmbed {
-  /** The whole embed as written. */
-  raw: string
-  alt: string
-  src: string
+/**
+ * Writes embeds anew: each from the name of its file, what stands before and behind that, and the way
+ * another name has to be written there. Null leaves it as it is.
+ */
+function replaceEmbeds(
+  text: string,
+  replace: (src: string, start: string, end: string, write: typeof toLinkAddress) => string | null,
+): string {
+  return text
+    .replace(MARKDOWN_LINK, (link, start, src, end) =>
+      link.startsWith('!') ? (replace(src, start, end, toLinkAddress) ?? link) : link,
+    )
+    .replace(EMBED, (embed, written) => {
+      const [src] = written.split(/\\?\|/)
+      return replace(src, '![[', embed.slice(`![[${src}`.length), toWikilinkTarget) ?? embed
+    })
 }
 
-/** What shows pictures of the vault: the embeds written as markdown, then those as wikilinks. */
-export function extractImageEmbeds(text: string): ImageEmbed[] {
-  const markdown = [...text.matchAll(MARKDOWN_LINK)]
-    .filter(([raw]) => isEmbed(raw))
-    .map(([raw, , src = '']) => ({ raw, alt: raw.slice('!['.length, raw.indexOf(']')), src }))
-  const wikilinks = [...text.matchAll(WIKILINK_EMBED)].map(([raw, src = '']) => ({
-    raw,
-    alt: src.trim(),
-    src,
-  }))
-  return [...markdown, ...wikilinks]
-    .map((embed) => ({ ...embed, src: decoded(embed.src.trim()) }))
-    .filter(({ src }) => hasVaultImageExtension(src) && !isExternal(src))
+/** The pictures of the vault that a text shows, as they are named there. */
+export function embeddedPictures(text: string): string[] {
+  const names: string[] = []
+  replaceEmbeds(text, (src) => {
+    names.push(decoded(src.trim()))
+    return null
+  })
+  return names.filter((name) => hasVaultImageExtension(name) && !isExternal(name))
 }
 
 /** The file that an embed shows, where somebody knows it. */
@@ -45,13 +47,10 @@ function means(src: string, attachment: string, shownFile?: ShownFile): boolean 
 /** At most one blank line stays where an embed stood. */
 export function removeImageEmbeds(text: string, attachment: string, shownFile?: ShownFile): string {
   const GONE = '\0'
-  const gone = (embed: string, src: string) => (means(src, attachment, shownFile) ? GONE : embed)
-  return text
-    .replace(MARKDOWN_LINK, (link, _start, src) => (isEmbed(link) ? gone(link, src) : link))
-    .replace(WIKILINK_EMBED, gone)
-    .replace(/(?<![\r\n])[\r\n]*(?:\0[\r\n]*)+/g, (gap) =>
-      (gap.match(/\r\n?|\n/g) ?? []).slice(0, 2).join(''),
-    )
+  return replaceEmbeds(text, (src) => (means(src, attachment, shownFile) ? GONE : null)).replace(
+    /(?<![\r\n])[\r\n]*(?:\0[\r\n]*)+/g,
+    (gap) => (gap.match(/\r\n?|\n/g) ?? []).slice(0, 2).join(''),
+  )
 }
 
 /** Embeds keep the folder that they name: only the name of the file changes. */
@@ -63,33 +62,20 @@ export function rewriteImageEmbedsAfterRename(
 ): string {
   const newName = vaultBasename(newPath)
   if (!vaultBasename(oldPath) || vaultBasename(oldPath) === newName) return text
-  const renamed = (src: string, name: string) => src.trim().replace(/[^/]*$/, () => name)
-  return text
-    .replace(MARKDOWN_LINK, (link, start, src, end) =>
-      isEmbed(link) && means(src, oldPath, shownFile)
-        ? start + renamed(src, toLinkAddress(newName)) + end
-        : link,
-    )
-    .replace(WIKILINK_EMBED, (embed, src, suffix) =>
-      means(src, oldPath, shownFile)
-        ? `![[${renamed(src, toWikilinkTarget(newName))}${suffix}]]`
-        : embed,
-    )
+  return replaceEmbeds(text, (src, start, end, write) =>
+    means(src, oldPath, shownFile)
+      ? start + src.trim().replace(/[^/]*$/, () => write(newName)) + end
+      : null,
+  )
 }
 
 /**
  * Writes the names of embedded pictures without signs that could begin a link or a formula, and the
  * words that stand for them too: they mean the same, and nobody can read them otherwise.
  */
-export function settleImageNames(text: string): string {
-  const settled = (name: string) => name.replace(/[[\]$]/g, encodeURIComponent)
-  return text
-    .replace(MARKDOWN_LINK, (link, start, src, end) =>
-      isEmbed(link) && hasVaultImageExtension(src)
-        ? start.replaceAll('$', '&#36;') + settled(src) + end
-        : link,
-    )
-    .replace(WIKILINK_EMBED, (embed, src, suffix) =>
-      hasVaultImageExtension(src) ? `![[${settled(src)}${suffix}]]` : embed,
-    )
-}
+export const settleImageNames = (text: string): string =>
+  replaceEmbeds(text, (src, start, end) =>
+    hasVaultImageExtension(src)
+      ? start.replaceAll('$', '&#36;') + src.replace(/[[\]$]/g, encodeURIComponent) + end
+      : null,
+  )

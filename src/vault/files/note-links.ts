@@ -1,3 +1,4 @@
+import { WIKILINK } from '@/foundation/markdown/wikilink-text'
 import { decoded } from '@/foundation/values/decoded'
 import { joinVaultPath, normalizeVaultPath, relativeVaultPath, vaultDirname } from './vault-paths'
 
@@ -19,7 +20,7 @@ function encodeSigns(path: string, signs: RegExp): string {
 }
 
 interface LinkForm {
-  /** Finds what stands before the target, the target, and what follows it. */
+  /** Finds what stands before the target, and the target. */
   links: RegExp
   /** The target as it has to be written there. */
   write(target: string): string
@@ -35,11 +36,7 @@ export const MARKDOWN_LINK =
 
 const MARKDOWN: LinkForm = { links: MARKDOWN_LINK, write: toLinkAddress }
 
-/** [[target#heading|alias]], with "!" before it for an embed. In tables the bar is escaped. */
-const WIKILINK: LinkForm = {
-  links: /(!?\[\[)([^[\]|#]+?)((?:#[^[\]|]*)?(?:\\?\|[^[\]]*)?\]\])/g,
-  write: toWikilinkTarget,
-}
+const WIKI: LinkForm = { links: WIKILINK, write: toWikilinkTarget }
 
 type Exists = (path: string) => boolean
 
@@ -77,7 +74,7 @@ function resolveExistingLinkTarget(
 
 /** The files that a note links to, sorted, without the note itself. */
 export function listOutgoingLinks(notePath: string, text: string, exists: Exists): string[] {
-  const targets = [...text.matchAll(MARKDOWN.links), ...text.matchAll(WIKILINK.links)].map(
+  const targets = [...text.matchAll(MARKDOWN.links), ...text.matchAll(WIKILINK)].map(
     ([, , target = '']) => target,
   )
   const folder = vaultDirname(notePath)
@@ -106,7 +103,7 @@ export function rewriteMovedNoteLinks(
     const newPath = newPathOf(target)
     return newPath && relativeVaultPath(outputFolder, newPath)
   })
-  const wikilinks = rewriteTargets(markdown.content, WIKILINK, (target) => {
+  const wikilinks = rewriteTargets(markdown.content, WIKI, (target) => {
     const newPath = newPathOf(target)
     // A bare name finds its note wherever it is.
     if (!newPath || (newPath.endsWith('.md') && !target.includes('/'))) return undefined
@@ -135,7 +132,7 @@ export function rewriteWikilinksToRenamedNote(
   renamed: WikilinkRenameTarget,
 ): LinkRewriteResult {
   const { newBase, newPath, referrerDir } = renamed
-  return rewriteTargets(text, WIKILINK, (target) => {
+  return rewriteTargets(text, WIKI, (target) => {
     if (!namesRenamedNote(target, renamed)) return undefined
     if (target.includes('/')) return relativeVaultPath(referrerDir, newPath.replace(/\.md$/, ''))
     return /\.md$/i.test(target) ? `${newBase}.md` : newBase
@@ -158,11 +155,11 @@ function rewriteTargets(
   newTargetOf: (target: string) => string | undefined,
 ): LinkRewriteResult {
   let count = 0
-  const content = text.replace(links, (link, before, written, after) => {
+  const content = text.replace(links, (link, before, written) => {
     const target = written.trim()
-    const newTarget = newTargetOf(target)
+    const newTarget = target && newTargetOf(target)
     if (!newTarget || newTarget === target) return link
-    const rewritten = before + write(newTarget) + after
+    const rewritten = before + write(newTarget) + link.slice((before + written).length)
     if (rewritten !== link) count += 1
     return rewritten
   })

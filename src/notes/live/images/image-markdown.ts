@@ -1,5 +1,6 @@
 import type { EditorState } from '@codemirror/state'
 import { matchesOutsideCode } from '@/foundation/markdown/outside-code'
+import { EMBED } from '@/foundation/markdown/wikilink-text'
 import { isInlineImageSource, parseEmbed } from '@/vault/text/wikilinks'
 
 export interface DrawnPicture {
@@ -16,7 +17,7 @@ interface ImageMarkdown extends DrawnPicture {
   to: number
 }
 
-const IMAGE = /!\[\[([^[\]]+)\]\]|!\[([^[\]]*)\]\(([^)]*)\)/g
+const IMAGE = new RegExp(String.raw`${EMBED.source}|!\[([^[\]]*)\]\(([^)]*)\)`, 'g')
 
 /** Pictures may also be written into the note itself. */
 const isPicture = (src: string) => isInlineImageSource(src) || /^data:image\//i.test(src)

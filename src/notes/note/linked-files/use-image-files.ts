@@ -5,7 +5,7 @@ import { storageFailureText } from '@/foundation/async/storage-failure'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { isStillAwaited } from '@/notes/still-awaited'
 import {
-  extractImageEmbeds,
+  embeddedPictures,
   removeImageEmbeds,
   rewriteImageEmbedsAfterRename,
 } from '@/vault/files/image-embeds'
@@ -78,7 +78,7 @@ export function useImageFiles({ view, onDeleted }: ImageFilesHost) {
       const shows = await Promise.all(
         notes.map(async (other) => {
           const { content } = await client.vaultRead(other)
-          return extractImageEmbeds(content).some(({ src }) => files.embedded(src, other) === path)
+          return embeddedPictures(content).some((src) => files.embedded(src, other) === path)
         }),
       )
       return notes.filter((_, index) => shows[index]).sort()
