@@ -7,7 +7,7 @@ import type { ServerCore } from '../../core/server-core'
 import { DATA_LIMITS } from '../calls/data-folder'
 import { PROGRAM_DATA, PROGRAMS, type Program, type ProgramStore } from '../program/program-store'
 import { dataFiles, programFiles, replaceData, replaceProgram } from './installed-files'
-import { markOf, newTrust, originOf } from './origins'
+import { newTrust, originOf, signatureOf } from './origins'
 import { digestOf, PACKAGE_LIMITS, readContent, writePackage } from './package-file'
 import type { Publishers } from './publishers'
 
@@ -146,11 +146,11 @@ export class Backups {
     const program = this.programs.get(account.id, pkg)
     const { files, record, save } = program
     const content = { program: programFiles(files, pkg), data: dataFiles(files, pkg) }
-    const mark = markOf(program, digestOf(content.program), this.publishers.of(account))
+    const signature = signatureOf(program, digestOf(content.program), this.publishers.of(account))
     const time = new Date().toISOString().replace(/[:.]/g, '-')
     const path = `${FOLDER}/${pkg}/${time}.${reason}.opk`
     const installedFrom = record.origin?.publisher ?? ''
-    files.write(path, writePackage(content, { ...mark, installedFrom }, LIMITS))
+    files.write(path, writePackage(content, { ...signature, installedFrom }, LIMITS))
     record.copy = { path, state: this.stateOf(account, pkg) }
     save()
   }

@@ -12,8 +12,8 @@ export const originOf = ({ origin, digest }: PackageContent): Origin => ({
   ...(origin && { pkg: origin.pkg, signature: origin.signature }),
 })
 
-/** Its publisher's own mark while its files are as they came, else that of the user. */
-export function markOf(
+/** Its publisher's own signature while its files are as they came, else that of the user. */
+export function signatureOf(
   { pkg, record: { origin } }: Program,
   digest: string,
   user: Publisher,
