@@ -72,12 +72,9 @@ function WritableComposer({ screen }: { screen: ChatScreen }) {
     mayWrite: !isRunning || isFree,
     shellRef: shell,
     inputRef: composer.inputRef,
-    onFillDraft(draft) {
-      composer.store.set({ draft })
-      // The user may have left while the last words were understood.
-      if (shell.current) composer.openEdit()
-    },
-    onSendText: (spoken) => void sendMessage(spoken),
+    changeDraft: (change) => composer.store.set(({ draft }) => ({ draft: change(draft) })),
+    openEdit: composer.openEdit,
+    onSendText: sendMessage,
   })
   const shownToast = voice.errorToast ?? toast
 

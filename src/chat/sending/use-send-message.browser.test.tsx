@@ -117,10 +117,10 @@ test('what is refused before sending stays as it is', async () => {
 
   const warned = await setUp({ confirmSecretPaste: async () => false })
   await warned.send()
-  await warned.send(Promise.resolve('and spoken'))
+  expect(await warned.send(Promise.resolve('and spoken'))).toBe(false)
   expect([written(), warned.written()]).toEqual([
     ['Hi', 1],
-    ['Hi\nand spoken', 1],
+    ['Hi', 1],
   ])
   expect(client.sendChat).not.toHaveBeenCalled()
   expect(warned.client.sendChat).not.toHaveBeenCalled()
@@ -380,15 +380,23 @@ test('what is sent after a stopped first message gets the chat that is being mad
 })
 
 test('a second message waits in the composer until the chat of the first is made', async () => {
-  const createSession = vi.fn(() => new Promise<SessionDetail>(() => {}))
+  let make = (_chat: SessionDetail) => {}
+  const createSession = vi.fn(() => new Promise<SessionDetail>((resolve) => (make = resolve)))
   const { send, core, state, written, composer } = await setUp({ members: { createSession } })
   core.go({ selectedId: null })
   void send()
   await expect.poll(() => openTurn(state())).toBeDefined()
   composer.store.set({ draft: 'And another thing' })
   await send()
-  await send(Promise.resolve('and a spoken one'))
-  expect(written()).toEqual(['And another thing\nand a spoken one', 0])
+  expect(written()).toEqual(['And another thing', 0])
+
+  // The last words of a spoken one may come when it is.
+  let understand = (_text: string) => {}
+  const isSpokenSent = send(new Promise((resolve) => (understand = resolve)))
+  make(chatOf('c1', []))
+  await expect.poll(() => state().selectedId).toBe('c1')
+  understand('and a spoken one')
+  expect(await isSpokenSent).toBe(false)
   expect(createSession).toHaveBeenCalledOnce()
 })
 

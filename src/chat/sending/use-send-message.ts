@@ -4,7 +4,6 @@ import type { SendChatRequest } from '@/client/turns/send-chat'
 import { alertUser } from '@/foundation/ask'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { type GivenFields, givenIn } from '@/foundation/records/message-reader'
-import { appendLine } from '@/talk/composer/composer-state'
 import type { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
 import { isFreeChat } from '@/talk/message/display-rules'
@@ -16,10 +15,11 @@ import { chatMaker } from './first-message'
 import { placeAfter, type SendGate } from './use-send-gate'
 
 /**
- * Sends what was spoken, else what stands in the composer. Spoken words that can't go wait there. They
- * belong to the chat that is open now, though the last of them come a moment later.
+ * Sends what was spoken, else what stands in the composer. Spoken words belong to the chat that is open
+ * now, though the last of them come a moment later. Says false when they were refused before anything
+ * changed.
  */
-export type SendMessage = (spoken?: Promise<string>) => Promise<void>
+export type SendMessage = (spoken?: Promise<string>) => Promise<boolean>
 
 export function useSendMessage(
   core: ChatScreenCore,
@@ -93,15 +93,11 @@ export function useSendMessage(
   }
 
   return async (spoken) => {
-    if (!spoken) {
-      await send()
-      return
-    }
+    if (!spoken) return send()
     const { selectedId, askedTurns } = store.get()
     // Its chat has no name yet: by the time of the last words, it would get another one.
     const isChatInTheMaking = !selectedId && NEW_CHAT_ID in askedTurns
     const text = await spoken
-    if (!text || (!isChatInTheMaking && (await send(text, selectedId)))) return
-    composer.store.set(({ draft }) => ({ draft: appendLine(draft, text), mode: 'edit' }))
+    return !text || (!isChatInTheMaking && send(text, selectedId))
   }
 }

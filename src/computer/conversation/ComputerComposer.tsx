@@ -65,12 +65,9 @@ export function ComputerComposer({ chat }: { chat: ComputerChat }) {
     mayWrite: !offline,
     shellRef: shell,
     inputRef: input,
-    onFillDraft(draft) {
-      composer.set({ draft })
-      // The user may have left while the last words were understood.
-      if (shell.current) openEdit()
-    },
-    onSendText: (spoken) => void chat.sending.sendSpoken(spoken),
+    changeDraft: (change) => composer.set(({ draft }) => ({ draft: change(draft) })),
+    openEdit,
+    onSendText: chat.sending.sendSpoken,
   })
   const hint = () => {
     if (offline) return t('mobile.computer.offline_hint')

@@ -283,23 +283,21 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     },
 
     /**
-     * The photos go along; what was typed stays, with what was said where that can't be sent. It belongs
-     * to the session that is open now, though its last words come a moment later.
+     * The photos go along; what was typed stays. It belongs to the session that is open now, though its
+     * last words come a moment later. Says false when it can't be sent.
      */
-    async sendSpoken(spoken: Promise<string>): Promise<void> {
+    async sendSpoken(spoken: Promise<string>): Promise<boolean> {
       const open = store.get()
       const content = await spoken
-      if (!content) return
-      const { draft, images: pickedImages, mode } = composer.get()
+      if (!content) return true
+      const { images: pickedImages, mode } = composer.get()
       const isStillOpen = store.get().view?.session.id === open.view?.session.id
       const outgoing = prepare({ content, pickedImages }, isStillOpen ? store.get() : open)
-      if (!outgoing) {
-        composer.set({ draft: `${draft.trim()} ${content}`.trim(), mode: 'edit' })
-        return
-      }
+      if (!outgoing) return false
       // Who goes on to write keeps the field.
       composer.set({ images: [], mode: mode === 'edit' ? mode : 'idle' })
       await send(outgoing)
+      return true
     },
 
     /**

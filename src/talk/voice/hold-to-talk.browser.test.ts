@@ -91,8 +91,9 @@ async function speak(): Promise<Service> {
   return service
 }
 
-/** What the finger's release has sent. */
+/** What the finger's release has sent, or put into the draft. */
 const sent = () => Promise.all(options.onSendText.mock.calls.map(([text]) => text))
+const filled = () => Promise.all(options.onFillDraft.mock.calls.map(([text]) => text))
 
 test('sends what was said when the finger is lifted, with the words that were still on their way', async () => {
   const service = await speak()
@@ -179,7 +180,7 @@ test('a failure ends the press with a word about it and keeps what was said; the
   const service = await speak()
   service.hear('Dear')
   service.say({ code: 4008, message: 'ASR timeout' })
-  expect(options.onFillDraft).toHaveBeenCalledExactlyOnceWith('Dear')
+  expect(await filled()).toEqual(['Dear'])
   expect([state(), hold.store.get().errorToast]).toEqual([
     'idle',
     'Speech recognition failed. Please try again.',
@@ -244,7 +245,7 @@ test('only a long, still press on an empty field listens', async () => {
   pointer('pointerup', 500, field)
   field.click()
   service.say({ final: 1 })
-  await expect.poll(() => options.onFillDraft).toHaveBeenCalledExactlyOnceWith('Hello')
+  expect(await filled()).toEqual(['Hello'])
   expect(tap).toHaveBeenCalledTimes(1)
 
   field.value = 'Written'

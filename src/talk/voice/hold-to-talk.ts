@@ -28,8 +28,8 @@ export interface HoldToTalkOptions {
   auth: AsrAuth | null
   enabled: boolean
   quotaExceeded: boolean
-  onFillDraft: (text: string) => void
-  /** Called at the release, whose chat the message belongs to. Its last words come a moment later. */
+  /** These two are called as soon as the user has spoken. The last words come a moment later, or none. */
+  onFillDraft: (text: Promise<string>) => void
   onSendText: (text: Promise<string>) => void
   onCredentialIssued: (quota: AsrQuota | undefined) => void
   onQuotaExceededFromServer: (quota: AsrQuota | null) => void
@@ -154,7 +154,7 @@ export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Transla
       if (held === hold) {
         const text = letGo(hold)
         // What was understood by then must not go with the line.
-        if (text && !isCancelled) options().onFillDraft(text)
+        if (!isCancelled) options().onFillDraft(Promise.resolve(text))
       }
       report(error)
     }
@@ -197,7 +197,7 @@ export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Transla
       }
       const spoken = finish(hold)
       if (action === 'send') options().onSendText(spoken)
-      else void spoken.then((text) => text && options().onFillDraft(text))
+      else options().onFillDraft(spoken)
     }
     followPointer(pointer.pointerId, owner.signal, ({ type, clientY }) => {
       if (type !== 'pointermove') return release()

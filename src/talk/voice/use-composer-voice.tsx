@@ -32,9 +32,11 @@ interface ComposerVoiceOptions {
   mayWrite: boolean
   shellRef: RefObject<HTMLElement | null>
   inputRef: RefObject<HTMLTextAreaElement | null>
-  /** Takes the draft with what was said, to go on writing. */
-  onFillDraft: (draft: string) => void
-  onSendText: (text: Promise<string>) => void
+  changeDraft: (change: (draft: string) => string) => void
+  /** Shows the text field, and the phone's keyboard with it. */
+  openEdit: () => void
+  /** Says false when the text can't be sent: it waits in the draft then. */
+  onSendText: (text: Promise<string>) => Promise<boolean>
 }
 
 /** What a composer needs to be spoken to. */
@@ -60,14 +62,25 @@ export function useComposerVoice(options: ComposerVoiceOptions): ComposerVoice {
   const quotaExceeded = isAvailable && client.isAsrQuotaExceeded()
   const idleRef = useRef<HTMLButtonElement>(null)
 
+  /** Called when the user has spoken: from then on they may type, before the last words are there. */
+  async function fillDraft(spoken: Promise<string>, showField: () => void): Promise<void> {
+    const draftBefore = draft
+    const words = await spoken
+    if (!words) return
+    options.changeDraft((draft) => insertSpoken(draft, words, draftBefore))
+    // The user may have left by now.
+    if (shellRef.current) showField()
+  }
+
   const hold = useHoldToTalk({
     auth: client.getAsrCredentialAuth(),
     enabled: mayListen,
     quotaExceeded,
-    // A field is spoken to while it is empty: what stands there by now was typed after the words.
-    onFillDraft: (text) =>
-      options.onFillDraft(draft.trim() ? `${text} ${draft.trimStart()}` : text),
-    onSendText: options.onSendText,
+    onFillDraft: (spoken) => void fillDraft(spoken, options.openEdit),
+    onSendText(spoken) {
+      const unsent = options.onSendText(spoken).then((isSent) => (isSent ? '' : spoken))
+      void fillDraft(unsent, () => setMode('edit'))
+    },
     onCredentialIssued: client.noteAsrCredentialIssued,
     onQuotaExceededFromServer(status) {
       const known = client.getAsrStatus()
@@ -134,6 +147,14 @@ export function useComposerVoice(options: ComposerVoiceOptions): ComposerVoice {
       </>
     ),
   }
+}
+
+/** The words follow what stood there before them, and what was typed since follows the words. */
+function insertSpoken(draft: string, words: string, draftBefore: string): string {
+  // That may have been sent by now.
+  const before = draft.startsWith(draftBefore) ? draftBefore : ''
+  const since = draft.slice(before.length)
+  return [before.trim(), words, since.trimStart()].filter(Boolean).join(' ')
 }
 
 type VoiceInput = HoldToTalkState &
