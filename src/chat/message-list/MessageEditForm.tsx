@@ -29,11 +29,11 @@ export function MessageEditForm({ edit, editing, laterCount, models }: MessageEd
       images={edit.images.length > 0 && <ToolImageGallery images={edit.images} />}
       text={edit.text}
       onTextChange={(text) => editing.changeEdit({ text })}
-      readOnly={edit.isLeaving}
+      readOnly={edit.isLocked}
       cancelText={t('common.cancel')}
       onCancel={editing.cancelEdit}
       sendText={t('chat.send')}
-      canSend={!edit.isLeaving}
+      canSend={!edit.isLocked}
       onSend={() => void editing.submitEditMessage()}
     >
       {models.length > 0 && (

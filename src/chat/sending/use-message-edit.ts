@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react'
 import { CloudChatCancelledError } from '@/client/cloud-turn/sending'
 import type { RunningTurn } from '@/client/turns/running-turns'
 import { askWhenSeen } from '@/foundation/ask'
+import { untilAborted } from '@/foundation/async/until-aborted'
 import { useLatest } from '@/foundation/async/use-latest'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { notifyKeyboardFocus } from '@/foundation/layout/keyboard-focus'
@@ -77,7 +78,7 @@ export function useMessageEditing(
     const { edit } = store.get()
     if (!edit) return
     closeForm()
-    if (edit.sent && !edit.isLeaving) goOnInComposer(edit)
+    if (edit.sent && !edit.isLocked) goOnInComposer(edit)
   }
 
   /** Others may remove the message that is being edited, and the user may go elsewhere. */
@@ -86,7 +87,7 @@ export function useMessageEditing(
     const { edit } = state
     if (!edit) return
     if (openChatId(state) !== edit.sessionId) leaveEdit()
-    else if (!edit.isLeaving && shownChat(state) && !isEditingMessage(state)) {
+    else if (!edit.isLocked && shownChat(state) && !isEditingMessage(state)) {
       closeForm()
       goOnInComposer(edit)
     }
@@ -104,8 +105,7 @@ export function useMessageEditing(
   }, [keepEdit, leave, store])
 
   /** What the edit removes, as the server has the chat now. Fails where it can't go on. */
-  async function findRemoved(edit: SentEdit): Promise<ChatMessage[]> {
-    const { sessionId, messageId, text, images, sent } = edit
+  async function findRemoved({ sessionId, messageId, text, images, sent }: SentEdit) {
     let failure: unknown
     if (client.isCloudChatSession(sessionId)) {
       const outcome = await client.refreshCloudSession(sessionId, (error) => {
@@ -123,9 +123,8 @@ export function useMessageEditing(
     return removedByEdit(chat.messages, messageId)
   }
 
-  /** False when the user has agreed to all that the edit removes: then nothing is asked. */
-  async function asks(edit: SentEdit, agreed: Set<string>): Promise<boolean> {
-    const removed = await findRemoved(edit)
+  /** Says whether there was something to ask: others may have written while the question stood. */
+  async function askToRemove(removed: ChatMessage[], agreed: Set<string>, edit: SentEdit) {
     if (removed.every(({ id }) => agreed.has(id))) return false
     const count = removed.length
     const question =
@@ -136,29 +135,27 @@ export function useMessageEditing(
   }
 
   async function deliver(edit: SentEdit, whenKept: Promise<void>): Promise<void> {
-    const { sessionId, messageId, images, sent } = edit
-    const { text: content } = sent.words
+    const { sessionId, messageId, text: content, images, sent } = edit
     const before = client.getSessionSync(sessionId)?.messages.find(({ id }) => id === messageId)
     const given = givenIn({ ...before, content, images })
     // Now, for the user may look at another chat later.
     const message = { sessionId, ...given, ...composer.modelForSend(edit) }
-    if (!(await gate.lets({ ...edit, text: content }))) throw unsend(edit)
+    if (!(await gate.lets(edit))) throw unsend(edit)
     const agreed = new Set<string>()
-    await asks(edit, agreed)
+    await askToRemove(await findRemoved(edit), agreed, edit)
 
     if (store.get().edit?.sent === sent) closeForm()
     const turn: RunningTurn = { phase: 'preparing' }
     const replace = async () => {
-      // "Stop" gives it back at once, however long the look takes.
+      const stop = new AbortController()
       const stopListening = store.subscribe(() => {
-        if (store.get().askedTurns[sessionId] === turn) return
-        stopListening()
-        takeBack({ ...edit, sent: { ...sent, words: keptWords.renew(sent.words) } })
+        if (store.get().askedTurns[sessionId] !== turn) stop.abort(new CloudChatCancelledError())
       })
+      // "Stop" doesn't wait for a slow line.
+      const look = () => untilAborted(findRemoved(edit), stop.signal)
       try {
         await whenKept
-        // Others may have written while the question stood.
-        while (await asks(edit, agreed));
+        while (await askToRemove(await look(), agreed, edit));
       } finally {
         stopListening()
       }
@@ -171,25 +168,31 @@ export function useMessageEditing(
     await startTurn(core, sessionId, replace, turn)
   }
 
-  /** Where the user can see the form. Whether its message is gone shows then. */
-  function reopenForm({ isLeaving, ...edit }: MessageEdit, { sent }: SentEdit): boolean {
+  /** Into its form where the user can see that, else into the composer. */
+  function takeBack({ isLocked, ...edit }: SentEdit): void {
+    const { sessionId, messageId, sent } = edit
+    // It was given up, or is back already.
+    if (!keptWords.holds(sent.words)) return
     const state = store.get()
-    const isOpen = state.edit?.sent === sent
-    const isFree = isOnScreen.current && !state.edit && openChatId(state) === edit.sessionId
-    if (isOpen || isFree) store.set({ edit })
+    const isFree = !state.edit || state.edit.sent === sent
+    if (!isFree || !isOnScreen.current || openChatId(state) !== sessionId) {
+      goOnInComposer(edit)
+      return
+    }
+    // Whether its message is gone shows then.
+    store.set({ edit })
     // The list had gone on to its end.
-    if (isFree) core.messageRequests.notify(edit.messageId)
-    return isOpen || isFree
+    if (!state.edit) core.messageRequests.notify(messageId)
   }
 
-  function takeBack(edit: SentEdit): void {
-    if (keptWords.holds(edit.sent.words) && !reopenForm(edit, edit)) goOnInComposer(edit)
-  }
-
-  /** The user doesn't want it sent after all: its words belong to the form again, and go with it. */
+  /** The user doesn't want it sent after all: its form is an ordinary one again. */
   function unsend(edit: SentEdit): CloudChatCancelledError {
-    keptWords.forget(edit.sent.words)
-    reopenForm({ ...edit, sent: undefined }, edit)
+    takeBack(edit)
+    const { edit: form } = store.get()
+    if (form?.sent === edit.sent) {
+      store.set({ edit: { ...form, sent: undefined } })
+      keptWords.forget(edit.sent.words)
+    }
     return new CloudChatCancelledError()
   }
 
@@ -197,12 +200,12 @@ export function useMessageEditing(
     const { edit: form } = store.get()
     const chat = form && client.getSessionSync(form.sessionId)
     const text = form?.text.trim() ?? ''
-    if (!chat || form.isLeaving || (!text && form.images.length === 0)) return
+    if (!chat || form.isLocked || (!text && form.images.length === 0)) return
     const { messageId, images } = form
     const ids = chat.messages.map(({ id }) => id)
     const place = placeAfter({ ...chat, messages: chat.messages.slice(0, ids.indexOf(messageId)) })
     const words = { text, sentAt: new Date().toISOString(), ...place, editedId: messageId }
-    const edit = { ...form, isLeaving: true, sent: { words, knownIds: new Set(ids) } }
+    const edit = { ...form, text, isLocked: true, sent: { words, knownIds: new Set(ids) } }
     const whenKept = keptWords.send(words, composer.store.get().draft)
     if (form.sent) keptWords.forget(form.sent.words)
     store.set({ edit })
@@ -216,7 +219,7 @@ export function useMessageEditing(
       const { selectedId: sessionId, edit: before } = store.get()
       const { modelId, isModelPicked } = composer.store.get()
       // Its question is about to come, and would seem to be about the new form.
-      if (!sessionId || before?.isLeaving) return
+      if (!sessionId || before?.isLocked) return
       leaveEdit()
       store.set({
         edit: { sessionId, messageId, text, images: [...images], modelId, isModelPicked },
@@ -224,7 +227,7 @@ export function useMessageEditing(
     },
 
     changeEdit: (changes) =>
-      store.set(({ edit }) => ({ edit: edit?.isLeaving ? edit : edit && { ...edit, ...changes } })),
+      store.set(({ edit }) => ({ edit: edit?.isLocked ? edit : edit && { ...edit, ...changes } })),
     cancelEdit() {
       const { edit } = store.get()
       closeForm()

@@ -538,11 +538,11 @@ test.each<[string, Happening, ...(string | null)[]]>([
   ['nothing', () => {}, 'chat', 'chat', 'chat', 'chat', 'chat', 'form'],
   [
     'the user taps "Cancel", or "Stop" where that stands',
-    ({ editing, core, state }, stage) => {
+    async ({ editing, core, state }, stage) => {
       if (stage === 'loaded again' || stage === 'sent') core.markAsked('c1', null)
       else editing.cancelEdit()
       // However long the chat takes to load.
-      if (stage === 'loaded again') expect(state().edit?.text).toBe('New')
+      if (stage === 'loaded again') await expect.poll(() => state().edit?.text).toBe('New')
       if (stage === 'sent') throw new CloudChatCancelledError()
     },
     ...['', '', null, 'form', 'form', ''],
@@ -667,6 +667,20 @@ test.each([
   core.go({ selectedId: 'c2' })
   expect([state().edit, written()]).toEqual([null, ['', 0]])
   expect(await restart(() => false)).toBe('')
+})
+
+test('who leaves the chat before the question, and then says no, finds the words in the composer', async () => {
+  vi.mocked(window.confirm).mockReturnValue(false)
+  const screen = await editInCloud({
+    async refreshCloudSession() {
+      screen.core.go({ inChat: false })
+      return 'ok'
+    },
+  })
+  await screen.editing.submitEditMessage()
+  expect(window.confirm).toHaveBeenCalledOnce()
+  expect(screen.written()).toEqual(['New', 1])
+  expect(screen.state().edit).toBeNull()
 })
 
 test('the question of an edit waits for a user who looks at another app', async () => {

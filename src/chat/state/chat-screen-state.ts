@@ -31,7 +31,7 @@ export interface MessageEdit extends ShownModel {
     knownIds: ReadonlySet<string>
   }
   /** It is on its way, and can't be changed: only its question is still to come. */
-  isLeaving?: boolean
+  isLocked?: boolean
 }
 
 interface ChatErrorNotice {

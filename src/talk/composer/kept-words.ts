@@ -117,13 +117,6 @@ export class KeptWords {
     void this.write()
   }
 
-  /** Keeps them on as others: who still waits to send these finds them gone. */
-  renew(words: SentWords): SentWords {
-    const others = { ...words }
-    if (this.sent.delete(words)) this.sent.add(others)
-    return others
-  }
-
   /** False once they are forgotten or given back. */
   holds(words: SentWords): boolean {
     return this.sent.has(words)
