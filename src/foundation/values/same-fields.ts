@@ -1,8 +1,8 @@
-/** Whether two records hold the same values; lists and records within them must be the very same. */
+/**
+ * Whether two records hold the same values; lists and records within them must be the very same. A
+ * field that is undefined counts as absent, as it is once the record has been stored.
+ */
 export function hasSameFields<Item extends object>(a: Item, b: Item): boolean {
-  const fields = Object.keys(a) as (keyof Item)[]
-  return (
-    fields.length === Object.keys(b).length &&
-    fields.every((field) => Object.hasOwn(b, field) && a[field] === b[field])
-  )
+  const isSame = (field: string) => a[field as keyof Item] === b[field as keyof Item]
+  return Object.keys(a).every(isSame) && Object.keys(b).every(isSame)
 }
