@@ -36,7 +36,7 @@ export function miniprogram(scene: Scene): Step[] {
     [{ call: 'vault.write', with: { path: `${FOLDER}/pages/days.html`, content: page } }],
   ]
   const answer = zh
-    ? '做好了：[打开倒数日](orbel://miniprog/countdown)。以后在“小程序”里也能找到它。'
+    ? '做好了：[打开倒数日](orbel://miniprog/countdown)。以后在「小程序」里也能找到它。'
     : 'It is ready: [open Countdown](orbel://miniprog/countdown). You also find it under “Mini programs”.'
   return steps[round] ?? [{ say: answer }]
 }

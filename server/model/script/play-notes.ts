@@ -65,7 +65,7 @@ function search(scene: Scene, words: string): Step[] {
   const zh = scene.isChinese
   if (!scene.has('file_list')) {
     const text = zh
-      ? '云端对话只能新增笔记，看不到你写过的内容。请新建对话并关掉“云端聊天”，再让我找。'
+      ? '云端对话只能新增笔记，看不到你写过的内容。请新建对话并关掉「云端聊天」，再让我找。'
       : 'Cloud chats can add notes but not see yours. Ask me again in a new chat with “Cloud chat” switched off.'
     return [{ say: text }]
   }
@@ -76,8 +76,10 @@ function search(scene: Scene, words: string): Step[] {
     .filter((path) => path.endsWith('.md') && path.toLowerCase().includes(words.toLowerCase()))
     .slice(0, 10)
   if (found.length === 0) {
-    return [{ say: zh ? `没有名称里带“${words}”的笔记。` : `No note has “${words}” in its name.` }]
+    return [
+      { say: zh ? `没有名称里带「${words}」的笔记。` : `No note has “${words}” in its name.` },
+    ]
   }
   const list = found.map((path) => `- [[${path}]]`).join('\n')
-  return [{ say: zh ? `名称里带“${words}”的笔记：\n\n${list}` : `Notes named so:\n\n${list}` }]
+  return [{ say: zh ? `名称里带「${words}」的笔记：\n\n${list}` : `Notes named so:\n\n${list}` }]
 }

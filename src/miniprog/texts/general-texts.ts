@@ -6,7 +6,7 @@ export const GENERAL_TEXTS = {
   'miniprog.count': ['{count} program(s)', '{count} 个小程序'],
   'miniprog.empty': [
     'No mini programs yet. Ask an orbel in a chat, for example: “Build me a mini program that tracks my habits.”',
-    '还没有小程序。在聊天里告诉奥贝就行，例如：“帮我做一个记录习惯的小程序。”',
+    '还没有小程序。在聊天里告诉奥贝就行，例如：「帮我做一个记录习惯的小程序。」',
   ],
   'miniprog.invalid': ['Needs fixing', '需要修复'],
   'miniprog.back': ['All mini programs', '全部小程序'],
@@ -17,11 +17,11 @@ export const GENERAL_TEXTS = {
   'miniprog.importing': ['Verifying and importing…', '正在验证并导入…'],
   'miniprog.import_rename': [
     'The name “{pkg}” is taken. Import this one as “{suggestion}”?',
-    '名称“{pkg}”已被占用。要把这一个导入为“{suggestion}”吗？',
+    '名称「{pkg}」已被占用。要把这一个导入为「{suggestion}」吗？',
   ],
   'miniprog.import_done': [
     'Imported “{name}” ({pkg}, {files} files).',
-    '已导入“{name}”（{pkg}，{files} 个文件）。',
+    '已导入「{name}」（{pkg}，{files} 个文件）。',
   ],
   'miniprog.import_data': [
     'Its {count} bundled data file(s) went into its data folder.',
@@ -33,9 +33,9 @@ export const GENERAL_TEXTS = {
   ],
   'miniprog.import_warnings': [
     'Validation left {count} note(s); open it and check Debug.',
-    '校验留下 {count} 条提示；打开后在“调试”里查看。',
+    '校验留下 {count} 条提示；打开后在「调试」里查看。',
   ],
-  'miniprog.import_upgraded': ['“{name}” is now v{version}.', '“{name}”已更新到 v{version}。'],
+  'miniprog.import_upgraded': ['“{name}” is now v{version}.', '「{name}」已更新到 v{version}。'],
   'miniprog.create_prompt': [
     `Please build me a mini program.
 - Purpose:
@@ -61,7 +61,7 @@ Read the mini program guide first, and confirm the pages and the data design wit
   ],
   'miniprog.orbel_required': [
     'Choose an executing orbel under Settings first.',
-    '请先在“设置”里选择执行任务的奥贝。',
+    '请先在「设置」里选择执行任务的奥贝。',
   ],
   'miniprog.description': [
     'Small apps with a fixed UI that your Orbels build and keep in your vault. One tap runs the flow you defined.',
@@ -110,7 +110,7 @@ Read the mini program guide first, and confirm the pages and the data design wit
   'miniprog.shortcut.badge': ['Shortcut', '快捷方式'],
   'miniprog.shortcut.added': [
     'Shortcut set. Hold “Mini programs” in the navigation to open it.',
-    '已设为快捷方式。长按导航里的“小程序”即可打开。',
+    '已设为快捷方式。长按导航里的「小程序」即可打开。',
   ],
   'miniprog.shortcut.removed': ['Shortcut removed.', '已移除快捷方式。'],
   'miniprog.shortcut.limit': [

@@ -22,7 +22,7 @@ export const MARKET_TEXTS = {
   'miniprog.market.no_perms': ['It needs no extra capabilities.', '不需要额外的能力。'],
   'miniprog.market.confirm': [
     'Install “{name}” as your own mini program? You can have an orbel change it later.',
-    '把“{name}”安装为你自己的小程序？之后可以让奥贝修改它。',
+    '把「{name}」安装为你自己的小程序？之后可以让奥贝修改它。',
   ],
   'miniprog.market.with_seed': [
     'Include the sample data ({files} files, about {rows} rows); leave unchecked to start empty',
@@ -41,15 +41,15 @@ export const MARKET_TEXTS = {
 
   'miniprog.upgrade.title': [
     'Update “{name}” from v{from} to v{to}?',
-    '把“{name}”从 v{from} 更新到 v{to}？',
+    '把「{name}」从 v{from} 更新到 v{to}？',
   ],
   'miniprog.upgrade.title_reinstall': [
     'Reinstall “{name}” (v{from} → v{to})?',
-    '重新安装“{name}”（v{from} → v{to}）？',
+    '重新安装「{name}」（v{from} → v{to}）？',
   ],
   'miniprog.upgrade.blocked_downgrade': [
     '“{name}” v{to} is older than the installed v{from}, so it cannot replace it. You can save it as a copy.',
-    '“{name}” v{to} 比已安装的 v{from} 旧，不能替换它。你可以另存为副本。',
+    '「{name}」 v{to} 比已安装的 v{from} 旧，不能替换它。你可以另存为副本。',
   ],
   'miniprog.upgrade.blocked_data': [
     'Its data version ({dataTo}) is older than the installed one ({dataFrom}); it may not read the current data, so it cannot replace it. You can save it as a copy.',
@@ -66,7 +66,7 @@ export const MARKET_TEXTS = {
   ],
   'miniprog.upgrade.keeps_data': [
     "Only the program is replaced; the data is kept. Program and data are backed up first and can be restored under the app's Settings → Backups.",
-    '只替换程序，数据会保留。会先备份程序和数据，可以在该小程序的“设置 → 备份”中恢复。',
+    '只替换程序，数据会保留。会先备份程序和数据，可以在该小程序的「设置 → 备份」中恢复。',
   ],
   'miniprog.upgrade.migrates': [
     'The new version migrates the data format from {from} to {to}.',

@@ -55,17 +55,17 @@ export const RUNNER_TEXTS = {
 
   'miniprog.grant.prompt': [
     '“{name}” wants to {access} the vault folder {path}/. Allow?',
-    '“{name}”想要{access}笔记目录 {path}/。允许吗？',
+    '「{name}」想要{access}笔记目录 {path}/。允许吗？',
   ],
   'miniprog.grant.read': ['read', '读取'],
   'miniprog.grant.write': ['read and write', '读写'],
   'miniprog.grant.allow': ['Allow', '允许'],
   'miniprog.grant.deny': ['Deny', '拒绝'],
 
-  'miniprog.cap.title': ['Run “{name}” on {host}?', '在{host}运行“{name}”？'],
+  'miniprog.cap.title': ['Run “{name}” on {host}?', '在{host}运行「{name}」？'],
   'miniprog.cap.title_switch': [
     '“{name}” last ran on {last}. Run it on {host} now?',
-    '“{name}”上次在{last}运行。现在在{host}运行？',
+    '「{name}」上次在{last}运行。现在在{host}运行？',
   ],
   'miniprog.cap.degraded': [
     'Some of what it asks for is not available here, so parts of it may not work.',
@@ -93,7 +93,7 @@ export const RUNNER_TEXTS = {
   'miniprog.cap.status.missing': ['unavailable', '不可用'],
   'miniprog.cap.note.secret_missing': [
     'Not set yet; fill it in under Settings → Secrets.',
-    '尚未设置，请在“设置 → 密钥”中填写。',
+    '尚未设置，请在「设置 → 密钥」中填写。',
   ],
   'miniprog.cap.note.secrets_unavailable': [
     'Secrets are not enabled on this server.',
@@ -109,7 +109,7 @@ export const RUNNER_TEXTS = {
   ],
   'miniprog.cap.note.secret_login': [
     'Not signed in yet; sign in under Settings → Secrets.',
-    '尚未登录，请在“设置 → 密钥”中登录。',
+    '尚未登录，请在「设置 → 密钥」中登录。',
   ],
   'miniprog.cap.note.secret_login_desktop': [
     'Open this app in the Orbel desktop app and sign in once; after that it works here too.',
@@ -128,13 +128,13 @@ export const RUNNER_TEXTS = {
   'miniprog.cap.note.no_python': ['No code execution environment.', '没有代码执行环境。'],
   'miniprog.cap.note.vm_orbel': [
     'Choose an executing orbel in Settings.',
-    '请在“设置”里选择执行任务的奥贝。',
+    '请在「设置」里选择执行任务的奥贝。',
   ],
   'miniprog.cap.note.grant_on_use': ['You will be asked on first access.', '首次访问时会询问你。'],
 
   'miniprog.login.confirm': [
     '“{name}” wants to sign in to {host}. Open the sign-in page?',
-    '“{name}”想要登录 {host}。打开登录页面吗？',
+    '「{name}」想要登录 {host}。打开登录页面吗？',
   ],
   'miniprog.login.saved': ['Signed in to {host}.', '已登录 {host}。'],
 

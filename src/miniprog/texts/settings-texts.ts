@@ -41,7 +41,7 @@ export const SETTINGS_TEXTS = {
   'miniprog.settings.publish_download': ['Save as a file (.opk)', '保存为文件（.opk）'],
   'miniprog.settings.publish_saved': ['Saved: {path}', '已保存：{path}'],
   'miniprog.settings.delete': ['Delete mini program', '删除小程序'],
-  'miniprog.settings.delete_confirm': ['Delete “{name}”?', '删除“{name}”？'],
+  'miniprog.settings.delete_confirm': ['Delete “{name}”?', '删除「{name}」？'],
   'miniprog.settings.delete_keep_data': [
     'Keep its data (the miniprog_data folder)?',
     '保留它的数据（miniprog_data 目录）吗？',
@@ -110,7 +110,7 @@ export const SETTINGS_TEXTS = {
     'Orbel 打开时在这台电脑上运行 jobs/{job}.js',
   ],
   'miniprog.timer.remove': ['Remove', '移除'],
-  'miniprog.timer.remove_confirm': ['Remove the timer “{name}”?', '移除定时器“{name}”？'],
+  'miniprog.timer.remove_confirm': ['Remove the timer “{name}”?', '移除定时器「{name}」？'],
   'miniprog.job.by_timer': ['by timer {name}', '由定时器 {name} 启动'],
   'miniprog.job.by_page': ['from the page', '由页面启动'],
   'miniprog.job.status.ok': ['ok', '成功'],
@@ -126,7 +126,7 @@ export const SETTINGS_TEXTS = {
   'settings.miniprog.handle_submit': ['Change', '更改'],
   'settings.miniprog.handle_once': [
     '2 to 30 lower-case letters, digits or “-”, beginning with a letter. You can change it only once.',
-    '2 到 30 个小写字母、数字或“-”，以字母开头。只能更改一次。',
+    '2 到 30 个小写字母、数字或「-」，以字母开头。只能更改一次。',
   ],
   'settings.miniprog.handle_locked': [
     'Already changed once (before: {former}), so it stays as it is.',
@@ -134,7 +134,7 @@ export const SETTINGS_TEXTS = {
   ],
   'settings.miniprog.handle_confirm': [
     'Change the publisher name to “{handle}”? You can do this only once.',
-    '把发布者名称改为“{handle}”？只能更改这一次。',
+    '把发布者名称改为「{handle}」？只能更改这一次。',
   ],
   'settings.miniprog.handle_saved': [
     'Saved. New mini programs are named {namespace}.…',
