@@ -17,6 +17,7 @@ import {
 import {
   expectWorkspaceFile,
   type HarnessRequestError,
+  isRefusal,
   isUnsupportedFrameError,
   LINK_TEXTS,
   normalizeHarnessError,
@@ -60,7 +61,7 @@ interface HarnessEvents {
   submit: [HarnessSubmitResult, HarnessSubmitInput]
   /** A turn whose answer nobody waited for any more. */
   takenLate: [HarnessSubmitResult]
-  /** A turn that had been queued. */
+  /** The computer doesn't take a turn. */
   refused: [HarnessRequestError, intentId: string]
 }
 
@@ -106,7 +107,6 @@ export class HarnessClient {
       canSubmit: () =>
         this.link.isLive && this.getBoundDeviceId() === this.getCatalog()?.hostDeviceId,
       submit: (input, computerId) => this.submitNow(input, computerId),
-      onRefused: (error, intentId) => this.deliver('refused', error, intentId),
     })
   }
 
@@ -201,10 +201,13 @@ export class HarnessClient {
   ): Promise<HarnessSubmitResult> {
     const { catalog } = this.computer
     const options = { computerId, intentId: turn.intentId }
-    const result = expectSubmitResult(
-      await this.computer.boundRequest('turn.submit', turn, options),
-      turn,
-    )
+    const result = await this.computer
+      .boundRequest('turn.submit', turn, options)
+      .then((answer) => expectSubmitResult(answer, turn))
+      .catch((error) => {
+        if (isRefusal(error)) this.deliver('refused', error, turn.intentId)
+        throw error
+      })
     this.queue.remember(turn, result, computerId)
     this.deliver('submit', result, turn)
     // Its turn may have come while the answer was on its way.

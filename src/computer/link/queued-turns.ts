@@ -1,4 +1,4 @@
-import { type HarnessRequestError, isRefusal } from './harness-errors'
+import { isRefusal } from './harness-errors'
 import type { HarnessCatalog, HarnessSubmitInput, HarnessSubmitResult } from './harness-records'
 
 /** A turn that the harness could not start when it was submitted. */
@@ -24,8 +24,6 @@ interface QueueOwner {
     input: HarnessSubmitInput & { intentId: string },
     hostDeviceId: string,
   ) => Promise<unknown>
-  /** It is no longer queued. */
-  onRefused: (error: HarnessRequestError, intentId: string) => void
 }
 
 const RETRY_LATER_MS = 2000
@@ -130,7 +128,6 @@ export class QueuedTurns {
       } catch (error) {
         if (isRefusal(error)) {
           this.intents.delete(intentId)
-          this.owner.onRefused(error, intentId)
           this.maybeRetry()
           return
         }

@@ -8,6 +8,8 @@ import { createWorkspaceFiles } from '../files/workspace-files'
 import { HarnessClient } from '../link/harness-client'
 import { HarnessRequestError } from '../link/harness-errors'
 import { createComputerComposer } from '../sending/composer-state'
+import { followAnswers } from '../sending/follow-answers'
+import { rescueWords } from '../sending/give-back'
 import { createSending } from '../sending/sending'
 import { followSession } from '../session/follow-session'
 import { bindHost, createComputerSession, openComputerSession } from '../session/open-session'
@@ -85,7 +87,8 @@ export function createComputerChat(client: ChatClient, now: () => Surroundings) 
           onAbandoned: () => now().onAbandoned(),
         }),
         followSession(core),
-        sending.follow(),
+        followAnswers(core, t),
+        rescueWords(core, t),
         files.follow(),
       ]
       return () => {

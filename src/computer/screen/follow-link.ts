@@ -1,3 +1,4 @@
+import { modelChoice } from '../sending/composer-state'
 import type { ComputerCore } from './computer-core'
 
 /** So many losses in a row, with nothing open, and the screen gives up. */
@@ -11,13 +12,13 @@ interface LinkFollowing {
 
 /** Keeps what the user sees of the link and the computers. Returns how to stop. */
 export function followLink(
-  { harness, store }: Pick<ComputerCore, 'harness' | 'store'>,
+  { harness, store, composer }: Pick<ComputerCore, 'harness' | 'store' | 'composer'>,
   { onPasswordSettled, onAbandoned }: LinkFollowing,
 ): () => void {
   return harness.subscribe({
     presence: (hosts) =>
       store.set({ hosts, knowsComputers: true, ...(hosts.length > 0 && { errorText: null }) }),
-    catalog: (catalog) =>
+    catalog(catalog) {
       store.set({
         catalog,
         isComputerOffline: false,
@@ -25,7 +26,9 @@ export function followLink(
         errorText: null,
         losses: 0,
         isAbandoned: false,
-      }),
+      })
+      composer.set((chosen) => modelChoice(catalog, chosen))
+    },
     error: (errorText) => store.set({ errorText }),
     hostOffline: () => store.set({ isComputerOffline: true, errorText: null, losses: 0 }),
     passwordSettled: onPasswordSettled,

@@ -1,33 +1,16 @@
-import { parseTooManyImagesError } from '@/api/chat/image-limit'
-import { alertUser } from '@/foundation/ask'
-import { errorText } from '@/foundation/async/error-text'
 import { takeTurns } from '@/foundation/async/take-turns'
 import type { Translate } from '@/foundation/i18n/translate'
-import { appendLine } from '@/talk/composer/composer-state'
 import { COMPUTER_TEXTS } from '../computer-texts'
 import { loadSentImage } from '../files/sent-images'
-import { type HarnessRequestError, isRefusal } from '../link/harness-errors'
-import type {
-  HarnessImageRef,
-  HarnessSubmitInput,
-  HarnessSubmitResult,
-} from '../link/harness-records'
-import { type ComputerCore, changeView, isOffline } from '../screen/computer-core'
-import { reopenSession } from '../session/follow-session'
+import { isRefusal } from '../link/harness-errors'
+import type { HarnessImageRef, HarnessSubmitInput } from '../link/harness-records'
+import { type ComputerCore, isOffline } from '../screen/computer-core'
 import { currentTurnId } from '../session/reply-state'
-import { insertAcceptedTurn } from '../session/session-view'
-import {
-  currentModel,
-  forgetReturned,
-  intentIdFor,
-  isModel,
-  modelChoice,
-  putBack,
-} from './composer-state'
+import { currentModel, intentIdFor, isModel } from './composer-state'
+import { giveBack } from './give-back'
 import {
   changeInOutbox,
   findInOutbox,
-  mayTakeBack,
   type OutgoingTurn,
   type PickedImage,
   putIntoOutbox,
@@ -46,7 +29,7 @@ interface TurnToSend
 /** Between two tries of what got no answer. */
 const RETRY_MS = 1000
 
-/** What the user can have sent, and what becomes of it. */
+/** What the user can have sent; `followAnswers` sees to what becomes of it. */
 export function createSending(core: ComputerCore, t: () => Translate) {
   const { client, composer, harness, store } = core
   const lines = new Map<string, ReturnType<typeof takeTurns>>()
@@ -131,25 +114,11 @@ export function createSending(core: ComputerCore, t: () => Translate) {
         await harness.submit(inputOf(turn), hostDeviceId)
         return
       } catch (error) {
-        if (isRefusal(error)) {
-          onRefused(error, intentId)
-          return
-        }
+        if (isRefusal(error)) return
         changeInOutbox(core, intentId, { isUnsure: true })
         await beforeNextTry(hostDeviceId)
       }
     }
-  }
-
-  const onRefused = (error: HarnessRequestError, intentId: string) =>
-    holdBack(intentId, sendErrorText(error))
-
-  /** The computer says no: the reason stands where the message is, not in another task. */
-  function holdBack(intentId: string, errorText: string): void {
-    changeInOutbox(core, intentId, { note: errorText, waitsForUser: true, isUnsure: undefined })
-    if (findInOutbox(core, intentId)?.sessionId !== store.get().openSessionId) return
-    giveBack(intentId)
-    store.set({ errorText })
   }
 
   /**
@@ -169,95 +138,6 @@ export function createSending(core: ComputerCore, t: () => Translate) {
         },
       })
     })
-  }
-
-  /** Lets the user write the message anew; only what is on screen may change under their hands. */
-  function giveBack(intentId: string): void {
-    const turn = takeFromOutbox(core, intentId)
-    if (!turn) return
-    const { rewindFromMessageId, sessionId, content } = turn
-    if (isMessage(turn)) putBack(composer, turn)
-    else if (rewindFromMessageId && store.get().openSessionId === sessionId) {
-      // The user may be writing another one anew by now.
-      if (store.get().edit) goOnInComposer(content)
-      else store.set({ edit: { messageId: rewindFromMessageId, text: content, isBack: true } })
-    }
-  }
-
-  const goOnInComposer = (text: string) =>
-    composer.set(({ draft }) => ({ draft: appendLine(draft, text), mode: 'edit' }))
-
-  /** Somebody else may take back the message that the user is writing anew. */
-  function keepEdit(): void {
-    const { edit, view } = store.get()
-    if (!edit || !view || view.messages.some(({ id }) => id === edit.messageId)) return
-    store.set({ edit: null })
-    // It was on its way when the user took it back, and has arrived.
-    const asked = view.messages.findLast(({ role }) => role === 'user')
-    if (asked?.content !== edit.text.trim()) goOnInComposer(edit.text)
-  }
-
-  /** A task may be deleted at the computer: nobody could open it any more to see what waits there. */
-  function saveFromGoneTasks(): void {
-    const { outbox, openSessionId } = store.get()
-    // Asked with every frame of a reply.
-    if (outbox.length === 0) return
-    const catalog = harness.getCatalog()
-    const computerId = harness.getBoundDeviceId()
-    // Without the computer, its list may be out of date.
-    if (!catalog || catalog.hostDeviceId !== computerId) return
-    const there = new Set([openSessionId, ...catalog.sessions.map(({ id }) => id)])
-    const gone = outbox.filter(
-      (turn) =>
-        turn.hostDeviceId === computerId &&
-        !there.has(turn.sessionId) &&
-        mayTakeBack(turn) &&
-        // After a start they come a moment later.
-        turn.pickedImages.length === (turn.images?.length ?? 0),
-    )
-    if (gone.length === 0) return
-
-    const unsent = gone.filter(({ content, images }) => content || images)
-    // First, for a phone may end the app while the alert stands: then all of it is still here.
-    for (const title of new Set(unsent.map(({ taskTitle }) => taskTitle || t()('chat.untitled')))) {
-      void alertUser(t()('chat.deleted_elsewhere', { title }))
-    }
-    composer.set(({ draft, images }) => ({
-      draft: unsent.reduce((text, { content }) => appendLine(text, content), draft),
-      images: [...images, ...unsent.flatMap(({ pickedImages }) => pickedImages)],
-    }))
-    store.set(({ outbox }) => ({ outbox: outbox.filter((turn) => !gone.includes(turn)) }))
-    for (const { intentId } of gone) harness.dropIntent(intentId)
-  }
-
-  function sendErrorText(error: HarnessRequestError): string {
-    const refusal = parseTooManyImagesError(error.payload) ?? parseTooManyImagesError(error)
-    if (!refusal) return errorText(error)
-    if (refusal.maxImages) client.setChatMaxImages(refusal.maxImages)
-    return t()('chat.images_too_many', { max: client.getChatMaxImages() })
-  }
-
-  function onAnswer(result: HarnessSubmitResult, input: HarnessSubmitInput): void {
-    const { intentId, sessionId, status, reason } = result
-    if (status === 'pending') {
-      // The user has taken it back meanwhile.
-      if (!findInOutbox(core, intentId)) harness.dropIntent(intentId)
-      const { harnessBusy, sessionBusy } = COMPUTER_TEXTS
-      const note = reason === 'harness_busy' ? harnessBusy : sessionBusy
-      changeInOutbox(core, intentId, { note, isUnsure: undefined })
-    } else if (status === 'conflict') {
-      holdBack(intentId, COMPUTER_TEXTS.conflict)
-      // So that the user sees what has changed.
-      void reopenSession(core, sessionId)
-    } else {
-      releaseImages(takeFromOutbox(core, intentId)?.pickedImages ?? [])
-      forgetReturned(composer, intentId)
-      if (sessionId === store.get().openSessionId) store.set({ errorText: null, wasStopped: false })
-      if (status === 'accepted') {
-        changeView(core, sessionId, (view) => insertAcceptedTurn(view, result, input))
-      }
-      void reopenSession(core, sessionId)
-    }
   }
 
   /** Whoever edits a message that an earlier page has queued must not lose its images. */
@@ -321,7 +201,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
     editQueued({ intentId }: OutgoingTurn) {
       const isUnderWay = harness.holdIntent(intentId, true)
       if (isUnderWay) changeInOutbox(core, intentId, { isUnsure: true })
-      giveBack(intentId)
+      giveBack(core, intentId)
     },
 
     /** Holds also while the line is down: the reply would go on and cost credits. */
@@ -341,26 +221,6 @@ export function createSending(core: ComputerCore, t: () => Translate) {
         if (!error || isRefusal(error)) return
         await beforeNextTry(catalog.hostDeviceId)
       } while (stillRuns())
-    },
-
-    /** Follows the answers to all turns, also those that the link sends again by itself. */
-    follow() {
-      const stops = [
-        store.subscribe(keepEdit),
-        store.subscribe(saveFromGoneTasks),
-        harness.subscribe({
-          submit: onAnswer,
-          refused: onRefused,
-          takenLate({ intentId, sessionId }) {
-            forgetReturned(composer, intentId)
-            void reopenSession(core, sessionId)
-          },
-          catalog: (catalog) => composer.set((chosen) => modelChoice(catalog, chosen)),
-        }),
-      ]
-      return () => {
-        for (const stop of stops) stop()
-      }
     },
   }
 }
@@ -406,6 +266,3 @@ function afterStart(turn: OutgoingTurn, signedInAt?: string): OutgoingTurn {
     ...(turn.signedInAt !== signedInAt && { waitsForUser: true, note: signedOut }),
   }
 }
-
-const isMessage = ({ rewindFromMessageId, continueAssistantMessageId }: OutgoingTurn) =>
-  !rewindFromMessageId && !continueAssistantMessageId
