@@ -21,8 +21,7 @@ export function Choice({
   comesByItself = false,
 }: ChoiceProps) {
   const id = useId()
-  const guard = useQuestionGuard()
-  const ignoreHastyTap = comesByItself ? guard : undefined
+  const ignoreHastyTap = useQuestionGuard(comesByItself)
   return (
     // A list opens before the click.
     <div

@@ -7,13 +7,14 @@ const DEAF_MS = 500
 /**
  * For the frame of a question that allows something, as its `onClickCapture`. A question may appear
  * under a finger that taps quickly, so its buttons are deaf until it has been in sight for half a
- * second without a tap.
+ * second without a tap. Gives nothing for a frame that only the user opens.
  */
-export function useQuestionGuard(): (event: MouseEvent) => void {
+export function useQuestionGuard(comesByItself = true): ((event: MouseEvent) => void) | undefined {
   const quietSince = useRef(Number.POSITIVE_INFINITY)
   const touchedAt = useRef(Number.NEGATIVE_INFINITY)
 
   useEffect(() => {
+    if (!comesByItself) return
     const noteTouch = ({ timeStamp }: Event) => {
       touchedAt.current = timeStamp
     }
@@ -22,8 +23,9 @@ export function useQuestionGuard(): (event: MouseEvent) => void {
       quietSince.current = performance.now()
     })
     return () => window.removeEventListener('pointerdown', noteTouch, true)
-  }, [])
+  }, [comesByItself])
 
+  if (!comesByItself) return undefined
   return (event) => {
     // On iPhones, a click bears the time at which the page got to it. Keys have no touch before it.
     const at = event.detail === 0 ? event.timeStamp : touchedAt.current
