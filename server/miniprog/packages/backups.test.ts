@@ -24,11 +24,12 @@ let programs: ProgramStore
 let files: VaultFiles
 let backups: Backups
 let packages: PackageImport
+let publishers: Publishers
 beforeEach(() => {
   const folder = mkdtempSync(join(tmpdir(), 'orbel-backups-'))
   const state = new StateFolder(folder)
   programs = new ProgramStore(state)
-  const publishers = new Publishers(state)
+  publishers = new Publishers(state)
   files = programs.filesOf(ann.id)
   backups = new Backups({ accounts: { all: () => [ann] } as never, state }, programs, publishers)
   packages = new PackageImport(programs, publishers, backups)
@@ -115,9 +116,8 @@ test('who looks for the last good backup finds it behind all that they have trie
 
 type Version = (version: string, data?: object) => ProgramPackage
 
-/** Versions of a program that somebody elsewhere publishes. */
-function publisher(ns: string): Version {
-  const own = strangePublisher(ns)
+/** Versions of a program that somebody publishes. */
+function publisher(ns: string, own = strangePublisher(ns)): Version {
   return (version, data = {}) => {
     const files = unzipSync(packageOf(smallProgram('Diary', { version })))
     const program = new Map(Object.entries(files))
@@ -179,7 +179,20 @@ function importAnyway(incoming: ProgramPackage): void {
 
 const putBack = () => backups.restore(ann, backups.list(ann, 'diary')[0]?.path ?? '')
 
-test.each<[string, 'bob' | 'nobody else', (bob: Version, eve: Version) => void]>([
+/** Puts a file among the backups that this server hasn't made. */
+function addBackup(file: Uint8Array): void {
+  const time = new Date().toISOString().replace(/[:.]/g, '-')
+  files.write(`miniprog/backup/diary/${time}.manual.opk`, file)
+}
+
+/** As older servers made them of the user's own programs. */
+function addOldBackup(): void {
+  const program = new Map(Object.entries(unzipSync(packageOf(smallProgram('Diary')))))
+  const signature = signProgram('diary', digestOf(program), publishers.of(ann))
+  addBackup(writePackage({ program, data: new Map() }, signature))
+}
+
+test.each<[string, 'ann' | 'bob' | 'nobody', (bob: Version, eve: Version) => void]>([
   [
     'Eve signs the very files of an installed program',
     'bob',
@@ -199,7 +212,7 @@ test.each<[string, 'bob' | 'nobody else', (bob: Version, eve: Version) => void]>
   ],
   [
     'Eve signs those of the user',
-    'nobody else',
+    'ann',
     (_, eve) => {
       install()
       importAnyway(eve('1.0.0'))
@@ -207,10 +220,19 @@ test.each<[string, 'bob' | 'nobody else', (bob: Version, eve: Version) => void]>
   ],
   [
     "the user's program is back in the place of Eve's",
-    'nobody else',
+    'ann',
     (_, eve) => {
       install()
       importAnyway(eve('1.1.0'))
+      putBack()
+    },
+  ],
+  [
+    "it is back from a backup that doesn't say whose it was",
+    'ann',
+    (_, eve) => {
+      importAnyway(eve('1.1.0'))
+      addOldBackup()
       putBack()
     },
   ],
@@ -224,10 +246,37 @@ test.each<[string, 'bob' | 'nobody else', (bob: Version, eve: Version) => void]>
       putBack()
     },
   ],
+  [
+    'a file that nobody has signed is among the backups, and is put back',
+    'nobody',
+    (bob) => {
+      importAnyway(bob('1.0.0'))
+      addBackup(packageOf(smallProgram('Diary', { version: '1.1.0' })))
+      putBack()
+    },
+  ],
 ])('when %s, %s can update it without a warning', (_, owner, happen) => {
-  const [bob, eve] = [publisher('u.bob'), publisher('u.eve')]
-  happen(bob, eve)
-  const isTrusted = (next: ProgramPackage) =>
-    packages.report(ann, programs.get(ann.id, 'diary'), next, 'en').samePublisher
-  expect([isTrusted(bob('2.0.0')), isTrusted(eve('2.0.0'))]).toEqual([owner === 'bob', false])
+  const everybody = {
+    ann: publisher('u.ann', publishers.of(ann)),
+    bob: publisher('u.bob'),
+    eve: publisher('u.eve'),
+  }
+  happen(everybody.bob, everybody.eve)
+  const trusted = Object.entries(everybody).flatMap(([name, version]) => {
+    const installed = programs.get(ann.id, 'diary')
+    return packages.report(ann, installed, version('2.0.0'), 'en').samePublisher ? name : []
+  })
+  expect(trusted).toEqual(owner === 'nobody' ? [] : [owner])
+})
+
+test("a stranger's program that is put back doesn't get what the user has opened to their own", () => {
+  importAnyway(readPackage(packageOf(smallProgram('Diary'))))
+  backups.backUp(ann, 'diary', 'manual')
+  const [{ path: strangers = '' } = {}] = backups.list(ann, 'diary')
+  programs.remove(ann.id, 'diary')
+  install()
+  const { record } = programs.get(ann.id, 'diary')
+  record.grants = [{ pathPrefix: 'Journal', access: 'read' }]
+  backups.restore(ann, strangers)
+  expect(record.grants).toEqual([])
 })

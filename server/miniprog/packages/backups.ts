@@ -7,7 +7,7 @@ import type { ServerCore } from '../../core/server-core'
 import { DATA_LIMITS } from '../calls/data-folder'
 import { PROGRAM_DATA, PROGRAMS, type Program, type ProgramStore } from '../program/program-store'
 import { dataFiles, programFiles, replaceData, replaceProgram } from './installed-files'
-import { newTrust, originOf, signatureOf } from './origins'
+import { newTrust, originOf, ownerOf, signatureOf } from './origins'
 import { digestOf, PACKAGE_LIMITS, readContent, writePackage } from './package-file'
 import type { Publishers } from './publishers'
 
@@ -127,16 +127,14 @@ export class Backups {
       replaceData(files, pkg, content.data)
     })
     const { record, save, manifest } = this.programs.get(account.id, pkg)
-    const publisher = content.origin?.publicKey
-    const installedFrom = record.origin?.publisher ?? ''
-    // The user also signs what they have changed of others' programs: these stay whose they are.
-    const isChange =
-      publisher === this.publishers.of(account).publicKey &&
-      (content.installedFrom ?? installedFrom) === installedFrom
-    if (publisher && !isChange) {
-      if (publisher !== installedFrom) Object.assign(record, newTrust())
-      record.origin = originOf(content)
-    }
+    const user = this.publishers.of(account)
+    const signer = content.origin?.publicKey
+    const isOfUser = signer === user.publicKey
+    const owner = isOfUser ? (content.owner ?? signer) : signer
+    const isSameOwner = owner === ownerOf(record, user)
+    if (!isSameOwner) Object.assign(record, newTrust())
+    // What the user has changed of others' programs stays theirs.
+    if (!isSameOwner || !isOfUser) record.origin = originOf(content)
     record.copy = { path, state: this.stateOf(account, pkg) }
     save()
     return { version: manifest.version }
@@ -146,11 +144,12 @@ export class Backups {
     const program = this.programs.get(account.id, pkg)
     const { files, record, save } = program
     const content = { program: programFiles(files, pkg), data: dataFiles(files, pkg) }
-    const signature = signatureOf(program, digestOf(content.program), this.publishers.of(account))
+    const user = this.publishers.of(account)
+    const signature = signatureOf(program, digestOf(content.program), user)
     const time = new Date().toISOString().replace(/[:.]/g, '-')
     const path = `${FOLDER}/${pkg}/${time}.${reason}.opk`
-    const installedFrom = record.origin?.publisher ?? ''
-    files.write(path, writePackage(content, { ...signature, installedFrom }, LIMITS))
+    const origin = { ...signature, owner: ownerOf(record, user) }
+    files.write(path, writePackage(content, origin, LIMITS))
     record.copy = { path, state: this.stateOf(account, pkg) }
     save()
   }

@@ -12,6 +12,11 @@ export const originOf = ({ origin, digest }: PackageContent): Origin => ({
   ...(origin && { pkg: origin.pkg, signature: origin.signature }),
 })
 
+/** The key of whoever may update the program without a warning; empty where nobody knows them. */
+export const ownerOf = ({ origin }: Program['record'], user: Publisher): string =>
+  // What the user's orbels have made has no origin but the user.
+  origin ? origin.publisher : user.publicKey
+
 /** Its publisher's own signature while its files are as they came, else that of the user. */
 export function signatureOf(
   { pkg, record: { origin } }: Program,

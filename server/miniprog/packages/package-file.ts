@@ -33,8 +33,11 @@ export interface PackageContent {
   pkg?: string
   /** Absent where nobody has signed it, or the signature is wrong. */
   origin?: PackageOrigin
-  /** Of a backup: who published the installed program; empty for the user's own. */
-  installedFrom?: string
+  /**
+   * Of a backup: the key of whoever the program was from, as the user also signs what they have changed of
+   * others' programs. Nothing proves it: whoever can write here can change the installed program itself.
+   */
+  owner?: string
 }
 
 export interface ProgramPackage extends PackageContent, ReadManifest {
@@ -77,7 +80,7 @@ export function signProgram(
 /** Fails where it would hold more than can be read again. */
 export function writePackage(
   { program, data }: Pick<ProgramPackage, 'program' | 'data'>,
-  origin: PackageOrigin & Pick<PackageContent, 'installedFrom'>,
+  origin: PackageOrigin & Pick<PackageContent, 'owner'>,
   limits = PACKAGE_LIMITS,
 ): Uint8Array {
   const files = {
@@ -122,8 +125,8 @@ export function readContent(bytes: Uint8Array, limits = PACKAGE_LIMITS): Package
     signature: asText(told.signature) ?? '',
   }
   const isSigned = isSignatureOf(origin.publicKey, signedText(origin, digest), origin.signature)
-  const installedFrom = asText(told.installedFrom)
-  return { program, data, digest, pkg, origin: isSigned ? origin : undefined, installedFrom }
+  const owner = asText(told.owner)
+  return { program, data, digest, pkg, origin: isSigned ? origin : undefined, owner }
 }
 
 /** Refuses files that lead elsewhere, and those that come after all that fits. */

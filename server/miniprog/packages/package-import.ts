@@ -11,7 +11,7 @@ import { type ProgramManifest, textIn } from '../program/program-manifest'
 import { PROGRAM_DATA, type Program, type ProgramStore } from '../program/program-store'
 import type { Backups } from './backups'
 import { dataFiles, programFiles, replaceData, replaceProgram } from './installed-files'
-import { newTrust, originOf } from './origins'
+import { newTrust, originOf, ownerOf } from './origins'
 import { digestOf, type ProgramPackage } from './package-file'
 import type { Publishers } from './publishers'
 
@@ -118,9 +118,7 @@ export class PackageImport {
     const { pkg, files, record, manifest: old } = installed
     const { manifest } = incoming
     const digest = digestOf(programFiles(files, pkg))
-    const own = this.publishers.of(account).publicKey
-    // What the user's orbels have made has no origin but the user.
-    const oldKey = record.origin ? record.origin.publisher : own
+    const oldKey = ownerOf(record, this.publishers.of(account))
     const newKey = incoming.origin?.publicKey ?? ''
     const isSame = digest === incoming.digest || (newKey !== '' && newKey === oldKey)
     const order = compareVersions(manifest.version, old.version)
