@@ -175,7 +175,11 @@ test('a task of a program asks the user, and its answer reaches the page', async
   await expect.poll(noteNow).toBe(`${note.text}At noon, in May\nBuy tickets\n`)
   await places.getByRole('button', { name: 'Opening hours' }).tap()
   await expect(tab(page, 'Tasks')).toHaveAttribute('aria-selected', 'true')
-  await button(page, 'At the weekend').tap()
+  // The page has led there, so the tap may come too soon to be meant for it.
+  await expect(async () => {
+    await button(page, 'At the weekend').tap()
+    await expect(button(page, 'Submit')).toBeEnabled({ timeout: 1000 })
+  }).toPass()
   await button(page, 'Submit').tap()
   await expect(page.getByText('Done', { exact: true })).toBeVisible()
   await tab(page, 'Page').tap()

@@ -1,5 +1,4 @@
 import { useId } from 'react'
-import { useQuestionGuard } from '../layout/taps/use-question-guard'
 
 interface ChoiceProps {
   label: string
@@ -7,28 +6,13 @@ interface ChoiceProps {
   options: { value: string; label: string }[]
   onChange: (value: string) => void
   disabled?: boolean
-  /** The user may be tapping at something else as it appears: that doesn't open the list. */
-  comesByItself?: boolean
 }
 
 /** A row of a section with one thing chosen out of many. */
-export function Choice({
-  label,
-  value,
-  options,
-  onChange,
-  disabled,
-  comesByItself = false,
-}: ChoiceProps) {
+export function Choice({ label, value, options, onChange, disabled }: ChoiceProps) {
   const id = useId()
-  const ignoreHastyTap = useQuestionGuard(comesByItself)
   return (
-    // A list opens before the click.
-    <div
-      className="m-row m-choice"
-      onMouseDownCapture={ignoreHastyTap}
-      onClickCapture={ignoreHastyTap}
-    >
+    <div className="m-row m-choice">
       <label className="m-row-texts" htmlFor={id}>
         <span className="m-row-title">{label}</span>
       </label>

@@ -106,6 +106,20 @@ test('the page goes on behind the other tabs, and keeps what it has', async () =
   await expect.element(title).toHaveTextContent('task.run: done, show')
 })
 
+test('settings take no quick tap of users whom the page has led there, and any of those who open them', async () => {
+  // No tap comes late enough.
+  vi.spyOn(performance, 'now').mockReturnValue(1e9)
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false)
+  await openRunner()
+  await screen.frameLocator(screen.getByTitle('Own')).getByRole('textbox').fill('secrets.open')
+  const button = screen.getByRole('button', { name: 'Clear task history' })
+  await button.click()
+  expect(confirm).not.toHaveBeenCalled()
+  await screen.getByRole('tab', { name: 'Settings' }).click()
+  await button.click()
+  await expect.poll(() => confirm).toHaveBeenCalledOnce()
+})
+
 test('a page hears in words that the network is gone', async () => {
   const answerOthers = miniprogRequest.getMockImplementation()
   const lost = { ok: false, status: 0, error: 'Failed to fetch', code: 'NETWORK_ERROR' }

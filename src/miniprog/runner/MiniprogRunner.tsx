@@ -23,6 +23,7 @@ import { DebugTab, useProgramTests } from './DebugTab'
 import type { MiniprogRunnerTab, OpenProgram } from './open-program'
 import { PageStage } from './PageStage'
 import { hasUpdate, isWorthALook } from './program-session'
+import { TabPanel } from './TabPanel'
 import { useNetworkOf, useOpenProgram } from './use-open-program'
 import { useUserTimeZone } from './use-user-time-zone'
 import './runner.css'
@@ -82,6 +83,7 @@ function RunnerScreen({
   const state = useStore(session.store, (state) => state)
   const { bundle, error, title } = state
   const tab = useStore(screen, (state) => state.tab)
+  const isLedByPage = useStore(screen, (state) => state.isLedByPage)
   const toast = useStore(screen, (state) => state.toast)
   const isAsked = useStore(program.questions.store, ({ shown }) => shown !== null)
   const tasks = useStore(lists.store, (state) => state.tasks)
@@ -160,7 +162,7 @@ function RunnerScreen({
       </div>
       <PageStage program={program} host={host} name={name} isHidden={!showsPage} t={t} />
       {tab !== 'app' && (
-        <div className="m-runner-side" role="tabpanel" aria-label={t(`miniprog.panel.${tab}`)}>
+        <TabPanel key={tab} label={t(`miniprog.panel.${tab}`)} isLedByPage={isLedByPage}>
           {tab === 'tasks' && (
             <MiniprogTaskList
               runs={tasks}
@@ -174,7 +176,7 @@ function RunnerScreen({
           {tab === 'settings' && (
             <SettingsTab pkg={pkg} program={program} onDeleted={leaveForGood} t={t} />
           )}
-        </div>
+        </TabPanel>
       )}
       {/* A page must not write over what the user is asked. */}
       {toast && !isAsked && <Toast>{toast}</Toast>}

@@ -36,6 +36,8 @@ export interface MiniprogLogLine {
 
 interface ScreenState {
   tab: MiniprogRunnerTab
+  /** The page has opened the tab, amid whatever the user does there. */
+  isLedByPage: boolean
   toast: string | null
   log: MiniprogLogLine[]
   isOffline: boolean
@@ -80,6 +82,7 @@ export class OpenProgram {
     const { pkg, host, compact, facts } = options
     this.screen = createStore<ScreenState>({
       tab: compact && leftForTask !== pkg ? 'app' : 'tasks',
+      isLedByPage: false,
       toast: null,
       log: [],
       isOffline: false,
@@ -131,7 +134,7 @@ export class OpenProgram {
 
   /** The user's own choice. What a page asks waits while they look at its settings. */
   chooseTab(tab: MiniprogRunnerTab): void {
-    this.screen.set({ tab })
+    this.screen.set({ tab, isLedByPage: false })
     this.questions.hold(this.options.compact && tab === 'settings')
   }
 
@@ -238,7 +241,7 @@ export class OpenProgram {
   private readonly openTab = (tab: MiniprogRunnerTab): void => {
     const { tab: open } = this.screen.get()
     const mayLead = this.options.compact ? open === 'app' : open !== 'settings'
-    if (!this.hasEnded && mayLead) this.screen.set({ tab })
+    if (!this.hasEnded && mayLead) this.screen.set({ tab, isLedByPage: true })
   }
 
   private readonly pageSurroundings = {

@@ -88,7 +88,6 @@ function SecretSlot({
         label={t('miniprog.settings.secret_source')}
         value={source}
         disabled={action.busy}
-        comesByItself
         options={[
           { value: name, label: t('miniprog.settings.secret_source_default', { name }) },
           ...others.map((saved) => ({ value: saved, label: saved })),

@@ -120,7 +120,6 @@ export function SettingsTab({ pkg, program, onDeleted, t }: SettingsTabProps) {
           <Choice
             label={t('miniprog.settings.orbel')}
             value={settings.orbelId ?? ''}
-            comesByItself
             options={[
               { value: '', label: t('miniprog.settings.orbel_none') },
               ...settings.orbels.map(({ id, name }) => ({ value: id, label: name })),

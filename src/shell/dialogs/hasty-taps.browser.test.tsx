@@ -9,11 +9,13 @@ import { I18nProvider } from '@/foundation/i18n/I18nProvider'
 import { afterNextFrame } from '@/foundation/layout/taps/after-next-frame'
 import type { ChatInteraction } from '@/foundation/records/chat-records'
 import { QuestionDialog } from '@/miniprog/runner/QuestionDialog'
+import { TabPanel } from '@/miniprog/runner/TabPanel'
 import type { MiniprogSettings } from '@/miniprog/service/records'
 import { MiniprogSecretsPanel } from '@/miniprog/settings/SecretsPanel'
 import { translateMiniprog } from '@/miniprog/texts/use-miniprog-t'
 import { SecretImportCard } from '@/talk/interactions/SecretImportCard'
 import { useSecretPasteGuard } from '@/talk/paste-guard/use-secret-paste-guard'
+import { SessionExpiredDialog } from '../gates/SessionExpiredDialog'
 import { PermissionRequestPopup } from './PermissionRequestPopup'
 import { VaultClaimDialog } from './VaultClaimDialog'
 
@@ -70,14 +72,15 @@ const QUESTIONS: [string, answer: string, ReactNode][] = [
   [
     'a mini program leads to the secrets',
     'Use saved secret',
-    <MiniprogSecretsPanel
-      key="secret"
-      pkg="game"
-      settings={{ secrets, savedSecretNames: ['BANK'] } as unknown as MiniprogSettings}
-      onChange={() => {}}
-      onToast={() => {}}
-      t={t}
-    />,
+    <TabPanel key="secret" label="Settings" isLedByPage>
+      <MiniprogSecretsPanel
+        pkg="game"
+        settings={{ secrets, savedSecretNames: ['BANK'] } as unknown as MiniprogSettings}
+        onChange={() => {}}
+        onToast={() => {}}
+        t={t}
+      />
+    </TabPanel>,
   ],
   ['an agent on this device asks', 'Allow once', <PermissionRequestPopup key="own" />],
   [
@@ -100,6 +103,11 @@ const QUESTIONS: [string, answer: string, ReactNode][] = [
     'Skip and start empty',
     <VaultClaimDialog key="claim" />,
   ],
+  [
+    'the sign-in has expired',
+    'Sign in again',
+    <SessionExpiredDialog key="expired" onStay={() => {}} />,
+  ],
 ]
 
 test.each(QUESTIONS)('when %s, a quick tap does not mean "%s"', async (_, answer, question) => {
@@ -114,18 +122,21 @@ test.each(QUESTIONS)('when %s, a quick tap does not mean "%s"', async (_, answer
   await new Promise<void>(afterNextFrame)
 
   const take = vi.fn()
-  // A list opens before the click, and a click on its label lets keys choose.
-  const meant = isList ? ['mousedown', 'click'] : ['click']
+  // A list opens before the click, a click on its label lets keys choose, and so does Tab.
+  const meant = isList ? ['mousedown', 'click', 'keydown'] : ['click']
   for (const type of meant) element.addEventListener(type, take)
-  const tap = (at: number) => {
-    for (const type of ['pointerdown', 'mousedown', 'click']) {
-      const event = new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1 })
-      Object.defineProperty(event, 'timeStamp', { value: at })
-      element.dispatchEvent(event)
-    }
+  const send = (event: Event, at: number) => {
+    Object.defineProperty(event, 'timeStamp', { value: at })
+    element.dispatchEvent(event)
   }
-  for (const after of [100, 300, 500, 700]) tap(SEEN_AT + after)
+  const tapAndType = (at: number) => {
+    for (const type of ['pointerdown', 'mousedown', 'click']) {
+      send(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1 }), at)
+    }
+    send(new KeyboardEvent('keydown', { key: 'b', bubbles: true, cancelable: true }), at)
+  }
+  for (const after of [100, 300, 500, 700]) tapAndType(SEEN_AT + after)
   expect(take).not.toHaveBeenCalled()
-  tap(SEEN_AT + 1300)
+  tapAndType(SEEN_AT + 1300)
   expect(take).toHaveBeenCalledTimes(meant.length)
 })

@@ -13,6 +13,7 @@ export function SessionExpiredDialog({ onStay }: { onStay: () => void }) {
       title={t('auth.session_expired.title')}
       busy={signOut.busy}
       onClose={onStay}
+      comesByItself
       actions={
         <>
           <button type="button" className="m-button" disabled={signOut.busy} onClick={onStay}>

@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect, useRef } from 'react'
+import { type UIEvent, useEffect, useRef } from 'react'
 import { afterNextFrame } from './after-next-frame'
 
 /** Until then, nobody has read a question, and a finger may still be on its way to what it covers. */
@@ -9,7 +9,7 @@ const DEAF_MS = 500
  * under a finger that taps quickly, so its buttons are deaf until it has been in sight for half a
  * second without a tap. Gives nothing for a frame that only the user opens.
  */
-export function useQuestionGuard(comesByItself = true): ((event: MouseEvent) => void) | undefined {
+export function useQuestionGuard(comesByItself = true): ((event: UIEvent) => void) | undefined {
   const quietSince = useRef(Number.POSITIVE_INFINITY)
   const touchedAt = useRef(Number.NEGATIVE_INFINITY)
 
