@@ -35,12 +35,23 @@ globalThis.addEventListener?.('pageshow', () => {
   endAbsence()
 })
 
-/**
- * Pending while the user has left the page; for good if they don't come back. Its requests and locks are
- * taken away before it hears of that, in WebKit sometimes without a word: but no timer runs any more.
- */
+/** Pending while the user has left the page; for good if they don't come back. */
 export async function whenHere(): Promise<void> {
+  // Browsers take a page's locks before it hears that it is left, and some never say so: but then no timer
+  // runs any more.
   await new Promise((end) => setTimeout(end))
+  await here
+}
+
+/**
+ * WebKit cuts off a page's requests as soon as another one is asked for, and tells the page that it is left
+ * when that one answers.
+ */
+const LEAVING_MS = 2_000
+
+/** For a request that has failed: pending for good if that was because the user leaves the page. */
+export async function whenStaying(): Promise<void> {
+  await new Promise((end) => setTimeout(end, LEAVING_MS))
   await here
 }
 

@@ -9,8 +9,9 @@ import {
 } from '@/engine/reply/thinking-text'
 import { callForHistory, type ModelToolCall } from '@/engine/turn/tool-call-chunks'
 import type { TurnMessage } from '@/engine/turn/turn-host'
+import { untilAborted } from '@/foundation/async/until-aborted'
 import type { ToolExecution } from '@/foundation/records/chat-records'
-import { whenHere } from '@/platform/open-database'
+import { whenStaying } from '@/platform/open-database'
 import { type RoundResults, runRoundTools, type ToolParts } from '../local-tools/local-tools'
 import { readCompletionStream } from '../model-call/completion-stream'
 import { ModelCallError } from '../model-call/model-call-error'
@@ -48,13 +49,13 @@ export async function runLocalTurn(parts: TurnParts, turn: LocalTurn): Promise<v
     else if (isBlankAssistantReply(reply.now)) end.failed(turn, new Error(NO_ANSWER))
     else end.complete(turn)
   } catch (error) {
+    const { httpStatus } = error instanceof ModelCallError ? error.context : {}
     // A page that is left has its requests cut off: no failure, but an end without a word.
-    await whenHere()
+    if (!httpStatus) await untilAborted(whenStaying(), signal).catch(() => undefined)
     if (isAbort(error, signal)) end.stopped(turn)
     else end.failed(turn, error)
     // Why a model refuses the key is not for it to say: the user may have to sign in again.
-    const wasRefused = error instanceof ModelCallError && error.context.httpStatus === 401
-    if (wasRefused) void parts.refreshUserData()
+    if (httpStatus === 401) void parts.refreshUserData()
   }
   if (turns.endLocal(token)) onEnded(token.sessionId)
 }
