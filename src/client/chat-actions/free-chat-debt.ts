@@ -53,8 +53,6 @@ export interface FreeChatDebt {
 
 export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
   const { account, chats, details, turns, freeChat, sync, sendChat, stopChat } = parts
-  /** Chats whose running reply was given up for a newer message. */
-  const givenUp = new Set<string>()
   /**
    * Where a chat's unheard messages begin, while they are answered: to look at an old chat must not set
    * an agent to work on what failed there long ago.
@@ -99,7 +97,6 @@ export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
         freeChat.adoptDefault(chat)
         const running = turns.streamOf(sessionId)
         if (streamId && streamId !== running) return details.of(chat)
-        if (running && !chat.cloudChat) givenUp.add(sessionId)
         await stopChat({ sessionId, reason: 'interrupted' })
         if (chat.cloudChat) await sync.refresh(sessionId)
         return details.of(chats.require(sessionId))
@@ -111,9 +108,8 @@ export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
     repayNext(chatId) {
       const chat = chats.get(chatId)
       if (!chat || !mayAnswer(chat) || !freeChat.isOn(chat)) return
-      const wasGivenUp = givenUp.delete(chatId)
       const first = chat.messages.findIndex(({ id }) => id === unheardFrom.get(chat))
-      const next = nextMessageToAnswer(chat.messages.slice(Math.max(first, 0)), { wasGivenUp })
+      const next = nextMessageToAnswer(chat.messages.slice(Math.max(first, 0)))
       if (next) answer(chat, next)
       else unheardFrom.delete(chat)
     },
@@ -121,7 +117,6 @@ export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
     answerUnheard(chat) {
       const [oldest] = findUnheardMessages(chat.messages)
       if (!oldest || !mayAnswer(chat)) return
-      givenUp.delete(chat.id)
       unheardFrom.set(chat, oldest)
       answer(chat, oldest)
     },

@@ -75,7 +75,7 @@ test.each([
     'b',
   ],
 ])('after %s the oldest message still waiting is answered', (_, messages, expected) => {
-  expect(nextMessageToAnswer(messages, { wasGivenUp: false })).toBe(expected)
+  expect(nextMessageToAnswer(messages)).toBe(expected)
 })
 
 const ended = (...is: Parameters<typeof reply>) => ({ ...reply(...is), finishTime: 'now' })

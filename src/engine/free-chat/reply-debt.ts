@@ -98,16 +98,12 @@ const MAX_FAILURES = 2
 const hasEndedWell = ({ turnOutcome }: ChatMessage) =>
   turnOutcome === 'complete' || turnOutcome === 'stopped'
 
-/** The oldest message that still waits, once a turn ended well or was given up for a newer message. */
-export function nextMessageToAnswer(
-  messages: readonly ChatMessage[],
-  { wasGivenUp }: { wasGivenUp: boolean },
-): string | undefined {
+/** The oldest message that still waits, once a turn has ended. After a failure the user decides. */
+export function nextMessageToAnswer(messages: readonly ChatMessage[]): string | undefined {
   const replies = messages.filter((message) => message.role === 'assistant')
   const lastReply = replies.at(-1)
-  // A reply that failed after its tools had run won't be tried again: what waits behind it gets its turn.
-  const isOver = lastReply && (hasEndedWell(lastReply) || hasDoneWork(lastReply))
-  if (!wasGivenUp && !isOver) return undefined
+  // One that failed after its tools had run won't be tried again: what waits behind it gets its turn.
+  if (!lastReply || (lastReply.turnOutcome === 'error' && !hasDoneWork(lastReply))) return undefined
 
   return findFreeChatReplyDebt(messages).find((messageId) => {
     const tries = replies.filter((reply) => reply.replyToMessageIds?.includes(messageId))
