@@ -12,6 +12,9 @@ import type { ChatStore } from '../chats/store'
 
 type TurnEvent = EngineTurnEvent & { seq: number }
 
+/** Should the server end now, it must know which tools have run: they would run again. */
+const isToolRun = ({ type }: TurnEvent) => type === 'tool-start' || type === 'tool-complete'
+
 /** A running reply. Its events are numbered, so that a device that lost some can ask for them. */
 export class Turn {
   readonly id = randomUUID()
@@ -76,7 +79,7 @@ export class Turn {
     const [written = reply, next] = told ? writeReplies([reply], told) : []
     if (written !== reply) chats.changed(chat, Object.assign(reply, written))
     if (next) this.reply = chats.add(chat, next)
-    if (isTerminalEngineTurnEvent(event)) chats.writeNow()
+    if (isToolRun(event) || isTerminalEngineTurnEvent(event)) chats.writeNow()
   }
 
   /** All events after the given one, as they come, until the turn ends. */

@@ -41,10 +41,11 @@ function settleBrokenOff(core: ServerCore, tasks: BackgroundTasks): void {
       ({ role, turnOutcome }) => role === 'assistant' && !turnOutcome,
     )
     for (const reply of open) {
+      // What was only being written for a tool has done nothing yet.
+      reply.toolExecutions = endRunningTools(reply.toolExecutions ?? [])
       const question = isBlankAssistantReply(reply) && questionOf(chat, reply)
       if (question) chat.unanswered.push(question.id)
       reply.turnOutcome = question ? 'interrupted' : 'stopped'
-      reply.toolExecutions = endRunningTools(reply.toolExecutions ?? [])
     }
     if (open.length > 0) chats.changed(chat, ...open)
     // Once the agents have all their tools, they answer what was written during those replies.

@@ -1,7 +1,15 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import type { ServerResponse } from 'node:http'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { afterAll, expect, test, vi } from 'vitest'
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
+import { getCloudSession } from '@/api/chat/cloud-sessions'
+import { followTurn, say } from '../chats/test-device'
 import { refused, startTestEndpoint, streamed } from '../model/test-endpoint'
 import { startServerAndClient } from '../test-client'
+import { kill, startServerProcess } from '../test-process'
+import { signInTo, startTestServer } from '../test-server'
 
 const endpoint = await startTestEndpoint({ takesAnyOption: true })
 afterAll(() => endpoint.stop())
@@ -13,6 +21,9 @@ const usesTool = streamed(
   [{ tool_calls: [{ index: 0, id: 'c', function: { name: 'time_now', arguments: '{}' } }] }],
   { finish: 'tool_calls' },
 )
+
+const answersIn = (sessionId: string) =>
+  client.getSessionSync(sessionId)?.messages.filter(({ content }) => content.endsWith('Fine.'))
 
 /** As the screen does it. */
 async function writeOn(sessionId: string): Promise<void> {
@@ -53,9 +64,7 @@ test.each([
 
     await writeOn(sessionId)
     goOn()
-    const answers = () =>
-      client.getSessionSync(sessionId)?.messages.filter(({ content }) => content.endsWith('Fine.'))
-    await expect.poll(answers).toHaveLength(1)
+    await expect.poll(() => answersIn(sessionId)).toHaveLength(1)
     // A reply that is to begin again does so now.
     await delay(100)
     const begun = endpoint.requests.filter(({ messages }) =>
@@ -77,7 +86,90 @@ test('a message whose answer was about to begin when the app was left is answere
   client.background.leave()
   await client.background.comeBack()
   mkdir.mockRestore()
-  const answers = () =>
-    client.getSessionSync(sessionId)?.messages.filter(({ content }) => content.endsWith('Fine.'))
-  await expect.poll(answers).toHaveLength(1)
+  await expect.poll(() => answersIn(sessionId)).toHaveLength(1)
+})
+
+/** The model is about to call a tool, and never comes to the end of the call. */
+const writesCall = (response: ServerResponse) => {
+  const call = { index: 0, id: 'c', function: { name: 'time_now', arguments: '{"z' } }
+  const choices = [{ index: 0, delta: { tool_calls: [call] }, finish_reason: null }]
+  response.writeHead(200, { 'content-type': 'text/event-stream' })
+  response.write(`data: ${JSON.stringify({ choices })}\n\n`)
+}
+
+test('a reply that was only writing a call when the app was left begins again', async () => {
+  endpoint.answers.push(writesCall)
+  const { id: sessionId } = await client.createSession({ cloudChat: false })
+  await client.sendChat({ sessionId, content: QUESTION })
+  const tools = () => client.getSessionSync(sessionId)?.messages.at(-1)?.toolExecutions
+  await expect.poll(tools).toHaveLength(1)
+  client.background.leave()
+  await client.background.comeBack()
+  await expect.poll(() => answersIn(sessionId)).toHaveLength(1)
+})
+
+test('a tool that the model names in its text holds the reply while it runs, too', async () => {
+  const write =
+    '<orbel-tool name="file.write">{"path": "notes/list.md", "content": "milk"}</orbel-tool>'
+  endpoint.answers.push(streamed([{ content: write }]))
+  const asked = new Promise<string>((resolve) => {
+    const stop = client.onPermissionRequest(({ id }) => {
+      stop()
+      resolve(id)
+    })
+  })
+  const { id: sessionId } = await client.createSession({ cloudChat: false })
+  await client.sendChat({ sessionId, content: QUESTION })
+  const questionId = await asked
+  await writeOn(sessionId)
+  await client.respondToPermission(questionId, 'allow')
+  await expect.poll(() => answersIn(sessionId)).toHaveLength(2)
+  expect(await client.vaultRead('notes/list.md')).toMatchObject({ content: 'milk' })
+})
+
+function newStateFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'orbel-work-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+  return folder
+}
+
+test('a server that is killed right after a tool has run does not run it again', async () => {
+  vi.stubEnv('ORBEL_LLM_URL', endpoint.url)
+  vi.stubEnv('ORBEL_LLM_MODEL', 'model')
+  const stateFolder = newStateFolder()
+  const start = async () => {
+    endpoint.requests.length = 0
+    const server = await startServerProcess(stateFolder)
+    // Each server looks first whether its model is there.
+    await expect.poll(() => endpoint.requests).toHaveLength(1)
+    return { ...server, device: await signInTo(server) }
+  }
+  const { child, device } = await start()
+  const killed = new Promise((resolve) => {
+    // By then, all that came before the tool is written, and nothing more is about to be.
+    const later = (response: ServerResponse) => delay(300).then(() => usesTool(response))
+    endpoint.answers.push(later, () => resolve(kill(child)))
+  })
+  const { chatId } = await say(device, QUESTION)
+  await killed
+  const { messages } = await getCloudSession((await start()).device, chatId)
+  expect(messages).toMatchObject([{}, { turnOutcome: 'stopped', toolExecutions: [{}] }])
+  vi.unstubAllEnvs()
+})
+
+test('a server that ended while a call was being written answers when it is back', async () => {
+  // The old reply hears of the end of its model, long after its server's.
+  vi.spyOn(console, 'error').mockReturnValue()
+  const stateFolder = newStateFolder()
+  endpoint.answers.push(writesCall)
+  const server = await startTestServer({ stateFolder, model })
+  const device = await signInTo(server)
+  const { chatId, turn } = await say(device, QUESTION)
+  await followTurn(device, turn.turnId, { until: ({ type }) => type === 'tool-input' })
+  await server.stop()
+  const next = await startTestServer({ stateFolder, model })
+  onTestFinished(next.stop)
+  const messages = async () =>
+    (await getCloudSession({ ...device, webUrl: next.url }, chatId)).messages
+  await expect.poll(async () => (await messages())?.at(-1)).toMatchObject({ content: 'Fine.' })
 })

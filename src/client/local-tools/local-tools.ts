@@ -35,14 +35,14 @@ export type ToolParts = Parameters<typeof localFileTools>[0] &
   Parameters<typeof searchWeb>[0]
 
 /**
- * Runs the tools one after another, and hands over each as soon as it has run. A tool that fails says so
- * in its result and stops nothing.
+ * Runs the tools one after another, and tells of each when it starts and when it has run. A tool that fails
+ * says so in its result and stops nothing.
  */
 export async function runRoundTools(
   parts: ToolParts,
   turn: LocalTurnToken,
   { nativeCalls, markerCalls, answerText }: RoundCalls,
-  onRun: (tool: ToolExecution) => void = () => {},
+  onProgress: (tool: ToolExecution) => void = () => {},
 ): Promise<RoundResults> {
   const files = localFileTools(parts, turn)
   const { signal } = turn.abort
@@ -53,13 +53,14 @@ export async function runRoundTools(
     id: string = crypto.randomUUID(),
   ): Promise<ToolExecution[]> {
     if (signal.aborted) return []
+    onProgress({ id, toolName, status: 'running' })
     const outcome = await work().catch((error) => {
       const reason = error instanceof Error ? error.message : ''
       return failedTool(toolName, reason || 'Failed to execute tool')
     })
     if (!outcome) return []
     const tool = { id, ...outcome }
-    onRun(tool)
+    onProgress(tool)
     return [tool]
   }
 

@@ -1,5 +1,6 @@
 import { classifyModelError, isFirstUserTurn } from '@/api/model-errors/kinds'
 import { turnFailureMessage } from '@/api/model-errors/messages'
+import { outcomeOfCutOff } from '@/engine/reply/reply-continuation'
 import { endRunningTools } from '@/engine/reply/tool-execution-list'
 import { timeInChat } from '../chats/own-messages'
 import { ModelCallError } from '../model-call/model-call-error'
@@ -44,7 +45,7 @@ export function turnEndings({ chats, turns }: Pick<LocalParts, 'chats' | 'turns'
 
     stopped(turn: LocalTurn): void {
       if (turns.isOver(turn.token)) return
-      const turnOutcome = turn.token.askedOutcome ?? 'stopped'
+      const turnOutcome = outcomeOfCutOff(turn.reply.now, turn.token.askedOutcome ?? 'stopped')
       turn.reply.tell({ type: 'stopped', ...idsOf(turn), turnOutcome }, settle(turn))
       keep()
     },

@@ -185,29 +185,30 @@ test('an answer at the output limit ends the turn, with its reasoning closed', a
   expect(turn.reply.now.turnOutcome).toBe('complete')
 })
 
-test('should the app end amid the tools, the chat knows which have run', async () => {
+const SEARCH = '<orbel-tool name="search">{}</orbel-tool>'
+
+test.each([
+  ['calls', calls('search', 'search'), ['running', 'running']],
+  ['names in its text', delta({ content: SEARCH + SEARCH }, 'stop'), ['running']],
+])('the chat knows at any time which of the tools have run that the model %s', async (...row) => {
+  const [, asked, atFirst] = row
   const known: unknown[] = []
   agent.mcpClient.getTools.mockReturnValue([{ name: 'search' }])
   agent.mcpClient.callTool.mockImplementation(async () => {
     known.push(turn.reply.now.toolExecutions?.map((tool) => tool.status))
     return { content: [{ type: 'text', text: 'Found' }] }
   })
-  answer(calls('time.now', 'search', 'search'), delta({ content: 'Done' }, 'stop'))
+  answer(asked, delta({ content: 'Done' }, 'stop'))
   await run()
-  expect(known).toEqual([
-    ['success', 'running', 'running'],
-    ['success', 'success', 'running'],
-  ])
+  expect(known).toEqual([atFirst, ['success', 'running']])
+  expect(turn.reply.now.toolExecutions).toMatchObject([{ result: 'Found' }, { result: 'Found' }])
 })
 
-test('a stop before the tools run leaves none of them running', async () => {
+test('a stop before the tools run leaves nothing of them', async () => {
   agent.log.audit.mockImplementation(async () => turn.token.abort.abort())
   answer(calls('file_write'))
   await run()
-  expect(turn.reply.now).toMatchObject({
-    turnOutcome: 'stopped',
-    toolExecutions: [{ toolName: 'file_write', status: 'error' }],
-  })
+  expect(turn.reply.now).toMatchObject({ turnOutcome: 'stopped', toolExecutions: [] })
   expect(lastEvent()).toMatchObject({ type: 'stopped', turnOutcome: 'stopped' })
 })
 

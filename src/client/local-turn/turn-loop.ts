@@ -81,7 +81,14 @@ function limitReached({ settings }: TurnParts, { rounds, toolCalls }: TurnWork) 
   return rounds >= MAX_ROUNDS ? MAX_ROUNDS : undefined
 }
 
-const isRunning = ({ status }: ToolExecution) => status === 'running'
+/** The tools with this one as it now stands; it takes the place of its preview, the first that is left. */
+function withTool(shown: readonly ToolExecution[] = [], tool: ToolExecution): ToolExecution[] {
+  const index = shown.findIndex(({ id, preparing }) => id === tool.id || preparing)
+  const before = shown[index]
+  if (!before) return [...shown, tool]
+  const isRunning = tool.status === 'running'
+  return shown.with(index, isRunning ? { ...tool, summary: before.summary } : tool)
+}
 
 /** One answer of the model with the tools it asks for; true when the model is to go on. */
 async function runRound(parts: TurnParts, turn: LocalTurn, done: TurnWork): Promise<boolean> {
@@ -99,18 +106,12 @@ async function runRound(parts: TurnParts, turn: LocalTurn, done: TurnWork): Prom
   const calls = round.calls(isTruncated)
   if (isTruncated) addNotice(turn, outputLimitNotice(reply.now.content))
 
-  /** Should the app end amid the tools, it must know which have run: they would run again. */
-  const keepTools = () => {
-    chats.save()
-    void chats.whenSaved()
-  }
-  if (calls.nativeCalls.length > 0) keepTools()
   const results = await runRoundTools(parts, token, calls, (tool) => {
     if (turns.isOver(token)) return
-    const shown = reply.now.toolExecutions ?? []
-    const index = shown.findIndex(isRunning)
-    write(turn, '', index < 0 ? [...shown, tool] : shown.with(index, tool))
-    keepTools()
+    write(turn, '', withTool(reply.now.toolExecutions, tool))
+    // Should the app end amid the tools, it must know which have run: they would run again.
+    chats.save()
+    void chats.whenSaved()
   })
   if (turns.isOver(token)) return false
   const tools = [...results.native, ...results.others]
@@ -119,11 +120,9 @@ async function runRound(parts: TurnParts, turn: LocalTurn, done: TurnWork): Prom
   done.toolCalls += tools.length
   const limit = limitReached(parts, done)
   if (limit && tools.length > 0) addNotice(turn, toolRoundsNotice(limit))
-  if (tools.length > 0) {
-    // Not all that were called may have run.
-    const haveRun = reply.now.toolExecutions?.filter((tool) => !isRunning(tool))
-    write(turn, '', haveRun)
-  }
+  // Not all that were called may have run.
+  const haveRun = reply.now.toolExecutions?.filter(({ status }) => status !== 'running')
+  if (haveRun) write(turn, '', haveRun)
   chats.save()
 
   if (tools.length === 0 || isTruncated || limit) return false

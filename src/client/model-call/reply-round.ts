@@ -139,6 +139,7 @@ class StreamedToolCalls {
       id: `live-${call.name}`,
       toolName: call.name || 'tool',
       status: 'running',
+      preparing: true,
       summary: describeRunningCall(call, this.paths.get(call)?.path),
     }))
   }

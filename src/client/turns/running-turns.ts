@@ -1,3 +1,4 @@
+import { outcomeOfCutOff } from '@/engine/reply/reply-continuation'
 import { takeTurns } from '@/foundation/async/take-turns'
 import type { ChatSession, ChatStreamEvent } from '@/foundation/records/chat-records'
 import { Listeners } from '@/foundation/state/listeners'
@@ -204,8 +205,7 @@ export class RunningTurns {
 
   /**
    * Ends a chat's local turn and its unfinished reply at once, and tells so; the turn's own loop
-   * then writes and tells nothing more. False when the chat has no unfinished reply. One that has used
-   * tools counts as stopped: what they did stays in sight, and the user may have it go on.
+   * then writes and tells nothing more. False when the chat has no unfinished reply.
    */
   cutOffLocal(chatId: string, outcome: AbortOutcome, toolError?: string): boolean {
     const token = this.localTurnOf(chatId)
@@ -219,7 +219,7 @@ export class RunningTurns {
     )
     if (!chat || !reply) return false
     this.chats.change(chat, () => {
-      endReply(chat, reply, reply.toolExecutions?.length ? 'stopped' : outcome, toolError)
+      endReply(chat, reply, outcomeOfCutOff(reply, outcome), toolError)
     })
     this.tell({ type: 'stopped', sessionId: chatId, messageId: reply.id })
     return true

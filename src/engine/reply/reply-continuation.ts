@@ -24,6 +24,17 @@ export function canContinueReply(message: EndedMessage, busy = false): boolean {
   )
 }
 
+/**
+ * How a reply counts that is cut off. One that has used tools counts as stopped: what they did stays in
+ * sight, and the user may have it go on, where a new one would do their work again.
+ */
+export function outcomeOfCutOff(
+  { toolExecutions }: Pick<ChatMessage, 'toolExecutions'>,
+  asked: 'stopped' | 'interrupted',
+): 'stopped' | 'interrupted' {
+  return toolExecutions?.some(({ preparing }) => !preparing) ? 'stopped' : asked
+}
+
 export function canRetryReply(message: EndedMessage, busy = false): boolean {
   const hasFailed = message.turnOutcome === 'error' || Boolean(message.streamError?.trim())
   return !busy && message.role === 'assistant' && hasFailed
