@@ -10,6 +10,8 @@ const offline = new MiniprogClientError('Failed to fetch', { code: 'NETWORK_ERRO
 /** The service as it stands now: a version of the program, and whether the user is to be asked. */
 let service: {
   version: string
+  /** In the user's language. */
+  name?: string
   pageVersion?: string
   html?: string
   needsConfirm?: boolean
@@ -49,7 +51,7 @@ function openSession() {
         answer('bundle', () => ({
           manifest: {
             pkg: 'units',
-            name: 'Units',
+            name: service.name ?? 'Units',
             version: '1',
             pages: ['a', 'b'],
             hosts: ['web'],
@@ -144,6 +146,19 @@ test('a new version waits for the user, and no old page runs for it', async () =
   await vi.advanceTimersByTimeAsync(500)
   expect([shown(), hasUpdate(state())]).toEqual(['a2', false])
   expect(state().load?.token).not.toBe(token)
+})
+
+test("a page's own title goes with it, and the program's name follows the user's language", async () => {
+  const { session, state, begin } = openSession()
+  await begin()
+  session.setTitle('Miles')
+  session.navigate('b', {})
+  expect(state().title).toBeNull()
+
+  service.name = '单位'
+  const opened = openSession()
+  await opened.begin()
+  expect([opened.shown(), opened.state().bundle?.manifest.name]).toEqual(['a1', '单位'])
 })
 
 test('each version asks before its page runs, if it has to', async () => {
