@@ -1,8 +1,12 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
 import { postCloudOrbel } from '@/api/orbels/cloud-orbels'
 import { startTestEndpoint, streamed } from '../model/test-endpoint'
-import { signInTo, startTestServer } from '../test-server'
+import { kill, startServerProcess } from '../test-process'
+import { signInTo } from '../test-server'
 
 const using = (name: string, args: object) =>
   streamed(
@@ -10,33 +14,77 @@ const using = (name: string, args: object) =>
     { finish: 'tool_calls' },
   )
 
-test('a task that goes on after the user has looked through it knows what it has done', async () => {
-  const endpoint = await startTestEndpoint({ takesAnyOption: true })
-  const server = await startTestServer({ model: { url: endpoint.url, key: '', name: 'model' } })
-  onTestFinished(async () => {
-    await server.stop()
-    endpoint.stop()
-  })
-  const phone = await signInTo(server)
-  const about = { name: 'Theo', avatarId: 'kai', soul: 'Calm.', skillIds: ['tasks', 'files'] }
-  const { orbel } = await postCloudOrbel(phone, about)
-  const chat = `/api/chat/sessions/${orbel.homeSessionId}`
-  const lastWords = () => String(endpoint.requests.at(-1)?.messages.at(-1)?.content)
+const writePack = using('workspace_write', { path: 'party/_index.md', content: '# Party' })
 
-  endpoint.answers.push(
-    using('task_start', { summary: 'Party', instructions: 'Prepare my party' }),
-    using('workspace_write', { path: 'party/_index.md', content: '# Party' }),
-  )
-  await phone.send('POST', `${chat}/turns`, { content: 'Prepare my party in the background' })
-  const jobs = async () => {
+/** The chat of an orbel with a model that a test plays, and a way to kill its server and start it anew. */
+async function openChat() {
+  const stateFolder = mkdtempSync(join(tmpdir(), 'orbel-tasks-'))
+  const endpoint = await startTestEndpoint({ takesAnyOption: true })
+  const model = `ORBEL_LLM_URL=${endpoint.url} ORBEL_LLM_MODEL=model`
+  const start = () => startServerProcess(stateFolder, model)
+  onTestFinished(() => {
+    endpoint.stop()
+    rmSync(stateFolder, { recursive: true })
+  })
+  let server = await start()
+  let phone = await signInTo(server)
+  const about = { name: 'Theo', avatarId: 'kai', soul: 'Calm.', timersEnabled: true }
+  const { orbel } = await postCloudOrbel(phone, { ...about, skillIds: ['tasks', 'files'] })
+  const chat = `/api/chat/sessions/${orbel.homeSessionId}`
+  const job = async () => {
     const { data } = await phone.send('GET', `${chat}/status`)
-    return (data as { agentActivity: CloudAgentActivity }).agentActivity.recentJobs
+    return (data as { agentActivity: CloudAgentActivity }).agentActivity.recentJobs?.[0]
   }
-  await expect.poll(jobs).toMatchObject([{ status: 'review' }])
-  const [job] = (await jobs()) ?? []
-  await phone.send('POST', `${chat}/subagent-jobs/${job?.id}/resume`, { note: 'More red' })
-  await expect.poll(jobs).toMatchObject([{ status: 'ok' }])
-  expect(lastWords()).toMatch(
-    /^Prepare my party\n.*workspace\.write.*party\/_index\.md.*More red$/s,
-  )
+  return {
+    endpoint,
+    job,
+    /** The answers are for the task alone: the reply that starts it goes on beside it. */
+    async startTask(...answers: typeof endpoint.answers) {
+      const task = { summary: 'Party', instructions: 'Prepare my party' }
+      const next: (typeof answers)[number] = (response) => {
+        const tools = endpoint.requests.at(-1)?.tools ?? []
+        const isReply = tools.some((tool) => tool.function.name === 'task_start')
+        return ((!isReply && answers.shift()) || streamed([{ content: 'Fine.' }]))(response)
+      }
+      endpoint.answers.push(using('task_start', task), ...Array(answers.length + 1).fill(next))
+      await phone.send('POST', `${chat}/turns`, { content: 'Prepare my party in the background' })
+    },
+    async resume(body = {}) {
+      return phone.send('POST', `${chat}/subagent-jobs/${(await job())?.id}/resume`, body)
+    },
+    async restart() {
+      await kill(server.child)
+      server = await start()
+      phone = await signInTo(server)
+    },
+  }
+}
+
+test('a task that goes on knows what it has done, after a kill of the server and a review', async () => {
+  const { endpoint, job, startTask, resume, restart } = await openChat()
+  const lastWords = () => String(endpoint.requests.at(-1)?.messages.at(-1)?.content)
+  const schedule = { type: 'daily', timeOfDay: '08:30' }
+  const remind = using('reminder_set', { name: 'Buy balloons', text: 'Balloons!', schedule })
+  await new Promise<void>((resolve) => startTask(writePack, remind, () => resolve()))
+
+  await restart()
+  expect(await job()).toMatchObject({ status: 'incomplete', stopReason: 'restart' })
+  expect(JSON.stringify((await resume()).data)).not.toContain('Prepare my party')
+  await expect.poll(job).toMatchObject({ status: 'review', reviewPacks: ['/workspace/party'] })
+  const done = /^Prepare my party\n.*party\/_index\.md.*Buy balloons/s
+  expect(lastWords()).toMatch(done)
+
+  await resume({ note: 'More red' })
+  expect((await resume()).status).toBe(409)
+  await expect.poll(job).toMatchObject({ status: 'ok' })
+  expect(lastWords()).toMatch(done)
+  expect(lastWords()).toMatch(/Fine\..*More red$/s)
+})
+
+test('a task that was cut off for its many steps is not called done', async () => {
+  const { job, startTask } = await openChat()
+  await startTask(...Array(25).fill(writePack))
+  await expect
+    .poll(job)
+    .toMatchObject({ status: 'incomplete', stopReason: 'rounds', canResume: true })
 })

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
-import type { CloudAgentActivity } from '@/api/chat/cloud-chat-records'
+import type { CloudAgentActivity, CloudJob } from '@/api/chat/cloud-chat-records'
 import type { TurnEventFields } from '@/api/turn-events/turn-events'
+import { toolResultText, writeToolResultBlock } from '@/engine/markers/tool-markers'
 import { stripThinking } from '@/engine/reply/thinking-text'
-import type { ToolExecution } from '@/foundation/records/chat-records'
 import type { Account } from '../account/accounts'
 import type { BackgroundTask, Chat } from '../chats/record'
 import { ApiError } from '../core/api-error'
@@ -61,14 +61,14 @@ export class BackgroundTasks {
   }
 
   activityOf({ tasks = [] }: Chat): Pick<CloudAgentActivity, 'backgroundJobs' | 'recentJobs'> {
-    const shown = tasks.map(({ instructions: _, steps: __, ...job }) => job)
+    const shown = tasks.map(forDevices)
     return {
       backgroundJobs: shown.filter(({ status }) => RUNNING.includes(status)),
       recentJobs: shown.filter(({ status }) => !RUNNING.includes(status)).slice(-MAX_RECENT),
     }
   }
 
-  control(account: Account, chat: Chat, taskId: string, action: string): BackgroundTask {
+  control(account: Account, chat: Chat, taskId: string, action: string): CloudJob {
     const task = this.find(chat, taskId)
     const run = this.runs.get(task.id)
     if (action === 'pause' && task.status === 'running') {
@@ -89,39 +89,54 @@ export class BackgroundTasks {
     } else {
       throw new ApiError(409, `A task that is "${task.status}" can't take "${action}"`)
     }
-    return task
+    return forDevices(task)
   }
 
   /** Goes on with a task that broke off or waits for the user's review. */
-  resume(account: Account, chat: Chat, taskId: string, note?: string): BackgroundTask {
+  resume(account: Account, chat: Chat, taskId: string, note?: string): CloudJob {
     const task = this.find(chat, taskId)
     if (!task.canResume) throw new ApiError(409, "This task can't go on")
+    const isReviewed = task.status === 'review'
+    if (note) addStep(task, `The user said: ${note}`)
     this.change(chat, task, {
-      ...(note && { steps: [...(task.steps ?? []), note] }),
       canResume: false,
-      reviewPacks: undefined,
+      ...(isReviewed && { reviewPacks: undefined }),
       finishedAt: undefined,
     })
-    void this.run(account, chat, task, true)
-    return task
+    void this.run(account, chat, task, isReviewed)
+    return forDevices(task)
   }
 
   /** Tasks that ran when the server ended. */
   markBrokenOff(chat: Chat): void {
     for (const task of chat.tasks ?? []) {
-      if (!RUNNING.includes(task.status)) continue
-      this.change(chat, task, { status: 'incomplete', stopReason: 'restart', canResume: true })
+      if (RUNNING.includes(task.status)) this.breakOff(chat, task, 'restart')
     }
+  }
+
+  private breakOff(chat: Chat, task: BackgroundTask, stopReason: 'restart' | 'rounds'): void {
+    this.change(chat, task, {
+      status: 'incomplete',
+      stopReason,
+      canResume: true,
+      pendingControl: undefined,
+      totalRounds: task.progress?.round,
+      finishedAt: now(),
+    })
   }
 
   private async run(account: Account, chat: Chat, task: BackgroundTask, isReviewed = false) {
     const run: Run = { abort: new AbortController() }
     this.runs.set(task.id, run)
     this.change(chat, task, { status: 'running', startedAt: now() })
-    const progress = new TaskProgress(task, () => this.core.chats.changed(chat))
+    const progress = new TaskProgress(task, () => {
+      this.core.chats.save(chat)
+      // What a tool did may be out in the world: a server that is killed now must know of it.
+      this.core.chats.writeNow()
+    })
     try {
       const result = await this.work(account, chat, task, run, progress)
-      if (result !== undefined) this.deliver(chat, task, result, progress, isReviewed)
+      if (result !== undefined) this.deliver(chat, task, result, isReviewed)
     } catch (error) {
       const errorLabel = (error as Error).message
       this.change(chat, task, { status: 'failed', errorLabel, finishedAt: now() })
@@ -130,7 +145,7 @@ export class BackgroundTasks {
     }
   }
 
-  /** What the agent says in the end; nothing when the task was cancelled. */
+  /** What the agent says in the end; nothing when the task was cancelled or broke off. */
   private async work(
     account: Account,
     chat: Chat,
@@ -139,7 +154,7 @@ export class BackgroundTasks {
     progress: TaskProgress,
   ): Promise<string | undefined> {
     const { model } = this.core
-    const { outcome, error, content } = await runAgent({
+    const { outcome, error, content, hitToolIterationLimit } = await runAgent({
       model,
       messages: [
         { role: 'system', content: systemPrompt(chat, this.core) },
@@ -153,19 +168,16 @@ export class BackgroundTasks {
       beforeAnswer: () => this.pauseIfAsked(chat, task, run),
     })
     if (outcome === 'error') throw new Error(error)
-    return outcome === 'complete' ? stripThinking(content) : undefined
+    if (run.abort.signal.aborted) return undefined
+    if (!hitToolIterationLimit) return stripThinking(content)
+    this.breakOff(chat, task, 'rounds')
+    return undefined
   }
 
   /** Posts the result as a message; packs wait for the user to look through them. */
-  private deliver(
-    chat: Chat,
-    task: BackgroundTask,
-    content: string,
-    { packs, rounds }: TaskProgress,
-    isReviewed: boolean,
-  ): void {
-    const needsReview = packs.length > 0 && !isReviewed
-    if (needsReview) task.steps = [...(task.steps ?? []), content]
+  private deliver(chat: Chat, task: BackgroundTask, content: string, isReviewed: boolean): void {
+    const needsReview = task.reviewPacks !== undefined && !isReviewed
+    addStep(task, `You said: ${content}`)
     const result = this.core.chats.add(chat, {
       role: 'assistant',
       content,
@@ -176,8 +188,7 @@ export class BackgroundTasks {
     this.change(chat, task, {
       status: needsReview ? 'review' : 'ok',
       canResume: needsReview,
-      reviewPacks: needsReview ? packs : undefined,
-      totalRounds: rounds,
+      totalRounds: task.progress?.round,
       resultMessageId: result.id,
       finishedAt: now(),
     })
@@ -196,6 +207,8 @@ export class BackgroundTasks {
 
   private change(chat: Chat, task: BackgroundTask, changes: Partial<BackgroundTask>): void {
     Object.assign(task, changes)
+    // Nobody goes on with it, and they would be written with each change of the chat.
+    if (!UNFINISHED.includes(task.status)) task.steps = undefined
     this.core.chats.changed(chat)
     this.core.chats.announce({ chat, reason: 'background-task' })
   }
@@ -210,9 +223,16 @@ export class BackgroundTasks {
 const now = () => new Date().toISOString()
 
 const PACK_INDEX = '/_index.md'
-const MAX_STEP_LENGTH = 1000
+/** Enough to tell what was done; what was read can be read again. */
+const MAX_RESULT_LENGTH = 1000
 
-/** One that goes on knows what it has done already. */
+const addStep = (task: BackgroundTask, step: string) => {
+  task.steps = [...(task.steps ?? []), step]
+}
+
+/** What its agent works with is for the agent alone. */
+const forDevices = ({ instructions: _, steps: __, ...job }: BackgroundTask): CloudJob => job
+
 function wordsFor({ instructions, steps }: BackgroundTask): string {
   if (!steps) return instructions
   const advice = 'You have begun this before. Go on from there, and do nothing again that is done:'
@@ -221,9 +241,7 @@ function wordsFor({ instructions, steps }: BackgroundTask): string {
 
 /** Nobody reads a background task while it runs: only its step and its files count. */
 class TaskProgress {
-  rounds = 0
-  /** The folders of files that the user is to look through. */
-  readonly packs: string[] = []
+  private rounds = 0
 
   constructor(
     private readonly task: BackgroundTask,
@@ -236,17 +254,16 @@ class TaskProgress {
       this.show('thinking')
     } else if (event.type === 'delta') this.show('writing')
     else if (event.type === 'tool-start') this.show(event.tool.toolName)
-    else if (event.type === 'tool-complete') this.note(event.tool)
-    else if (event.type === 'artifact-upsert') {
+    else if (event.type === 'tool-complete') {
+      const text = toolResultText(event.tool).slice(0, MAX_RESULT_LENGTH)
+      addStep(this.task, writeToolResultBlock(event.tool, text))
+      this.save()
+    } else if (event.type === 'artifact-upsert') {
       const { path } = event.artifact
-      if (path.endsWith(PACK_INDEX)) this.packs.push(path.slice(0, -PACK_INDEX.length))
+      if (!path.endsWith(PACK_INDEX)) return
+      const packs = new Set(this.task.reviewPacks).add(path.slice(0, -PACK_INDEX.length))
+      this.task.reviewPacks = [...packs]
     }
-  }
-
-  private note({ toolName, result, error }: ToolExecution): void {
-    const outcome = (error ?? result ?? '').slice(0, MAX_STEP_LENGTH)
-    this.task.steps = [...(this.task.steps ?? []), `${toolName}: ${outcome}`]
-    this.save()
   }
 
   private show(step: string): void {

@@ -11,7 +11,7 @@ export interface StoredMessage extends ChatMessage {
 /** Work of the agent that goes on after its reply. */
 export interface BackgroundTask extends CloudJob {
   instructions: string
-  /** What it has done so far, in the order of doing: it goes on from there, and does none of it again. */
+  /** What it has done and said, and what the user said to it. Kept as long as it may go on from there. */
   steps?: string[]
 }
 
