@@ -12,6 +12,7 @@ import { failureText } from '@/foundation/network/failure-text'
 import type { MessageImage } from '@/foundation/records/chat-records'
 import type { KeptWords } from '@/talk/composer/kept-words'
 import type { Composer } from '@/talk/composer/use-composer'
+import { accountIdOfUser } from '@/vault/accounts/account-storage-layout'
 import type { ChatScreenCore } from '../state/chat-screen-core'
 import type { QuoteTarget } from '../state/chat-screen-state'
 
@@ -83,6 +84,8 @@ export function useSendGate(
     return count <= max
   }
 
+  const signedInAccount = () => accountIdOfUser(core.client.getAuthStateSync().user)
+
   async function tellFailure(
     action: Leaving['action'],
     error: unknown,
@@ -101,10 +104,11 @@ export function useSendGate(
   async function takeBack(
     { action, words, images, quote, takeBack }: Leaving,
     error: unknown,
+    account: string | null,
   ): Promise<void> {
     const { text, sentAt, sessionId } = words
     const isStopped = error instanceof CloudChatCancelledError
-    // The chat was deleted with the message, or the user has signed out.
+    // The user has deleted the chat with the message, or signed out.
     const chat = sessionId ? core.client.getSessionSync(sessionId) : null
     // An earlier one that failed may say the same, as pictures without words do.
     const isKept = chat?.messages.some(
@@ -112,7 +116,8 @@ export function useSendGate(
         role === 'user' && clientDelivery && content.trim() === text && createdAt >= sentAt,
     )
     const isGone = isStopped && sessionId && (!chat || isKept)
-    if (isGone) keptWords.forget(words)
+    if (isGone && signedInAccount() !== account) keptWords.leaveOver(words)
+    else if (isGone) keptWords.forget(words)
     else if (takeBack) takeBack()
     else {
       composer.store.set({ mode: 'edit' })
@@ -135,12 +140,13 @@ export function useSendGate(
     },
 
     async seeOff(message, deliver) {
+      const account = signedInAccount()
       let failure: CloudChatSendFailedError | undefined
       try {
         await deliver()
       } catch (error) {
         // A failed message stands in the chat, to be sent again.
-        if (!(error instanceof CloudChatSendFailedError)) return takeBack(message, error)
+        if (!(error instanceof CloudChatSendFailedError)) return takeBack(message, error, account)
         failure = error
       }
       const { words } = message

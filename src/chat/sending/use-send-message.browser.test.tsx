@@ -582,6 +582,18 @@ test.each<[string, Happening, ...(string | null)[]]>([
     ...['chat', 'chat', null, 'chat', 'chat', 'composer'],
   ],
   [
+    'the user signs out',
+    ({ client, core }, stage) => {
+      core.go({ inChat: false })
+      Object.assign(client, {
+        getSessionSync: () => null,
+        getAuthStateSync: () => ({ user: null }),
+      })
+      if (stage === 'sent') throw new CloudChatCancelledError()
+    },
+    ...['composer', 'composer', null, 'composer', 'composer', null],
+  ],
+  [
     'another device adds a message',
     onServer((messages) => [...messages, message('u8')]),
     ...['chat', 'chat', 'chat', 'chat', null, 'form'],

@@ -35,6 +35,7 @@ export function testScreen(chats: SessionDetail[], members: Partial<MobileClient
     runningTurns: turns.store,
     onChatStream: turns.onEvent,
     getPreferCloudChat: () => false,
+    getAuthStateSync: () => ({ user: { id: 'demo' } }),
     onSessionUpdated: updates.add,
     isSessionTurnActive: (id: string) => turns.isRunning(id),
     getSessionSync(id: string) {

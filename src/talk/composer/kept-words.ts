@@ -45,7 +45,7 @@ const isHarmless = (text: string) => scanTextForSecrets(text).length === 0
 export class KeptWords {
   private written: Draft<unknown> = { draft: '', images: [] }
   private readonly sent = new Set<SentWords>()
-  /** Sent in the last run, which ended before their chats were saved. */
+  /** Nobody knows yet what became of them: the app ended, or their account was signed out. */
   private leftOver: SentWords[] = []
   private shown: Store<Draft<unknown>> | undefined
   private readonly text: KeptText
@@ -127,7 +127,12 @@ export class KeptWords {
     if (this.sent.delete(words)) void this.write()
   }
 
-  /** Those sent when the app ended go to who takes them, or back into the draft. */
+  /** Their account has been signed out: whether they have arrived shows when it is back. */
+  leaveOver(words: SentWords): void {
+    if (this.sent.has(words)) this.leftOver.push(words)
+  }
+
+  /** Those left over go to who takes them, or back into the draft. */
   async returnLeftOver(isTaken: (words: SentWords) => Promise<boolean>): Promise<void> {
     await this.whenRead
     for (const words of this.leftOver.splice(0)) {
