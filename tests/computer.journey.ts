@@ -72,6 +72,13 @@ test('whoever comes back from a task finds the list where they left it', async (
   const task = page.getByRole('button', { name: 'Ideas for Saturday' })
   await expect(task).toBeInViewport()
   await expect(task).toBeFocused()
+
+  const otherComputer = page.getByRole('menuitem', { name: 'Office PC' })
+  await button(page, 'Switch computer').tap()
+  await expect(otherComputer).toBeVisible()
+  await page.goBack()
+  await expect(otherComputer).toBeHidden()
+  await expect(task).toBeVisible()
 })
 
 test('what waits for a busy computer is safe from an edit of what was said before', async ({
@@ -111,6 +118,10 @@ test('an edit that the user takes back opens where they can see it', async ({ pa
   await page.locator('.m-queued').getByRole('button', { name: '编辑' }).tap()
   await expect(page.getByRole('textbox')).toHaveValue('Only one walk')
   await expect(page.getByRole('textbox')).toBeInViewport()
+  // Phones throw away the page of an app that waits, and the form with it.
+  await page.getByRole('textbox').pressSequentially(' and a swim')
+  await page.reload()
+  await expect(page.locator('.m-composer')).toContainText('Only one walk and a swim')
 })
 
 test('a computer is there again as soon as the network is', async ({ page, context, server }) => {
@@ -145,6 +156,8 @@ test.describe('while an agent writes', () => {
       await expect(page.getByRole('textbox')).toHaveValue(text)
       await expect(page.getByRole('textbox')).toBeFocused()
     }
+    await page.keyboard.type(' Or Tuesday?')
+    await expect(page.getByRole('textbox')).toHaveValue(/Monday\? Or Tuesday\?$/)
     await page.getByRole('textbox').fill('')
     await page.locator('.m-composer').getByRole('button', { name: '停止' }).tap()
     await page.getByText('点击继续回复').tap()

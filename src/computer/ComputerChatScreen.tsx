@@ -16,6 +16,7 @@ import { type ComputerChat, createComputerChat } from './screen/computer-chat'
 import { HarnessPasswordSheet } from './screen/HarnessPasswordSheet'
 import { keepLeftOpen, readLeftOpen, whatIsOpen } from './screen/left-open'
 import { type ComputerUiState, computerUiState } from './screen/ui-state'
+import { keepReturnedEdit } from './sending/give-back'
 import { keepOutbox } from './sending/kept-outbox'
 
 interface ComputerChatScreenProps {
@@ -55,7 +56,8 @@ export function ComputerChatScreen(props: ComputerChatScreenProps) {
   )
   const user = useAccount((account) => account.user)
   useReturn(chat, accountLabel, accountIdOfUser(user))
-  useKeptDraft(chat.core.composer, 'computer', user)
+  const words = useKeptDraft(chat.core.composer, 'computer', user)
+  useEffect(() => keepReturnedEdit(chat.core, words), [chat, words])
   useUiReports(chat, props.onUiState)
   useChanges(backSignal, chat.leave)
   useChanges(bindHostRequest?.token, () => {

@@ -1,6 +1,8 @@
+import type { SentWords } from '@/client/cloud-turn/failed-sends'
 import { alertUser } from '@/foundation/ask'
 import type { Translate } from '@/foundation/i18n/translate'
 import { appendLine } from '@/talk/composer/composer-state'
+import type { KeptWords } from '@/talk/composer/kept-words'
 import type { ComputerCore } from '../screen/computer-core'
 import { type ComputerComposer, putBack } from './composer-state'
 import { mayTakeBack, takeFromOutbox } from './outbox'
@@ -21,6 +23,29 @@ export function giveBack({ store, composer }: Written, intentId: string): void {
   // The user may be writing another one anew by now.
   else if (store.get().edit) goOnInComposer(composer, text)
   else store.set({ edit: { messageId, text, isBack: true } })
+}
+
+/** An edit that came back must outlive its form, whatever ends that. Returns how to stop. */
+export function keepReturnedEdit({ store, composer }: Written, words: KeptWords): () => void {
+  let kept: SentWords | undefined
+  // The form of the last run is gone.
+  void words.returnLeftOver(async () => false)
+  const stop = store.subscribe(() => {
+    const { edit } = store.get()
+    const text = edit?.isBack && edit.text
+    if (text && kept) kept.text = text
+    else if (text) {
+      kept = { text, sentAt: new Date().toISOString() }
+      void words.send(kept, composer.get().draft)
+    } else if (kept) {
+      words.forget(kept)
+      kept = undefined
+    }
+  })
+  return () => {
+    stop()
+    if (kept) words.giveBack(kept.text, [], kept)
+  }
 }
 
 /** Somebody else may take back the message that the user is writing anew. */
