@@ -109,9 +109,10 @@ async function runRound(parts: TurnParts, turn: LocalTurn, done: TurnWork): Prom
   const results = await runRoundTools(parts, token, calls, (tool) => {
     if (turns.isOver(token)) return
     write(turn, '', withTool(reply.now.toolExecutions, tool))
-    // Should the app end amid the tools, it must know which have run: they would run again.
+    // Should the app end amid the tools, it must know which have run: they would run again. That one
+    // has begun may wait for its turn, as long chats take a while to write.
     chats.save()
-    void chats.whenSaved()
+    if (tool.status !== 'running') void chats.whenSaved()
   })
   if (turns.isOver(token)) return false
   const tools = [...results.native, ...results.others]
