@@ -122,27 +122,27 @@ function publisher(ns: string, own = strangePublisher(ns)): Version {
     const files = unzipSync(packageOf(smallProgram('Diary', { version })))
     const program = new Map(Object.entries(files))
     const texts = Object.entries(data).map(([name, text]) => [name, strToU8(String(text))] as const)
-    const mark = signProgram('diary', digestOf(program), own)
-    return readPackage(writePackage({ program, data: new Map(texts) }, mark))
+    const signature = signProgram('diary', digestOf(program), own)
+    return readPackage(writePackage({ program, data: new Map(texts) }, signature))
   }
 }
 
 const wishes = { acceptRisk: false, language: 'en' } as const
 
-test("a backup bears its publisher's mark until the user changes the program", () => {
+test("a backup bears its publisher's signature until the user changes the program", () => {
   packages.import(ann, publisher('u.bob')('1.0.0'), wishes)
-  const markNow = () => {
+  const signerNow = () => {
     vi.setSystemTime(Date.now() + 1000)
     backups.backUp(ann, 'diary', 'manual')
     const [backup] = backups.list(ann, 'diary')
     return readPackage(files.read(backup?.path ?? '') ?? new Uint8Array()).origin?.ns
   }
-  expect(markNow()).toBe('u.bob')
+  expect(signerNow()).toBe('u.bob')
   const [first] = backups.list(ann, 'diary')
   files.write('miniprog/diary/pages/main.html', 'Mine')
-  expect(markNow()).toBe('u.ann')
+  expect(signerNow()).toBe('u.ann')
   backups.restore(ann, first?.path ?? '')
-  expect(markNow()).toBe('u.bob')
+  expect(signerNow()).toBe('u.bob')
 })
 
 test.each([

@@ -22,7 +22,7 @@ const PERIODS = { day: DAY_MS, week: 7 * DAY_MS }
 const LOOK_EVERY_MS = 10 * 60_000
 const MOST_KEPT = 100
 /**
- * A program as large as a package can be, with all its data and the mark of its publisher. Data from
+ * A program as large as a package can be, with all its data and the signature of its publisher. Data from
  * before it had a limit may be larger, and no program is updated or put back without a backup.
  */
 const LIMITS = {

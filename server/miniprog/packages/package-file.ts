@@ -68,7 +68,7 @@ export function digestOf(program: Files): string {
 const signedText = ({ pkg, ns }: Pick<PackageOrigin, 'pkg' | 'ns'>, digest: string) =>
   `${pkg}\n${ns}\n${digest}`
 
-/** The mark that a publisher sets under their own program. */
+/** A publisher's signature under their own program. */
 export function signProgram(
   pkg: string,
   digest: string,

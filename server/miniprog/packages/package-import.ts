@@ -3,7 +3,7 @@ import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
 import type {
   MiniprogImportResult,
   MiniprogUpgradeReport,
-  PublisherMark,
+  ShownPublisher,
 } from '@/miniprog/service/records'
 import type { Account } from '../../account/accounts'
 import { ApiError } from '../../core/api-error'
@@ -133,12 +133,16 @@ export class PackageImport {
         version: old.version,
         dataVersion: old.dataVersion,
         modified: record.origin !== undefined && record.origin.digest !== digest,
-        publisher: this.mark(account, oldKey, record.origin?.ns ?? this.publishers.of(account).ns),
+        publisher: this.describe(
+          account,
+          oldKey,
+          record.origin?.ns ?? this.publishers.of(account).ns,
+        ),
       },
       incoming: {
         version: manifest.version,
         dataVersion: manifest.dataVersion,
-        publisher: this.mark(account, newKey, incoming.origin?.ns ?? ''),
+        publisher: this.describe(account, newKey, incoming.origin?.ns ?? ''),
       },
       added: addedNeeds(old, manifest, language),
       reach: {
@@ -176,7 +180,7 @@ export class PackageImport {
     return !incoming.origin || !owners.includes(incoming.origin.publicKey)
   }
 
-  private mark(account: Account, publicKey: string, ns: string): PublisherMark {
+  private describe(account: Account, publicKey: string, ns: string): ShownPublisher {
     if (!publicKey) return { kind: 'unknown' }
     if (publicKey === this.publishers.of(account).publicKey) return { kind: 'you', ns }
     const isOfficial = publicKey === this.publishers.official().publicKey

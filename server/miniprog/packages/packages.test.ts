@@ -100,10 +100,10 @@ test('a backup brings back program and data, and can itself be brought back from
   })
 })
 
-test("a publisher's mark is worth nothing on other files", () => {
+test("a publisher's signature is worth nothing on other files", () => {
   const program = new Map(Object.entries(unzipSync(packageOf(smallProgram('Signed')))))
-  const mark = signProgram('signed', digestOf(program), strangePublisher('u.ann'))
-  const bytes = writePackage({ program, data: new Map() }, mark)
+  const signature = signProgram('signed', digestOf(program), strangePublisher('u.ann'))
+  const bytes = writePackage({ program, data: new Map() }, signature)
   expect(readPackage(bytes)).toMatchObject({ pkg: 'signed', origin: { ns: 'u.ann' } })
   const changed = { ...unzipSync(bytes), 'pages/main.html': strToU8('<h1>Mine</h1>') }
   expect(readPackage(zipSync(changed)).origin).toBeUndefined()

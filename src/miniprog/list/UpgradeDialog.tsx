@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { ModalDialog } from '@/foundation/dialogs/ModalDialog'
-import type { MiniprogUpgradeReport, PublisherMark } from '../service/records'
+import type { MiniprogUpgradeReport, ShownPublisher } from '../service/records'
 import { type MiniprogTranslate, useMiniprogT } from '../texts/use-miniprog-t'
 import './upgrade.css'
 
@@ -120,7 +120,7 @@ function upgradeTitle(
   )
 }
 
-function publisherLabel({ kind, ns = '' }: PublisherMark, t: MiniprogTranslate): string {
+function publisherLabel({ kind, ns = '' }: ShownPublisher, t: MiniprogTranslate): string {
   const isKnown = kind === 'official' || kind === 'you' || kind === 'unknown'
   return t(`miniprog.upgrade.publisher_${isKnown ? kind : 'user'}`, { ns })
 }

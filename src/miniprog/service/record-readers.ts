@@ -40,7 +40,7 @@ import type {
   MiniprogTimer,
   MiniprogUpgradeReport,
   ProgramVersion,
-  PublisherMark,
+  ShownPublisher,
   VaultAccess,
 } from './records'
 
@@ -320,7 +320,7 @@ export const readMarketDetail = recordReader<MarketItemDetail>(
   {},
 )
 
-const readPublisherMark = recordReader<PublisherMark>(
+const readShownPublisher = recordReader<ShownPublisher>(
   { kind: orElse((value) => oneOf(value, ['official', 'you', 'user']), 'unknown') },
   { ns: givenName },
 )
@@ -328,7 +328,7 @@ const readPublisherMark = recordReader<PublisherMark>(
 const versionMark = {
   version,
   dataVersion: number,
-  publisher: orElse(readPublisherMark, { kind: 'unknown' }),
+  publisher: orElse(readShownPublisher, { kind: 'unknown' }),
 }
 
 export const readUpgradeReport = recordReader<MiniprogUpgradeReport>(

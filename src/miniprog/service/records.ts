@@ -200,7 +200,7 @@ export interface MiniprogPublisher {
   formerHandle?: string | null
 }
 
-export interface PublisherMark {
+export interface ShownPublisher {
   kind: 'official' | 'you' | 'user' | 'unknown'
   ns?: string
 }
@@ -208,7 +208,7 @@ export interface PublisherMark {
 interface VersionMark {
   version: string
   dataVersion: number
-  publisher: PublisherMark
+  publisher: ShownPublisher
 }
 
 /** What replacing an installed program would do. */
