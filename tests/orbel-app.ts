@@ -24,6 +24,18 @@ export function tapUnhurried(): void {
   window.addEventListener('click', delay, { capture: true })
 }
 
+/** Runs in a page before the app does: somebody speaks all the time. */
+export function playMicrophone(): void {
+  navigator.mediaDevices.getUserMedia = async () => {
+    const context = new AudioContext()
+    const tone = new OscillatorNode(context)
+    const microphone = new MediaStreamAudioDestinationNode(context)
+    tone.connect(microphone)
+    tone.start()
+    return microphone.stream
+  }
+}
+
 /** Each journey has the built app and a server of its own. */
 export const test = base.extend<Fixtures>({
   modelPace: [0, { option: true }],

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { button, expect, signIn, test, write } from './orbel-app'
+import { button, expect, playMicrophone, signIn, test, write } from './orbel-app'
 
 const stop = (page: Page) => button(page, 'Stop generation')
 const reply = (page: Page) => page.getByRole('main').locator('[data-message-id]').last()
@@ -93,16 +93,7 @@ test.describe('while the agent writes', () => {
   })
 
   test('a message spoken meanwhile is answered too', async ({ page }) => {
-    await page.addInitScript(() => {
-      navigator.mediaDevices.getUserMedia = async () => {
-        const context = new AudioContext()
-        const tone = new OscillatorNode(context)
-        const microphone = new MediaStreamAudioDestinationNode(context)
-        tone.connect(microphone)
-        tone.start()
-        return microphone.stream
-      }
-    })
+    await page.addInitScript(playMicrophone)
     await startChat(page, 'demo', '/play long 400')
     await expect(reply(page)).toContainText('footbridge')
     await button(page, 'Voice input').tap()

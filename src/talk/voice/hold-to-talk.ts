@@ -100,8 +100,9 @@ export function createHoldToTalk(options: () => HoldToTalkOptions & { t: Transla
     finishing = session
     store.set({ holdState: 'finishing', micLevel: 0 })
     const waiting = new AbortController()
-    // Who leaves the app may never come back to it.
-    document.addEventListener('visibilitychange', endFinishing, { signal: waiting.signal })
+    // Who leaves the app may never come back to it. Heard first of all, for the draft is kept then.
+    const whileWaiting = { signal: waiting.signal, capture: true }
+    window.addEventListener('visibilitychange', endFinishing, whileWaiting)
     const text = await session.finish()
     waiting.abort()
     if (finishing === session) endFinishing()
