@@ -45,16 +45,17 @@ type Counts = Map<string, number>
 
 /** What the app has going: timers, requests, listeners, sockets and frames. */
 export class Leftovers {
-  private readonly requests = new Set<Request>()
+  private readonly requests = new WeakMap<Page, Set<Request>>()
 
   private constructor(context: BrowserContext) {
-    context.on('request', (request) => this.requests.add(request))
-    context.on('requestfinished', (request) => this.requests.delete(request))
-    context.on('requestfailed', (request) => this.requests.delete(request))
-    // What a page has sent in its last moment ends unheard.
     const watch = (page: Page) => {
-      page.on('domcontentloaded', () => this.requests.clear())
-      page.on('close', () => this.requests.clear())
+      const requests = new Set<Request>()
+      this.requests.set(page, requests)
+      page.on('request', (request) => requests.add(request))
+      page.on('requestfinished', (request) => requests.delete(request))
+      page.on('requestfailed', (request) => requests.delete(request))
+      // What a page has sent in its last moment ends unheard.
+      page.on('domcontentloaded', () => requests.clear())
     }
     context.pages().forEach(watch)
     context.on('page', watch)
@@ -72,7 +73,7 @@ export class Leftovers {
     const isAsBefore = async () => {
       const before = counts
       counts = await this.count(page)
-      return this.requests.size === 0 && excess(counts, before).length === 0
+      return this.requestsOf(page).length === 0 && excess(counts, before).length === 0
     }
     await expect.poll(isAsBefore, { intervals: [3000] }).toBe(true)
     return counts
@@ -83,11 +84,16 @@ export class Leftovers {
     return excess(await this.count(page), before)
   }
 
+  private requestsOf(page: Page): string[] {
+    const requests = this.requests.get(page) ?? []
+    return [...requests].map((request) => `request for ${new URL(request.url()).pathname}`)
+  }
+
   private async count(page: Page): Promise<Counts> {
     const browser = await page.context().newCDPSession(page)
     const all = [
       ...(await page.evaluate(() => [...window.runningTimers.values()])),
-      ...[...this.requests].map((request) => `request for ${new URL(request.url()).pathname}`),
+      ...this.requestsOf(page),
       ...(await listeners(browser)),
       ...(await openSockets(browser)),
       ...page.frames().map(() => 'frame'),

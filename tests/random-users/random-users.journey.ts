@@ -46,12 +46,17 @@ const INTERRUPTIONS: Record<string, (page: Page, context: BrowserContext) => Pro
     await signIn(page)
     return page
   },
-  async 'a lost connection'(page, context) {
-    await context.setOffline(true)
-    await page.waitForFunction(() => !navigator.onLine)
-    await context.setOffline(false)
+  async 'a lost connection'(page) {
+    await loseConnection(page)
     return page
   },
+}
+
+/** For a moment. */
+async function loseConnection(page: Page): Promise<void> {
+  await page.context().setOffline(true)
+  await page.waitForFunction(() => !navigator.onLine)
+  await page.context().setOffline(false)
 }
 
 // What can't be done is a fault to report at once, not at the end of the test's time.
@@ -104,7 +109,7 @@ test('whatever users do, the app goes on, keeps their words and comes to rest', 
       for (let step = 0; step < STEPS; step++) await user.act(page)
       server.faults.clear()
       // What could not be loaded waits for the network to return.
-      await INTERRUPTIONS['a lost connection']?.(page, context)
+      await loseConnection(page)
       await goHome(page)
       await expect.poll(() => leftovers.beyond(atRest, page), { timeout: REST_MS }).toEqual([])
 
