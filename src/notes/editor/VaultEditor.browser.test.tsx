@@ -141,6 +141,21 @@ test('a paragraph between two items leaves the one below alone, and is undone wi
   expect(typed()).toBe('1. one\n\n2. two')
 })
 
+test.each([
+  ['two\nlines', '1. one\n\ntwo\nlines\n\n2. two'],
+  ['|a|\n|-|', '1. one\n\n|a|\n|-|\n\n2. two'],
+  ['- x\n- y', '1. one\n- x\n- y\n2. two'],
+])('%j pasted between two items makes %j', async (pasted, after) => {
+  const { text, typed } = await openEditor('1. one\n\n2. two')
+  await text.click()
+  await userEvent.keyboard('{Control>}{Home}{/Control}{ArrowDown}')
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', pasted)
+  const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true })
+  document.activeElement?.dispatchEvent(paste)
+  expect(typed()).toBe(after)
+})
+
 test('what a method of input composes below a list is a paragraph', async () => {
   const { text, typed } = await openEditor('- 一\n')
   await text.click()

@@ -14,10 +14,12 @@ function separateFromAbove(view: EditorView, line: Line): void {
   const { state, composing } = view
   if (composing || !continuesAbove(state, line) || isProperty(state, line)) return
   const { head } = state.selection.main
+  // Several lines may have been pasted.
+  const last = state.doc.lineAt(head)
   const changes = state.changes([
     { from: line.from, insert: state.lineBreak },
     // An item below would become a part of the new paragraph.
-    { from: line.to, insert: head <= line.to && isFollowed(state, line) ? state.lineBreak : '' },
+    { from: last.to, insert: last.text && isFollowed(state, last) ? state.lineBreak : '' },
   ])
   const anchor = changes.mapPos(head, head === line.from ? 1 : -1)
   view.dispatch({ changes, selection: { anchor }, userEvent: JOINS_LAST_STEP })
@@ -42,6 +44,8 @@ function continuesAbove(state: EditorState, line: Line): boolean {
   const tree = syntaxUpTo(state, line.to)
   for (let node = tree?.resolveInner(line.from, 1); node?.parent; node = node.parent) {
     if (/^(ListItem|Blockquote)$/.test(node.parent.name)) return node.from < line.from
+    // The page takes a table there for more words of the item, though the editor draws it.
+    if (node.name === 'Table') return node.from === line.from
   }
   return false
 }

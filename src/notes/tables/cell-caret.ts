@@ -74,22 +74,22 @@ export function isCaretInEdgeRow(cell: HTMLElement, side: 'before' | 'after'): b
     : caret.bottom > Math.max(...rows.map(({ bottom }) => bottom)) - caret.height / 2
 }
 
-/** A cell in use gets other content; the caret stays as many letters from its beginning. */
+/** A cell in use gets other content; the caret stands behind as many letters as before. */
 export function keepingCaret(cell: HTMLElement, change: () => void): void {
-  const offset = textBeside(cell, 'before')?.length
+  let left = textBeside(cell, 'before')?.length
   change()
-  if (offset === undefined || !cell.contains(document.activeElement)) return
-  let left = offset
-  const texts = document.createTreeWalker(cell, NodeFilter.SHOW_TEXT)
+  if (left === undefined || !cell.contains(document.activeElement)) return
   const range = document.createRange()
   range.selectNodeContents(cell)
   range.collapse(true)
-  for (let text = texts.nextNode(); text; text = texts.nextNode()) {
-    const { length } = text.textContent ?? ''
-    range.setStart(text, Math.min(left, length))
-    if (left <= length) break
-    left -= length
+  for (const piece of cell.childNodes) {
+    if (left === 0 || piece === cell.lastChild) break
+    const isText = piece instanceof Text
+    // Within a link or a picture nothing can be typed.
+    if (isText) range.setStart(piece, Math.min(left, piece.length))
+    else range.setStartAfter(piece)
+    const length = isText || piece instanceof HTMLAnchorElement ? piece.textContent?.length : 1
+    left -= Math.min(left, length ?? 0)
   }
-  range.collapse(true)
   moveCaret(range)
 }

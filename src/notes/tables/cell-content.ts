@@ -37,21 +37,20 @@ function drawnPiece(match: RegExpExecArray): HTMLElement {
     return wrapper
   }
   if (wikilink !== undefined) {
-    const link = element('a', 'cm-live-table-wikilink', shownFor(wikilink))
-    link.dataset.target = wikilink
-    link.contentEditable = 'false'
-    return link
+    const shown = parseWikilink(wikilink).display ?? decoded(wikilink)
+    return drawnLink('cm-live-table-wikilink', shown, wikilink, written)
   }
-  if (address !== undefined) {
-    const link = element('a', 'cm-live-table-link', label)
-    link.dataset.target = address
-    link.contentEditable = 'false'
-    return link
-  }
+  if (address !== undefined) return drawnLink('cm-live-table-link', label, address, written)
   return document.createElement('br')
 }
 
-const shownFor = (wikilink: string) => parseWikilink(wikilink).display ?? decoded(wikilink)
+/** A link comes and goes as a whole: words beside it would be taken into it otherwise. */
+function drawnLink(className: string, shown: string, target: string, markdown: string) {
+  const link = element('a', className, shown)
+  link.contentEditable = 'false'
+  Object.assign(link.dataset, { target, markdown })
+  return link
+}
 
 /** The markdown of a cell that may have been typed into. */
 export function tableCellFromDom(cell: HTMLElement): string {
@@ -59,22 +58,11 @@ export function tableCellFromDom(cell: HTMLElement): string {
   for (const wrapper of copy.querySelectorAll('.cm-table-image-wrapper')) {
     wrapper.replaceWith(wrapper.querySelector('.cm-table-image-md')?.textContent ?? '')
   }
-  for (const link of copy.querySelectorAll<HTMLElement>('a')) link.replaceWith(linkMarkdown(link))
+  for (const link of copy.querySelectorAll('a')) link.replaceWith(link.dataset.markdown ?? '')
   const last = copy.lastChild
   if (last instanceof HTMLBRElement) last.remove()
   for (const lineBreak of copy.querySelectorAll('br')) lineBreak.replaceWith('\n')
   return (copy.textContent ?? '').replaceAll('\u00a0', ' ').replaceAll('\n', '<br>').trim()
-}
-
-/** The words of a link may have been changed. What it leads to stays, unless they were just that. */
-function linkMarkdown({ textContent, dataset: { target = '' }, className }: HTMLElement): string {
-  const text = textContent ?? ''
-  if (!text) return ''
-  if (className !== 'cm-live-table-wikilink') return `[${text}](${target})`
-  if (text === shownFor(target)) return `[[${target}]]`
-  return parseWikilink(target).display === undefined
-    ? `[[${text}]]`
-    : `[[${target.split('|')[0]}|${text}]]`
 }
 
 export function fillTableCell(cell: HTMLElement, text: string, view: EditorView): void {

@@ -14,6 +14,7 @@ import {
   vaultPathsFacet,
   wikilinkClickFacet,
 } from '../live/live-state'
+import { focusCell } from './cell-caret'
 import { liveTableExtensions } from './live-tables'
 
 let view: EditorView
@@ -51,6 +52,7 @@ async function putCursor(anchor: number) {
 }
 
 const TABLE = '| a | b |\n| --- | --- |\n| 1 | 2 |'
+const UNDO = '{Control>}z{/Control}'
 
 test('each key in a cell is in the note at once, and one undo takes them all back', async () => {
   await openNote(`x\n${TABLE}\n\ny`)
@@ -160,13 +162,23 @@ test('words typed below a table that was just pasted are a paragraph, not a row'
   await expect.poll(tables).toBe(1)
 })
 
-test('several lines pasted below a table are a paragraph, not rows', async () => {
-  await openNote(`${TABLE}\n`)
-  await putCursor(view.state.doc.length)
+test.each([
+  ['below it', `${TABLE}\n`, 'Dear all,\nthis is new', `${TABLE}\n\nDear all,\nthis is new`],
+  ['below it, with another table', `${TABLE}\n`, TABLE, `${TABLE}\n\n${TABLE}`],
+  [
+    'below it, with more rows',
+    `${TABLE}\n`,
+    '| 3 | 4 |\n| 5 | 6 |',
+    `${TABLE}\n| 3 | 4 |\n| 5 | 6 |`,
+  ],
+  ['in front of it', TABLE, 'Dear all,\nthis is new', `Dear all,\nthis is new\n\n${TABLE}`],
+])('a table stays as it is when several lines are pasted %s', async (_, doc, pasted, left) => {
+  await openNote(doc)
+  await putCursor(doc === TABLE ? 0 : doc.length)
   const clipboardData = new DataTransfer()
-  clipboardData.setData('text/plain', 'Dear all,\nthis is new')
+  clipboardData.setData('text/plain', pasted)
   view.contentDOM.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
-  expect(text()).toBe(`${TABLE}\n\nDear all,\nthis is new`)
+  expect(text()).toBe(left)
 })
 
 test.each([TABLE, 'a | b\n--- | ---\n1 | 2'])(
@@ -267,12 +279,38 @@ test('words behind a link that ends its cell stay outside the link', async () =>
   expect(text()).toContain('| [[Plan]] done | [x](y) done |')
 })
 
-test('what is typed over a note that begins with a table takes its place', async () => {
+test('typing goes on behind a link or a picture when a step in the cell was undone', async () => {
+  await openNote('| a | b |\n| --- | --- |\n| [[Plan]] | ![[p.png]] x |')
+  for (const id of ['r1c0', 'r1c1']) {
+    focusCell(cell(id), 'end')
+    await userEvent.keyboard(`a${UNDO}b`)
+  }
+  expect(text()).toContain('| [[Plan]]b | ![[p.png]] xb |')
+})
+
+test.each([
+  ['keys', () => userEvent.keyboard('{Control>}a{/Control}')],
+  // No key tells of that.
+  ["a phone's menu", () => document.execCommand('selectAll')],
+])(
+  'what is typed over a whole note that begins with a table, selected by %s, takes its place',
+  async (_, selectAll) => {
+    await openNote(`${TABLE}\n\nend`)
+    await putCursor(text().length)
+    await selectAll()
+    await expect.poll(() => view.state.selection.main.empty).toBe(false)
+    await userEvent.keyboard('east')
+    expect(text()).toBe('east')
+  },
+)
+
+test('a press beside the lines of a note that begins with a table selects nothing', async () => {
   await openNote(`${TABLE}\n\nend`)
-  view.focus()
-  view.dispatch({ selection: { anchor: 0, head: view.state.doc.length } })
-  await userEvent.keyboard('east')
-  expect(text()).toBe('east')
+  view.contentDOM.style.paddingBlock = '50px'
+  await putCursor(text().length)
+  const y = view.contentDOM.clientHeight - 10
+  await userEvent.click(view.contentDOM, { position: { x: 40, y }, button: 'right' })
+  expect(view.state.selection.main.empty).toBe(true)
 })
 
 test('"Select all" in a cell takes the cell, not the note', async () => {
@@ -284,7 +322,6 @@ test('"Select all" in a cell takes the cell, not the note', async () => {
   expect(text()).toBe('x\n| a   | b |\n| --- | --- |\n| new | 2 |\n\ny')
 })
 
-const UNDO = '{Control>}z{/Control}'
 const REDO = ['{Control>}{Shift>}z{/Shift}{/Control}', '{Control>}y{/Control}']
 
 test('undo and redo lead step by step through rows, cells and the text beside the table', async () => {

@@ -1,3 +1,4 @@
+import { selectAll } from '@codemirror/commands'
 import { EditorSelection, EditorState, type Extension, type Line, Prec } from '@codemirror/state'
 import { EditorView, type KeyBinding, keymap } from '@codemirror/view'
 import { syntaxUpTo } from '../editor/late-syntax'
@@ -43,21 +44,28 @@ function beside(state: EditorState, place: number): number {
 }
 
 /**
- * A line directly below a table is a row of it, whatever it says. Who types there means a paragraph,
- * which takes an empty line between. So does who types in front of the table that begins the note.
+ * A line directly below a table is a row of it, whatever it says. Who writes there means a paragraph or
+ * another table, which takes an empty line between. So does who writes in front of the table that begins
+ * the note. Of several lines that are pasted, the first is below the table, the last in front of it.
  */
-function separateFromTable(view: EditorView, begin?: number): void {
+function separateFromTable(view: EditorView, begin = view.state.selection.main.head): void {
   const { state, composing } = view
   const { head } = state.selection.main
-  const line = state.doc.lineAt(begin ?? head)
-  if (composing || !line.text.trim()) return
-  if (isInFrontOfTable(line, head)) {
+  const first = state.doc.lineAt(begin)
+  if (composing || !first.text.trim()) return
+  if (first.number === 1 && isInFrontOfTable(state.doc.lineAt(head), head)) {
     const changes = { from: head, insert: state.lineBreak.repeat(2) }
     view.dispatch({ changes, userEvent: JOINS_LAST_STEP })
-  } else if (!line.text.includes('|') && isBelowTable(state, line)) {
-    const changes = { from: line.from, insert: state.lineBreak }
+  } else if (!isRow(state, first) && isBelowTable(state, first)) {
+    const changes = { from: first.from, insert: state.lineBreak }
     view.dispatch({ changes, userEvent: JOINS_LAST_STEP })
   }
+}
+
+/** The head of another table has dashes below it. */
+function isRow({ doc }: EditorState, { text, number }: Line): boolean {
+  const below = number < doc.lines ? doc.line(number + 1).text : ''
+  return text.includes('|') && !/^(?=.*-)(?=.*\|)[\s|:-]+$/.test(below)
 }
 
 /**
@@ -76,38 +84,42 @@ function isBelowTable(state: EditorState, { from, number }: Line): boolean {
 }
 
 /** With the cursor there, the table shows its source. */
-const isInFrontOfTable = ({ number, text }: Line, head: number) =>
-  number === 1 && /^[^|]+$/.test(text.slice(0, head)) && /^\|.*\|\s*$/.test(text.slice(head))
+const isInFrontOfTable = ({ from, text }: Line, head: number) =>
+  /^[^|]+$/.test(text.slice(0, head - from)) && /^\|.*\|\s*$/.test(text.slice(head - from))
 
 const textBesideTable: Extension = [
   EditorView.updateListener.of(({ view, transactions, changes }) => {
     if (!transactions.some((it) => it.docChanged && it.isUserEvent('input'))) return
-    // Of several lines that are pasted, the first is the one below the table.
     let begin: number | undefined
-    if (transactions.some((it) => it.isUserEvent('input.paste'))) {
-      changes.iterChangedRanges((_fromA, _toA, fromB) => {
-        begin ??= fromB
-      })
-    }
+    changes.iterChangedRanges((_fromA, _toA, from) => {
+      begin ??= from
+    })
     separateFromTable(view, begin)
   }),
   // A word that is being composed must stay where it is.
   EditorView.domEventObservers({
     compositionend: (_, view) => void setTimeout(() => separateFromTable(view)),
   }),
-  // Of a selection that begins with a table, browsers replace only what follows it, or leave the new
-  // letter selected.
-  EditorView.domEventHandlers({
-    beforeinput({ inputType, data }, view) {
-      const { state } = view
-      const { empty, from } = state.selection.main
-      if (inputType !== 'insertText' || !data || empty) return false
-      if (tableRangeAt(state, from)?.from !== from) return false
-      view.dispatch(state.replaceSelection(data), { userEvent: 'input.type' })
-      return true
-    },
-  }),
 ]
+
+/** Browsers know no place before a table that begins what they should select or replace. */
+const selectionFromTable = EditorView.domEventHandlers({
+  // They would replace only what follows the table, or leave the new letter selected.
+  beforeinput({ inputType, data }, view) {
+    const { state } = view
+    const { empty, from } = state.selection.main
+    if (inputType !== 'insertText' || !data || empty) return false
+    if (tableRangeAt(state, from)?.from !== from) return false
+    view.dispatch(state.replaceSelection(data), { userEvent: 'input.type' })
+    return true
+  },
+  // "Select all" in a phone's menu would select nothing. It begins at the whole text, as only a press
+  // beside the lines does otherwise.
+  selectstart({ target }, view) {
+    const isWhole = target === view.contentDOM && !view.contentDOM.matches(':active')
+    return isWhole && tableRangeAt(view.state, 0) !== null && selectAll(view)
+  },
+})
 
 /** From the line beside a table into its nearest cell. */
 function enterTable(view: EditorView, table: TableRange | null, at: 'start' | 'end'): boolean {
@@ -187,6 +199,7 @@ const pressBesideOuterTable: Extension = [
 export const tableCursor: Extension = [
   liveTableSelectionFilter,
   textBesideTable,
+  selectionFromTable,
   Prec.high(keymap.of(ENTERING_KEYS)),
   pressBesideOuterTable,
   // A change that is undone from within a cell must not scroll to the cursor, which is elsewhere.
