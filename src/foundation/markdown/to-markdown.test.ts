@@ -11,7 +11,7 @@ test.each([
   ['[[ a b ]] and [[x|]]', `[a b](${LINK}/a%20b) and [x](${LINK}/x)`],
   ['![[img (1).png|300]]', `![img (1).png|300](${LINK}/img%20%281%29.png%7C300)`],
   ['|[[a\\|b]]|', `|[b](${LINK}/a)|`],
-  ['![[img [1].png]] ![[x [[y]]', `![img [1].png](${LINK}/img%20%5B1%5D.png) ![[x [y](${LINK}/y)`],
+  ['![[a] b.png]] ![[x [[y]]', `![a&#93; b.png](${LINK}/a%5D%20b.png) ![[x [y](${LINK}/y)`],
   ['if `[[ -f x ]]`, then [[x]]', `if \`[[ -f x ]]\`, then [x](${LINK}/x)`],
   ['- ```sh\n  [[ -f x ]]\n  ```\n\n~~~\n[[x]]', '- ```sh\n  [[ -f x ]]\n  ```\n\n~~~\n[[x]]'],
   ['[[ ]] [[a\nb]]', '[[ ]] [[a\nb]]'],

@@ -8,10 +8,11 @@ const WIKILINK_URL_PREFIX = 'http://orbel-wikilink/'
  * [[file#heading|shown]], with "!" before it for an embed. In tables the bar is escaped. It ends before any
  * other bracket, or a line full of them would be read to its end for each one.
  */
-export const WIKILINK = /(!?\[\[)([^[\]|#\n]*?)(?:#([^[\]|\n]*?))?(?:\\?\|([^[\]\n]*))?\]\]/g
+export const WIKILINK =
+  /(?<opening>!?\[\[)(?<file>[^[\]|#\n]*?)(?:#(?<heading>[^[\]|\n]*?))?(?:\\?\|(?<shown>[^[\]\n]*))?\]\]/g
 
 /** An embed, read as one: the name of a picture may have "#" and single brackets. */
-export const EMBED = /!\[\[((?:(?!\[\[|\]\]).)+)\]\]/g
+export const EMBED = /!\[\[(?<embedded>(?:(?!\[\[|\]\]).)+)\]\]/g
 
 const EITHER = new RegExp(`${EMBED.source}|${WIKILINK.source}`, 'g')
 
@@ -21,27 +22,25 @@ const EITHER = new RegExp(`${EMBED.source}|${WIKILINK.source}`, 'g')
  */
 export function wikilinksToMarkdownLinks(text: string, isNote = false): string {
   if (!text.includes('[[')) return text
-  return replaceOutsideCode(
-    text,
-    EITHER,
-    ([written, embedded, , file = '', heading = '', shown = '']) => {
-      if (embedded) return `![${embedded}](${wikilinkUrl(embedded)})`
-      const name = file.trim() || (isNote && heading.trim())
-      if (!name) return written
-      return `[${shown.trim() || nameOf(name)}](${wikilinkUrl(file.trim() || `#${name}`)})`
-    },
-  )
+  return replaceOutsideCode(text, EITHER, ({ 0: written, groups = {} }) => {
+    const { embedded, file = '', heading = '', shown = '' } = groups
+    if (embedded) return `![${nameOf(embedded)}](${wikilinkUrl(embedded)})`
+    const name = file.trim() || (isNote && heading.trim())
+    if (!name) return written
+    return `[${shown.trim() || nameOf(name)}](${wikilinkUrl(file.trim() || `#${name}`)})`
+  })
 }
 
 /** The text with the words of its links alone. A number behind the bar of an embed is its width. */
 export const wikilinksToWords = (text: string): string =>
-  text.replace(WIKILINK, (written, start, file, heading = '', shown = '') => {
-    const words = start === '![[' ? shown.replace(/^\d+$/, '') : shown
-    return words.trim() || decoded(file) || heading || written
+  text.replace(WIKILINK, (written, opening, file, heading = '', shown = '') => {
+    const words = opening === '![[' ? shown.replace(/^\d+$/, '') : shown
+    return words.trim() || decoded(file.trim()) || heading.trim() || written
   })
 
 /** A backslash before a bracket would begin a formula. */
-const nameOf = (target: string) => decoded(target).replaceAll('[', '&#91;').replaceAll(']', '&#93;')
+const nameOf = (target: string) =>
+  decoded(target.trim()).replaceAll('[', '&#91;').replaceAll(']', '&#93;')
 
 /** Parentheses would end the address, and half an emoji can't be encoded. */
 function wikilinkUrl(target: string): string {

@@ -9,8 +9,9 @@ import {
 import { MarkdownPieces, type MarkdownRules } from '@/foundation/markdown/PiecewiseMarkdown'
 import { WebPicture } from '@/foundation/markdown/WebPicture'
 import { wikilinkTargetOf } from '@/foundation/markdown/wikilink-text'
+import { decoded } from '@/foundation/values/decoded'
 import { isExternal } from '@/vault/files/note-links'
-import { vaultFileKind } from '@/vault/files/vault-file-kind'
+import { isMedia } from '@/vault/files/vault-file-kind'
 import { parseEmbed } from '@/vault/text/wikilinks'
 import './note-preview.css'
 import { LongPressImage, type MediaResolver, ResolvedMediaElement } from './NoteMedia'
@@ -81,16 +82,8 @@ const fileNamedBy = (href = '') =>
   href.startsWith('#') || URL.canParse(href) || isExternal(href) ? '' : href
 
 /** The renderer encodes the names of files. */
-function asWritten(address: string): string {
-  if (/^(https?:|data:)/i.test(address)) return address
-  try {
-    return decodeURI(address)
-  } catch {
-    return address
-  }
-}
-
-const isMedia = (path: string) => ['image', 'video', 'audio'].includes(vaultFileKind(path))
+const asWritten = (address: string) =>
+  /^(https?:|data:)/i.test(address) ? address : decoded(address)
 
 function NotePicture({ src: written, alt }: ElementProps<'img'>) {
   const { mediaResolver, isStrangers, onImageLongPress } = useContext(NoteHostContext)

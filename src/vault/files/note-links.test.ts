@@ -107,12 +107,25 @@ it('renames a note in the links of others, each in its own manner', () => {
 
 it.each([
   ['50% off (1).png', '50%25%20off%20%281%29.png'],
-  ['50% #2.png', '50%25%20#2.png'],
+  ['50% #2.png', '50%25%20%232.png'],
+  ['C#.md', 'C%23.md'],
   ['100%.png', '100%.png'],
   ['5%25.png', '5%2525.png'],
 ])('writes the file %s as the address %s, which leads there', (name, address) => {
   expect(toLinkAddress(name)).toBe(address)
   expect(linkTargetCandidates('', address)).toContain(name)
+})
+
+it('takes no part of the name of an embedded picture for a note', () => {
+  const text = '![[a/Plan #2.png|300]]'
+  const plan = { oldBaseLower: 'plan', oldPathLower: 'a/plan.md', oldPathNoExtLower: 'a/plan' }
+  const renamed = { ...plan, newBase: 'Trip', newPath: 'a/Trip.md', referrerDir: '' }
+  expect(rewriteWikilinksToRenamedNote(text, renamed).content).toBe(text)
+  expect(listOutgoingLinks('x.md', text, existing('a/Plan.md', 'a/Plan #2.png'))).toEqual([
+    'a/Plan #2.png',
+  ])
+  const moves = new Map([['a/Plan #2.png', 'b/Plan #2.png']])
+  expect(rewriteMovedNoteLinks(text, '', '', moves).content).toBe('![[b/Plan %232.png|300]]')
 })
 
 it('writes names whose signs have a meaning in links so that they lead there, and again away', () => {

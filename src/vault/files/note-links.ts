@@ -1,12 +1,13 @@
 import { WIKILINK } from '@/foundation/markdown/wikilink-text'
 import { decoded } from '@/foundation/values/decoded'
+import { isMedia } from './vault-file-kind'
 import { joinVaultPath, normalizeVaultPath, relativeVaultPath, vaultDirname } from './vault-paths'
 
 /**
  * A path as markdown writes it between round brackets: a blank or a bracket would end it, the others
- * could begin a link, a formula or code.
+ * could begin a heading, a link, a formula or code.
  */
-export const toLinkAddress = (path: string): string => encodeSigns(path, /[\s()[\]$`]/g)
+export const toLinkAddress = (path: string): string => encodeSigns(path, /[\s()#[\]$`]/g)
 
 /** A path between double brackets, where "#" begins a heading, "|" the shown words, "]" the end. */
 export const toWikilinkTarget = (path: string): string => encodeSigns(path, /[[\]|#]/g)
@@ -72,10 +73,16 @@ function resolveExistingLinkTarget(
   return linkTargetCandidates(folder, target).find(exists)
 }
 
+/** In the name of an embedded picture, film or sound "#" begins no heading. */
+function targetOf(link: string, name: string): string {
+  const [embedded = ''] = link.startsWith('![[') ? link.slice(3, -2).split(/\\?\|/) : []
+  return isMedia(embedded) ? embedded : name
+}
+
 /** The files that a note links to, sorted, without the note itself. */
 export function listOutgoingLinks(notePath: string, text: string, exists: Exists): string[] {
-  const targets = [...text.matchAll(MARKDOWN.links), ...text.matchAll(WIKILINK)].map(
-    ([, , target = '']) => target,
+  const targets = [...text.matchAll(MARKDOWN_LINK), ...text.matchAll(WIKILINK)].map(
+    ([link, , name = '']) => targetOf(link, name),
   )
   const folder = vaultDirname(notePath)
   const links = new Set(targets.map((target) => resolveExistingLinkTarget(folder, target, exists)))
@@ -155,7 +162,8 @@ function rewriteTargets(
   newTargetOf: (target: string) => string | undefined,
 ): LinkRewriteResult {
   let count = 0
-  const content = text.replace(links, (link, before, written) => {
+  const content = text.replace(links, (link, before, name) => {
+    const written = targetOf(link, name)
     const target = written.trim()
     const newTarget = target && newTargetOf(target)
     if (!newTarget || newTarget === target) return link

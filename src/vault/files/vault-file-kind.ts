@@ -24,3 +24,7 @@ export function vaultFileKind(path: string): VaultFileKind {
 export function hasVaultImageExtension(path: string): boolean {
   return vaultFileKind(path) === 'image'
 }
+
+/** What a note shows or plays where it is embedded. */
+export const isMedia = (path: string): boolean =>
+  ['image', 'video', 'audio'].includes(vaultFileKind(path))

@@ -1,7 +1,6 @@
 import { replaceOutsideCode } from '@/foundation/markdown/outside-code'
 import { splitMarkdown } from '@/foundation/markdown/pieces'
 import { toMarkdown } from '@/foundation/markdown/to-markdown'
-import { wikilinksToMarkdownLinks } from '@/foundation/markdown/wikilink-text'
 import { hasVaultImageExtension } from '../files/vault-file-kind'
 import { withoutByteOrderMark } from './file-text'
 import { parseFrontMatter } from './front-matter'
@@ -30,4 +29,4 @@ export const noteSections = (content: string): Generator<string, void> =>
 
 /** A part of a note as markdown that any renderer reads, in pieces that are drawn one by one. */
 export const piecesOfSection = (section: string): string[] =>
-  splitMarkdown(toMarkdown(keepBlanksInPictures(wikilinksToMarkdownLinks(section, true))))
+  splitMarkdown(toMarkdown(keepBlanksInPictures(section), true))
