@@ -39,8 +39,11 @@ export function ComputerComposer({ chat }: { chat: ComputerChat }) {
   // Who comes back finds the draft, not an open field without a keyboard.
   useEffect(() => () => composer.set({ mode: 'idle', isPickerOpen: false }), [composer])
   // The tap that took a message back was outside, and would close the field.
+  const returnedBefore = useRef(0)
   useEffect(() => {
-    if (returned.length > 0) focusAtEnd(input.current)
+    // Fewer where one has arrived after all: that moves no cursor.
+    if (returned.length > returnedBefore.current) focusAtEnd(input.current)
+    returnedBefore.current = returned.length
   }, [returned])
 
   const whenOnline = (act: () => void) => () => {
