@@ -79,6 +79,14 @@ describe('links after a move', () => {
     const exists = existing('a.md')
     expect(rewriteMovedNoteLinks('[a](a.md)', '', '', moves, exists).count).toBe(0)
   })
+
+  it('keep the heading to which they lead', () => {
+    const moves = new Map([['old/a.md', 'new/a.md']])
+    const text = '[a](old/a.md#Top "A") [here](#Top) [[old/a#Top|a]]'
+    expect(rewriteMovedNoteLinks(text, '', '', moves).content).toBe(
+      '[a](new/a.md#Top "A") [here](#Top) [[new/a#Top|a]]',
+    )
+  })
 })
 
 it('does not hold up the page over links that are never closed', () => {

@@ -73,8 +73,9 @@ function resolveExistingLinkTarget(
   return linkTargetCandidates(folder, target).find(exists)
 }
 
-/** In the name of an embedded picture, film or sound "#" begins no heading. */
+/** In a link "#" begins a heading, but in the name of an embedded picture, film or sound it is a letter. */
 function targetOf(link: string, name: string): string {
+  if (!link.startsWith('!')) return name.replace(/#.*/, '')
   const [embedded = ''] = link.startsWith('![[') ? link.slice(3, -2).split(/\\?\|/) : []
   return isMedia(embedded) ? embedded : name
 }
