@@ -20,6 +20,7 @@ for (const [name, start] of Object.entries(ENGINES)) {
     const trap = await installWaysOut(server)
     try {
       await reloadWhileLoading(browser, server)
+      await leaveAmidStart(browser, server)
       await walk(browser, server.url)
       expect(trap.visits).toEqual([])
     } catch (error) {
@@ -44,6 +45,24 @@ async function reloadWhileLoading(browser: Browser, { url, faults }: OrbelServer
     await user.see('label', 'Password')
     await browser.run('location.reload()', 'page')
   }
+}
+
+/** A browser may keep the page, but not what it was waiting for. */
+async function leaveAmidStart(browser: Browser, { url, faults }: OrbelServer): Promise<void> {
+  const user = new User(browser)
+  await user.see('label', 'Password')
+  faults.add({ path: '/assets/start-app', delayMs: 20_000 })
+  // Who has an account waits for all of the app.
+  await browser.run("localStorage.orbel_auth_state = '{}'; location.reload()", 'page')
+  await user.see('.m-start')
+  await visitAnotherSite(browser, url)
+  await browser.goBack()
+  await user.see('label', 'Password')
+}
+
+async function visitAnotherSite(browser: Browser, app: string): Promise<void> {
+  await browser.open(`${app.replace('localhost', '127.0.0.1')}/terms/en`)
+  await new User(browser).see('h1', 'User Agreement')
 }
 
 async function walk(browser: Browser, app: string): Promise<void> {
@@ -100,10 +119,7 @@ async function walk(browser: Browser, app: string): Promise<void> {
   await user.tap('main button', 'Preview')
 
   // A page that is left may fall asleep, with what the next one needs.
-  const visitAnotherSite = async () => {
-    await browser.open(`${app.replace('localhost', '127.0.0.1')}/terms/en`)
-    await user.see('h1', 'User Agreement')
-  }
+  const leave = () => visitAnotherSite(browser, app)
   /** A browser may have kept the page, or else loads it anew. */
   const isAsLeft = async () => {
     await user.see('#root')
@@ -111,9 +127,9 @@ async function walk(browser: Browser, app: string): Promise<void> {
     return (await browser.run(loading, 'page')) !== 'back_forward'
   }
   const waysBack = {
-    address: () => visitAnotherSite().then(() => browser.open(app)),
-    again: () => visitAnotherSite().then(() => browser.open(app)),
-    back: () => visitAnotherSite().then(() => browser.goBack()),
+    address: () => leave().then(() => browser.open(app)),
+    again: () => leave().then(() => browser.open(app)),
+    back: () => leave().then(() => browser.goBack()),
     reload: () => browser.run('location.reload()', 'page'),
   }
   for (const [word, comeBack] of Object.entries(waysBack)) {
