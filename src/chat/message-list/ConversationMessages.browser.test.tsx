@@ -142,8 +142,7 @@ test.each([
   ['u3', 'Editing restarts the chat from this message.'],
   ['u1', 'Editing restarts the chat from this message; the 3 messages after it will be removed.'],
 ])('while %s is written anew, the user is told what goes', async (messageId, notice) => {
-  const model = { modelId: 'auto', isModelPicked: false }
-  const edit = { sessionId: 'c1', messageId, text: 'Hi', images: [], ...model }
+  const edit = { sessionId: 'c1', messageId, text: 'Hi', images: [], modelId: 'auto' }
   const all = ['u1', 'a1', 'u2', 'u3'].map((id) => message(id, { content: id }))
   await showChat(all, { edit })
   await expect.element(page.getByText(notice, { exact: true })).toBeVisible()

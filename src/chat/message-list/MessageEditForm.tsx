@@ -41,9 +41,7 @@ export function MessageEditForm({ edit, editing, laterCount, models }: MessageEd
           className="m-message-edit-model"
           aria-label={t('chat.model_picker')}
           value={edit.modelId}
-          onChange={({ target }) =>
-            editing.changeEdit({ modelId: target.value, isModelPicked: true })
-          }
+          onChange={({ target }) => editing.changeEdit({ modelId: target.value })}
         >
           {models.map(({ name }) => (
             <option key={name} value={name}>

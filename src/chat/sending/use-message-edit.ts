@@ -139,7 +139,7 @@ export function useMessageEditing(
     const before = client.getSessionSync(sessionId)?.messages.find(({ id }) => id === messageId)
     const given = givenIn({ ...before, content, images })
     // Now, for the user may look at another chat later.
-    const message = { sessionId, ...given, ...composer.modelForSend(edit) }
+    const message = { sessionId, ...given, ...composer.modelForSend(edit.modelId) }
     if (!(await gate.lets(edit))) throw unsend(edit)
     const agreed = new Set<string>()
     await askToRemove(await findRemoved(edit), agreed, edit)
@@ -217,13 +217,11 @@ export function useMessageEditing(
   return {
     startEdit({ id: messageId, content: text, images = [] }) {
       const { selectedId: sessionId, edit: before } = store.get()
-      const { modelId, isModelPicked } = composer.store.get()
+      const { modelId } = composer.store.get()
       // Its question is about to come, and would seem to be about the new form.
       if (!sessionId || before?.isLocked) return
       leaveEdit()
-      store.set({
-        edit: { sessionId, messageId, text, images: [...images], modelId, isModelPicked },
-      })
+      store.set({ edit: { sessionId, messageId, text, images: [...images], modelId } })
     },
 
     changeEdit: (changes) =>

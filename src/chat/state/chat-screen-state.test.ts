@@ -5,14 +5,7 @@ import { chatOf, message, testScreen } from './test-core'
 test('an edit ends with its message, or the user could write nothing more', () => {
   const { core } = testScreen([chatOf('c1', [message('u1')])])
   core.store.set({
-    edit: {
-      sessionId: 'c1',
-      messageId: 'u1',
-      text: '',
-      images: [],
-      modelId: 'auto',
-      isModelPicked: false,
-    },
+    edit: { sessionId: 'c1', messageId: 'u1', text: '', images: [], modelId: 'auto' },
   })
   expect(isEditingMessage(core.store.get())).toBe(true)
   core.takeOver(chatOf('c1', [message('u2')]))

@@ -2,7 +2,6 @@ import type { SessionDetail } from '@/client/chats/session-records'
 import type { SentWords } from '@/client/cloud-turn/failed-sends'
 import type { RunningTurn, TurnsByChat } from '@/client/turns/running-turns'
 import type { ChatMessage, MessageImage } from '@/foundation/records/chat-records'
-import type { ShownModel } from '@/talk/composer/composer-state'
 import type { ChatPlace } from './local-chat-screen-props'
 import type { SessionAttention } from './session-attention'
 
@@ -19,11 +18,13 @@ export interface QuoteTarget {
 }
 
 /** A message of the user that is being written anew. */
-export interface MessageEdit extends ShownModel {
+export interface MessageEdit {
   sessionId: string
   messageId: string
   text: string
   images: MessageImage[]
+  /** The model that is to answer, or "auto". */
+  modelId: string
   /** Once "Send" was tapped. Nobody may know for sure whether the server has it. */
   sent?: {
     words: SentWords

@@ -2,15 +2,8 @@ import type { MessageImage } from '@/foundation/records/chat-records'
 import type { Store } from '@/foundation/state/store'
 import type { ComposerMode } from './composer-props'
 
-export interface ShownModel {
-  /** Or "auto". */
-  modelId: string
-  /** The user chose it; else it is what the app makes of the chat and its memory. */
-  isModelPicked: boolean
-}
-
 /** What the user is writing. It changes with every key: only the composer may render with it. */
-interface ComposerState extends ShownModel {
+interface ComposerState {
   mode: ComposerMode
   draft: string
   images: MessageImage[]
@@ -18,6 +11,8 @@ interface ComposerState extends ShownModel {
   preparing: number
   /** What lies open beside the text. */
   opened: 'models' | 'attachments' | null
+  /** The one that answers, or "auto". */
+  modelId: string
   /** How hard the model is to think, where the user may say. */
   effort?: string
   toast: string | null
@@ -32,7 +27,6 @@ export const EMPTY_COMPOSER: ComposerState = {
   preparing: 0,
   opened: null,
   modelId: 'auto',
-  isModelPicked: false,
   toast: null,
 }
 

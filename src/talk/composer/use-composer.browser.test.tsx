@@ -72,7 +72,7 @@ beforeEach(() => {
 
 test('a picked model goes with the message, with the effort that it offers', async () => {
   const { composer, state } = await compose()
-  expect(composer.modelForSend()).toEqual({})
+  expect(composer.modelForSend()).toEqual({ modelId: 'auto' })
   composer.store.set({ opened: 'models' })
   composer.pickModel(thinker.name)
   expect(composer.modelForSend()).toEqual({ modelId: thinker.name, reasoningEffort: 'low' })
@@ -90,22 +90,20 @@ test('each chat has its model, and some let nobody choose', async () => {
   expect(view.state().modelId).toBe(blind.name)
   await view.open(chatWith(thinker.name, { canChooseModel: false }))
   expect(view.state().modelId).toBe('auto')
-  const picked = { modelId: thinker.name, isModelPicked: true }
-  expect(view.composer.modelForSend(picked)).toEqual({})
+  expect(view.composer.modelForSend(thinker.name)).toEqual({})
 })
 
-test('"Auto" takes the place of a chat\'s model only when the user picks it', async () => {
+test("what the composer shows is asked for, also where a chat's own model is not to be had", async () => {
   const routedElsewhere = () => [
     { id: 'r', role: 'assistant' as const, content: 'Hi', createdAt: '', modelId: 'blind' },
   ]
   const view = await compose(chatWith(thinker.name, { readMessages: routedElsewhere }))
-  expect(view.state().modelId).toBe('auto')
-  expect(view.composer.modelForSend()).toEqual({})
-  view.composer.pickModel('auto')
   expect(view.composer.modelForSend()).toEqual({ modelId: 'auto' })
   await view.open(chatWith(thinker.name, { id: 'other' }))
-  await view.open(chatWith(thinker.name, { readMessages: routedElsewhere }))
-  expect(view.composer.modelForSend()).toEqual({})
+  expect(view.composer.modelForSend()).toMatchObject({ modelId: thinker.name })
+  await view.offer([blind])
+  expect(view.state().modelId).toBe('auto')
+  expect(view.composer.modelForSend()).toEqual({ modelId: 'auto' })
 })
 
 test('a new chat begins with the remembered model, whatever the last chat used', async () => {

@@ -19,7 +19,7 @@ import {
   saveReasoningEffort,
 } from '@/foundation/models/reasoning-effort'
 import type { ChatMessage } from '@/foundation/records/chat-records'
-import type { ComposerStore, ShownModel } from './composer-state'
+import type { ComposerStore } from './composer-state'
 
 const AUTO: ModelEntry = { name: 'auto', multiplier: 1 }
 
@@ -39,7 +39,7 @@ export interface ModelChoiceHandlers {
   pickModel: (modelId: string) => void
   pickEffort: (effort: string) => void
   /** What goes with a message: nothing where the chat's own model is to answer. */
-  modelForSend: (shown?: ShownModel) => { modelId?: string; reasoningEffort?: string }
+  modelForSend: (modelId?: string) => { modelId?: string; reasoningEffort?: string }
   /** Tells the user when the model can't see images. */
   checkVisionSupport: (modelId?: string) => boolean
 }
@@ -57,8 +57,7 @@ export function useModelChoice(
   const entryOf = (modelId: string) => findModelByName(models, modelId)
   const effortOf = (modelId: string) =>
     resolveReasoningEffort(modelId, entryOf(modelId)?.capabilities)
-  const choose = (modelId: string, isModelPicked: boolean) =>
-    store.set({ modelId, isModelPicked, effort: effortOf(modelId) })
+  const choose = (modelId: string) => store.set({ modelId, effort: effortOf(modelId) })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: chosen anew for another chat or list
   useLayoutEffect(() => {
@@ -69,7 +68,7 @@ export function useModelChoice(
     const resolved = id
       ? resolveSessionModel(choices, { cloudChat, modelId, messages }, memory)
       : resolveModelChoice(choices, pickedForNewChat.current, memory)
-    choose((canChooseModel && resolved) || AUTO.name, false)
+    choose((canChooseModel && resolved) || AUTO.name)
     if (!canChooseModel && store.get().opened === 'models') store.set({ opened: null })
   }, [models, id, cloudChat, modelId, canChooseModel])
 
@@ -77,7 +76,7 @@ export function useModelChoice(
     canChooseModel,
     models,
     pickModel(modelId) {
-      choose(modelId, true)
+      choose(modelId)
       if (!latestChat.current.id) pickedForNewChat.current = modelId
       recordModelPick(modelId)
       // Where the model can think harder, the user goes on to say how hard.
@@ -88,13 +87,11 @@ export function useModelChoice(
       saveReasoningEffort(modelId, effort)
       store.set({ effort, opened: null })
     },
-    modelForSend({ modelId, isModelPicked } = store.get()) {
+    modelForSend(modelId = store.get().modelId) {
       if (!latestChat.current.canChooseModel) return {}
       const reasoningEffort = effortOf(modelId)
-      const isAuto = isAutoModelId(modelId)
       return {
-        // The composer also says "Auto" while a chat's model is not to be had; the chat keeps it then.
-        ...((!isAuto || isModelPicked) && { modelId: isAuto ? AUTO.name : modelId }),
+        modelId: isAutoModelId(modelId) ? AUTO.name : modelId,
         ...(reasoningEffort && { reasoningEffort }),
       }
     },
