@@ -74,11 +74,13 @@ test('whoever comes back from a task finds the list where they left it', async (
   await expect(task).toBeFocused()
 
   const otherComputer = page.getByRole('menuitem', { name: 'Office PC' })
-  await button(page, 'Switch computer').tap()
-  await expect(otherComputer).toBeVisible()
-  await page.goBack()
-  await expect(otherComputer).toBeHidden()
-  await expect(task).toBeVisible()
+  for (const close of [() => page.goBack(), () => page.keyboard.press('Escape')]) {
+    await button(page, 'Switch computer').tap()
+    await expect(otherComputer).toBeVisible()
+    await close()
+    await expect(otherComputer).toBeHidden()
+    await expect(task).toBeVisible()
+  }
 })
 
 test('what waits for a busy computer is safe from an edit of what was said before', async ({

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { ComputerMark } from '@/computer/ComputerMark'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
 import { useBackHandler } from '@/foundation/layout/back-handlers'
@@ -21,6 +21,7 @@ export function ChatSourceTabs({ source, computer }: ChatSourceTabsProps) {
   useBackHandler(choosing ? () => setChoosing(false) : undefined)
   const isConnecting = isComputer && status === 'connecting' && !boundDeviceId
 
+  const closeOnEscape = ({ key }: KeyboardEvent) => key === 'Escape' && setChoosing(false)
   const choose = (act: () => void) => () => {
     setChoosing(false)
     act()
@@ -59,6 +60,7 @@ export function ChatSourceTabs({ source, computer }: ChatSourceTabsProps) {
           label={t('chat.source.switch_host')}
           aria-expanded={choosing}
           onClick={() => setChoosing(!choosing)}
+          onKeyDown={closeOnEscape}
         >
           <IconChevronDown />
         </IconButton>
@@ -72,7 +74,7 @@ export function ChatSourceTabs({ source, computer }: ChatSourceTabsProps) {
             className="m-source-backdrop"
             onClick={() => setChoosing(false)}
           />
-          <div role="menu" className="m-menu m-source-menu">
+          <div role="menu" className="m-menu m-source-menu" onKeyDown={closeOnEscape}>
             {hosts.map(({ deviceId, deviceName, usedSlots, access }) => (
               <button
                 key={deviceId}
