@@ -247,6 +247,25 @@ test.each<[string, 'ann' | 'bob' | 'nobody', (bob: Version, eve: Version) => voi
     },
   ],
   [
+    "it is back in the place of Eve's",
+    'bob',
+    (bob, eve) => {
+      importAnyway(bob('1.0.0'))
+      files.write('miniprog/diary/pages/main.html', 'Mine')
+      importAnyway(eve('1.1.0'))
+      putBack()
+    },
+  ],
+  [
+    "a program that nobody has signed is back in the place of Eve's",
+    'nobody',
+    (_, eve) => {
+      importAnyway(readPackage(packageOf(smallProgram('Diary'))))
+      importAnyway(eve('1.1.0'))
+      putBack()
+    },
+  ],
+  [
     'a file that nobody has signed is among the backups, and is put back',
     'nobody',
     (bob) => {
@@ -269,14 +288,23 @@ test.each<[string, 'ann' | 'bob' | 'nobody', (bob: Version, eve: Version) => voi
   expect(trusted).toEqual(owner === 'nobody' ? [] : [owner])
 })
 
-test("a stranger's program that is put back doesn't get what the user has opened to their own", () => {
-  importAnyway(readPackage(packageOf(smallProgram('Diary'))))
-  backups.backUp(ann, 'diary', 'manual')
-  const [{ path: strangers = '' } = {}] = backups.list(ann, 'diary')
-  programs.remove(ann.id, 'diary')
-  install()
-  const { record } = programs.get(ann.id, 'diary')
-  record.grants = [{ pathPrefix: 'Journal', access: 'read' }]
-  backups.restore(ann, strangers)
-  expect(record.grants).toEqual([])
-})
+test.each([
+  ['their own', () => install()],
+  [
+    "another stranger's",
+    () => importAnyway(readPackage(packageOf(smallProgram('Diary', { version: '2.0.0' })))),
+  ],
+])(
+  "a stranger's program that is put back doesn't get what the user has opened to %s",
+  (_, installNext) => {
+    importAnyway(readPackage(packageOf(smallProgram('Diary'))))
+    backups.backUp(ann, 'diary', 'manual')
+    const [{ path: strangers = '' } = {}] = backups.list(ann, 'diary')
+    programs.remove(ann.id, 'diary')
+    installNext()
+    const { record } = programs.get(ann.id, 'diary')
+    record.grants = [{ pathPrefix: 'Journal', access: 'read' }]
+    backups.restore(ann, strangers)
+    expect(record.grants).toEqual([])
+  },
+)

@@ -128,13 +128,12 @@ export class Backups {
     })
     const { record, save, manifest } = this.programs.get(account.id, pkg)
     const user = this.publishers.of(account)
-    const signer = content.origin?.publicKey
-    const isOfUser = signer === user.publicKey
-    const owner = isOfUser ? (content.owner ?? signer) : signer
-    const isSameOwner = owner === ownerOf(record, user)
-    if (!isSameOwner) Object.assign(record, newTrust())
-    // What the user has changed of others' programs stays theirs.
-    if (!isSameOwner || !isOfUser) record.origin = originOf(content)
+    // The user also signs what they have changed of others' programs: that stays theirs.
+    const isOfUser = content.origin?.publicKey === user.publicKey
+    const origin = isOfUser ? content.cameFrom : originOf(content)
+    const owner = ownerOf({ origin }, user)
+    if (!owner || owner !== ownerOf(record, user)) Object.assign(record, newTrust())
+    record.origin = origin
     record.copy = { path, state: this.stateOf(account, pkg) }
     save()
     return { version: manifest.version }
@@ -144,11 +143,10 @@ export class Backups {
     const program = this.programs.get(account.id, pkg)
     const { files, record, save } = program
     const content = { program: programFiles(files, pkg), data: dataFiles(files, pkg) }
-    const user = this.publishers.of(account)
-    const signature = signatureOf(program, digestOf(content.program), user)
+    const signature = signatureOf(program, digestOf(content.program), this.publishers.of(account))
     const time = new Date().toISOString().replace(/[:.]/g, '-')
     const path = `${FOLDER}/${pkg}/${time}.${reason}.opk`
-    const origin = { ...signature, owner: ownerOf(record, user) }
+    const origin = { ...signature, cameFrom: record.origin }
     files.write(path, writePackage(content, origin, LIMITS))
     record.copy = { path, state: this.stateOf(account, pkg) }
     save()

@@ -1,8 +1,6 @@
-import type { Program } from '../program/program-store'
+import type { Origin, Program } from '../program/program-store'
 import { type PackageContent, type PackageOrigin, signProgram } from './package-file'
 import type { Publisher } from './publishers'
-
-type Origin = NonNullable<Program['record']['origin']>
 
 /** What the server keeps of where a program came from. */
 export const originOf = ({ origin, digest }: PackageContent): Origin => ({
@@ -13,7 +11,7 @@ export const originOf = ({ origin, digest }: PackageContent): Origin => ({
 })
 
 /** The key of whoever may update the program without a warning; empty where nobody knows them. */
-export const ownerOf = ({ origin }: Program['record'], user: Publisher): string =>
+export const ownerOf = ({ origin }: { origin?: Origin }, user: Publisher): string =>
   // What the user's orbels have made has no origin but the user.
   origin ? origin.publisher : user.publicKey
 

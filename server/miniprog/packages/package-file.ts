@@ -2,8 +2,10 @@ import { createHash } from 'node:crypto'
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { isValidMiniprogPackageName } from '@/api/miniprog/package-names'
 import { asPlainObject, asText, nonEmptyTrimmed, parseJson } from '@/foundation/values/json-values'
+import { recordReader } from '@/foundation/values/record-reader'
 import { ApiError } from '../../core/api-error'
 import { notePathParts, type ReadManifest, readManifest } from '../program/program-manifest'
+import type { Origin } from '../program/program-store'
 import { isSignatureOf, type Publisher } from './publishers'
 
 interface PackageLimits {
@@ -34,10 +36,10 @@ export interface PackageContent {
   /** Absent where nobody has signed it, or the signature is wrong. */
   origin?: PackageOrigin
   /**
-   * Of a backup: the key of whoever the program was from, as the user also signs what they have changed of
-   * others' programs. Nothing proves it: whoever can write here can change the installed program itself.
+   * Of a backup: what the server had as the program's origin. Nothing proves it: whoever can write here can
+   * change the installed program itself.
    */
-  owner?: string
+  cameFrom?: Origin
 }
 
 export interface ProgramPackage extends PackageContent, ReadManifest {
@@ -80,7 +82,7 @@ export function signProgram(
 /** Fails where it would hold more than can be read again. */
 export function writePackage(
   { program, data }: Pick<ProgramPackage, 'program' | 'data'>,
-  origin: PackageOrigin & Pick<PackageContent, 'owner'>,
+  origin: PackageOrigin & Pick<PackageContent, 'cameFrom'>,
   limits = PACKAGE_LIMITS,
 ): Uint8Array {
   const files = {
@@ -104,6 +106,11 @@ export function readPackage(bytes: Uint8Array): ProgramPackage {
   return { ...read, ...content, pkg }
 }
 
+const readOrigin = recordReader<Origin>(
+  { publisher: asText, ns: asText, digest: asText },
+  { pkg: asText, signature: asText },
+)
+
 /** Whatever state the program is in. */
 export function readContent(bytes: Uint8Array, limits = PACKAGE_LIMITS): PackageContent {
   const files = unpack(bytes, limits)
@@ -125,8 +132,8 @@ export function readContent(bytes: Uint8Array, limits = PACKAGE_LIMITS): Package
     signature: asText(told.signature) ?? '',
   }
   const isSigned = isSignatureOf(origin.publicKey, signedText(origin, digest), origin.signature)
-  const owner = asText(told.owner)
-  return { program, data, digest, pkg, origin: isSigned ? origin : undefined, owner }
+  const cameFrom = readOrigin(told.cameFrom)
+  return { program, data, digest, pkg, origin: isSigned ? origin : undefined, cameFrom }
 }
 
 /** Refuses files that lead elsewhere, and those that come after all that fits. */

@@ -36,6 +36,15 @@ export interface Agreement {
   rights: Rights
 }
 
+/** Who published the installed copy, its files as they came, and the proof where there was one. */
+export interface Origin {
+  publisher: string
+  ns: string
+  digest: string
+  pkg?: string
+  signature?: string
+}
+
 /** What the server keeps of a program besides its files. */
 interface ProgramRecord {
   grants: Grant[]
@@ -53,11 +62,8 @@ interface ProgramRecord {
   jobRuns: MiniprogJobRun[]
   /** Of the notes that it wrote last: marks of the text as it was stored, and as it was asked for. */
   written?: Record<string, [stored: string, asked: string]>
-  /**
-   * Who published the installed copy, its files as they came, and the proof where there was one.
-   * Neither the user's own programs have it nor those that came with the account.
-   */
-  origin?: { publisher: string; ns: string; digest: string; pkg?: string; signature?: string }
+  /** Neither the user's own programs have it nor those that came with the account. */
+  origin?: Origin
   /** The backup that holds its files and data as they were in this state. */
   copy?: { path: string; state: string }
 }
