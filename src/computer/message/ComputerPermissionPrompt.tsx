@@ -24,15 +24,10 @@ interface ComputerPermissionPromptProps {
 export function ComputerPermissionPrompt({ request, onRespond }: ComputerPermissionPromptProps) {
   const { t } = useI18n()
   const titleId = useId()
-  const ignoreHastyTap = useQuestionGuard()
+  const guard = useQuestionGuard()
   const { operation, path, exec } = request
   return (
-    <section
-      role="alertdialog"
-      aria-labelledby={titleId}
-      className="m-interaction"
-      onClickCapture={ignoreHastyTap}
-    >
+    <section role="alertdialog" aria-labelledby={titleId} className="m-interaction" {...guard}>
       <div className="m-interaction-form">
         <h3 id={titleId} className="m-interaction-heading">
           {permissionTitle(request, t)}

@@ -49,7 +49,7 @@ export function ModalDialog({
   const backdrop = useRef<HTMLDivElement>(null)
   const dialog = useRef<HTMLDivElement>(null)
   const titleId = useId()
-  const ignoreHastyTap = useQuestionGuard(comesByItself)
+  const guard = useQuestionGuard(comesByItself)
 
   const askToClose = () => {
     if (!busy) onClose?.()
@@ -82,7 +82,7 @@ export function ModalDialog({
         aria-labelledby={title ? titleId : undefined}
         tabIndex={-1}
         className={`m-dialog ${draggable ? 'is-draggable' : ''} ${className}`}
-        onClickCapture={ignoreHastyTap}
+        {...guard}
       >
         {title && (
           <div className="m-dialog-header" {...(draggable && dragHandlers)}>

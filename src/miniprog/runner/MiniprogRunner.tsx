@@ -162,7 +162,12 @@ function RunnerScreen({
       </div>
       <PageStage program={program} host={host} name={name} isHidden={!showsPage} t={t} />
       {tab !== 'app' && (
-        <TabPanel key={tab} label={t(`miniprog.panel.${tab}`)} isLedByPage={isLedByPage}>
+        <TabPanel
+          key={tab}
+          label={t(`miniprog.panel.${tab}`)}
+          isLedByPage={isLedByPage}
+          coversPage={!showsPage}
+        >
           {tab === 'tasks' && (
             <MiniprogTaskList
               runs={tasks}

@@ -31,7 +31,7 @@ export function QuestionDialog({ question, name, onAnswer, t }: QuestionDialogPr
   const body = useRef<HTMLDivElement>(null)
   const afterName = useRef<HTMLSpanElement>(null)
   const id = useId()
-  const ignoreHastyTap = useQuestionGuard()
+  const guard = useQuestionGuard()
   const [no, yes] = BUTTONS[question.kind]
   const text = questionText(question, name, t)
   const nameEnd = question.kind === 'confirm' ? 0 : text.indexOf(name) + name.length
@@ -55,7 +55,7 @@ export function QuestionDialog({ question, name, onAnswer, t }: QuestionDialogPr
         aria-describedby={`${id}-text`}
         tabIndex={-1}
         className="m-question"
-        onClickCapture={ignoreHastyTap}
+        {...guard}
       >
         <h2 id={`${id}-name`}>{name}</h2>
         <div ref={body} className="m-question-body">

@@ -1,31 +1,34 @@
-import type { KeyboardEvent, ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { useQuestionGuard } from '@/foundation/layout/taps/use-question-guard'
 
 interface TabPanelProps {
   label: string
   isLedByPage: boolean
+  /** It has the place of the page. */
+  coversPage: boolean
   children: ReactNode
 }
 
 /**
- * What stands beside or in place of a program's page. A page can lead the user here amid quick taps: what
- * was meant for the page must give it no secret, nor end a task.
+ * What stands beside or in place of a program's page. A page can lead the user here amid quick taps or a
+ * word: what was meant for the page must give it no secret, nor end a task.
  */
-export function TabPanel({ label, isLedByPage, children }: TabPanelProps) {
+export function TabPanel({ label, isLedByPage, coversPage, children }: TabPanelProps) {
+  const panel = useRef<HTMLDivElement>(null)
   const guard = useQuestionGuard(isLedByPage)
-  const guardKeys = (event: KeyboardEvent) => {
-    // Whoever only moves on gives nothing away.
-    if (event.key !== 'Tab') guard?.(event)
-  }
+  const takesKeys = isLedByPage && coversPage
+  useEffect(() => {
+    // They would still go to the page, unheard, until Tab leads them to a list here.
+    if (takesKeys) panel.current?.focus({ preventScroll: true })
+  }, [takesKeys])
   return (
     <div
+      ref={panel}
       className="m-runner-side"
       role="tabpanel"
       aria-label={label}
-      // A list opens before the click, and takes keys without one.
-      onMouseDownCapture={guard}
-      onKeyDownCapture={guardKeys}
-      onClickCapture={guard}
+      tabIndex={-1}
+      {...guard}
     >
       {children}
     </div>

@@ -241,7 +241,7 @@ export class OpenProgram {
   private readonly openTab = (tab: MiniprogRunnerTab): void => {
     const { tab: open } = this.screen.get()
     const mayLead = this.options.compact ? open === 'app' : open !== 'settings'
-    if (!this.hasEnded && mayLead) this.screen.set({ tab, isLedByPage: true })
+    if (!this.hasEnded && mayLead && open !== tab) this.screen.set({ tab, isLedByPage: true })
   }
 
   private readonly pageSurroundings = {

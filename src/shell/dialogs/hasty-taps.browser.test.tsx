@@ -72,7 +72,7 @@ const QUESTIONS: [string, answer: string, ReactNode][] = [
   [
     'a mini program leads to the secrets',
     'Use saved secret',
-    <TabPanel key="secret" label="Settings" isLedByPage>
+    <TabPanel key="secret" label="Settings" isLedByPage coversPage>
       <MiniprogSecretsPanel
         pkg="game"
         settings={{ secrets, savedSecretNames: ['BANK'] } as unknown as MiniprogSettings}
@@ -123,7 +123,7 @@ test.each(QUESTIONS)('when %s, a quick tap does not mean "%s"', async (_, answer
 
   const take = vi.fn()
   // A list opens before the click, a click on its label lets keys choose, and so does Tab.
-  const meant = isList ? ['mousedown', 'click', 'keydown'] : ['click']
+  const meant = ['mousedown', 'click', 'keydown']
   for (const type of meant) element.addEventListener(type, take)
   const send = (event: Event, at: number) => {
     Object.defineProperty(event, 'timeStamp', { value: at })

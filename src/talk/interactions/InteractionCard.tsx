@@ -1,5 +1,6 @@
-import { type FormEvent, type MouseEventHandler, type ReactNode, useId } from 'react'
+import { type FormEvent, type ReactNode, useId } from 'react'
 import { useI18n } from '@/foundation/i18n/I18nProvider'
+import type { QuestionGuard } from '@/foundation/layout/taps/use-question-guard'
 import type { ChatInteraction, ChatInteractionStatus } from '@/foundation/records/chat-records'
 import type { TextKey } from '@/foundation/strings'
 import { IconCheck } from '@/foundation/widgets/icons'
@@ -12,8 +13,8 @@ interface InteractionCardProps {
   alert?: ReactNode
   actions: ReactNode
   onSubmit: () => void
-  /** Sees a tap before the card's buttons do. */
-  onClickCapture?: MouseEventHandler
+  /** Of a question that allows something. */
+  guard?: QuestionGuard
   children: ReactNode
 }
 
@@ -24,7 +25,7 @@ export function InteractionCard({
   alert,
   actions,
   onSubmit,
-  onClickCapture,
+  guard,
   children,
 }: InteractionCardProps) {
   const headingId = useId()
@@ -33,12 +34,7 @@ export function InteractionCard({
     onSubmit()
   }
   return (
-    <section
-      role="dialog"
-      aria-labelledby={headingId}
-      className="m-interaction"
-      onClickCapture={onClickCapture}
-    >
+    <section role="dialog" aria-labelledby={headingId} className="m-interaction" {...guard}>
       <form className="m-interaction-form" autoComplete="off" onSubmit={submit}>
         {/* An agent waits: who can't see the card hears of it. */}
         <div role="alert">

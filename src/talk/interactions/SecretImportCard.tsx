@@ -41,7 +41,7 @@ export function SecretImportCard({
   const { t } = useI18n()
   const [trust, setTrust] = useState<SecretImportTrust>('once')
   const { sending, error, saved, send } = useSecretAnswer(REFUSALS)
-  const ignoreHastyTap = useQuestionGuard()
+  const guard = useQuestionGuard()
 
   const { secretImport } = interaction
   if (!secretImport) return null
@@ -67,7 +67,7 @@ export function SecretImportCard({
       eyebrow={t('secret_import.title')}
       heading={t('secret_import.heading', { name: label })}
       alert={error ?? footerNote}
-      onClickCapture={ignoreHastyTap}
+      guard={guard}
       onSubmit={() => {
         if (!isBusy) void send(() => onConfirm(trust))
       }}

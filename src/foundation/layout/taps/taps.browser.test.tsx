@@ -31,7 +31,7 @@ function tap(at: number, heardAt = at): void {
 const pressKey = (at: number) => send(new MouseEvent('click', { bubbles: true }), at)
 
 const Question = ({ onAllow }: { onAllow: () => void }) => (
-  <div role="alertdialog" onClickCapture={useQuestionGuard()}>
+  <div role="alertdialog" {...useQuestionGuard()}>
     <button type="button" onClick={onAllow}>
       Allow
     </button>
@@ -68,14 +68,20 @@ test('quick taps answer no question that appears beneath them, one after a pause
   expect(onAllow).toHaveBeenCalledOnce()
 })
 
-test('a key that was pressed for something else does not answer either', async () => {
+test('keys that were meant for something else do not answer either, though Tab leads on', async () => {
   const onAllow = vi.fn()
   await render(<Question onAllow={onAllow} />)
   await nextFrame()
-  pressKey(SEEN_AT + 300)
-  pressKey(SEEN_AT + 700)
+  const type = (key: string, at: number) => {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    send(event, at)
+    return event.defaultPrevented
+  }
+  expect(type('a', SEEN_AT + 300)).toBe(true)
+  expect(type('Tab', SEEN_AT + 700)).toBe(false)
+  pressKey(SEEN_AT + 1100)
   expect(onAllow).not.toHaveBeenCalled()
-  pressKey(SEEN_AT + 1200)
+  pressKey(SEEN_AT + 1700)
   expect(onAllow).toHaveBeenCalledOnce()
 })
 

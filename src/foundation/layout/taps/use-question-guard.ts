@@ -4,12 +4,18 @@ import { afterNextFrame } from './after-next-frame'
 /** Until then, nobody has read a question, and a finger may still be on its way to what it covers. */
 const DEAF_MS = 500
 
+export interface QuestionGuard {
+  onMouseDownCapture?: (event: UIEvent) => void
+  onClickCapture?: (event: UIEvent) => void
+  onKeyDownCapture?: (event: UIEvent) => void
+}
+
 /**
- * For the frame of a question that allows something, as its `onClickCapture`. A question may appear
- * under a finger that taps quickly, so its buttons are deaf until it has been in sight for half a
- * second without a tap. Gives nothing for a frame that only the user opens.
+ * Goes onto the frame of a question that allows something. A question may appear under a finger that taps
+ * quickly, or amid a word, so it is deaf until it has been in sight for half a second without a tap or
+ * key. Gives nothing for a frame that only the user opens.
  */
-export function useQuestionGuard(comesByItself = true): ((event: UIEvent) => void) | undefined {
+export function useQuestionGuard(comesByItself = true): QuestionGuard {
   const quietSince = useRef(Number.POSITIVE_INFINITY)
   const touchedAt = useRef(Number.NEGATIVE_INFINITY)
 
@@ -25,13 +31,21 @@ export function useQuestionGuard(comesByItself = true): ((event: UIEvent) => voi
     return () => window.removeEventListener('pointerdown', noteTouch, true)
   }, [comesByItself])
 
-  if (!comesByItself) return undefined
-  return (event) => {
+  if (!comesByItself) return {}
+  const ignoreHaste = (event: UIEvent) => {
     // On iPhones, a click bears the time at which the page got to it. Keys have no touch before it.
     const at = event.detail === 0 ? event.timeStamp : touchedAt.current
     if (at - quietSince.current >= DEAF_MS) return
     quietSince.current = Math.max(quietSince.current, at)
+    // Whoever only moves on allows nothing.
+    if ('key' in event && event.key === 'Tab') return
     event.preventDefault()
     event.stopPropagation()
+  }
+  return {
+    // A list opens before the click, and takes keys without one.
+    onMouseDownCapture: ignoreHaste,
+    onClickCapture: ignoreHaste,
+    onKeyDownCapture: ignoreHaste,
   }
 }
