@@ -115,8 +115,6 @@ test('settings take no quick tap of users whom the page has led there, and any o
   const button = screen.getByRole('button', { name: 'Clear task history' })
   await button.click()
   expect(confirm).not.toHaveBeenCalled()
-  // Who types on is heard here, and so leaves no gap before the next Tab.
-  await expect.element(screen.getByRole('tabpanel')).toHaveFocus()
   await screen.getByRole('tab', { name: 'Settings' }).click()
   await button.click()
   await expect.poll(() => confirm).toHaveBeenCalledOnce()

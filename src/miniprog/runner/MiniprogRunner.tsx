@@ -162,12 +162,7 @@ function RunnerScreen({
       </div>
       <PageStage program={program} host={host} name={name} isHidden={!showsPage} t={t} />
       {tab !== 'app' && (
-        <TabPanel
-          key={tab}
-          label={t(`miniprog.panel.${tab}`)}
-          isLedByPage={isLedByPage}
-          coversPage={!showsPage}
-        >
+        <TabPanel key={tab} label={t(`miniprog.panel.${tab}`)} isLedByPage={isLedByPage}>
           {tab === 'tasks' && (
             <MiniprogTaskList
               runs={tasks}

@@ -1,11 +1,9 @@
-import { type ReactNode, useEffect, useRef } from 'react'
+import type { ReactNode } from 'react'
 import { useQuestionGuard } from '@/foundation/layout/taps/use-question-guard'
 
 interface TabPanelProps {
   label: string
   isLedByPage: boolean
-  /** It has the place of the page. */
-  coversPage: boolean
   children: ReactNode
 }
 
@@ -13,23 +11,10 @@ interface TabPanelProps {
  * What stands beside or in place of a program's page. A page can lead the user here amid quick taps or a
  * word: what was meant for the page must give it no secret, nor end a task.
  */
-export function TabPanel({ label, isLedByPage, coversPage, children }: TabPanelProps) {
-  const panel = useRef<HTMLDivElement>(null)
+export function TabPanel({ label, isLedByPage, children }: TabPanelProps) {
   const guard = useQuestionGuard(isLedByPage)
-  const takesKeys = isLedByPage && coversPage
-  useEffect(() => {
-    // They would still go to the page, unheard, until Tab leads them to a list here.
-    if (takesKeys) panel.current?.focus({ preventScroll: true })
-  }, [takesKeys])
   return (
-    <div
-      ref={panel}
-      className="m-runner-side"
-      role="tabpanel"
-      aria-label={label}
-      tabIndex={-1}
-      {...guard}
-    >
+    <div className="m-runner-side" role="tabpanel" aria-label={label} {...guard}>
       {children}
     </div>
   )

@@ -72,7 +72,7 @@ const QUESTIONS: [string, answer: string, ReactNode][] = [
   [
     'a mini program leads to the secrets',
     'Use saved secret',
-    <TabPanel key="secret" label="Settings" isLedByPage coversPage>
+    <TabPanel key="secret" label="Settings" isLedByPage>
       <MiniprogSecretsPanel
         pkg="game"
         settings={{ secrets, savedSecretNames: ['BANK'] } as unknown as MiniprogSettings}

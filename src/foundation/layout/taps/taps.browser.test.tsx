@@ -83,6 +83,13 @@ test('keys that were meant for something else do not answer either, though Tab l
   expect(onAllow).not.toHaveBeenCalled()
   pressKey(SEEN_AT + 1700)
   expect(onAllow).toHaveBeenCalledOnce()
+
+  // Somebody typed into a frame until Tab led them here.
+  vi.mocked(performance.now).mockReturnValue(SEEN_AT + 5000)
+  window.dispatchEvent(new FocusEvent('focus'))
+  pressKey(SEEN_AT + 5200)
+  tap(SEEN_AT + 5900)
+  expect(onAllow).toHaveBeenCalledTimes(2)
 })
 
 test('on a slow phone, "Send" that is tapped again does not stop the reply', async () => {

@@ -18,24 +18,35 @@ export interface QuestionGuard {
 export function useQuestionGuard(comesByItself = true): QuestionGuard {
   const quietSince = useRef(Number.POSITIVE_INFINITY)
   const touchedAt = useRef(Number.NEGATIVE_INFINITY)
+  /** Until then they may have gone to a frame, such as a mini program's page, and nobody here heard them. */
+  const keysHeardSince = useRef(Number.NEGATIVE_INFINITY)
 
   useEffect(() => {
     if (!comesByItself) return
     const noteTouch = ({ timeStamp }: Event) => {
       touchedAt.current = timeStamp
     }
+    const noteFocus = () => {
+      keysHeardSince.current = performance.now()
+    }
     window.addEventListener('pointerdown', noteTouch, true)
+    window.addEventListener('focus', noteFocus)
     afterNextFrame(() => {
       quietSince.current = performance.now()
     })
-    return () => window.removeEventListener('pointerdown', noteTouch, true)
+    return () => {
+      window.removeEventListener('pointerdown', noteTouch, true)
+      window.removeEventListener('focus', noteFocus)
+    }
   }, [comesByItself])
 
   if (!comesByItself) return {}
   const ignoreHaste = (event: UIEvent) => {
-    // On iPhones, a click bears the time at which the page got to it. Keys have no touch before it.
-    const at = event.detail === 0 ? event.timeStamp : touchedAt.current
-    if (at - quietSince.current >= DEAF_MS) return
+    // Keys have no touch before them. On iPhones, a click bears the time at which the page got to it.
+    const isKey = event.detail === 0
+    const at = isKey ? event.timeStamp : touchedAt.current
+    const since = isKey ? Math.max(quietSince.current, keysHeardSince.current) : quietSince.current
+    if (at - since >= DEAF_MS) return
     quietSince.current = Math.max(quietSince.current, at)
     // Whoever only moves on allows nothing.
     if ('key' in event && event.key === 'Tab') return
