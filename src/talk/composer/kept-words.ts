@@ -48,6 +48,7 @@ export class KeptWords {
   /** Nobody knows yet what became of them: the app ended, or their account was signed out. */
   private leftOver: SentWords[] = []
   private shown: Store<Draft<unknown>> | undefined
+  private stopFollowing = () => {}
   private readonly text: KeptText
   private readonly whenRead: Promise<void>
   private isRead = false
@@ -62,13 +63,14 @@ export class KeptWords {
     this.lastWrite = this.whenRead
   }
 
-  /** Shows the draft, and follows it until the returned function is called. */
-  follow<Image>(composer: Store<Draft<Image>>): () => void {
+  /**
+   * Shows the draft, and follows it until another screen shows it: who speaks and leaves finds the last
+   * words there, though they came when the screen was gone.
+   */
+  follow<Image>(composer: Store<Draft<Image>>): void {
     const store = composer as Store<Draft<unknown>>
-    let stop = () => {}
-    let isOver = false
     void this.whenRead.then(() => {
-      if (isOver) return
+      this.stopFollowing()
       const { draft, images } = store.get()
       const isShown = draft === this.written.draft && images === this.written.images
       if (!isShown) {
@@ -80,13 +82,8 @@ export class KeptWords {
       }
       this.shown = store
       this.take(store.get())
-      stop = store.subscribe(() => this.take(store.get()))
+      this.stopFollowing = store.subscribe(() => this.take(store.get()))
     })
-    return () => {
-      isOver = true
-      stop()
-      if (this.shown === store) this.shown = undefined
-    }
   }
 
   /**

@@ -30,3 +30,17 @@ test('a draft waits for its account, with its pictures', async () => {
   await expect.poll(() => again.store.get()).toMatchObject({ draft, images: IMAGES })
   expect(others.map(({ store }) => store.get().draft)).toEqual(['', ''])
 })
+
+test('what is understood when its screen has gone stands in the next one, whose words then count', async () => {
+  const first = await openScreen('ann')
+  await first.close()
+  first.store.set({ draft: 'Buy milk' })
+
+  const second = await openScreen('ann')
+  await expect.poll(() => second.store.get().draft).toBe('Buy milk')
+  second.store.set({ draft: 'Buy tea' })
+  first.store.set({ draft: '' })
+  await second.close()
+  const third = await openScreen('ann')
+  await expect.poll(() => third.store.get().draft).toBe('Buy tea')
+})

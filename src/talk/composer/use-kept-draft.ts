@@ -23,13 +23,12 @@ export function useKeptDraft<Image>(
 ): KeptWords {
   const words = wordsOf(place, user)
   useEffect(() => {
-    const stop = words.follow(store)
+    words.follow(store)
     // The last chance: a phone ends what it has put away without a word.
     const keep = () => words.keepAtOnce()
     document.addEventListener('visibilitychange', keep)
     window.addEventListener('pagehide', keep)
     return () => {
-      stop()
       document.removeEventListener('visibilitychange', keep)
       window.removeEventListener('pagehide', keep)
     }
