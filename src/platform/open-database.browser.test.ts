@@ -1,18 +1,22 @@
-import { expect, it, vi } from 'vitest'
-import { whenStaying } from './open-database'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { wasLeft } from './open-database'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
 
 it('tells a request that was cut off by leaving the page from one that failed', async () => {
-  vi.useFakeTimers()
-  const hasFailed = vi.fn()
-  void whenStaying().then(hasFailed)
+  const answer = vi.fn()
+  void wasLeft().then(answer)
   await vi.advanceTimersByTimeAsync(1000)
   // Only now has the next page answered.
   window.dispatchEvent(new Event('pagehide'))
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(hasFailed).not.toHaveBeenCalled()
-
+  expect(answer).not.toHaveBeenCalled()
   window.dispatchEvent(new Event('pageshow'))
   await vi.advanceTimersByTimeAsync(0)
-  expect(hasFailed).toHaveBeenCalledOnce()
-  vi.useRealTimers()
+  expect(answer).toHaveBeenCalledWith(true)
+
+  void wasLeft().then(answer)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(answer).toHaveBeenLastCalledWith(false)
 })

@@ -47,12 +47,14 @@ export async function whenHere(): Promise<void> {
  * WebKit cuts off a page's requests as soon as another one is asked for, and tells the page that it is left
  * when that one answers.
  */
-const LEAVING_MS = 2_000
+const LEAVING_MS = 5_000
 
-/** For a request that has failed: pending for good if that was because the user leaves the page. */
-export async function whenStaying(): Promise<void> {
+/** For a request that has failed: whether the user has left the page since. Pending until they are back. */
+export async function wasLeft(): Promise<boolean> {
+  const visit = here
   await new Promise((end) => setTimeout(end, LEAVING_MS))
   await here
+  return visit !== here
 }
 
 export function followPage(listener: PageListener): void {

@@ -2,9 +2,15 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { replyBodyText } from '@/engine/reply/thinking-text'
 import type { TurnMessage } from '@/engine/turn/turn-host'
 import type { ChatMessage } from '@/foundation/records/chat-records'
+import { wasLeft } from '@/platform/open-database'
 import { LocalReply, type LocalTurn } from './local-reply'
 import { openTestAgent, type TestAgent } from './test-agent'
 import { runLocalTurn } from './turn-loop'
+
+vi.mock('@/platform/open-database', async (load) => ({
+  ...(await load<object>()),
+  wasLeft: vi.fn(),
+}))
 
 interface ModelRequestBody {
   messages: TurnMessage[]
@@ -233,3 +239,24 @@ test.each([
     expect(agent.refreshUserData).toHaveBeenCalledTimes(times)
   },
 )
+
+test.each([
+  ['a lost connection', false, '', 'error'],
+  // This one is answered anew.
+  ['a user who has left the page before the first word', true, '', 'interrupted'],
+  ['a user who has left the page amid the reply', true, 'Half', 'stopped'],
+])('%s is told from other ends', async (_, isLeft, content, turnOutcome) => {
+  vi.mocked(wasLeft).mockResolvedValue(isLeft)
+  const chunks = [delta({ content })]
+  const cutOff = new ReadableStream({
+    pull(stream) {
+      const chunk = chunks.shift()
+      if (chunk) stream.enqueue(new TextEncoder().encode(chunk))
+      else stream.error(new TypeError('Load failed'))
+    },
+  })
+  vi.stubGlobal('fetch', async () => new Response(cutOff))
+  await run()
+  expect(turn.reply.now).toMatchObject({ content, turnOutcome })
+  expect(Boolean(turn.reply.now.streamError)).toBe(!isLeft)
+})

@@ -11,7 +11,7 @@ import { callForHistory, type ModelToolCall } from '@/engine/turn/tool-call-chun
 import type { TurnMessage } from '@/engine/turn/turn-host'
 import { untilAborted } from '@/foundation/async/until-aborted'
 import type { ToolExecution } from '@/foundation/records/chat-records'
-import { whenStaying } from '@/platform/open-database'
+import { wasLeft } from '@/platform/open-database'
 import { type RoundResults, runRoundTools, type ToolParts } from '../local-tools/local-tools'
 import { readCompletionStream } from '../model-call/completion-stream'
 import { ModelCallError } from '../model-call/model-call-error'
@@ -50,9 +50,11 @@ export async function runLocalTurn(parts: TurnParts, turn: LocalTurn): Promise<v
     else end.complete(turn)
   } catch (error) {
     const { httpStatus } = error instanceof ModelCallError ? error.context : {}
-    // A page that is left has its requests cut off: no failure, but an end without a word.
-    if (!httpStatus) await untilAborted(whenStaying(), signal).catch(() => undefined)
-    if (isAbort(error, signal)) end.stopped(turn)
+    // A page that is left has its requests cut off, which is no failure.
+    const isCutOff = !httpStatus && (await untilAborted(wasLeft(), signal).catch(() => false))
+    // Without a word yet, the reply begins anew.
+    if (isCutOff && isBlankAssistantReply(reply.now)) token.askedOutcome = 'interrupted'
+    if (isCutOff || isAbort(error, signal)) end.stopped(turn)
     else end.failed(turn, error)
     // Why a model refuses the key is not for it to say: the user may have to sign in again.
     if (httpStatus === 401) void parts.refreshUserData()
