@@ -1,6 +1,7 @@
 import {
   findFreeChatReplyDebt,
   findUnheardMessages,
+  isCutOffEachTime,
   nextMessageToAnswer,
 } from '@/engine/free-chat/reply-debt'
 import { findModelByName } from '@/foundation/models/model-entries'
@@ -115,10 +116,18 @@ export function freeChatDebt(parts: FreeChatDebtParts): FreeChatDebt {
     },
 
     answerUnheard(chat) {
-      const [oldest] = findUnheardMessages(chat.messages)
+      const unheard = findUnheardMessages(chat.messages)
+      const [oldest] = unheard
       if (!oldest || !mayAnswer(chat)) return
-      unheardFrom.set(chat, oldest)
-      answer(chat, oldest)
+      const next = unheard.find((id) => !isCutOffEachTime(chat.messages, id))
+      if (next) {
+        unheardFrom.set(chat, oldest)
+        answer(chat, next)
+        return
+      }
+      // Only one that counts as stopped can go on when the user asks for it.
+      const reply = chat.messages.findLast(({ role }) => role === 'assistant')
+      if (reply) chats.changeMessage(chat.id, reply.id, { turnOutcome: 'stopped' })
     },
   }
 }

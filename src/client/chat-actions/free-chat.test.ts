@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { findContinuableReply } from '@/engine/reply/reply-continuation'
 import { saveReasoningEffort } from '@/foundation/models/reasoning-effort'
 import type { ChatMessage } from '@/foundation/records/chat-records'
 import { newChatSession } from '../chats/new-session'
@@ -132,6 +133,29 @@ test('what the last run left unheard is answered when its chat is opened, and no
   expect(repaid).toHaveLength(2)
   debt.repayNext('chat')
   await expect.poll(() => repaid.at(-1)).toEqual(['failed'])
+})
+
+test('what was cut off each time waits for others, or for the user to have it go on', async () => {
+  const replyTo = (
+    id: string,
+    turnOutcome: ChatMessage['turnOutcome'],
+    content = '',
+  ): ChatMessage => ({
+    ...{ ...user(`re-${id}`), role: 'assistant', content, turnOutcome },
+    replyToMessageIds: [id],
+  })
+  const tries = Array<ChatMessage>(3).fill(replyTo('a', 'interrupted'))
+  const { chat, chats, repaid, debt } = await hold(user('a'), ...tries, user('b'))
+  debt.answerUnheard(chat)
+  await expect.poll(() => repaid).toEqual([['b']])
+  chats.change(chat, { messages: [...chat.messages, replyTo('b', 'complete', 'Yes')] })
+  debt.repayNext('chat')
+  await expect.poll(() => repaid).toEqual([['b'], ['a']])
+
+  chats.change(chat, { messages: [user('a'), ...tries] })
+  debt.answerUnheard(chat)
+  expect(findContinuableReply(chat.messages)).toBeDefined()
+  expect(repaid).toHaveLength(2)
 })
 
 test('the model that the user has picked answers late, thinking as hard as it was told to', async () => {

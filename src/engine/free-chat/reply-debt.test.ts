@@ -50,7 +50,8 @@ test.each([
     [user('a'), reply('stopped', 'a', ''), user('b'), reply('complete', 'b')],
     undefined,
   ],
-  ['a failed reply', [user('a'), user('b'), reply('error', 'a')], undefined],
+  ['a failed reply', [user('a'), user('b'), reply('error', 'a')], 'b'],
+  ['the failure of all', [user('a'), reply('error', 'a')], undefined],
   [
     'a reply to a newer message than the failed one',
     [user('a'), reply('error', 'a'), user('b'), reply('complete', 'b')],
@@ -69,11 +70,6 @@ test.each([
     'c',
   ],
   ['a reply that answers all', [user('a'), reply('complete', 'a')], undefined],
-  [
-    'a reply that failed after its tools had run',
-    [user('a'), { ...reply('error', 'a', ''), toolExecutions }, user('b')],
-    'b',
-  ],
 ])('after %s the oldest message still waiting is answered', (_, messages, expected) => {
   expect(nextMessageToAnswer(messages)).toBe(expected)
 })
@@ -95,11 +91,6 @@ test.each([
     'the question whose turn had come, and those behind it',
     [user('a'), user('b'), user('c'), ended('complete', 'a'), reply('stopped', 'b', '<think>Hm')],
     'bc',
-  ],
-  [
-    'not again what was cut off each time',
-    [user('a'), ...Array(3).fill(reply('interrupted', 'a', '')), user('b')],
-    'b',
   ],
   ['nothing that the user stopped', [user('a'), ended('stopped', 'a', '')], ''],
   [

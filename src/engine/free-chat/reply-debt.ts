@@ -73,9 +73,6 @@ const wasCutOffUnsaid = (reply: ChatMessage) =>
   (isEmptyInterruptedReply(reply) ||
     (reply.turnOutcome === 'stopped' && !reply.finishTime && isBlankAssistantReply(reply)))
 
-/** A phone that the user takes up and puts away again would have each look at it paid for. */
-const MAX_CUT_OFF = 3
-
 /**
  * The ids of the last messages of a chat for which the app ended before it began a reply, in their
  * order. What failed or was stopped has had its reply.
@@ -83,13 +80,20 @@ const MAX_CUT_OFF = 3
 export function findUnheardMessages(messages: readonly ChatMessage[]): string[] {
   const heard = messagesRepliedTo(messages, (reply) => !wasCutOffUnsaid(reply))
   const last = messages.findLastIndex(({ id }) => heard.has(id))
-  const cutOff = messages.filter(wasCutOffUnsaid).flatMap((reply) => reply.replyToMessageIds ?? [])
-  const isUnheard = (message: ChatMessage) =>
-    isWrittenByUser(message) && cutOff.filter((id) => id === message.id).length < MAX_CUT_OFF
   return messages
     .slice(last + 1)
-    .filter(isUnheard)
+    .filter(isWrittenByUser)
     .map(({ id }) => id)
+}
+
+/** A phone that the user takes up and puts away again would have each look at it paid for. */
+const MAX_CUT_OFF = 3
+
+/** Whether the replies to a message were cut off so often that only the user asks for another one. */
+export function isCutOffEachTime(messages: readonly ChatMessage[], messageId: string): boolean {
+  const isOneOfThem = (reply: ChatMessage) =>
+    wasCutOffUnsaid(reply) && reply.replyToMessageIds?.includes(messageId)
+  return messages.filter(isOneOfThem).length >= MAX_CUT_OFF
 }
 
 /** One message that always fails must not keep later ones from their answer. */
@@ -98,17 +102,16 @@ const MAX_FAILURES = 2
 const hasEndedWell = ({ turnOutcome }: ChatMessage) =>
   turnOutcome === 'complete' || turnOutcome === 'stopped'
 
-/** The oldest message that still waits, once a turn has ended. After a failure the user decides. */
+/** The oldest message that still waits, once a turn has ended. */
 export function nextMessageToAnswer(messages: readonly ChatMessage[]): string | undefined {
   const replies = messages.filter((message) => message.role === 'assistant')
-  const lastReply = replies.at(-1)
-  // One that failed after its tools had run won't be tried again: what waits behind it gets its turn.
-  if (!lastReply || (lastReply.turnOutcome === 'error' && !hasDoneWork(lastReply))) return undefined
+  // What has failed is tried again only when the model answers; what waits behind it has its turn at once.
+  const maxFailures = replies.at(-1)?.turnOutcome === 'error' ? 1 : MAX_FAILURES
 
   return findFreeChatReplyDebt(messages).find((messageId) => {
     const tries = replies.filter((reply) => reply.replyToMessageIds?.includes(messageId))
     // Even when it is empty: the user stopped it, or the model would have nothing to say for ever.
     if (tries.some(hasEndedWell)) return false
-    return tries.filter(({ turnOutcome }) => turnOutcome === 'error').length < MAX_FAILURES
+    return tries.filter(({ turnOutcome }) => turnOutcome === 'error').length < maxFailures
   })
 }
