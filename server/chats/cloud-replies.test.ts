@@ -13,7 +13,6 @@ import {
   cancelCloudTurn,
   postAskUserDefer,
   postFreeChatInsert,
-  postFreeChatInterrupt,
   submitCloudTurn,
 } from '@/api/chat/cloud-turns'
 import { postCloudOrbel } from '@/api/orbels/cloud-orbels'
@@ -110,7 +109,7 @@ test('a question that was put off can be answered later, with a message and a re
   expect(activeTurn ?? messages[3]).toBeTruthy()
 })
 
-test('what is written during a free-chat reply gets its own reply afterwards', async () => {
+test('what is written during a free-chat reply gets its own reply, also when that one waits for an answer', async () => {
   const { chatId, turn } = await say(device, '/play ask')
   await followTurn(device, turn.turnId, { until: ({ type }) => type === 'ask-user' })
   const second = () => submitCloudTurn(device, chatId, 'And the weather?')
@@ -118,12 +117,11 @@ test('what is written during a free-chat reply gets its own reply afterwards', a
   await patchCloudSession(device, chatId, { freeChat: true })
   await expect(second()).rejects.toMatchObject({ code: 'USE_FREE_CHAT_INSERT' })
   const { userMessageId } = await postFreeChatInsert(device, chatId, 'And the weather?')
-  const verdict = await postFreeChatInterrupt(device, chatId, 'stop')
-  expect(verdict).toMatchObject({ interrupted: true, interrupt: { action: 'interrupt' } })
-  expect((await messagesOf(chatId))[1]).toMatchObject({ turnOutcome: 'stopped' })
   await expect
     .poll(async () => (await messagesOf(chatId)).at(-1))
     .toMatchObject({ turnOutcome: 'complete', replyToMessageIds: [userMessageId] })
+  // It can still be answered.
+  expect((await messagesOf(chatId))[1]).toMatchObject({ interactions: [{ status: 'pending' }] })
 })
 
 test('a stopped reply keeps its text; an edited message takes the place of what followed it', async () => {

@@ -144,25 +144,25 @@ test('other devices hear of a reply; a second socket of the same device replaces
   for (const client of [first, second, stranger, nextDoor]) client.stop()
 })
 
-test('a reply that ran when the server ended counts as stopped, and the next one follows', async () => {
-  const asking = await say(device, '/play ask')
-  await followTurn(device, asking.turn.turnId, { until: ({ type }) => type === 'ask-user' })
-  const { userMessageId } = await postFreeChatInsert(device, asking.chatId, 'And the weather?')
+async function restart(modelPace = 0): Promise<void> {
   await server.stop()
-  server = await startTestServer({ stateFolder })
+  server = await startTestServer({ stateFolder, modelPace })
   device = { ...device, webUrl: server.url }
-  const messages = async () => (await getCloudSession(device, asking.chatId)).messages
+}
+
+test('a reply that ran when the server ended counts as stopped, and the next one follows', async () => {
+  await restart(1)
+  const { chatId, turn } = await say(device, '/play long 500')
+  await followTurn(device, turn.turnId, { until: ({ type }) => type === 'delta' })
+  const { userMessageId } = await postFreeChatInsert(device, chatId, 'And the weather?')
+  await restart()
+  const messages = async () => (await getCloudSession(device, chatId)).messages
   expect((await messages())[1]).toMatchObject({ turnOutcome: 'stopped' })
   const answer = { turnOutcome: 'complete', replyToMessageIds: [userMessageId] }
   await expect.poll(async () => (await messages())[3]).toMatchObject(answer)
 })
 
 test('a reply that had said nothing when the server ended begins again, but only once', async () => {
-  const restart = async (modelPace: number) => {
-    await server.stop()
-    server = await startTestServer({ stateFolder, modelPace })
-    device = { ...device, webUrl: server.url }
-  }
   const messages = async (chatId: string) => (await getCloudSession(device, chatId)).messages
   const untilTheFirstWord = 10_000
   await restart(untilTheFirstWord)
@@ -170,7 +170,7 @@ test('a reply that had said nothing when the server ended begins again, but only
   await restart(untilTheFirstWord)
   await expect.poll(() => messages(perhapsAtFault)).toHaveLength(3)
   const { chatId } = await say(device, 'Hello')
-  await restart(0)
+  await restart()
   const brokenOff = [{ content: 'Hello' }, { turnOutcome: 'interrupted' }]
   await expect
     .poll(() => messages(chatId))
@@ -186,9 +186,7 @@ test('a message is answered though the server ended before it had begun the repl
   })
   await expect(submitCloudTurn(device, id, 'Hello')).rejects.toThrow()
   start.mockRestore()
-  await server.stop()
-  server = await startTestServer({ stateFolder })
-  device = { ...device, webUrl: server.url }
+  await restart()
   await expect
     .poll(async () => (await getCloudSession(device, id)).messages)
     .toMatchObject([{ content: 'Hello' }, { turnOutcome: 'complete' }])

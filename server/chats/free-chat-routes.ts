@@ -12,7 +12,8 @@ const EMOJI_JOINTS = /\u{fe0f}|\u{200d}/gu
 const isThanks = (text: string) => THANKS.test(text) || EMOJI.test(text.replace(EMOJI_JOINTS, ''))
 
 /** Free chat: the user writes on while a reply runs. */
-export function registerFreeChat({ signedIn, chats, turns, media }: ServerCore): void {
+export function registerFreeChat(core: ServerCore): void {
+  const { signedIn, chats, turns, questions, media } = core
   signedIn.post('/api/chat/sessions/:id/free-chat/insert', async (c) => {
     const { account } = c.var
     const chat = chats.get(account.id, c.req.param('id'))
@@ -27,6 +28,9 @@ export function registerFreeChat({ signedIn, chats, turns, media }: ServerCore):
       return inserted
     })
     turns.answerNext(account, chat)
+    // Whoever writes on may not have seen the question yet: the reply would wait for good, and this with it.
+    const question = turns.of(chat)?.question
+    if (question?.deferrable && !isMereThanks) questions.resolve(question.id, { deferred: true })
     return c.json({ userMessageId: message.id })
   })
 
