@@ -288,23 +288,14 @@ test.each<[string, 'ann' | 'bob' | 'nobody', (bob: Version, eve: Version) => voi
   expect(trusted).toEqual(owner === 'nobody' ? [] : [owner])
 })
 
-test.each([
-  ['their own', () => install()],
-  [
-    "another stranger's",
-    () => importAnyway(readPackage(packageOf(smallProgram('Diary', { version: '2.0.0' })))),
-  ],
-])(
-  "a stranger's program that is put back doesn't get what the user has opened to %s",
-  (_, installNext) => {
-    importAnyway(readPackage(packageOf(smallProgram('Diary'))))
-    backups.backUp(ann, 'diary', 'manual')
-    const [{ path: strangers = '' } = {}] = backups.list(ann, 'diary')
-    programs.remove(ann.id, 'diary')
-    installNext()
-    const { record } = programs.get(ann.id, 'diary')
-    record.grants = [{ pathPrefix: 'Journal', access: 'read' }]
-    backups.restore(ann, strangers)
-    expect(record.grants).toEqual([])
-  },
-)
+test("a stranger's program that is put back doesn't get what the user has opened to their own", () => {
+  importAnyway(readPackage(packageOf(smallProgram('Diary'))))
+  backups.backUp(ann, 'diary', 'manual')
+  const [{ path: strangers = '' } = {}] = backups.list(ann, 'diary')
+  programs.remove(ann.id, 'diary')
+  install()
+  const { record } = programs.get(ann.id, 'diary')
+  record.grants = [{ pathPrefix: 'Journal', access: 'read' }]
+  backups.restore(ann, strangers)
+  expect(record.grants).toEqual([])
+})

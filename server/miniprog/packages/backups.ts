@@ -131,8 +131,7 @@ export class Backups {
     // The user also signs what they have changed of others' programs: that stays theirs.
     const isOfUser = content.origin?.publicKey === user.publicKey
     const origin = isOfUser ? content.cameFrom : originOf(content)
-    const owner = ownerOf({ origin }, user)
-    if (!owner || owner !== ownerOf(record, user)) Object.assign(record, newTrust())
+    if (ownerOf({ origin }, user) !== ownerOf(record, user)) Object.assign(record, newTrust())
     record.origin = origin
     record.copy = { path, state: this.stateOf(account, pkg) }
     save()
