@@ -73,9 +73,10 @@ test('an edit that a killed app was sending is in its chat, or given back, but n
   const { chat, sync, takeUnsent } = await hold()
   const old = { id: 'u', role: 'user', content: 'Hi', createdAt: '' } as const
   const words = { text: 'Hi', sentAt: new Date().toISOString(), sessionId: 'chat', editedId: 'u' }
-  chat.messages = [old]
+  const before = [old, { ...old, id: 'says the same' }]
+  chat.messages = before
   expect(await takeUnsent(words)).toBe(false)
-  expect(chat.messages).toEqual([old])
+  expect(chat.messages).toEqual(before)
 
   sync.refresh.mockImplementationOnce(async () => {
     chat.messages = [{ ...old, id: 'new' }]

@@ -156,8 +156,9 @@ export function failedSendMembers({
       const chat = chats.get(sessionId)
       if (!chat) return false
       const { messages } = chat
-      const isIt = ({ id, role, content }: ChatMessage) =>
-        role === 'user' && id !== editedId && content.trim() === text
+      // An edit removes its message as it arrives. One that follows may say the same.
+      if (messages.some(({ id }) => id === editedId)) return false
+      const isIt = ({ role, content }: ChatMessage) => role === 'user' && content.trim() === text
       if (messages.slice(messages.findIndex(({ id }) => id === afterId) + 1).some(isIt)) return true
       if (!chat.cloudChat || editedId) return false
       const message: ChatMessage = {
