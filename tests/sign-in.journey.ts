@@ -130,6 +130,8 @@ test('a second tab says that Orbel is open in another one, and takes it over', a
     other.getByRole('img', { name: 'Orbel' }),
     'The start mark is in its way',
   ).toBeHidden()
+  const moving = await other.evaluate(() => document.getAnimations().length)
+  expect(moving, 'What nobody sees keeps the processor busy').toBe(0)
   await other.getByRole('button', { name: 'Use it here' }).tap()
   await expect(other.getByPlaceholder('Mobile number')).toBeVisible()
   await expect(page.getByText('Orbel is open in another tab')).toBeVisible()
