@@ -1,3 +1,5 @@
+import { textOfCell } from './cell-content'
+
 /** The caret within a table cell, which the editor knows nothing of. */
 
 const caretIn = (cell: HTMLElement): Range | null => {
@@ -30,19 +32,25 @@ export function selectCell(cell: HTMLElement): void {
 }
 
 /** Takes the place of what is selected; the caret stands behind it. */
-export function insertAtCaret(cell: HTMLElement, content: Node): void {
+export function insertAtCaret(cell: HTMLElement, text: string): void {
   const range = caretIn(cell)
   if (!range) {
-    cell.prepend(content)
+    cell.prepend(text)
     return
   }
   range.deleteContents()
-  range.insertNode(content)
+  range.insertNode(document.createTextNode(text))
   range.collapse(false)
   moveCaret(range)
 }
 
-/** The text on one side of the caret, without the labels of pictures; null when some is selected. */
+/** The markdown of what is selected in the cell. */
+export const selectedText = (cell: HTMLElement): string => {
+  const range = caretIn(cell)
+  return range ? textOfCell(range.cloneContents()) : ''
+}
+
+/** The text on one side of the caret; null when some is selected. */
 function textBeside(cell: HTMLElement, side: 'before' | 'after'): string | null {
   const caret = caretIn(cell)
   if (!caret?.collapsed) return null
@@ -50,11 +58,7 @@ function textBeside(cell: HTMLElement, side: 'before' | 'after'): string | null 
   range.selectNodeContents(cell)
   if (side === 'before') range.setEnd(caret.startContainer, caret.startOffset)
   else range.setStart(caret.startContainer, caret.startOffset)
-  const part = range.cloneContents()
-  for (const image of part.querySelectorAll('.cm-table-image-wrapper')) image.replaceWith('\ufffc')
-  part.querySelector('.cm-table-trailing-br')?.remove()
-  for (const lineBreak of part.querySelectorAll('br')) lineBreak.replaceWith('\n')
-  return part.textContent
+  return textOfCell(range.cloneContents())
 }
 
 export const isCaretAtEdge = (cell: HTMLElement, side: 'before' | 'after') =>
@@ -74,22 +78,25 @@ export function isCaretInEdgeRow(cell: HTMLElement, side: 'before' | 'after'): b
     : caret.bottom > Math.max(...rows.map(({ bottom }) => bottom)) - caret.height / 2
 }
 
-/** A cell in use gets other content; the caret stands behind as many letters as before. */
+/**
+ * A cell in use gets other content. The caret stays in front of the same text, as where a letter is undone,
+ * or else behind as much of it as before.
+ */
 export function keepingCaret(cell: HTMLElement, change: () => void): void {
-  let left = textBeside(cell, 'before')?.length
+  const before = textBeside(cell, 'before')
+  const after = textBeside(cell, 'after')
   change()
-  if (left === undefined || !cell.contains(document.activeElement)) return
+  if (before === null || after === null || !cell.contains(document.activeElement)) return
+  const text = textOfCell(cell)
+  let left = text.endsWith(after) ? text.length - after.length : before.length
   const range = document.createRange()
   range.selectNodeContents(cell)
   range.collapse(true)
   for (const piece of cell.childNodes) {
-    if (left === 0 || piece === cell.lastChild) break
-    const isText = piece instanceof Text
-    // Within a link or a picture nothing can be typed.
-    if (isText) range.setStart(piece, Math.min(left, piece.length))
+    if (left <= 0 || piece === cell.lastChild) break
+    if (piece instanceof Text) range.setStart(piece, Math.min(left, piece.length))
     else range.setStartAfter(piece)
-    const length = isText || piece instanceof HTMLAnchorElement ? piece.textContent?.length : 1
-    left -= Math.min(left, length ?? 0)
+    left -= textOfCell(piece).length
   }
   moveCaret(range)
 }

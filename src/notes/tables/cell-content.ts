@@ -5,25 +5,38 @@ import { parseEmbed, parseWikilink } from '@/vault/text/wikilinks'
 import { element, makeEditable } from '../live/elements'
 import { imageWrapper, loadImage } from '../live/images/drawn-image'
 
-/** Pictures, links and line breaks; everything else in a cell is text as it stands. */
+/** Pictures and links; everything else in a cell is text as it stands. */
 const PIECES = new RegExp(
-  String.raw`${EMBED.source}|\[\[([^[\]]+)\]\]|!?\[([^[\]]*)\]\((.+?)\)|<br\s*\/?>`,
-  'gi',
+  String.raw`${EMBED.source}|\[\[([^[\]]+)\]\]|!?\[([^[\]]*)\]\((.+?)\)`,
+  'g',
 )
 
 /** What a cell shows for its markdown. */
-function tableCellToHtml(text: string): DocumentFragment {
+function tableCellToHtml(markdown: string): DocumentFragment {
   const content = document.createDocumentFragment()
+  const text = markdown.replace(/<br\s*\/?>/gi, '\n')
   let end = 0
   for (const match of text.matchAll(PIECES)) {
-    content.append(text.slice(end, match.index), drawnPiece(match))
+    const piece = drawnPiece(match)
+    content.append(
+      text.slice(end, match.index),
+      text[match.index - 1] === '\n' ? beginningLine(piece) : piece,
+    )
     end = match.index + match[0].length
   }
-  content.append(text.slice(end))
-  // The caret gets behind the last line only where something follows it.
-  content.append(element('br', 'cm-table-trailing-br'))
+  content.append(text.slice(end), document.createElement('br'))
   content.normalize()
   return content
+}
+
+/**
+ * Browsers know no place for the caret between a line break and a piece that they can't edit: words in
+ * front of it would land above. The box around it begins with such a place.
+ */
+function beginningLine(piece: HTMLElement): HTMLElement {
+  const box = element('span', 'cm-table-line-start')
+  box.append(piece)
+  return box
 }
 
 function drawnPiece(match: RegExpExecArray): HTMLElement {
@@ -40,8 +53,7 @@ function drawnPiece(match: RegExpExecArray): HTMLElement {
     const shown = parseWikilink(wikilink).display ?? decoded(wikilink)
     return drawnLink('cm-live-table-wikilink', shown, wikilink, written)
   }
-  if (address !== undefined) return drawnLink('cm-live-table-link', label, address, written)
-  return document.createElement('br')
+  return drawnLink('cm-live-table-link', label, address ?? '', written)
 }
 
 /** A link comes and goes as a whole: words beside it would be taken into it otherwise. */
@@ -52,18 +64,20 @@ function drawnLink(className: string, shown: string, target: string, markdown: s
   return link
 }
 
-/** The markdown of a cell that may have been typed into. */
-export function tableCellFromDom(cell: HTMLElement): string {
-  const copy = cell.cloneNode(true) as HTMLElement
+/** The markdown of what a cell shows, or of a part of that, with its lines below each other. */
+export function textOfCell(shown: Node): string {
+  const copy = document.createDocumentFragment()
+  copy.append(shown.cloneNode(true))
   for (const wrapper of copy.querySelectorAll('.cm-table-image-wrapper')) {
     wrapper.replaceWith(wrapper.querySelector('.cm-table-image-md')?.textContent ?? '')
   }
   for (const link of copy.querySelectorAll('a')) link.replaceWith(link.dataset.markdown ?? '')
-  const last = copy.lastChild
-  if (last instanceof HTMLBRElement) last.remove()
-  for (const lineBreak of copy.querySelectorAll('br')) lineBreak.replaceWith('\n')
-  return (copy.textContent ?? '').replaceAll('\u00a0', ' ').replaceAll('\n', '<br>').trim()
+  return (copy.textContent ?? '').replaceAll('\u00a0', ' ')
 }
+
+/** The markdown of a cell that may have been typed into. */
+export const tableCellFromDom = (cell: HTMLElement): string =>
+  textOfCell(cell).replaceAll('\n', '<br>').trim()
 
 export function fillTableCell(cell: HTMLElement, text: string, view: EditorView): void {
   cell.replaceChildren(tableCellToHtml(text))

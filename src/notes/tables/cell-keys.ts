@@ -1,7 +1,7 @@
 import { redo, undo } from '@codemirror/commands'
 import type { EditorView } from '@codemirror/view'
 import { belongsToInputMethod } from '@/foundation/layout/input-method'
-import { focusCell, insertAtCaret, isCaretAtEdge, isCaretInEdgeRow, selectCell } from './cell-caret'
+import { focusCell, isCaretAtEdge, isCaretInEdgeRow, selectCell } from './cell-caret'
 import { closeLinkPopup } from './cell-link-popup'
 import {
   cellAt,
@@ -10,6 +10,7 @@ import {
   editTable,
   endStep,
   goOnAt,
+  insertInCell,
   placeOf,
   rangeOf,
   tableOf,
@@ -64,7 +65,7 @@ function act(event: KeyboardEvent, cell: HTMLElement, view: EditorView): boolean
   }
   switch (key) {
     case 'Enter':
-      if (shiftKey) insertLineBreak(cell, view)
+      if (shiftKey) insertInCell(cell, '\n', view)
       else goToNextRow(cell, view)
       return true
     case 'Tab':
@@ -90,11 +91,6 @@ export function undoInCell(cell: HTMLElement, view: EditorView, command: typeof 
   command(view)
   // Without the caret in the table, the next press of the same keys would reach nobody.
   if (table && !cell.isConnected) goOnAt(table, row, column, view)
-}
-
-function insertLineBreak(cell: HTMLElement, view: EditorView): void {
-  insertAtCaret(cell, document.createElement('br'))
-  commitCell(cell, view)
 }
 
 /** Below the last row there is always another one. */

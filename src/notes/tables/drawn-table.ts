@@ -3,8 +3,8 @@ import type { TransactionSpec } from '@codemirror/state'
 import type { EditorView } from '@codemirror/view'
 import { textChanges } from '@/vault/text/text-changes'
 import { element, makeEditable } from '../live/elements'
-import { focusCell, keepingCaret } from './cell-caret'
-import { fillTableCell, tableCellFromDom } from './cell-content'
+import { focusCell, insertAtCaret, keepingCaret } from './cell-caret'
+import { fillTableCell, tableCellFromDom, textOfCell } from './cell-content'
 import { setCell, type TableEdit } from './table-edits'
 import { columnSides, editMarkdownTable, parseMarkdownTable } from './table-text'
 
@@ -141,6 +141,14 @@ export function commitCell(cell: HTMLElement, view: EditorView): void {
       : { userEvent: 'input.type', annotations: isolateHistory.of('before') },
   )
   growing.add(cell)
+}
+
+/** Takes the place of what is selected in the cell. */
+export function insertInCell(cell: HTMLElement, text: string, view: EditorView): void {
+  insertAtCaret(cell, text)
+  // Only a drawn line break has a place for the caret behind it, wherever it stands.
+  if (text.includes('\n')) keepingCaret(cell, () => fillTableCell(cell, textOfCell(cell), view))
+  commitCell(cell, view)
 }
 
 /** What is typed into the cell from here on can be taken back by itself. */

@@ -54,6 +54,7 @@ export const liveTableTheme = EditorView.theme({
     textUnderlineOffset: '0.2em',
     cursor: 'pointer',
   },
+  '.cm-table-line-start': { display: 'inline-block' },
   '.cm-live-table .cm-image-inline': { maxHeight: '100px' },
   '.cm-table-pending-delete > .cm-live-table-scroller': {
     boxShadow: 'inset 0 0 0 2px var(--m-danger)',

@@ -289,6 +289,38 @@ test('typing goes on behind a link or a picture when a step in the cell was undo
 })
 
 test.each([
+  [
+    'lines typed one by one',
+    'x',
+    '{Shift>}{Enter}{/Shift}a{Shift>}{Enter}{/Shift}b',
+    'x<br>a<br>b',
+  ],
+  [
+    'words in front of a link that begins a line',
+    'x<br>[[Plan]]',
+    '{ArrowLeft}a',
+    'x<br>a[[Plan]]',
+  ],
+  [
+    'lines in front of a link',
+    '[[Plan]]',
+    '{ArrowLeft}{Shift>}{Enter}{/Shift}a{Shift>}{Enter}{/Shift}b',
+    '<br>a<br>b[[Plan]]',
+  ],
+  [
+    'a link and a picture that were cut and pasted',
+    'a [[Plan]] ![[p.png]]',
+    '{Control>}ax{/Control}b{Control>}v{/Control}',
+    'ba [[Plan]] ![[p.png]]',
+  ],
+])('a cell takes %s', async (_, before, keys, after) => {
+  await openNote(`| a |\n| --- |\n| ${before} |`)
+  focusCell(cell('r1c0'), 'end')
+  await userEvent.keyboard(keys)
+  expect(text().split('\n')[2]?.trim()).toBe(`| ${after} |`)
+})
+
+test.each([
   ['keys', () => userEvent.keyboard('{Control>}a{/Control}')],
   // No key tells of that.
   ["a phone's menu", () => document.execCommand('selectAll')],

@@ -6,7 +6,7 @@ import { pastedImage, refuseImage, uploadImage } from '../live/images/image-past
 import { imageUploaderFacet, wikilinkClickFacet } from '../live/live-state'
 import { announceContextMenu } from '../live/widget-events'
 import { awaitRestingFinger } from '../long-press'
-import { insertAtCaret } from './cell-caret'
+import { selectedText } from './cell-caret'
 import { goToNextRow, handleCellKey, undoInCell, unmarkImages } from './cell-keys'
 import { closeLinkPopup, offerLinks } from './cell-link-popup'
 import {
@@ -14,6 +14,7 @@ import {
   cellsOf,
   commitCell,
   editTable,
+  insertInCell,
   leaveCell,
   placeOf,
   rangeOf,
@@ -86,6 +87,10 @@ export function listenToTable(table: HTMLElement, view: EditorView): void {
     if (cell.contains(document.activeElement)) return
     awaitRestingFinger(event, () => openTableMenu(event.clientX, event.clientY, cell, view))
   })
+  onCell('copy', copy)
+  onCell('cut', (event, cell) => {
+    if (copy(event, cell)) insertInCell(cell, '', view)
+  })
   onCell('paste', (event, cell) => paste(event, cell, view))
   listenToButtons(table, view)
 }
@@ -132,15 +137,21 @@ function requestMenu(event: MouseEvent, cell: HTMLElement, view: EditorView): vo
 const isTouch = (event: MouseEvent) =>
   event instanceof PointerEvent && event.pointerType === 'touch'
 
+/** The browser would take the words of a link without the link. False when nothing is selected. */
+function copy(event: ClipboardEvent, cell: HTMLElement): boolean {
+  const text = selectedText(cell)
+  if (!text) return false
+  event.clipboardData?.setData('text/plain', text)
+  event.preventDefault()
+  return true
+}
+
 /** Only text comes in. A picture alone is stored, and its markdown takes its place. */
 function paste(event: ClipboardEvent, cell: HTMLElement, view: EditorView): void {
   event.preventDefault()
   const upload = view.state.facet(imageUploaderFacet)
   const image = pastedImage(event.clipboardData)
-  const insert = (text: string) => {
-    insertAtCaret(cell, document.createTextNode(text))
-    commitCell(cell, view)
-  }
+  const insert = (text: string) => insertInCell(cell, text, view)
   if (!image) insert(event.clipboardData?.getData('text/plain').replace(/\r\n?/g, '\n') ?? '')
   else if (!upload) refuseImage(view)
   else if (image.file) {
