@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { DEMO_PASSWORD, signInTo } from '../server/test-server'
-import { answerQuestion, button, expect, openModule, signIn, test } from './orbel-app'
+import { answerQuestion, button, editQuestion, expect, openModule, signIn, test } from './orbel-app'
 
 async function openTask(page: Page, computer: string, task: string): Promise<void> {
   await page.getByRole('tab', { name: 'Computer' }).click()
@@ -107,11 +107,7 @@ test('an edit that the user takes back opens where they can see it', async ({ pa
   await openTask(page, 'Studio Mac', 'Ideas for Saturday')
   await write(page, '/play long 20')
   await expect(page.locator('.m-message.is-assistant')).toContainText('footbridge')
-  await page.mouse.move(195, 400)
-  await expect(async () => {
-    await page.mouse.wheel(0, -2000)
-    await button(page, 'Edit and regenerate').tap({ timeout: 1000 })
-  }).toPass()
+  await editQuestion(page)
   await page.getByRole('textbox').fill('Only one walk')
   const computer = await signInTo(server)
   await computer.send('POST', '/api/faults/computer', { do: 'busy', ms: 600_000 })
@@ -147,7 +143,7 @@ test.describe('while an agent writes', () => {
     await signIn(page)
     await openTask(page, 'Studio Mac', 'Ideas for Saturday')
     // So long that it is not over before a slow machine has pressed all these buttons.
-    await write(page, '/play long 60')
+    await write(page, '/play long 600')
     const reply = page.locator('.m-message.is-assistant')
     await expect(reply).toContainText('river')
     await write(page, 'And on Sunday?')
@@ -165,12 +161,12 @@ test.describe('while an agent writes', () => {
     await page.getByText('点击继续回复').tap()
     await expect(reply).toContainText('you are there.')
 
-    await button(page, 'Edit and regenerate').tap()
+    await editQuestion(page)
     await page.getByRole('textbox', { name: 'Edit and regenerate' }).fill('Hello')
     page.once('dialog', (question) => question.accept())
     await page.locator('.m-message-edit').getByRole('button', { name: '发送' }).tap()
     await expect(reply).toContainText('scripted model')
-    await expect(page.getByText('/play long 60')).toBeHidden()
+    await expect(page.getByText('/play long 600')).toBeHidden()
   })
 
   test('what waits for the end of a reply goes out though the app was killed', async ({
@@ -179,7 +175,7 @@ test.describe('while an agent writes', () => {
   }) => {
     await signIn(page)
     await openTask(page, 'Studio Mac', 'Ideas for Saturday')
-    await write(page, '/play long 60')
+    await write(page, '/play long 600')
     await expect(page.locator('.m-message.is-assistant')).toContainText('river')
     await write(page, 'And on Sunday?')
     await expect(page.locator('.m-queued')).toContainText('And on Sunday?')

@@ -83,6 +83,20 @@ export async function write(page: Page, text: string): Promise<void> {
   await button(page, 'Send').tap()
 }
 
+/**
+ * Opens the form in which the only question of a chat is written anew. A long reply pushes it so far away
+ * that the page doesn't draw it.
+ */
+export async function editQuestion(page: Page): Promise<void> {
+  const edit = button(page, 'Edit and regenerate')
+  await page.locator('.m-message').last().hover()
+  await expect(async () => {
+    await page.mouse.wheel(0, -2000)
+    await expect(edit).toBeInViewport({ timeout: 1000 })
+  }).toPass()
+  await edit.tap()
+}
+
 /** Goes to one of the modules at the foot of the screen. */
 export const openModule = (page: Page, name: 'Chat' | 'Notes' | 'Mini programs' | 'Settings') =>
   page.getByRole('navigation').getByRole('button', { name }).tap()

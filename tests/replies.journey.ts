@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test'
-import { button, expect, playMicrophone, signIn, test, write } from './orbel-app'
+import { button, editQuestion, expect, playMicrophone, signIn, test, write } from './orbel-app'
 
 const stop = (page: Page) => button(page, 'Stop generation')
 const reply = (page: Page) => page.getByRole('main').locator('[data-message-id]').last()
@@ -47,7 +47,7 @@ test.describe('while the agent writes', () => {
 
   test('a reply is stopped, goes on, and gives way to an edited message', async ({ page }) => {
     page.on('dialog', (question) => question.accept())
-    await startChat(page, 'local', '/play long 40')
+    await startChat(page, 'local', '/play long 400')
     await expect(reply(page)).toContainText('footbridge')
     await stop(page).tap()
     await expect(stop(page)).toBeHidden()
@@ -59,7 +59,7 @@ test.describe('while the agent writes', () => {
       .toBeGreaterThan(before.length + 50)
     await stop(page).tap()
 
-    await button(page, 'Edit and regenerate').tap()
+    await editQuestion(page)
     await page.getByRole('textbox').fill('/play think')
     await button(page, 'Send').tap()
     await expect(reply(page)).toContainText('shorter is better')
@@ -140,11 +140,7 @@ test('an edit that did not get through is still an edit', async ({ page, context
   await startChat(page, 'demo', '/play long 20')
   await expect(reply(page)).toContainText('footbridge')
   await expect(stop(page)).toBeHidden()
-  await page.mouse.move(195, 400)
-  await expect(async () => {
-    await page.mouse.wheel(0, -2000)
-    await button(page, 'Edit and regenerate').tap({ timeout: 1000 })
-  }).toPass()
+  await editQuestion(page)
   await page.getByRole('textbox').fill('/play tools')
 
   await context.setOffline(true)
