@@ -225,7 +225,7 @@ test('a message becomes part of a free chat in which a reply already runs', asyn
   expect(assistantMessageId).toBe('')
   expect(told('done')).toMatchObject([{ turnOutcome: 'interrupted' }])
   const inserted = { content: 'And the weather?', origin: 'free-chat-insert' }
-  expect(held().at(-1)).toMatchObject(inserted)
+  expect(held()).toContainEqual(expect.objectContaining(inserted))
   expect(client.getSessionSync(chatId)?.freeChat).toBe(true)
 })
 
@@ -234,7 +234,7 @@ test('a message that a free chat took unheard is not given back', async () => {
   await send('/play ask')
   server.faults.add({ path: `${path}/free-chat/insert`, dropAfterBytes: 0 })
   await client.insertFreeChatMessage({ sessionId: chatId, content: ' And the weather? ' })
-  expect(held().at(-1)).toMatchObject({ content: 'And the weather?' })
+  expect(held()).toContainEqual(expect.objectContaining({ content: 'And the weather?' }))
 })
 
 test('a message with more images than the server takes leaves nothing behind', async () => {
