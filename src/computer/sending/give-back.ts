@@ -54,9 +54,8 @@ function rescueEdit({ store, composer }: Written): void {
   if (!edit || !view || view.messages.some(({ id }) => id === edit.messageId)) return
   store.set({ edit: null })
   // It was on its way when the user took it back, and has arrived.
-  const text = edit.text.trim()
-  const isThere = view.messages.some(({ role, content }) => role === 'user' && content === text)
-  if (!edit.isBack || !isThere) goOnInComposer(composer, edit.text)
+  const asked = view.messages.findLast(({ role }) => role === 'user')
+  if (asked?.content !== edit.text.trim()) goOnInComposer(composer, edit.text)
 }
 
 /** A task may be deleted at the computer: nobody could open it any more to see what waits there. */

@@ -114,6 +114,7 @@ export function createSending(core: ComputerCore, t: () => Translate) {
         await harness.submit(inputOf(turn), hostDeviceId)
         return
       } catch (error) {
+        // `followAnswers` has heard of it, too, and given it back.
         if (isRefusal(error)) return
         changeInOutbox(core, intentId, { isUnsure: true })
         await beforeNextTry(hostDeviceId)
