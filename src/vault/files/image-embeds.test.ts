@@ -48,6 +48,12 @@ describe('embedded pictures', () => {
     expect(removeImageEmbeds(text, old)).not.toContain('!')
   })
 
+  it('lead to a name with a percent sign also where their folder is written encoded', () => {
+    const text = '![a](my%20trips/x.png) ![[C%23/x.png]]'
+    const renamed = rewriteImageEmbedsAfterRename(text, 'x.png', '100%.png')
+    expect(embeddedPictures(renamed)).toEqual(['my trips/100%.png', 'C#/100%.png'])
+  })
+
   it('stay when they show another file of that name', () => {
     const shownFile = (src: string) => (src.startsWith('img/') ? 'img/Photo.png' : undefined)
     expect(removeImageEmbeds('![a](img/Photo.png) ![[photo.png]]', 'x/photo.png', shownFile)).toBe(

@@ -64,7 +64,7 @@ export function rewriteImageEmbedsAfterRename(
   if (!vaultBasename(oldPath) || vaultBasename(oldPath) === newName) return text
   return replaceEmbeds(text, (src, start, end, write) =>
     means(src, oldPath, shownFile)
-      ? start + src.trim().replace(/[^/]*$/, () => write(newName)) + end
+      ? start + write(decoded(src.trim()).replace(/[^/]*$/, () => newName)) + end
       : null,
   )
 }
