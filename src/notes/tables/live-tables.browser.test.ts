@@ -136,6 +136,7 @@ test.each<[string, (table: Element) => unknown, string]>([
   await openNote(TABLE)
   view.contentDOM.style.paddingBlock = '50px'
   await go(view.dom.querySelector('.cm-live-table-container')!)
+  await expect.poll(() => view.state.field(editorFocusField)).toBe(true)
   await userEvent.keyboard('x')
   expect(text()).toBe(left)
   expect(tables()).toBe(1)
@@ -172,9 +173,11 @@ test.each([
     `${TABLE}\n| 3 | 4 |\n| 5 | 6 |`,
   ],
   ['in front of it', TABLE, 'Dear all,\nthis is new', `Dear all,\nthis is new\n\n${TABLE}`],
+  ['above it, with a list', `\n${TABLE}`, '- x\n- y', `- x\n- y\n\n${TABLE}`],
+  ['above it, with another table', `\n${TABLE}`, TABLE, `${TABLE}\n\n${TABLE}`],
 ])('a table stays as it is when several lines are pasted %s', async (_, doc, pasted, left) => {
   await openNote(doc)
-  await putCursor(doc === TABLE ? 0 : doc.length)
+  await putCursor(doc.endsWith(TABLE) ? 0 : doc.length)
   const clipboardData = new DataTransfer()
   clipboardData.setData('text/plain', pasted)
   view.contentDOM.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
@@ -325,14 +328,20 @@ test.each([
   // No key tells of that.
   ["a phone's menu", () => document.execCommand('selectAll')],
 ])(
-  'what is typed over a whole note that begins with a table, selected by %s, takes its place',
+  'what is typed over a whole note that begins or ends with a table, selected by %s, takes its place',
   async (_, selectAll) => {
-    await openNote(`${TABLE}\n\nend`)
-    await putCursor(text().length)
-    await selectAll()
-    await expect.poll(() => view.state.selection.main.empty).toBe(false)
-    await userEvent.keyboard('east')
-    expect(text()).toBe('east')
+    for (const [note, place] of [
+      [`${TABLE}\n\nend`, TABLE.length + 2],
+      [`begin\n\n${TABLE}`, 0],
+    ] as const) {
+      view?.destroy()
+      await openNote(note)
+      await putCursor(place)
+      await selectAll()
+      await expect.poll(() => view.state.selection.main.empty).toBe(false)
+      await userEvent.keyboard('east')
+      expect(text()).toBe('east')
+    }
   },
 )
 

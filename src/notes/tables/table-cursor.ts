@@ -87,9 +87,25 @@ function isBelowTable(state: EditorState, { from, number }: Line): boolean {
 const isInFrontOfTable = ({ from, text }: Line, head: number) =>
   /^[^|]+$/.test(text.slice(0, head - from)) && /^\|.*\|\s*$/.test(text.slice(head - from))
 
+/** What would take lines directly below it for its own: an item, a quote, a row. */
+const TAKES_LINES_IN = /^\s*(?:(?:[-+*]|\d{1,9}[.)])\s|>)|\|/
+
+/** A table stays one where a list, a quote or another table is written on the line above it. */
+function separateTableBelow(view: EditorView, before: EditorState): void {
+  const { state, composing } = view
+  const line = state.doc.lineAt(state.selection.main.head)
+  if (composing || !TAKES_LINES_IN.test(line.text)) return
+  const { to } = before.doc.lineAt(before.selection.main.head)
+  const isAbove = tableAdjacentTo(before, to, 'after') !== null
+  if (!isAbove || !state.doc.line(line.number + 1).text.trim()) return
+  const changes = { from: line.to, insert: state.lineBreak }
+  view.dispatch({ changes, userEvent: JOINS_LAST_STEP })
+}
+
 const textBesideTable: Extension = [
-  EditorView.updateListener.of(({ view, transactions, changes }) => {
+  EditorView.updateListener.of(({ view, transactions, changes, startState }) => {
     if (!transactions.some((it) => it.docChanged && it.isUserEvent('input'))) return
+    separateTableBelow(view, startState)
     let begin: number | undefined
     changes.iterChangedRanges((_fromA, _toA, from) => {
       begin ??= from
@@ -102,7 +118,7 @@ const textBesideTable: Extension = [
   }),
 ]
 
-/** Browsers know no place before a table that begins what they should select or replace. */
+/** Browsers know no place beside a table that begins or ends what they should select or replace. */
 const selectionFromTable = EditorView.domEventHandlers({
   // They would replace only what follows the table, or leave the new letter selected.
   beforeinput({ inputType, data }, view) {
@@ -116,8 +132,10 @@ const selectionFromTable = EditorView.domEventHandlers({
   // "Select all" in a phone's menu would select nothing. It begins at the whole text, as only a press
   // beside the lines does otherwise.
   selectstart({ target }, view) {
-    const isWhole = target === view.contentDOM && !view.contentDOM.matches(':active')
-    return isWhole && tableRangeAt(view.state, 0) !== null && selectAll(view)
+    const { contentDOM, state } = view
+    const isWhole = target === contentDOM && !contentDOM.matches(':active')
+    const hasOuterTable = tableRangeAt(state, 0) ?? tableRangeAt(state, state.doc.length)
+    return isWhole && hasOuterTable !== null && selectAll(view)
   },
 })
 
