@@ -41,11 +41,15 @@ async function reloadWhileLoading(browser: Browser, { url, faults }: OrbelServer
   faults.add({ path: '/icon.svg', delayMs: 5_000, times: 2 })
   const user = new User(browser)
   await browser.open(url)
-  for (let reload = 0; reload < 2; reload++) {
+  for (let count = 0; count < 2; count++) {
     await user.see('label', 'Password')
-    await browser.run('location.reload()', 'page')
+    await reload(browser)
   }
 }
+
+/** Hides the old page, which stays until the new one is there: nobody may take it for that one. */
+const reload = (browser: Browser) =>
+  browser.run('document.documentElement.hidden = true; location.reload()', 'page')
 
 /** A browser may keep the page, but not what it was waiting for. */
 async function leaveAmidStart(browser: Browser, { url, faults }: OrbelServer): Promise<void> {
@@ -53,7 +57,8 @@ async function leaveAmidStart(browser: Browser, { url, faults }: OrbelServer): P
   await user.see('label', 'Password')
   faults.add({ path: '/assets/start-app', delayMs: 20_000 })
   // Who has an account waits for all of the app.
-  await browser.run("localStorage.orbel_auth_state = '{}'; location.reload()", 'page')
+  await browser.run("localStorage.orbel_auth_state = '{}'", 'page')
+  await reload(browser)
   await user.see('.m-start')
   await visitAnotherSite(browser, url)
   await browser.goBack()
