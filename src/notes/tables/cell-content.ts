@@ -5,9 +5,12 @@ import { parseEmbed, parseWikilink } from '@/vault/text/wikilinks'
 import { element, makeEditable } from '../live/elements'
 import { imageWrapper, loadImage } from '../live/images/drawn-image'
 
-/** Pictures and links; everything else in a cell is text as it stands. */
+/**
+ * Pictures and links, whose addresses may have brackets in pairs; everything else in a cell is text as it
+ * stands.
+ */
 const PIECES = new RegExp(
-  String.raw`${EMBED.source}|\[\[([^[\]]+)\]\]|!?\[([^[\]]*)\]\((.+?)\)`,
+  String.raw`${EMBED.source}|\[\[([^[\]]+)\]\]|!?\[([^[\]]*)\]\(((?:[^()]|\([^()]*\))+)\)`,
   'g',
 )
 

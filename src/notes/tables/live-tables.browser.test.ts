@@ -261,6 +261,7 @@ test('links in cells are offered while typed, open with a tap, and never run a s
   const open = vi.spyOn(window, 'open').mockReturnValue(null)
   await userEvent.click(cell('r1c0').querySelector('a')!)
   expect(open).not.toHaveBeenCalled()
+  expect(cell('r1c0').textContent).toBe('x')
   await userEvent.click(cell('r1c1').querySelector('a')!)
   expect(openWikilink.mock.calls).toEqual([['Plan', { mode: 'replace' }]])
 
