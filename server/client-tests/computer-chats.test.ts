@@ -205,22 +205,20 @@ test('a spoken message takes the photos along and leaves what was typed', async 
     uploaded,
   }
   composer.set({ draft: 'Later: the dog', images: [photo] })
-  await phone.chat.sending.sendSpoken(Promise.resolve('Look at the cat'))
+  const speak = (words: string) => phone.chat.sending.sendSpoken(Promise.resolve(words))
+  expect(await speak('Look at the cat')).toBe(true)
   await phone.untilIdle()
   const [question] = (await phone.record('empty')).messages
   expect(question).toMatchObject({ content: 'Look at the cat', images: [uploaded] })
   expect(composer.get()).toMatchObject({ draft: 'Later: the dog', images: [] })
 
-  // What can't go out is not lost.
+  // Who spoke is told what can't go out, and keeps the words.
   composer.set({ images: [{ ...photo, status: 'uploading' }] })
-  await phone.chat.sending.sendSpoken(Promise.resolve('and the bird'))
+  expect(await speak('and the bird')).toBe(false)
   await phone.atDesk({ do: 'offline' })
   await phone.until(isOffline)
-  await phone.chat.sending.sendSpoken(Promise.resolve('and the fish'))
-  expect(composer.get()).toMatchObject({
-    draft: 'Later: the dog and the bird and the fish',
-    images: [{ localId: 'cat' }],
-  })
+  expect(await speak('and the fish')).toBe(false)
+  expect(composer.get()).toMatchObject({ draft: 'Later: the dog', images: [{ localId: 'cat' }] })
 })
 
 test.each([
