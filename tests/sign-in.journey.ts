@@ -1,5 +1,5 @@
 import { DEMO_PASSWORD } from '../server/test-server'
-import { expect, openModule, signIn, test } from './orbel-app'
+import { answerQuestion, expect, openModule, signIn, test } from './orbel-app'
 
 test('a wrong password costs only the password, and a reload stays signed in', async ({ page }) => {
   await page.goto('/')
@@ -56,7 +56,7 @@ test('an account whose token got lost opens only for its owner', async ({ page }
     })
   })
   await page.reload()
-  await page.getByRole('dialog').getByRole('button', { name: 'Sign in again' }).tap()
+  await answerQuestion(page.getByRole('dialog'), 'Sign in again')
 
   await page.getByRole('radio', { name: 'Password' }).check()
   await page.getByRole('checkbox').check()
