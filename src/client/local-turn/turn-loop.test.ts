@@ -244,9 +244,12 @@ test.each([
   ['a lost connection', false, '', 'error'],
   // This one is answered anew.
   ['a user who has left the page before the first word', true, '', 'interrupted'],
+  // Nobody does that without free chat: the user may have it go on.
+  ['the same without free chat', true, '', 'stopped'],
   ['a user who has left the page amid the reply', true, 'Half', 'stopped'],
-])('%s is told from other ends', async (_, isLeft, content, turnOutcome) => {
+])('%s is told from other ends', async (what, isLeft, content, turnOutcome) => {
   vi.mocked(wasLeft).mockResolvedValue(isLeft)
+  agent.freeChat.isOn.mockReturnValue(what !== 'the same without free chat')
   const chunks = [delta({ content })]
   const cutOff = new ReadableStream({
     pull(stream) {

@@ -28,14 +28,14 @@ const KEEP_TEXT_MS = 3_000
 
 export type TurnParts = ModelCaller &
   ToolParts &
-  Pick<LocalParts, 'settings' | 'chats' | 'log' | 'refreshUserData'> & {
+  Pick<LocalParts, 'settings' | 'chats' | 'freeChat' | 'log' | 'refreshUserData'> & {
     /** The turn is over, and its chat may hold messages without an answer. */
     onEnded: (chatId: string) => void
   }
 
 /** Runs a prepared turn to its end, which the chat stream tells. Never fails. */
 export async function runLocalTurn(parts: TurnParts, turn: LocalTurn): Promise<void> {
-  const { turns, onEnded } = parts
+  const { chats, turns, freeChat, onEnded } = parts
   const { token, reply } = turn
   const { signal } = token.abort
   const end = turnEndings(parts)
@@ -52,8 +52,11 @@ export async function runLocalTurn(parts: TurnParts, turn: LocalTurn): Promise<v
     const { httpStatus } = error instanceof ModelCallError ? error.context : {}
     // A page that is left has its requests cut off, which is no failure.
     const isCutOff = !httpStatus && (await untilAborted(wasLeft(), signal).catch(() => false))
-    // Without a word yet, the reply begins anew.
-    if (isCutOff && isBlankAssistantReply(reply.now)) token.askedOutcome = 'interrupted'
+    const chat = chats.get(token.sessionId)
+    // Without a word yet, a free chat begins the reply anew. In others, the user may have it go on.
+    if (isCutOff && isBlankAssistantReply(reply.now) && chat && freeChat.isOn(chat)) {
+      token.askedOutcome = 'interrupted'
+    }
     if (isCutOff || isAbort(error, signal)) end.stopped(turn)
     else end.failed(turn, error)
     // Why a model refuses the key is not for it to say: the user may have to sign in again.
