@@ -53,6 +53,16 @@ test.each([
   ['a failed reply', [user('a'), user('b'), reply('error', 'a')], 'b'],
   ['the failure of all', [user('a'), reply('error', 'a')], undefined],
   [
+    'the failure of all, where the older reply does not say what it is for',
+    [
+      user('a'),
+      { ...reply('error', 'a'), replyToMessageIds: undefined },
+      user('b'),
+      reply('error', 'b'),
+    ],
+    undefined,
+  ],
+  [
     'a reply to a newer message than the failed one',
     [user('a'), reply('error', 'a'), user('b'), reply('complete', 'b')],
     'a',

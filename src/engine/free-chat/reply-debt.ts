@@ -40,23 +40,25 @@ const isAnswer = (reply: ChatMessage) =>
     !isBlankAssistantReply(reply) &&
     !isEmptyInterruptedReply(reply))
 
-/** The ids of the messages that the replies are for: those that one names, or the one before it. */
+/** The replies, each with the ids of the messages that it is for: those that it names, or the one before it. */
+function repliesIn(messages: readonly ChatMessage[]): { reply: ChatMessage; to: string[] }[] {
+  let lastUserMessage: string[] = []
+  return messages.flatMap((message) => {
+    if (message.role === 'user') {
+      lastUserMessage = [message.id]
+      return []
+    }
+    const { replyToMessageIds: named } = message
+    return { reply: message, to: named?.length ? named : lastUserMessage }
+  })
+}
+
 function messagesRepliedTo(
   messages: readonly ChatMessage[],
   counts: (reply: ChatMessage) => boolean,
 ): Set<string> {
-  const ids = new Set<string>()
-  let lastUserMessageId: string | undefined
-  for (const message of messages) {
-    if (message.role === 'user') lastUserMessageId = message.id
-    else if (counts(message)) {
-      const named = message.replyToMessageIds?.length
-        ? message.replyToMessageIds
-        : [lastUserMessageId]
-      for (const id of named) if (id) ids.add(id)
-    }
-  }
-  return ids
+  const counted = repliesIn(messages).filter(({ reply }) => counts(reply))
+  return new Set(counted.flatMap(({ to }) => to))
 }
 
 /** The ids of the user's messages that no finished reply answers, in their order. */
@@ -91,9 +93,8 @@ const MAX_CUT_OFF = 3
 
 /** Whether the replies to a message were cut off so often that only the user asks for another one. */
 export function isCutOffEachTime(messages: readonly ChatMessage[], messageId: string): boolean {
-  const isOneOfThem = (reply: ChatMessage) =>
-    wasCutOffUnsaid(reply) && reply.replyToMessageIds?.includes(messageId)
-  return messages.filter(isOneOfThem).length >= MAX_CUT_OFF
+  const tries = repliesIn(messages).filter(({ to }) => to.includes(messageId))
+  return tries.filter(({ reply }) => wasCutOffUnsaid(reply)).length >= MAX_CUT_OFF
 }
 
 /** One message that always fails must not keep later ones from their answer. */
@@ -104,12 +105,12 @@ const hasEndedWell = ({ turnOutcome }: ChatMessage) =>
 
 /** The oldest message that still waits, once a turn has ended. */
 export function nextMessageToAnswer(messages: readonly ChatMessage[]): string | undefined {
-  const replies = messages.filter((message) => message.role === 'assistant')
+  const replies = repliesIn(messages)
   // What has failed is tried again only when the model answers; what waits behind it has its turn at once.
-  const maxFailures = replies.at(-1)?.turnOutcome === 'error' ? 1 : MAX_FAILURES
+  const maxFailures = replies.at(-1)?.reply.turnOutcome === 'error' ? 1 : MAX_FAILURES
 
   return findFreeChatReplyDebt(messages).find((messageId) => {
-    const tries = replies.filter((reply) => reply.replyToMessageIds?.includes(messageId))
+    const tries = replies.filter(({ to }) => to.includes(messageId)).map(({ reply }) => reply)
     // Even when it is empty: the user stopped it, or the model would have nothing to say for ever.
     if (tries.some(hasEndedWell)) return false
     return tries.filter(({ turnOutcome }) => turnOutcome === 'error').length < maxFailures
