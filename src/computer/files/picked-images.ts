@@ -34,15 +34,15 @@ export function createPickedImages(
   }
 
   async function prepare(localId: string, file: File): Promise<void> {
-    const read = await readImageAttachment(file)
-    if (!find(localId)) return
-    if (!read) return fail(localId, COMPUTER_TEXTS.imageUnreadable, COMPUTER_TEXTS.imageFormats)
-    const { mimeType, base64, fileName = file.name } = read
     const upload = new AbortController()
     uploads.set(localId, upload)
     const { signal } = upload
-    change(localId, { mimeType, base64, fileName, status: 'uploading', progress: 0 })
     try {
+      const read = await readImageAttachment(file)
+      if (signal.aborted) return
+      if (!read) return fail(localId, COMPUTER_TEXTS.imageUnreadable, COMPUTER_TEXTS.imageFormats)
+      const { mimeType, base64, fileName = file.name } = read
+      change(localId, { mimeType, base64, fileName, status: 'uploading', progress: 0 })
       const uploaded = await uploadHarnessImage({
         ...getAuth(),
         bytes: new Blob([fromBase64(base64)], { type: mimeType }),
