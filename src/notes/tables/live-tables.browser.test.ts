@@ -71,6 +71,13 @@ test('each key in a cell is in the note at once, and one undo takes them all bac
   expect([inUse(), cell('r1c0').textContent]).toEqual(['r1c0', '1'])
 })
 
+test('a key in a cell leaves rows of dashes in their table, and the list above as it is', async () => {
+  await openNote('- x\n| day | b |\n| --- | --- |\n| 1   | 2 |\n| -   | - |')
+  await userEvent.click(cell('r1c0'))
+  await userEvent.keyboard('{End}!')
+  expect(text()).toBe('- x\n| day | b |\n| --- | --- |\n| 1!  | 2 |\n| -   | - |')
+})
+
 test('a cell keeps the caret while the editor reads the note more slowly than the user types', async () => {
   await openNote(`a\n\nb\n\nc\n\n${TABLE}\n\nd\n\n${TABLE}`)
   await userEvent.click(cell('r1c0'))
@@ -182,6 +189,22 @@ test.each([
   clipboardData.setData('text/plain', pasted)
   view.contentDOM.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
   expect(text()).toBe(left)
+})
+
+test('a list pasted over a table, which was selected from below, leaves the line after it', async () => {
+  await openNote(`x\n${TABLE}\n\ny\nz`)
+  await putCursor(0)
+  view.dispatch({ selection: { anchor: text().length - 2, head: 0 } })
+  view.dispatch(view.state.replaceSelection('- a'), { userEvent: 'input.paste' })
+  expect(text()).toBe('- a\nz')
+})
+
+test('a row above one of dashes stays in its table while that is typed', async () => {
+  await openNote('')
+  await putCursor(0)
+  const keys = `${TABLE}\n| - | - |`.replaceAll('\n', '{Enter}')
+  await userEvent.keyboard(`${keys}{ArrowUp}{ArrowLeft}{ArrowLeft}!`)
+  expect(text()).toBe('| a | b |\n| --- | --- |\n| 1 | 2! |\n| - | - |')
 })
 
 test.each([TABLE, 'a | b\n--- | ---\n1 | 2'])(

@@ -14,7 +14,7 @@ function separateFromTable(view: EditorView, begin = view.state.selection.main.h
   const { head } = state.selection.main
   const first = state.doc.lineAt(begin)
   if (composing || !first.text.trim()) return
-  if (first.number === 1 && isInFrontOfTable(state.doc.lineAt(head), head)) {
+  if (first.number === 1 && isInFrontOfTable(state, head)) {
     const changes = { from: head, insert: state.lineBreak.repeat(2) }
     view.dispatch({ changes, userEvent: JOINS_LAST_STEP })
   } else if (!isRow(state, first) && isBelowTable(state, first)) {
@@ -23,10 +23,16 @@ function separateFromTable(view: EditorView, begin = view.state.selection.main.h
   }
 }
 
-/** The head of another table has dashes below it. */
-function isRow({ doc }: EditorState, { text, number }: Line): boolean {
-  const below = number < doc.lines ? doc.line(number + 1).text : ''
-  return text.includes('|') && !/^(?=.*-)(?=.*\|)[\s|:-]+$/.test(below)
+const lineBelow = ({ doc }: EditorState, { number }: Line): string =>
+  number < doc.lines ? doc.line(number + 1).text : ''
+
+const hasDashesBelow = (state: EditorState, line: Line): boolean =>
+  /^(?=.*-)(?=.*\|)[\s|:-]+$/.test(lineBelow(state, line))
+
+/** The head of another table brings its dashes along. Those that stood there may be a row as well. */
+function isRow(state: EditorState, line: Line): boolean {
+  const isHead = line.to < state.selection.main.head && hasDashesBelow(state, line)
+  return line.text.includes('|') && !isHead
 }
 
 /**
@@ -45,8 +51,11 @@ function isBelowTable(state: EditorState, { from, number }: Line): boolean {
 }
 
 /** With the cursor there, the table shows its source. */
-const isInFrontOfTable = ({ from, text }: Line, head: number) =>
-  /^[^|]+$/.test(text.slice(0, head - from)) && /^\|.*\|\s*$/.test(text.slice(head - from))
+function isInFrontOfTable(state: EditorState, head: number): boolean {
+  const line = state.doc.lineAt(head)
+  const isBeforeBar = head > line.from && line.text.indexOf('|') === head - line.from
+  return isBeforeBar && line.text.trimEnd().endsWith('|') && hasDashesBelow(state, line)
+}
 
 /** What would take lines directly below it for its own: an item, a quote, a row. */
 const TAKES_LINES_IN = /^\s*(?:(?:[-+*]|\d{1,9}[.)])\s|>)|\|/
@@ -56,22 +65,23 @@ function separateTableBelow(view: EditorView, before: EditorState): void {
   const { state, composing } = view
   const line = state.doc.lineAt(state.selection.main.head)
   if (composing || !TAKES_LINES_IN.test(line.text)) return
-  const { to } = before.doc.lineAt(before.selection.main.head)
+  const { to } = before.doc.lineAt(before.selection.main.to)
   const isAbove = tableAdjacentTo(before, to, 'after') !== null
-  if (!isAbove || !state.doc.line(line.number + 1).text.trim()) return
+  if (!isAbove || !lineBelow(state, line).trim()) return
   const changes = { from: line.to, insert: state.lineBreak }
   view.dispatch({ changes, userEvent: JOINS_LAST_STEP })
 }
 
 export const textBesideTable: Extension = [
-  EditorView.updateListener.of(({ view, transactions, changes, startState }) => {
+  EditorView.updateListener.of(({ view, transactions, changes, startState, state }) => {
     if (!transactions.some((it) => it.docChanged && it.isUserEvent('input'))) return
-    separateTableBelow(view, startState)
-    let begin: number | undefined
-    changes.iterChangedRanges((_fromA, _toA, from) => {
-      begin ??= from
+    const { head } = state.selection.main
+    changes.iterChangedRanges((_fromA, _toA, from, to) => {
+      // The cursor is elsewhere while the user writes in a cell.
+      if (head < from || head > to) return
+      separateTableBelow(view, startState)
+      separateFromTable(view, from)
     })
-    separateFromTable(view, begin)
   }),
   // A word that is being composed must stay where it is.
   EditorView.domEventObservers({
