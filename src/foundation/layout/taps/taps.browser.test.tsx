@@ -30,6 +30,19 @@ function tap(at: number, heardAt = at): void {
 
 const pressKey = (at: number) => send(new MouseEvent('click', { bubbles: true }), at)
 
+/** Says whether the key was ignored. */
+function type(key: string, at: number): boolean {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+  send(event, at)
+  return event.defaultPrevented
+}
+
+/** The keys went to a frame until now. */
+function leaveFrame(at: number): void {
+  vi.mocked(performance.now).mockReturnValue(at)
+  window.dispatchEvent(new FocusEvent('focus'))
+}
+
 const Question = ({ onAllow }: { onAllow: () => void }) => (
   <div role="alertdialog" {...useQuestionGuard()}>
     <button type="button" onClick={onAllow}>
@@ -72,11 +85,6 @@ test('keys that were meant for something else do not answer either, though Tab l
   const onAllow = vi.fn()
   await render(<Question onAllow={onAllow} />)
   await nextFrame()
-  const type = (key: string, at: number) => {
-    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
-    send(event, at)
-    return event.defaultPrevented
-  }
   expect(type('a', SEEN_AT + 300)).toBe(true)
   expect(type('Tab', SEEN_AT + 700)).toBe(false)
   pressKey(SEEN_AT + 1100)
@@ -85,11 +93,26 @@ test('keys that were meant for something else do not answer either, though Tab l
   expect(onAllow).toHaveBeenCalledOnce()
 
   // Somebody typed into a frame until Tab led them here.
-  vi.mocked(performance.now).mockReturnValue(SEEN_AT + 5000)
-  window.dispatchEvent(new FocusEvent('focus'))
-  pressKey(SEEN_AT + 5200)
-  tap(SEEN_AT + 5900)
-  expect(onAllow).toHaveBeenCalledTimes(2)
+  leaveFrame(SEEN_AT + 5000)
+  expect(type('b', SEEN_AT + 5200)).toBe(true)
+  expect(type('b', SEEN_AT + 5900)).toBe(false)
+})
+
+test.each([
+  ['a finger', () => tap(SEEN_AT + 5000)],
+  ['a screen reader', () => pressKey(SEEN_AT + 5000)],
+  [
+    'a screen reader in Firefox',
+    () => send(new PointerEvent('click', { bubbles: true, detail: 1 }), SEEN_AT + 5000),
+  ],
+])('who comes from a frame with %s is heard, and can type at once', async (_, click) => {
+  const onAllow = vi.fn()
+  await render(<Question onAllow={onAllow} />)
+  await nextFrame()
+  leaveFrame(SEEN_AT + 5000)
+  click()
+  expect(onAllow).toHaveBeenCalledOnce()
+  expect(type('a', SEEN_AT + 5300)).toBe(false)
 })
 
 test('on a slow phone, "Send" that is tapped again does not stop the reply', async () => {

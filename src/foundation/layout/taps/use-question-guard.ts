@@ -42,14 +42,18 @@ export function useQuestionGuard(comesByItself = true): QuestionGuard {
 
   if (!comesByItself) return {}
   const ignoreHaste = (event: UIEvent) => {
-    // Keys have no touch before them. On iPhones, a click bears the time at which the page got to it.
-    const isKey = event.detail === 0
-    const at = isKey ? event.timeStamp : touchedAt.current
+    const isKey = 'key' in event
+    // On iPhones, a click bears the time at which the page got to it.
+    const at = isTap(event) ? touchedAt.current : event.timeStamp
     const since = isKey ? Math.max(quietSince.current, keysHeardSince.current) : quietSince.current
-    if (at - since >= DEAF_MS) return
+    if (at - since >= DEAF_MS) {
+      // Whoever taps at a field may type at once, though that tap has brought the keys here.
+      if (!isKey) keysHeardSince.current = Number.NEGATIVE_INFINITY
+      return
+    }
     quietSince.current = Math.max(quietSince.current, at)
     // Whoever only moves on allows nothing.
-    if ('key' in event && event.key === 'Tab') return
+    if (isKey && event.key === 'Tab') return
     event.preventDefault()
     event.stopPropagation()
   }
@@ -60,3 +64,7 @@ export function useQuestionGuard(comesByItself = true): QuestionGuard {
     onKeyDownCapture: ignoreHaste,
   }
 }
+
+/** Keys and screen readers click without a touch; in Firefox, only the missing pointer tells. */
+const isTap = ({ detail, nativeEvent }: UIEvent): boolean =>
+  detail > 0 && !('pointerType' in nativeEvent && nativeEvent.pointerType === '')
